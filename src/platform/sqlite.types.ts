@@ -1,0 +1,54 @@
+export type SqlValue = string | number | boolean | null | Uint8Array;
+
+export type SqlResult = { changes: number; lastInsertRowId: number };
+
+/** What statements run on: the database itself, or one open transaction. */
+export interface SqlRunner {
+  runAsync(sql: string, values?: SqlValue[]): Promise<SqlResult>;
+  getFirstAsync<Row>(sql: string, values?: SqlValue[]): Promise<Row | null>;
+  getAllAsync<Row>(sql: string, values?: SqlValue[]): Promise<Row[]>;
+  /** Several statements without values. */
+  execAsync(sql: string): Promise<void>;
+}
+
+export interface SqlStatement {
+  executeAsync<Row>(values?: SqlValue[]): Promise<Row[]>;
+  finalizeAsync(): Promise<void>;
+}
+
+/**
+ * One connection. Writes and transactions wait in one queue, so that nobody's
+ * write becomes part of somebody else's transaction. Reads don't wait.
+ */
+export interface SqlDatabase extends SqlRunner {
+  readonly databasePath: string;
+  /**
+   * Commits when the job is done, rolls back when it fails. The job works with
+   * the handle it is given and nothing else: a write through the database
+   * itself would wait for the very transaction that it is part of.
+   */
+  withTransactionAsync<T>(job: (tx: SqlRunner) => Promise<T>): Promise<T>;
+  /** The same: with one connection every transaction is exclusive. */
+  withExclusiveTransactionAsync<T>(
+    job: (tx: SqlRunner) => Promise<T>,
+  ): Promise<T>;
+  isInTransactionAsync(): Promise<boolean>;
+  prepareAsync(sql: string): Promise<SqlStatement>;
+  getEachAsync<Row>(sql: string, values?: SqlValue[]): AsyncIterable<Row>;
+  serializeAsync(): Promise<Uint8Array>;
+  closeAsync(): Promise<void>;
+}
+
+export interface Sqlite {
+  /** Opens or makes the file with this name in the database folder. */
+  openDatabaseAsync(name: string): Promise<SqlDatabase>;
+  /** A database of its own in memory, from a serialized image. */
+  deserializeDatabaseAsync(image: Uint8Array): Promise<SqlDatabase>;
+  /** Copies every page of the source over the open destination. */
+  copyDatabaseAsync(
+    source: SqlDatabase,
+    destination: SqlDatabase,
+  ): Promise<void>;
+  /** Removes the file and its companions; a missing one is no error. */
+  deleteDatabaseAsync(name: string): Promise<void>;
+}
