@@ -1,0 +1,108 @@
+import { createReadStream } from 'node:fs';
+import {
+  copyFile,
+  mkdir,
+  open,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  stat,
+  writeFile,
+} from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+
+import type { Files, TransferOptions } from './files.types';
+import { leaveMemory, phone } from './phone.node';
+import { transport } from './transport.node';
+
+const folder = (name: string) =>
+  `${pathToFileURL(join(phone.folder, name)).href}/`;
+
+async function pathOf(uri: string): Promise<string> {
+  await leaveMemory();
+  return fileURLToPath(uri);
+}
+
+async function targetOf(uri: string): Promise<string> {
+  const path = await pathOf(uri);
+  await mkdir(dirname(path), { recursive: true });
+  return path;
+}
+
+const missing = (error: unknown) =>
+  (error as NodeJS.ErrnoException).code === 'ENOENT';
+
+export const files: Files = {
+  documentsFolder: folder('documents'),
+  cacheFolder: folder('cache'),
+  async infoAsync(uri) {
+    try {
+      const { size, mtimeMs } = await stat(await pathOf(uri));
+      return { size, modifiedAt: mtimeMs };
+    } catch (error) {
+      if (missing(error)) return null;
+      throw error;
+    }
+  },
+  readTextAsync: async (uri) => readFile(await pathOf(uri), 'utf8'),
+  readBytesAsync: async (uri) =>
+    new Uint8Array(await readFile(await pathOf(uri))),
+  async *readPieces(uri, pieceBytes) {
+    const stream = createReadStream(await pathOf(uri), {
+      highWaterMark: pieceBytes,
+    });
+    for await (const piece of stream) {
+      await leaveMemory();
+      yield new Uint8Array(piece as Buffer);
+    }
+  },
+  async writeAsync(uri, content) {
+    await writeFile(await targetOf(uri), content);
+  },
+  async openWriterAsync(uri) {
+    const file = await open(await targetOf(uri), 'w');
+    return {
+      async write(bytes) {
+        await leaveMemory();
+        await file.writeFile(bytes);
+      },
+      close: () => file.close(),
+    };
+  },
+  async copyAsync(from, to) {
+    await copyFile(await pathOf(from), await targetOf(to));
+  },
+  async moveAsync(from, to) {
+    await rename(await pathOf(from), await targetOf(to));
+  },
+  async removeAsync(uri) {
+    await rm(await pathOf(uri), { recursive: true, force: true });
+  },
+  async listAsync(uri) {
+    try {
+      return await readdir(await pathOf(uri));
+    } catch (error) {
+      if (missing(error)) return [];
+      throw error;
+    }
+  },
+  viewAddressAsync: async (uri) => uri,
+  async uploadAsync(uri, url, { headers, signal }: TransferOptions = {}) {
+    const body = await readFile(await pathOf(uri));
+    const answer = await transport.fetch(url, {
+      method: 'POST',
+      headers,
+      signal,
+      body,
+    });
+    return { status: answer.status, body: await answer.text() };
+  },
+  async downloadAsync(url, uri, { headers, signal }: TransferOptions = {}) {
+    const answer = await transport.fetch(url, { headers, signal });
+    if (answer.ok)
+      await files.writeAsync(uri, new Uint8Array(await answer.arrayBuffer()));
+    return { status: answer.status };
+  },
+};

@@ -1,0 +1,105 @@
+import { Directory, File, FileMode, Paths } from 'expo-file-system';
+import { createDownloadResumable, moveAsync } from 'expo-file-system/legacy';
+
+import type { Files, TransferOptions } from './files.types';
+
+const folder = (directory: Directory) => directory.uri.replace(/\/*$/, '/');
+
+/** A file whose folder exists. */
+function target(uri: string): File {
+  const file = new File(uri);
+  file.parentDirectory.create({ intermediates: true, idempotent: true });
+  return file;
+}
+
+function remove(uri: string): void {
+  const { exists, isDirectory } = Paths.info(uri);
+  if (exists) (isDirectory ? new Directory(uri) : new File(uri)).delete();
+}
+
+export const files: Files = {
+  documentsFolder: folder(Paths.document),
+  cacheFolder: folder(Paths.cache),
+  async infoAsync(uri) {
+    const file = new File(uri);
+    if (!file.exists) return null;
+    const { size, modificationTime } = file.info();
+    return { size: size ?? 0, modifiedAt: modificationTime ?? 0 };
+  },
+  readTextAsync: (uri) => new File(uri).text(),
+  readBytesAsync: (uri) => new File(uri).bytes(),
+  async *readPieces(uri, pieceBytes) {
+    const handle = new File(uri).open(FileMode.ReadOnly);
+    try {
+      for (;;) {
+        const piece = handle.readBytes(pieceBytes);
+        if (piece.length === 0) return;
+        yield piece;
+      }
+    } finally {
+      handle.close();
+    }
+  },
+  async writeAsync(uri, content) {
+    target(uri).write(content);
+  },
+  async openWriterAsync(uri) {
+    const file = target(uri);
+    file.create({ overwrite: true });
+    const handle = file.open(FileMode.WriteOnly);
+    return {
+      write: async (bytes) => handle.writeBytes(bytes),
+      close: async () => handle.close(),
+    };
+  },
+  async copyAsync(from, to) {
+    remove(to);
+    await new File(from).copy(target(to));
+  },
+  async moveAsync(from, to) {
+    remove(to);
+    target(to);
+    await moveAsync({ from, to });
+  },
+  removeAsync: async (uri) => remove(uri),
+  async listAsync(uri) {
+    const directory = new Directory(uri);
+    return directory.exists ? directory.list().map((entry) => entry.name) : [];
+  },
+  viewAddressAsync: async (uri) => uri,
+  async uploadAsync(uri, url, options: TransferOptions = {}) {
+    const { headers, onProgress, signal } = options;
+    const { status, body } = await new File(uri).upload(url, {
+      headers,
+      signal,
+      onProgress: ({ bytesSent, totalBytes }) =>
+        onProgress?.(bytesSent, totalBytes),
+    });
+    return { status, body };
+  },
+  async downloadAsync(url, uri, options: TransferOptions = {}) {
+    const { headers, onProgress, signal } = options;
+    const arriving = `${uri}.part`;
+    target(arriving);
+    const download = createDownloadResumable(
+      url,
+      arriving,
+      { headers },
+      ({ totalBytesWritten, totalBytesExpectedToWrite }) =>
+        onProgress?.(totalBytesWritten, totalBytesExpectedToWrite),
+    );
+    const cancel = () => void download.cancelAsync().catch(() => undefined);
+    signal?.addEventListener('abort', cancel);
+    try {
+      signal?.throwIfAborted();
+      const result = await download.downloadAsync();
+      if (!result) throw new Error('Download cancelled');
+      if (result.status >= 200 && result.status < 300)
+        await files.moveAsync(arriving, uri);
+      return { status: result.status };
+    } finally {
+      signal?.removeEventListener('abort', cancel);
+      remove(arriving);
+    }
+  },
+};

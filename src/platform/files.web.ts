@@ -1,0 +1,167 @@
+import type { Files, TransferOptions } from './files.types';
+import { transport } from './transport';
+
+const ROOT = 'opfs:///';
+
+const segments = (uri: string) =>
+  uri
+    .slice(ROOT.length)
+    .split('/')
+    .filter((part) => part !== '')
+    .map(encodeURIComponent);
+
+async function folderOf(parts: string[], create: boolean) {
+  let folder = await navigator.storage.getDirectory();
+  for (const part of parts)
+    folder = await folder.getDirectoryHandle(part, { create });
+  return folder;
+}
+
+async function fileHandle(uri: string, create = false) {
+  const parts = segments(uri);
+  const name = parts.pop();
+  if (name === undefined) throw new Error(`Not a file: ${uri}`);
+  const folder = await folderOf(parts, create);
+  return folder.getFileHandle(name, { create });
+}
+
+const readFile = async (uri: string) => (await fileHandle(uri)).getFile();
+
+const missing = (error: unknown) =>
+  error instanceof DOMException && error.name === 'NotFoundError';
+
+/** Addresses handed to views, by file; they keep the content alive. */
+const addresses = new Map<string, string>();
+
+function forgetAddresses(uri: string): void {
+  for (const [known, address] of addresses) {
+    if (known !== uri && !known.startsWith(uri.replace(/\/*$/, '/'))) continue;
+    URL.revokeObjectURL(address);
+    addresses.delete(known);
+  }
+}
+
+/** Where the browser keeps files of this site: its private storage. */
+export const files: Files = {
+  documentsFolder: `${ROOT}documents/`,
+  cacheFolder: `${ROOT}cache/`,
+  async infoAsync(uri) {
+    try {
+      const { size, lastModified } = await readFile(uri);
+      return { size, modifiedAt: lastModified };
+    } catch (error) {
+      if (missing(error)) return null;
+      throw error;
+    }
+  },
+  readTextAsync: async (uri) => (await readFile(uri)).text(),
+  readBytesAsync: async (uri) =>
+    new Uint8Array(await (await readFile(uri)).arrayBuffer()),
+  async *readPieces(uri, pieceBytes) {
+    const file = await readFile(uri);
+    for (let at = 0; at < file.size; at += pieceBytes) {
+      const piece = await file.slice(at, at + pieceBytes).arrayBuffer();
+      yield new Uint8Array(piece);
+    }
+  },
+  async writeAsync(uri, content) {
+    const writer = await files.openWriterAsync(uri);
+    await writer.write(
+      typeof content === 'string' ? new TextEncoder().encode(content) : content,
+    );
+    await writer.close();
+  },
+  async openWriterAsync(uri) {
+    const handle = await fileHandle(uri, true);
+    const stream = await handle.createWritable();
+    return {
+      // The stream takes any view; its type asks for an unshared buffer.
+      write: (bytes) => stream.write(bytes as Uint8Array<ArrayBuffer>),
+      async close() {
+        await stream.close();
+        forgetAddresses(uri);
+      },
+    };
+  },
+  async copyAsync(from, to) {
+    const writer = await files.openWriterAsync(to);
+    for await (const piece of files.readPieces(from, 1 << 20))
+      await writer.write(piece);
+    await writer.close();
+  },
+  async moveAsync(from, to) {
+    await files.copyAsync(from, to);
+    await files.removeAsync(from);
+  },
+  async removeAsync(uri) {
+    const parts = segments(uri);
+    const name = parts.pop();
+    if (name === undefined) throw new Error(`Not a file or folder: ${uri}`);
+    try {
+      const folder = await folderOf(parts, false);
+      await folder.removeEntry(name, { recursive: true });
+    } catch (error) {
+      if (!missing(error)) throw error;
+    }
+    forgetAddresses(uri);
+  },
+  async listAsync(uri) {
+    try {
+      const folder = await folderOf(segments(uri), false);
+      const names: string[] = [];
+      for await (const name of folder.keys())
+        names.push(decodeURIComponent(name));
+      return names;
+    } catch (error) {
+      if (missing(error)) return [];
+      throw error;
+    }
+  },
+  async viewAddressAsync(uri) {
+    if (!uri.startsWith(ROOT)) return uri;
+    const known = addresses.get(uri);
+    if (known) return known;
+    const address = URL.createObjectURL(await readFile(uri));
+    addresses.set(uri, address);
+    return address;
+  },
+  async uploadAsync(uri, url, { headers, signal }: TransferOptions = {}) {
+    const answer = await transport.fetch(url, {
+      method: 'POST',
+      headers,
+      signal,
+      body: await readFile(uri),
+    });
+    return { status: answer.status, body: await answer.text() };
+  },
+  async downloadAsync(url, uri, options: TransferOptions = {}) {
+    const { headers, onProgress, signal } = options;
+    const answer = await transport.fetch(url, { headers, signal });
+    if (!answer.ok || !answer.body) return { status: answer.status };
+    const total = Number(answer.headers.get('content-length') ?? -1);
+    const arriving = `${uri}.part`;
+    try {
+      const writer = await files.openWriterAsync(arriving);
+      let done = 0;
+      for await (const piece of piecesOf(answer.body)) {
+        await writer.write(piece);
+        done += piece.length;
+        onProgress?.(done, total);
+      }
+      await writer.close();
+      await files.moveAsync(arriving, uri);
+    } finally {
+      await files.removeAsync(arriving);
+    }
+    return { status: answer.status };
+  },
+};
+
+async function* piecesOf(body: ReadableStream<Uint8Array>) {
+  const reader = body.getReader();
+  for (;;) {
+    const { done, value } = await reader.read();
+    if (done) return;
+    yield value;
+  }
+}

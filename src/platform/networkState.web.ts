@@ -1,0 +1,22 @@
+import type { NetworkReport, NetworkState } from './networkState.types';
+
+// A browser knows only whether it is online; the server is asked by using it.
+const report = (): NetworkReport => ({
+  isConnected: navigator.onLine,
+  isInternetReachable: navigator.onLine ? null : false,
+  kind: navigator.onLine ? 'other' : 'none',
+});
+
+export const networkState: NetworkState = {
+  fetchAsync: async () => report(),
+  onChange(listener) {
+    const tell = () => listener(report());
+    window.addEventListener('online', tell);
+    window.addEventListener('offline', tell);
+    tell();
+    return () => {
+      window.removeEventListener('online', tell);
+      window.removeEventListener('offline', tell);
+    };
+  },
+};

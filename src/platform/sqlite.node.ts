@@ -1,0 +1,146 @@
+import {
+  copyFileSync,
+  mkdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { randomUUID } from 'node:crypto';
+
+import Database from 'libsql';
+
+import { leaveMemory, phone } from './phone.node';
+import type { Sqlite, SqlDatabase, SqlValue } from './sqlite.types';
+import { inOneQueue, type SqlConnection } from './sqliteQueue';
+
+const folder = join(phone.folder, 'SQLite');
+/** Puts another file's content under an open database. */
+const replaceContent = new WeakMap<SqlDatabase, (path: string) => void>();
+
+const bound = (values: SqlValue[] = []) =>
+  values.map((value) => (typeof value === 'boolean' ? Number(value) : value));
+
+/** The binding hands out its own buffers, and a field nobody asked for. */
+function plain(row: Record<string, unknown>) {
+  delete row._metadata;
+  for (const name in row) {
+    const value = row[name];
+    if (Buffer.isBuffer(value) || value instanceof ArrayBuffer)
+      row[name] = new Uint8Array(value);
+  }
+  return row;
+}
+
+function open(path: string): SqlDatabase {
+  let native = new Database(path);
+  let isOpen = true;
+  const close = () => {
+    if (isOpen) native.close();
+    isOpen = false;
+  };
+  // A dead process holds no files: the open transaction is rolled back.
+  phone.atEnd?.push(close);
+
+  const statements = new Map<string, Database.Statement>();
+  function prepared(sql: string): Database.Statement {
+    let statement = statements.get(sql);
+    if (!statement) {
+      statement = native.prepare(sql);
+      if (statements.size > 200) statements.clear();
+      statements.set(sql, statement);
+    }
+    return statement;
+  }
+  const all = <Row>(sql: string, values?: SqlValue[]) => {
+    const rows = prepared(sql).all(...bound(values)) as Record<
+      string,
+      unknown
+    >[];
+    return rows.map(plain) as Row[];
+  };
+
+  const connection: SqlConnection = {
+    databasePath: path,
+    async runAsync(sql, values) {
+      await leaveMemory();
+      const result = prepared(sql).run(...bound(values));
+      return {
+        changes: result.changes,
+        lastInsertRowId: Number(result.lastInsertRowid),
+      };
+    },
+    async getFirstAsync<Row>(sql: string, values?: SqlValue[]) {
+      await leaveMemory();
+      return all<Row>(sql, values)[0] ?? null;
+    },
+    async getAllAsync<Row>(sql: string, values?: SqlValue[]) {
+      await leaveMemory();
+      return all<Row>(sql, values);
+    },
+    async *getEachAsync<Row>(sql: string, values?: SqlValue[]) {
+      await leaveMemory();
+      yield* all<Row>(sql, values);
+    },
+    async execAsync(sql) {
+      await leaveMemory();
+      native.exec(sql);
+    },
+    async prepareAsync(sql) {
+      await leaveMemory();
+      return {
+        async executeAsync<Row>(values?: SqlValue[]) {
+          await leaveMemory();
+          return all<Row>(sql, values);
+        },
+        finalizeAsync: async () => undefined,
+      };
+    },
+    async serializeAsync() {
+      const copy = join(tmpdir(), `${randomUUID()}.db`);
+      native.exec(`VACUUM INTO '${copy.replaceAll("'", "''")}'`);
+      const image = new Uint8Array(readFileSync(copy));
+      rmSync(copy);
+      return image;
+    },
+    closeAsync: async () => close(),
+  };
+  const database = inOneQueue(connection);
+  replaceContent.set(database, (from) => {
+    native.close();
+    statements.clear();
+    remove(path);
+    copyFileSync(from, path);
+    native = new Database(path);
+  });
+  return database;
+}
+
+function remove(path: string) {
+  for (const ending of ['', '-wal', '-shm'])
+    rmSync(path + ending, { force: true });
+}
+
+export const sqlite: Sqlite = {
+  async openDatabaseAsync(name) {
+    await leaveMemory();
+    mkdirSync(folder, { recursive: true });
+    return open(join(folder, name));
+  },
+  async deserializeDatabaseAsync(image) {
+    const path = join(tmpdir(), `${randomUUID()}.db`);
+    writeFileSync(path, image);
+    return open(path);
+  },
+  async copyDatabaseAsync(source, destination) {
+    const copy = join(tmpdir(), `${randomUUID()}.db`);
+    writeFileSync(copy, await source.serializeAsync());
+    replaceContent.get(destination)?.(copy);
+    rmSync(copy);
+  },
+  async deleteDatabaseAsync(name) {
+    await leaveMemory();
+    remove(join(folder, name));
+  },
+};

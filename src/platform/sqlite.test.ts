@@ -1,0 +1,55 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { afterAll, expect, test } from 'vitest';
+
+const folder = mkdtempSync(join(tmpdir(), 'sqlite-'));
+globalThis.phone = { folder, backendUrl: '' };
+const { sqlite } = await import('./sqlite');
+afterAll(() => rmSync(folder, { recursive: true }));
+
+test("a roll-back takes no other writer's row with it", async () => {
+  const db = await sqlite.openDatabaseAsync('queue.db');
+  await db.execAsync('CREATE TABLE notes (text TEXT)');
+  const add = 'INSERT INTO notes VALUES (?)';
+
+  const failing = db.withTransactionAsync(async (tx) => {
+    await tx.runAsync(add, ['lost with its transaction']);
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    throw new Error('no');
+  });
+  const [result] = await Promise.allSettled([
+    failing,
+    db.runAsync(add, ['written meanwhile']),
+    db.withTransactionAsync((tx) => tx.runAsync(add, ['next transaction'])),
+  ]);
+
+  expect(result.status).toBe('rejected');
+  expect(await db.getAllAsync('SELECT text FROM notes')).toEqual([
+    { text: 'written meanwhile' },
+    { text: 'next transaction' },
+  ]);
+});
+
+test('a handle is dead after its transaction', async () => {
+  const db = await sqlite.openDatabaseAsync('queue.db');
+  const late = await db.withTransactionAsync(async (tx) => tx);
+  await expect(late.runAsync('DELETE FROM notes')).rejects.toThrow('ended');
+});
+
+test('bytes, flags and returned rows come back as they are', async () => {
+  const db = await sqlite.openDatabaseAsync('values.db');
+  await db.execAsync('CREATE TABLE v (a BLOB, b INTEGER, c TEXT)');
+  const row = await db.getFirstAsync(
+    'INSERT INTO v VALUES (?, ?, ?) RETURNING *',
+    [new Uint8Array([1, 2]), true, null],
+  );
+  expect(row).toEqual({ a: new Uint8Array([1, 2]), b: 1, c: null });
+  const { changes } = await db.runAsync('UPDATE v SET b = 2');
+  expect(changes).toBe(1);
+
+  const image = await db.serializeAsync();
+  const copy = await sqlite.deserializeDatabaseAsync(image);
+  expect(await copy.getFirstAsync('SELECT b FROM v')).toEqual({ b: 2 });
+});

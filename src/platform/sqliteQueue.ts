@@ -1,0 +1,116 @@
+import type {
+  SqlDatabase,
+  SqlResult,
+  SqlRunner,
+  SqlStatement,
+  SqlValue,
+} from './sqlite.types';
+
+/** One open connection as a binding offers it, without any order. */
+export interface SqlConnection extends SqlRunner {
+  readonly databasePath: string;
+  prepareAsync(sql: string): Promise<SqlStatement>;
+  getEachAsync<Row>(sql: string, values?: SqlValue[]): AsyncIterable<Row>;
+  serializeAsync(): Promise<Uint8Array>;
+  closeAsync(): Promise<void>;
+}
+
+const READS = /^\s*(select|explain|pragma\s+\w+\s*(\(|;|$))/i;
+
+/**
+ * A connection has one transaction at a time, and whatever is written meanwhile
+ * becomes part of it. So everything that writes takes its turn here.
+ */
+export function inOneQueue(connection: SqlConnection): SqlDatabase {
+  let last: Promise<unknown> = Promise.resolve();
+  let inTransaction = false;
+
+  function takeTurn<T>(job: () => Promise<T>): Promise<T> {
+    const turn = last.then(job);
+    last = turn.catch(() => undefined);
+    return turn;
+  }
+
+  function withTransactionAsync<T>(
+    job: (tx: SqlRunner) => Promise<T>,
+  ): Promise<T> {
+    return takeTurn(async () => {
+      await connection.execAsync('BEGIN IMMEDIATE');
+      inTransaction = true;
+      const { handle, end } = transactionHandle(connection);
+      try {
+        const result = await job(handle);
+        end();
+        await connection.execAsync('COMMIT');
+        return result;
+      } catch (error) {
+        end();
+        // SQLite may have rolled back by itself: a full disk does that.
+        await connection.execAsync('ROLLBACK').catch(() => undefined);
+        throw error;
+      } finally {
+        inTransaction = false;
+      }
+    });
+  }
+
+  return {
+    databasePath: connection.databasePath,
+    runAsync: (sql, values) => takeTurn(() => connection.runAsync(sql, values)),
+    execAsync: (sql) => takeTurn(() => connection.execAsync(sql)),
+    getFirstAsync: <Row>(sql: string, values?: SqlValue[]) => {
+      const read = () => connection.getFirstAsync<Row>(sql, values);
+      return READS.test(sql) ? read() : takeTurn(read);
+    },
+    getAllAsync: <Row>(sql: string, values?: SqlValue[]) => {
+      const read = () => connection.getAllAsync<Row>(sql, values);
+      return READS.test(sql) ? read() : takeTurn(read);
+    },
+    getEachAsync: (sql, values) => connection.getEachAsync(sql, values),
+    withTransactionAsync,
+    withExclusiveTransactionAsync: withTransactionAsync,
+    isInTransactionAsync: async () => inTransaction,
+    async prepareAsync(sql) {
+      const statement = await connection.prepareAsync(sql);
+      return {
+        executeAsync: (values) =>
+          takeTurn(() => statement.executeAsync(values)),
+        finalizeAsync: () => statement.finalizeAsync(),
+      };
+    },
+    serializeAsync: () => takeTurn(() => connection.serializeAsync()),
+    closeAsync: () => takeTurn(() => connection.closeAsync()),
+  };
+}
+
+/** Used after its transaction, a handle would write into the next one. */
+function transactionHandle(connection: SqlRunner) {
+  let open = true;
+  function check() {
+    if (!open) throw new Error('This transaction has ended');
+  }
+  const handle: SqlRunner = {
+    async runAsync(sql, values): Promise<SqlResult> {
+      check();
+      return connection.runAsync(sql, values);
+    },
+    async execAsync(sql) {
+      check();
+      return connection.execAsync(sql);
+    },
+    async getFirstAsync<Row>(sql: string, values?: SqlValue[]) {
+      check();
+      return connection.getFirstAsync<Row>(sql, values);
+    },
+    async getAllAsync<Row>(sql: string, values?: SqlValue[]) {
+      check();
+      return connection.getAllAsync<Row>(sql, values);
+    },
+  };
+  return {
+    handle,
+    end() {
+      open = false;
+    },
+  };
+}

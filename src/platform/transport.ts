@@ -1,0 +1,7 @@
+import type { Transport } from './transport.types';
+
+/** Phone and browser bring both along. */
+export const transport: Transport = {
+  fetch: (input, init) => fetch(input, init),
+  WebSocket,
+};

@@ -1,0 +1,113 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { inject, vi } from 'vitest';
+import WebSocketClient from 'ws';
+
+import type { NodePhone } from '../src/platform/phone.node';
+
+/** What happens to a request on its way. */
+export type Fate =
+  'arrives' | 'is lost' | 'loses its answer' | 'goes out twice';
+
+const root = mkdtempSync(join(tmpdir(), 'phones-'));
+
+/**
+ * A phone with its own files and its own copy of the application:
+ *
+ *   const amal = newPhone('amal');
+ *   const app = await amal.start(() => import('../src/sync/messageStore'));
+ *
+ * Start one phone at a time, and import statically what the application needs:
+ * an `import()` that runs later gets the modules of the phone started last.
+ */
+export function newPhone(
+  name: string,
+  settings: Partial<Pick<NodePhone, 'languages' | 'backendUrl'>> = {},
+) {
+  const folder = join(root, name);
+  const sockets = new Set<WebSocket>();
+  let online = true;
+  let fate: (url: string, init?: RequestInit) => Fate = () => 'arrives';
+  let device: NodePhone | undefined;
+
+  const lost = () => new TypeError('Network request failed');
+
+  async function send(
+    input: Parameters<typeof fetch>[0],
+    init?: RequestInit,
+  ): Promise<Response> {
+    if (!online) throw lost();
+    const url = input instanceof Request ? input.url : String(input);
+    const decided = fate(url, init);
+    if (decided === 'is lost') throw lost();
+    if (decided === 'goes out twice') await fetch(input, init);
+    const answer = await fetch(input, init);
+    if (decided === 'loses its answer' || !online) throw lost();
+    return answer;
+  }
+
+  class PhoneSocket extends WebSocketClient {
+    constructor(address: string | URL, protocols?: string | string[]) {
+      // An address that nobody listens on fails as an unreachable server does.
+      super(online ? address : 'ws://127.0.0.1:9', protocols);
+      const socket = this as unknown as WebSocket;
+      sockets.add(socket);
+      this.on('close', () => sockets.delete(socket));
+      this.on('error', () => undefined);
+    }
+  }
+
+  function dropConnections() {
+    for (const socket of sockets)
+      (socket as unknown as WebSocketClient).terminate();
+  }
+
+  return {
+    name,
+    folder,
+    /** Starts the application, also again after `end`. */
+    async start<App>(load: () => Promise<App>): Promise<App> {
+      device = {
+        folder,
+        backendUrl: settings.backendUrl ?? inject('backendUrl'),
+        languages: settings.languages ?? ['en'],
+        fetch: send,
+        WebSocket: PhoneSocket as unknown as typeof WebSocket,
+        atEnd: [],
+      };
+      globalThis.phone = device;
+      vi.resetModules();
+      return load();
+    },
+    /** Cuts the network or brings it back; the phone notices by itself. */
+    setOnline(value: boolean) {
+      online = value;
+      if (!online) dropConnections();
+    },
+    /** Decides what happens to each request from now on. */
+    setFate(decide: typeof fate) {
+      fate = decide;
+    },
+    /** Closes the application where it stands, without a word to it. */
+    end() {
+      if (!device) return;
+      device.ended = true;
+      for (const close of device.atEnd ?? []) close();
+      dropConnections();
+    },
+    /** Closes it at the given step out of its memory, counted from now. */
+    endAtStep(step: number) {
+      const running = device;
+      let steps = 0;
+      if (running)
+        running.onStep = () => {
+          steps += 1;
+          if (steps === step) this.end();
+        };
+    },
+  };
+}
+
+export type Phone = ReturnType<typeof newPhone>;
