@@ -35,7 +35,7 @@ export function newPhone(
   const lost = () => new TypeError('Network request failed');
 
   async function send(
-    input: Parameters<typeof fetch>[0],
+    input: string | URL | Request,
     init?: RequestInit,
   ): Promise<Response> {
     if (!online) throw lost();
@@ -73,7 +73,7 @@ export function newPhone(
         folder,
         backendUrl: settings.backendUrl ?? inject('backendUrl'),
         languages: settings.languages ?? ['en'],
-        fetch: send,
+        fetch: send as typeof fetch,
         WebSocket: PhoneSocket as unknown as typeof WebSocket,
         atEnd: [],
       };

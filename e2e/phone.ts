@@ -1,0 +1,76 @@
+import { mkdirSync } from 'node:fs';
+
+import {
+  type Browser,
+  type BrowserContext,
+  chromium,
+  type Page,
+} from 'playwright-core';
+import { afterAll, inject } from 'vitest';
+
+export const SMALL_PHONE = { width: 360, height: 640 };
+export const TABLET = { width: 800, height: 1280 };
+
+let browser: Promise<Browser> | undefined;
+
+const startBrowser = () =>
+  chromium.launch({
+    executablePath: process.env.BROWSER_PATH ?? '/usr/bin/chromium',
+    args: [
+      '--disable-background-networking',
+      '--use-fake-device-for-media-stream',
+      '--allow-loopback-in-peer-connection',
+    ],
+  });
+
+afterAll(async () => {
+  await (await browser)?.close();
+  browser = undefined;
+});
+
+type PhoneSettings = {
+  language?: 'en' | 'ar';
+  dark?: boolean;
+  size?: { width: number; height: number };
+};
+
+/** A phone of its own: nothing is shared with the others but the server. */
+export async function openPhone({
+  language = 'en',
+  dark = false,
+  size = SMALL_PHONE,
+}: PhoneSettings = {}): Promise<{ page: Page; context: BrowserContext }> {
+  browser ??= startBrowser();
+  const context = await (
+    await browser
+  ).newContext({
+    viewport: size,
+    locale: language === 'ar' ? 'ar-EG' : 'en-GB',
+    colorScheme: dark ? 'dark' : 'light',
+    hasTouch: true,
+    permissions: ['clipboard-read', 'clipboard-write'],
+  });
+  const page = await context.newPage();
+  page.setDefaultTimeout(20_000);
+  await page.goto(inject('appUrl'));
+  return { page, context };
+}
+
+/** The newest code texted to this number, once there is one. */
+export async function codeFor(number: string): Promise<string> {
+  const address = `${inject('backendUrl')}/local/codes/${number.replace(/\D/g, '')}`;
+  for (let tries = 0; tries < 50; tries += 1) {
+    const answer = await fetch(address);
+    if (answer.ok) return (await answer.text()).trim();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+  }
+  throw new Error(`No code was texted to ${number}`);
+}
+
+/** Keeps a picture to look at when SCREENSHOTS names a folder. */
+export async function picture(page: Page, name: string): Promise<void> {
+  const folder = process.env.SCREENSHOTS;
+  if (!folder) return;
+  mkdirSync(folder, { recursive: true });
+  await page.screenshot({ path: `${folder}/${name}.png` });
+}

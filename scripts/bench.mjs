@@ -1,0 +1,16 @@
+// npm run bench: every bench.ts of the project, one after another.
+import { installPackages, run, tool } from './steps.mjs';
+
+try {
+  await installPackages();
+  await run(
+    tool('vitest'),
+    ['run', '-c', 'test/bench.config.mts', ...process.argv.slice(2)],
+    {
+      show: true,
+    },
+  );
+} catch (error) {
+  console.error(error.message.split('\n').at(-1));
+  process.exit(1);
+}

@@ -1,0 +1,5 @@
+export function serveApplication(settings: {
+  folder: string;
+  port: number;
+  backendUrl: string;
+}): Promise<{ url: string; close(): void }>;

@@ -1,0 +1,65 @@
+// Serves the browser build. The page learns here where its server is, so one
+// build serves any port.
+import { createReadStream, existsSync, readFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { extname, join, normalize } from 'node:path';
+
+const types = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json',
+  '.css': 'text/css',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.svg': 'image/svg+xml',
+  '.ico': 'image/x-icon',
+  '.ttf': 'font/ttf',
+  '.woff2': 'font/woff2',
+  '.wasm': 'application/wasm',
+};
+
+/** Any key does for the local server. */
+const localKey = 'sb_publishable_local';
+
+export function serveApplication({ folder, port, backendUrl }) {
+  const settings = JSON.stringify({ url: backendUrl, key: localKey });
+  const page = readFileSync(join(folder, 'index.html'), 'utf8').replace(
+    '<head>',
+    `<head><script>window.__WENDRAL__=${settings}</script>`,
+  );
+  const server = createServer((request, response) => {
+    const path = normalize(
+      decodeURIComponent(new URL(request.url, 'http://localhost').pathname),
+    );
+    const file = join(folder, path);
+    const type = types[extname(file)];
+    if (!extname(path) || path === '/index.html') {
+      response.writeHead(200, {
+        'content-type': types['.html'],
+        'cache-control': 'no-store',
+      });
+      response.end(page);
+    } else if (!file.startsWith(folder) || !existsSync(file)) {
+      response.writeHead(404).end();
+    } else {
+      response.writeHead(200, {
+        'content-type': type ?? 'application/octet-stream',
+        // The names of built files change with their content.
+        'cache-control': 'public, max-age=31536000, immutable',
+      });
+      createReadStream(file).pipe(response);
+    }
+  });
+  return new Promise((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(port, '127.0.0.1', () =>
+      resolve({
+        url: `http://127.0.0.1:${server.address().port}`,
+        close: () => {
+          server.close();
+          server.closeAllConnections();
+        },
+      }),
+    );
+  });
+}

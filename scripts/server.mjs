@@ -1,0 +1,20 @@
+// npm run server: the local server alone.
+import { spawn } from 'node:child_process';
+
+import { installPackages, root } from './steps.mjs';
+
+export function startServer(args = process.argv.slice(2)) {
+  return spawn(
+    process.execPath,
+    ['--import', 'tsx', 'backend/main.ts', ...args],
+    {
+      cwd: root,
+      stdio: ['ignore', 'inherit', 'inherit'],
+    },
+  );
+}
+
+if (process.argv[1]?.endsWith('server.mjs')) {
+  await installPackages();
+  startServer().on('exit', (code) => process.exit(code ?? 1));
+}

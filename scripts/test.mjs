@@ -1,0 +1,89 @@
+// npm test: everything that CI runs. The last line counts all runners together.
+import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { findBrowser } from './browser.mjs';
+import { buildForAndroid, generateAndroidProject } from './build.mjs';
+import {
+  buildForBrowser,
+  cache,
+  installPackages,
+  run,
+  step,
+  tool,
+} from './steps.mjs';
+
+const total = { passed: 0, failed: 0 };
+
+/** One check that passes or fails as a whole. */
+async function check(name, job) {
+  try {
+    await (name ? step(name, job) : job());
+    total.passed += 1;
+    return true;
+  } catch (error) {
+    total.failed += 1;
+    console.error(error.message);
+    return false;
+  }
+}
+
+/** A run of many tests; each counts. */
+async function tests(name, args, env) {
+  const report = join(cache, `${args.join('-').replace(/\W+/g, '-')}.json`);
+  rmSync(report, { force: true });
+  const reporters = [
+    '--reporter=dot',
+    '--reporter=json',
+    `--outputFile.json=${report}`,
+  ];
+  try {
+    await step(name, () =>
+      run(tool('vitest'), ['run', ...args, ...reporters], { env }),
+    );
+  } catch (error) {
+    console.error(error.message);
+    if (!existsSync(report)) total.failed += 1;
+  }
+  if (!existsSync(report)) return;
+  const { numPassedTests, numFailedTests, success } = JSON.parse(
+    readFileSync(report, 'utf8'),
+  );
+  total.passed += numPassedTests;
+  // A file that can't be loaded holds no tests that could fail.
+  total.failed += success ? 0 : Math.max(numFailedTests, 1);
+}
+
+try {
+  await installPackages();
+  const browser = await findBrowser();
+
+  await Promise.all([
+    check('types', () => run(tool('tsc'), ['--noEmit'])),
+    check('types of the server functions', () =>
+      run(tool('tsc'), ['--noEmit', '-p', 'supabase/functions']),
+    ),
+    check('lint', () => run(tool('eslint'), ['.', '--max-warnings', '0'])),
+    check('layout of the code', () =>
+      run(tool('prettier'), ['--check', '.', '--log-level', 'warn'], {
+        advice: 'Run: npm run format',
+      }),
+    ),
+    check('layers and circles', () =>
+      run(process.execPath, ['scripts/check-layers.mjs']),
+    ),
+  ]);
+  await tests('logic', []);
+  if (await check(undefined, buildForBrowser))
+    await tests('scenarios in the browser', ['-c', 'e2e/vitest.config.mts'], {
+      BROWSER_PATH: browser,
+    });
+  await check(undefined, buildForAndroid);
+  await check(undefined, generateAndroidProject);
+} catch (error) {
+  total.failed += 1;
+  console.error(error.message);
+}
+
+console.log(`${total.passed} passed, ${total.failed} failed`);
+process.exit(total.failed > 0 ? 1 : 0);

@@ -1,0 +1,40 @@
+import { expect } from 'vitest';
+
+/** Prints one figure beside its limit and fails above it. */
+export function within(
+  name: string,
+  figure: number,
+  limit: number,
+  unit = '×',
+) {
+  const rounded = Number(figure.toPrecision(3));
+  console.info(`${name}: ${rounded} ${unit} (at most ${limit})`);
+  expect(figure, name).toBeLessThanOrEqual(limit);
+}
+
+/** The same for figures that must not be too small. */
+export function atLeast(
+  name: string,
+  figure: number,
+  limit: number,
+  unit = '×',
+) {
+  const rounded = Number(figure.toPrecision(3));
+  console.info(`${name}: ${rounded} ${unit} (at least ${limit})`);
+  expect(figure, name).toBeGreaterThanOrEqual(limit);
+}
+
+/** The middle of several runs: one hiccup of the machine changes nothing. */
+export async function median(
+  runs: number,
+  job: () => unknown,
+): Promise<number> {
+  const times: number[] = [];
+  for (let run = 0; run < runs; run += 1) {
+    const since = performance.now();
+    await job();
+    times.push(performance.now() - since);
+  }
+  times.sort((a, b) => a - b);
+  return times[Math.floor(runs / 2)] ?? 0;
+}
