@@ -1,0 +1,372 @@
+/**
+ * The columns of every table, one a line, as a new file has them. Times are
+ * ISO-8601 texts in UTC, flags are 0 and 1, lists and payloads are JSON.
+ */
+const TABLES = {
+  profiles: `
+    id TEXT PRIMARY KEY NOT NULL
+    username TEXT NOT NULL
+    display_name TEXT NOT NULL
+    avatar_url TEXT
+    bio TEXT
+    created_at TEXT NOT NULL
+    updated_at TEXT NOT NULL`,
+  conversations: `
+    id TEXT PRIMARY KEY NOT NULL
+    kind TEXT NOT NULL CHECK (kind IN ('direct', 'group'))
+    title TEXT
+    avatar_url TEXT
+    description TEXT
+    created_by TEXT NOT NULL
+    admins_only_send INTEGER NOT NULL DEFAULT 0
+    disappearing_seconds INTEGER
+    slow_mode_seconds INTEGER NOT NULL DEFAULT 0
+    encryption_version INTEGER NOT NULL DEFAULT 0
+    current_epoch INTEGER NOT NULL DEFAULT 0
+    created_at TEXT NOT NULL
+    updated_at TEXT NOT NULL
+    peer_user_id TEXT`,
+  // Chats deleted on this phone only; a message newer than deleted_through
+  // brings one back.
+  deleted_conversations: `
+    conversation_id TEXT PRIMARY KEY NOT NULL
+    deleted_at TEXT NOT NULL
+    deleted_through TEXT NOT NULL`,
+  conversation_members: `
+    conversation_id TEXT NOT NULL
+    user_id TEXT NOT NULL
+    role TEXT NOT NULL CHECK (role IN ('owner', 'admin', 'member'))
+    joined_at TEXT NOT NULL
+    last_read_message_id TEXT
+    last_read_at TEXT
+    unread_count INTEGER NOT NULL DEFAULT 0
+    pinned_at TEXT
+    archived_at TEXT
+    muted_until TEXT
+    PRIMARY KEY (conversation_id, user_id)`,
+  // pinned_at and starred belong to this phone and never come from the server.
+  messages: `
+    id TEXT PRIMARY KEY NOT NULL
+    client_message_id TEXT NOT NULL
+    conversation_id TEXT NOT NULL
+    sender_id TEXT NOT NULL
+    message_type TEXT NOT NULL DEFAULT 'text'
+    content TEXT
+    encryption_version INTEGER NOT NULL DEFAULT 0
+    key_epoch INTEGER NOT NULL DEFAULT 0
+    reply_to_message_id TEXT
+    edited_at TEXT
+    deleted_at TEXT
+    expires_at TEXT
+    created_at TEXT NOT NULL
+    sync_status TEXT NOT NULL DEFAULT 'sent' CHECK (sync_status IN ('sending', 'sent', 'delivered', 'read', 'failed'))
+    pinned_at TEXT
+    starred INTEGER NOT NULL DEFAULT 0
+    UNIQUE (conversation_id, client_message_id)`,
+  // What other people's devices reported about this account's messages.
+  message_receipts: `
+    message_id TEXT NOT NULL
+    user_id TEXT NOT NULL
+    delivered_at TEXT
+    read_at TEXT
+    PRIMARY KEY (message_id, user_id)`,
+  // What was read on this phone, known at once and offline.
+  local_message_state: `
+    message_id TEXT PRIMARY KEY NOT NULL
+    is_read INTEGER NOT NULL DEFAULT 0
+    read_at TEXT
+    created_at TEXT NOT NULL`,
+  call_history: `
+    id TEXT PRIMARY KEY NOT NULL
+    peer_user_id TEXT NOT NULL
+    peer_name TEXT NOT NULL
+    conversation_id TEXT
+    call_type TEXT NOT NULL CHECK (call_type IN ('audio', 'video'))
+    direction TEXT NOT NULL CHECK (direction IN ('outgoing', 'incoming', 'missed'))
+    status TEXT NOT NULL CHECK (status IN ('completed', 'missed', 'declined', 'cancelled', 'busy'))
+    started_at TEXT NOT NULL
+    duration_seconds INTEGER NOT NULL DEFAULT 0`,
+  status_updates: `
+    id TEXT PRIMARY KEY NOT NULL
+    author_id TEXT NOT NULL
+    author_name TEXT NOT NULL
+    kind TEXT NOT NULL CHECK (kind IN ('text', 'emoji'))
+    content TEXT NOT NULL
+    created_at TEXT NOT NULL`,
+  message_reactions: `
+    message_id TEXT NOT NULL
+    user_id TEXT NOT NULL
+    conversation_id TEXT NOT NULL
+    emoji TEXT NOT NULL
+    created_at TEXT NOT NULL
+    PRIMARY KEY (message_id, user_id, emoji)`,
+  outbox: `
+    client_message_id TEXT PRIMARY KEY NOT NULL
+    conversation_id TEXT NOT NULL
+    payload TEXT NOT NULL
+    attempt_count INTEGER NOT NULL DEFAULT 0
+    next_attempt_at TEXT NOT NULL
+    last_error TEXT
+    created_at TEXT NOT NULL`,
+  drafts: `
+    conversation_id TEXT PRIMARY KEY NOT NULL
+    content TEXT NOT NULL
+    updated_at TEXT NOT NULL`,
+  receipt_queue: `
+    id INTEGER PRIMARY KEY AUTOINCREMENT
+    conversation_id TEXT NOT NULL
+    message_ids TEXT NOT NULL
+    kind TEXT NOT NULL CHECK (kind IN ('delivered', 'read'))
+    attempt_count INTEGER NOT NULL DEFAULT 0
+    next_attempt_at TEXT NOT NULL
+    last_error TEXT
+    created_at TEXT NOT NULL`,
+  conversation_sync_cursors: `
+    conversation_id TEXT PRIMARY KEY NOT NULL
+    last_synced_created_at TEXT NOT NULL
+    updated_at TEXT NOT NULL`,
+  local_session_keys: `
+    conversation_id TEXT NOT NULL
+    key_epoch INTEGER NOT NULL
+    session_key TEXT NOT NULL
+    PRIMARY KEY (conversation_id, key_epoch)`,
+  sync_state: `
+    key TEXT PRIMARY KEY NOT NULL
+    value TEXT NOT NULL`,
+  phone_contacts: `
+    user_id TEXT PRIMARY KEY NOT NULL
+    phone TEXT NOT NULL
+    contact_name TEXT NOT NULL
+    source TEXT NOT NULL CHECK (source IN ('address_book', 'manual'))
+    updated_at TEXT NOT NULL`,
+  // The devices that already have an epoch's key from this phone.
+  provisioned_device_keys: `
+    conversation_id TEXT NOT NULL
+    key_epoch INTEGER NOT NULL
+    device_id TEXT NOT NULL
+    created_at TEXT NOT NULL
+    PRIMARY KEY (conversation_id, key_epoch, device_id)`,
+  attachments: `
+    id TEXT PRIMARY KEY NOT NULL
+    message_id TEXT NOT NULL
+    conversation_id TEXT NOT NULL
+    storage_bucket TEXT NOT NULL
+    storage_path TEXT NOT NULL
+    mime_type TEXT NOT NULL
+    byte_size INTEGER NOT NULL
+    duration_ms INTEGER
+    width INTEGER
+    height INTEGER
+    waveform TEXT
+    thumbnail TEXT
+    file_name TEXT
+    cipher_nonce TEXT
+    encryption_version INTEGER NOT NULL DEFAULT 0
+    key_epoch INTEGER
+    cipher_chunk_bytes INTEGER
+    part_count INTEGER NOT NULL DEFAULT 1
+    local_uri TEXT
+    file_deleted_at TEXT
+    copy_acked INTEGER NOT NULL DEFAULT 0
+    backed_up_at TEXT
+    created_at TEXT NOT NULL`,
+  media_upload_queue: `
+    id INTEGER PRIMARY KEY AUTOINCREMENT
+    client_message_id TEXT NOT NULL UNIQUE
+    conversation_id TEXT NOT NULL
+    local_uri TEXT NOT NULL
+    storage_bucket TEXT NOT NULL
+    mime_type TEXT NOT NULL
+    byte_size INTEGER NOT NULL
+    duration_ms INTEGER
+    waveform TEXT
+    width INTEGER
+    height INTEGER
+    thumbnail TEXT
+    attempt_count INTEGER NOT NULL DEFAULT 0
+    next_attempt_at TEXT NOT NULL
+    last_error TEXT
+    created_at TEXT NOT NULL`,
+  view_once_state: `
+    message_id TEXT PRIMARY KEY NOT NULL
+    opened_at TEXT
+    synced INTEGER NOT NULL DEFAULT 0
+    peer_opened_at TEXT`,
+  conversation_topics: `
+    conversation_id TEXT NOT NULL
+    name TEXT NOT NULL
+    name_key TEXT NOT NULL
+    created_at TEXT NOT NULL
+    last_used_at TEXT NOT NULL
+    archived_at TEXT
+    PRIMARY KEY (conversation_id, name_key)`,
+  todos: `
+    id TEXT PRIMARY KEY NOT NULL
+    owner_id TEXT NOT NULL
+    title TEXT NOT NULL
+    done INTEGER NOT NULL DEFAULT 0
+    due_at TEXT
+    created_at TEXT NOT NULL
+    updated_at TEXT NOT NULL
+    completed_at TEXT
+    deleted_at TEXT
+    dirty INTEGER NOT NULL DEFAULT 1
+    assignee_id TEXT
+    conversation_id TEXT
+    message_id TEXT
+    chat_title TEXT`,
+  todo_sync_state: `
+    owner_id TEXT PRIMARY KEY NOT NULL
+    pulled_at TEXT NOT NULL`,
+  imported_messages: `
+    import_id TEXT NOT NULL
+    seq INTEGER NOT NULL
+    conversation_id TEXT NOT NULL
+    author TEXT
+    sender_id TEXT
+    sent_at TEXT NOT NULL
+    body TEXT NOT NULL DEFAULT ''
+    media_kind TEXT
+    file_name TEXT
+    PRIMARY KEY (import_id, seq)`,
+  history_imports: `
+    attachment_id TEXT PRIMARY KEY NOT NULL
+    import_id TEXT NOT NULL
+    conversation_id TEXT NOT NULL
+    done_at TEXT NOT NULL`,
+  pinned_devices: `
+    device_id TEXT PRIMARY KEY NOT NULL
+    user_id TEXT NOT NULL
+    signing_public_key TEXT
+    kx_public_key TEXT
+    signs_since TEXT
+    first_seen_at TEXT NOT NULL
+    changed_at TEXT`,
+  security_notices: `
+    id TEXT PRIMARY KEY NOT NULL
+    conversation_id TEXT NOT NULL
+    user_id TEXT NOT NULL
+    kind TEXT NOT NULL
+    created_at TEXT NOT NULL`,
+};
+
+type TableName = keyof typeof TABLES;
+
+const INDEXES = {
+  idx_profiles_username: 'profiles (username)',
+  idx_conversations_updated: 'conversations (updated_at DESC)',
+  idx_members_user: 'conversation_members (user_id)',
+  idx_messages_conversation_created:
+    'messages (conversation_id, created_at DESC)',
+  // Counts a chat's unread messages without reading the messages themselves.
+  idx_messages_unread: 'messages (conversation_id, sender_id, deleted_at)',
+  idx_call_history_started: 'call_history (started_at DESC)',
+  idx_status_author: 'status_updates (author_id, created_at DESC)',
+  idx_reactions_message: 'message_reactions (message_id)',
+  idx_receipt_queue_due: 'receipt_queue (next_attempt_at)',
+  attachments_message_idx: 'attachments (message_id)',
+  media_upload_queue_next_attempt_idx: 'media_upload_queue (next_attempt_at)',
+  idx_imported_messages_chat:
+    'imported_messages (conversation_id, sent_at DESC)',
+  idx_pinned_devices_user: 'pinned_devices (user_id)',
+  idx_security_notices_chat:
+    'security_notices (conversation_id, created_at DESC)',
+};
+
+/** `without`: columns that an older release didn't have yet. */
+function table(name: TableName, without: string[] = []): string {
+  const columns = TABLES[name]
+    .trim()
+    .split(/\n\s*/)
+    .filter((column) => !without.includes(column.split(' ', 1)[0] ?? ''));
+  return `CREATE TABLE IF NOT EXISTS ${name} (${columns.join(', ')})`;
+}
+
+const index = (name: keyof typeof INDEXES) =>
+  `CREATE INDEX IF NOT EXISTS ${name} ON ${INDEXES[name]}`;
+
+const column = (name: TableName, definition: string) =>
+  `ALTER TABLE ${name} ADD COLUMN ${definition}`;
+
+/** What a new file gets before the migrations run over it. */
+export const CREATE_TABLES_SQL = [
+  ...(Object.keys(TABLES) as TableName[]).map((name) => table(name)),
+  ...(Object.keys(INDEXES) as (keyof typeof INDEXES)[]).map(index),
+].join(';\n');
+
+/**
+ * Brings a file of any release up to date; new files run it too. The number of
+ * statements is the schema version, which backups carry as well: nothing here
+ * is ever changed, moved or removed, and every statement must be harmless when
+ * repeated. A change of the schema goes into the tables above and to the end
+ * of this list.
+ */
+export const MIGRATION_SQL: readonly string[] = [
+  table('attachments', ['cipher_chunk_bytes', 'part_count', 'backed_up_at']),
+  index('attachments_message_idx'),
+  table('media_upload_queue'),
+  index('media_upload_queue_next_attempt_idx'),
+  column('attachments', 'thumbnail TEXT'),
+  column('media_upload_queue', 'width INTEGER'),
+  column('media_upload_queue', 'height INTEGER'),
+  column('media_upload_queue', 'thumbnail TEXT'),
+  column('attachments', 'file_name TEXT'),
+  column('media_upload_queue', 'file_name TEXT'),
+  table('local_message_state'),
+  table('call_history'),
+  index('idx_call_history_started'),
+  table('status_updates'),
+  index('idx_status_author'),
+  column('messages', 'pinned_at TEXT'),
+  column('messages', 'starred INTEGER NOT NULL DEFAULT 0'),
+  column('conversations', 'slow_mode_seconds INTEGER NOT NULL DEFAULT 0'),
+  table('deleted_conversations'),
+  index('idx_messages_unread'),
+  table('provisioned_device_keys'),
+  column('conversations', 'peer_user_id TEXT'),
+  table('phone_contacts'),
+  table('view_once_state'),
+  table('conversation_topics', ['archived_at']),
+  column('attachments', 'file_deleted_at TEXT'),
+  column('attachments', 'copy_acked INTEGER NOT NULL DEFAULT 0'),
+  table('todos', [
+    'assignee_id',
+    'conversation_id',
+    'message_id',
+    'chat_title',
+  ]),
+  table('todo_sync_state'),
+  column('attachments', 'cipher_chunk_bytes INTEGER'),
+  column('todos', 'assignee_id TEXT'),
+  column('todos', 'conversation_id TEXT'),
+  column('todos', 'message_id TEXT'),
+  column('todos', 'chat_title TEXT'),
+  column('attachments', 'part_count INTEGER NOT NULL DEFAULT 1'),
+  column('conversation_topics', 'archived_at TEXT'),
+  `CREATE INDEX IF NOT EXISTS idx_messages_pinned
+     ON messages (conversation_id, pinned_at DESC) WHERE pinned_at IS NOT NULL`,
+  column('attachments', 'backed_up_at TEXT'),
+  table('imported_messages'),
+  index('idx_imported_messages_chat'),
+  table('history_imports'),
+  table('pinned_devices'),
+  index('idx_pinned_devices_user'),
+  table('security_notices'),
+  index('idx_security_notices_chat'),
+  // Earlier releases marked files in several parts as removed.
+  `UPDATE attachments SET file_deleted_at = NULL
+     WHERE part_count > 1 AND file_deleted_at IS NOT NULL`,
+];
+
+/**
+ * Indexes and tables that can be made anew from the rest at any time. They are
+ * completed at every opening, so they can change without a migration; a backup
+ * may lack them.
+ */
+export const DERIVED_SQL: readonly string[] = [
+  // A message is known by either of its two ids while it is being sent.
+  `CREATE INDEX IF NOT EXISTS idx_messages_client_id
+     ON messages (client_message_id)`,
+  `CREATE INDEX IF NOT EXISTS idx_messages_expiring
+     ON messages (expires_at) WHERE expires_at IS NOT NULL`,
+];
