@@ -1,0 +1,10 @@
+export type AddressBookEntry = { name: string; numbers: string[] };
+
+/** The phone's own address book: names and numbers, nothing else of it. */
+export interface AddressBook {
+  /** Never asks. */
+  isAllowedAsync(): Promise<boolean>;
+  /** Asks while the person has not decided yet. */
+  requestAsync(): Promise<boolean>;
+  listAsync(): Promise<AddressBookEntry[]>;
+}
