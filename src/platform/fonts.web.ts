@@ -1,0 +1,8 @@
+import { loadAsync } from 'expo-font';
+
+import type { Fonts } from './fonts.types';
+
+export const fonts: Fonts = {
+  stack: (...families) => families.join(', '),
+  loadAsync,
+};

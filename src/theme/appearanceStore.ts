@@ -1,0 +1,109 @@
+import { create } from 'zustand';
+
+import { secureStore } from '../platform/secureStore';
+import { DEFAULT_ACCENT_KEY } from './themes';
+
+export type Appearance = 'light' | 'dark' | 'system';
+
+export const CHAT_TEXT_SIZES = [
+  { value: 'small', label: 'Small', scale: 0.875 },
+  { value: 'medium', label: 'Medium', scale: 1 },
+  { value: 'large', label: 'Large', scale: 1.15 },
+  { value: 'xlarge', label: 'Extra large', scale: 1.3 },
+] as const;
+
+export type ChatTextSize = (typeof CHAT_TEXT_SIZES)[number]['value'];
+
+export const DEFAULT_FONT_SCALE = 1;
+
+export const FONT_SCALE_OPTIONS = [
+  { key: 'small', label: 'Small', value: 0.88 },
+  { key: 'default', label: 'Default', value: DEFAULT_FONT_SCALE },
+  { key: 'large', label: 'Large', value: 1.15 },
+  { key: 'xlarge', label: 'Extra large', value: 1.3 },
+] as const;
+
+// Choices of this phone, whichever account is in use.
+const KEYS = {
+  appearance: 'ovu.appearance.theme',
+  chatTextSize: 'ovu.appearance.chatTextSize',
+  fontScale: 'ovu.appearance.fontScale',
+  accent: 'ovu.appearance.accent',
+};
+
+type AppearanceState = {
+  appearance: Appearance;
+  chatTextSize: ChatTextSize;
+  fontScale: number;
+  accentKey: string;
+  setAppearance: (appearance: Appearance) => void;
+  setChatTextSize: (size: ChatTextSize) => void;
+  setFontScale: (scale: number) => void;
+  setAccentKey: (key: string) => void;
+};
+
+/** A choice that can't be written still holds until the next start. */
+function keep(key: string, value: string, name?: string) {
+  secureStore.setItemAsync(key, value).catch((error: unknown) => {
+    if (name) console.warn(`[appearance] Could not persist ${name}:`, error);
+  });
+}
+
+export const useAppearanceStore = create<AppearanceState>()((set, get) => ({
+  appearance: 'system',
+  chatTextSize: 'medium',
+  fontScale: DEFAULT_FONT_SCALE,
+  accentKey: DEFAULT_ACCENT_KEY,
+  setAppearance: (appearance) => {
+    if (appearance === get().appearance) return;
+    set({ appearance });
+    keep(KEYS.appearance, appearance);
+  },
+  setChatTextSize: (chatTextSize) => {
+    set({ chatTextSize });
+    keep(KEYS.chatTextSize, chatTextSize);
+  },
+  setFontScale: (fontScale) => {
+    set({ fontScale });
+    keep(KEYS.fontScale, String(fontScale), 'font scale');
+  },
+  setAccentKey: (accentKey) => {
+    set({ accentKey });
+    keep(KEYS.accent, accentKey, 'accent');
+  },
+}));
+
+export const chatTextScaleOf = (value: string): number =>
+  CHAT_TEXT_SIZES.find((size) => size.value === value)?.scale ?? 1;
+
+/** What sizes of message texts are multiplied with. */
+export const useChatTextScale = (): number =>
+  useAppearanceStore((state) => chatTextScaleOf(state.chatTextSize));
+
+/** An unreadable choice counts as none: the start must not fail for it. */
+const stored = (key: string): Promise<string | null> =>
+  secureStore.getItemAsync(key).catch(() => null);
+
+export async function loadStoredAppearance(): Promise<void> {
+  const appearance = await stored(KEYS.appearance);
+  if (
+    appearance === 'light' ||
+    appearance === 'dark' ||
+    appearance === 'system'
+  )
+    useAppearanceStore.setState({ appearance });
+}
+
+export async function loadStoredAccent(): Promise<void> {
+  const accentKey = await stored(KEYS.accent);
+  if (accentKey) useAppearanceStore.setState({ accentKey });
+}
+
+/** No screen offers a font scale, so one written earlier must not stay in force. */
+export async function loadStoredFontScale(): Promise<void> {
+  useAppearanceStore.setState({ fontScale: DEFAULT_FONT_SCALE });
+  await secureStore.deleteItemAsync(KEYS.fontScale).catch(() => undefined);
+  const chosen = await stored(KEYS.chatTextSize);
+  const size = CHAT_TEXT_SIZES.find(({ value }) => value === chosen);
+  if (size) useAppearanceStore.setState({ chatTextSize: size.value });
+}
