@@ -1,5 +1,8 @@
 import { restartRuntime } from '../platform/restart';
 
+/** Nothing that hangs may keep anybody in the wrong account. */
+const CLOSE_LIMIT_MS = 3_000;
+
 const closers: (() => Promise<void>)[] = [];
 
 /** What has to be closed before the application is loaded anew. */
@@ -9,7 +12,10 @@ export function beforeRestart(close: () => Promise<void>): void {
 
 /** Loads the application anew. Nothing that is in memory survives. */
 export async function restartApp(): Promise<void> {
-  // A file that can't be closed must not keep anybody in the wrong account.
-  await Promise.allSettled(closers.map((close) => close()));
+  const limit = new Promise((resolve) => setTimeout(resolve, CLOSE_LIMIT_MS));
+  await Promise.race([
+    Promise.allSettled(closers.map((close) => close())),
+    limit,
+  ]);
   await restartRuntime();
 }
