@@ -1,0 +1,107 @@
+import { createClient, type Session } from '@supabase/supabase-js';
+
+import { backendAddress } from '../platform/backendAddress';
+import { secureStore } from '../platform/secureStore';
+import { transport } from '../platform/transport';
+import { scopedKey } from './accountSlots';
+
+export const SUPABASE_URL = backendAddress.url;
+export const SUPABASE_ANON_KEY = backendAddress.key;
+
+const [project] = new URL(SUPABASE_URL).hostname.split('.');
+export const SESSION_STORAGE_BASE_KEY = `sb-${project}-auth-token`;
+
+/** Takes whole keys, so that clients of other slots can use it too. */
+export const SecureStorageAdapter = {
+  getItem: (key: string) => secureStore.getItemAsync(key),
+  setItem: (key: string, value: string) => secureStore.setItemAsync(key, value),
+  removeItem: (key: string) => secureStore.deleteItemAsync(key),
+};
+
+type Limit = { path: RegExp; method?: 'POST'; ms: number | null };
+
+/** The first that fits holds. Transfers of files may take as long as they do. */
+const LIMITS: Limit[] = [
+  { path: /\/auth\/v1\//, ms: 15_000 },
+  { path: /\/rest\/v1\/messages/, method: 'POST', ms: 15_000 },
+  { path: /\/storage\/v1\/object\/(sign|list|info)\//, ms: 20_000 },
+  { path: /\/storage\/v1\//, ms: null },
+  { path: /\/functions\/v1\//, ms: 60_000 },
+  { path: /\/rest\/v1\//, ms: 45_000 },
+];
+
+export function timeLimitOf(url: string, method: string): number | null {
+  const limit = LIMITS.find(
+    ({ path, method: only }) =>
+      path.test(url) && (!only || only === method.toUpperCase()),
+  );
+  return limit?.ms ?? null;
+}
+
+/** A request that hangs fails like any other that the network lost. */
+export const fetchWithTimeLimit: typeof fetch = async (input, init) => {
+  const request = input instanceof Request ? input : null;
+  const url = request?.url ?? String(input);
+  const ms = timeLimitOf(url, init?.method ?? request?.method ?? 'GET');
+  if (ms === null) return transport.fetch(input, init);
+
+  const controller = new AbortController();
+  const abort = () => controller.abort();
+  const callers = init?.signal;
+  if (callers?.aborted) abort();
+  callers?.addEventListener('abort', abort);
+  const timer = setTimeout(abort, ms);
+  try {
+    return await transport.fetch(input, { ...init, signal: controller.signal });
+  } finally {
+    clearTimeout(timer);
+    callers?.removeEventListener('abort', abort);
+  }
+};
+
+export const supabase = createClient(SUPABASE_URL, SUPABASE_ANON_KEY, {
+  auth: {
+    storage: SecureStorageAdapter,
+    storageKey: scopedKey(SESSION_STORAGE_BASE_KEY),
+    autoRefreshToken: true,
+    persistSession: true,
+    detectSessionInUrl: false,
+  },
+  global: { fetch: fetchWithTimeLimit },
+  realtime: { transport: transport.WebSocket },
+});
+
+function isSession(value: unknown): value is Session {
+  if (typeof value !== 'object' || value === null) return false;
+  const { user, access_token, refresh_token } = value as Partial<Session>;
+  return Boolean(user?.id && access_token && refresh_token);
+}
+
+/** The stored session as it is: no network, no renewal. */
+export async function readSavedSession(): Promise<Session | null> {
+  try {
+    const text = await secureStore.getItemAsync(
+      scopedKey(SESSION_STORAGE_BASE_KEY),
+    );
+    const session: unknown = text === null ? null : JSON.parse(text);
+    return isSession(session) ? session : null;
+  } catch {
+    return null;
+  }
+}
+
+export async function currentUserId(): Promise<string | null> {
+  const { data } = await supabase.auth.getSession();
+  return data.session?.user.id ?? null;
+}
+
+/**
+ * Renews an expired sign-in as soon as the network is back. The client remembers
+ * a failed renewal for a while and wouldn't try again by itself.
+ */
+export async function renewSignInNow(): Promise<void> {
+  const { auth } = supabase;
+  if ('lastRefreshFailure' in auth)
+    Object.assign(auth, { lastRefreshFailure: null });
+  await auth.getSession().catch(() => undefined);
+}

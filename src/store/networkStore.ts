@@ -1,0 +1,26 @@
+import { create } from 'zustand';
+
+type NetworkState = {
+  /** Null until the platform has reported. */
+  isConnected: boolean | null;
+  /** Null while the platform can't tell. */
+  isInternetReachable: boolean | null;
+  onSatellite: boolean;
+  /** When the connection last came back; 0 when it never went. */
+  backOnlineAt: number;
+  setState: (
+    state: Partial<Pick<NetworkState, 'isConnected' | 'isInternetReachable'>>,
+  ) => void;
+  setSatellite: (onSatellite: boolean) => void;
+  markBackOnline: () => void;
+};
+
+export const useNetworkStore = create<NetworkState>()((set) => ({
+  isConnected: null,
+  isInternetReachable: null,
+  onSatellite: false,
+  backOnlineAt: 0,
+  setState: (state) => set(state),
+  setSatellite: (onSatellite) => set({ onSatellite }),
+  markBackOnline: () => set({ backOnlineAt: Date.now() }),
+}));
