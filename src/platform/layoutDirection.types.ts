@@ -1,0 +1,14 @@
+import type { ReactNode } from 'react';
+
+export interface LayoutDirection {
+  /** The direction that the running application draws in. */
+  isRtl(): boolean;
+  /**
+   * Lays the application out for a language. Once anything was drawn, a new
+   * direction shows only after a restart.
+   */
+  follow(language: string, rtl: boolean): void;
+}
+
+/** Stands around everything that the application draws. */
+export type DirectionRoot = (props: { children: ReactNode }) => ReactNode;
