@@ -1,0 +1,140 @@
+export const MESSAGE_TYPES = [
+  'text',
+  'image',
+  'video',
+  'voice',
+  'view_once_image',
+  'view_once_voice',
+  'document',
+  'location',
+  'poll',
+  'event',
+  'checklist',
+  'game',
+  'gif',
+  'sticker',
+  'system',
+] as const;
+export type MessageType = (typeof MESSAGE_TYPES)[number];
+
+export type SyncStatus = 'sending' | 'sent' | 'delivered' | 'read' | 'failed';
+
+export type Message = {
+  /** The client message id until the server has the message, then its id. */
+  id: string;
+  clientMessageId: string;
+  conversationId: string;
+  senderId: string;
+  messageType: MessageType;
+  /** Opened for display. */
+  content: string | null;
+  encryptionVersion: number;
+  keyEpoch: number;
+  replyToMessageId: string | null;
+  editedAt: string | null;
+  deletedAt: string | null;
+  expiresAt: string | null;
+  createdAt: string;
+  syncStatus: SyncStatus;
+  /** This phone's own marks, like the star: never sent, never received. */
+  pinnedAt: string | null;
+  starred: boolean;
+};
+
+export type ConversationKind = 'direct' | 'group';
+
+export type Conversation = {
+  id: string;
+  kind: ConversationKind;
+  title: string | null;
+  avatarUrl: string | null;
+  description: string | null;
+  createdBy: string;
+  adminsOnlySend: boolean;
+  /** Lifetime of new messages; null when off. */
+  disappearingSeconds: number | null;
+  /** 0 when off. */
+  slowModeSeconds: number;
+  encryptionVersion: number;
+  currentEpoch: number;
+  createdAt: string;
+  updatedAt: string;
+  /** The other person of a direct chat. */
+  peerUserId: string | null;
+};
+
+/** A row of the chat list. */
+export type ConversationPreview = {
+  id: string;
+  kind: ConversationKind;
+  title: string;
+  /** A direct chat whose other person has no name here yet. */
+  titlePending: boolean;
+  peerUserId: string | null;
+  avatarUrl: string | null;
+  encryptionVersion: number;
+  updatedAt: string;
+  lastMessageAt: string | null;
+  lastMessageType: MessageType | null;
+  lastContent: string | null;
+  /** The text can't be opened on this phone. */
+  lastContentLocked: boolean;
+  lastSyncStatus: SyncStatus | null;
+  lastSenderId: string | null;
+  lastSenderName: string | null;
+  isLastOwn: boolean;
+  fileName: string | null;
+  unreadCount: number;
+  pinnedAt: string | null;
+  archivedAt: string | null;
+  mutedUntil: string | null;
+  draft: string | null;
+};
+
+export type MemberRole = 'owner' | 'admin' | 'member';
+
+export type ConversationMember = {
+  conversationId: string;
+  userId: string;
+  role: MemberRole;
+  joinedAt: string;
+};
+
+export type Attachment = {
+  id: string;
+  /** The client message id until the message has the server's. */
+  messageId: string;
+  conversationId: string;
+  storageBucket: string;
+  /** Empty until an upload has made one. */
+  storagePath: string;
+  mimeType: string;
+  /** Of the plain file. */
+  byteSize: number;
+  durationMs: number | null;
+  waveform: number[] | null;
+  width: number | null;
+  height: number | null;
+  /** A small JPEG in Base64. */
+  thumbnail: string | null;
+  fileName: string | null;
+  cipherNonce: string | null;
+  encryptionVersion: number;
+  keyEpoch: number | null;
+  /** Null: sealed in one piece. */
+  cipherChunkBytes: number | null;
+  partCount: number;
+  localUri: string | null;
+  /** When this phone learnt that the server no longer has the file. */
+  fileDeletedAt: string | null;
+  backedUpAt: string | null;
+};
+
+export type Reaction = { messageId: string; userId: string; emoji: string };
+
+export type Receipt = {
+  messageId: string;
+  userId: string;
+  deliveredAt: string | null;
+  readAt: string | null;
+};
