@@ -25,7 +25,11 @@ async function fileHandle(uri: string, create = false) {
   return folder.getFileHandle(name, { create });
 }
 
-const readFile = async (uri: string) => (await fileHandle(uri)).getFile();
+/** Picked and edited pictures have an address in the page's memory instead. */
+async function readFile(uri: string): Promise<File> {
+  if (!/^(blob|data):/.test(uri)) return (await fileHandle(uri)).getFile();
+  return new File([await (await fetch(uri)).blob()], '');
+}
 
 const missing = (error: unknown) =>
   error instanceof DOMException && error.name === 'NotFoundError';

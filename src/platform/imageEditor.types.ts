@@ -1,0 +1,20 @@
+export type ImageSize = { width: number; height: number };
+
+export type ImageEdit = {
+  /** In pixels of the picture as it is seen; cut before scaling. */
+  crop?: { originX: number; originY: number } & ImageSize;
+  /** One side alone keeps the proportions. */
+  resize?: { width: number; height?: number } | { height: number };
+  /** From 0 to 1. */
+  quality: number;
+};
+
+export interface ImageEditor {
+  /** Of the picture as it is seen, turned the way its camera was held. */
+  sizeAsync(uri: string): Promise<ImageSize>;
+  /** Writes a new JPEG file. */
+  saveJpegAsync(
+    uri: string,
+    edit: ImageEdit,
+  ): Promise<{ uri: string } & ImageSize>;
+}

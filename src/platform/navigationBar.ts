@@ -1,0 +1,7 @@
+import { NavigationBar } from 'expo-navigation-bar';
+
+import type { SystemNavigationBar } from './navigationBar.types';
+
+export const systemNavigationBar: SystemNavigationBar = {
+  setDarkButtons: (dark) => NavigationBar.setStyle(dark ? 'dark' : 'light'),
+};

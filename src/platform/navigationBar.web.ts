@@ -1,0 +1,5 @@
+import type { SystemNavigationBar } from './navigationBar.types';
+
+export const systemNavigationBar: SystemNavigationBar = {
+  setDarkButtons: () => {},
+};
