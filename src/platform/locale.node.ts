@@ -8,4 +8,5 @@ export const locale: Locale = {
   languages: () => locales().map(({ language }) => language),
   region: () => locales()[0]?.region ?? null,
   timeZone: () => Intl.DateTimeFormat().resolvedOptions().timeZone,
+  uses24HourClock: () => phone.uses24HourClock ?? false,
 };

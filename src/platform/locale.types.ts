@@ -5,4 +5,6 @@ export interface Locale {
   region(): string | null;
   /** Name of the time zone, such as "Asia/Beirut". */
   timeZone(): string | null;
+  /** The system's setting, whatever the language. */
+  uses24HourClock(): boolean;
 }

@@ -8,6 +8,7 @@ export type NodePhone = {
   backendUrl: string;
   /** Preferred languages, best first. */
   languages?: string[];
+  uses24HourClock?: boolean;
   /** Stands between the phone and the network. */
   fetch?: typeof fetch;
   WebSocket?: typeof WebSocket;
