@@ -21,3 +21,17 @@ export async function writeSyncState(
     [key, value],
   );
 }
+
+export async function removeSyncState(key: string): Promise<void> {
+  const db = await getDatabase();
+  await db.runAsync('DELETE FROM sync_state WHERE key = ?', [key]);
+}
+
+export async function listSyncStateKeys(prefix: string): Promise<string[]> {
+  const db = await getDatabase();
+  const rows = await db.getAllAsync<{ key: string }>(
+    'SELECT key FROM sync_state WHERE substr(key, 1, ?) = ?',
+    [prefix.length, prefix],
+  );
+  return rows.map(({ key }) => key);
+}
