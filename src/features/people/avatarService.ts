@@ -1,0 +1,105 @@
+import {
+  captureFromCamera,
+  pickImageFromLibrary,
+} from '../../media/mediaPickers';
+import { files } from '../../platform/files';
+import { imageEditor } from '../../platform/imageEditor';
+import { resolveAvatarUrl } from '../../services/avatarLinks';
+import { answerOf } from '../../services/serverAnswer';
+import { requireUserId } from '../../services/signedInUser';
+import { supabase } from '../../services/supabase';
+import { cropImage } from '../../store/cropRequests';
+
+const BUCKET = 'avatars';
+const SIDE = 512;
+const QUALITY = 0.8;
+
+export type PhotoSource = 'camera' | 'library';
+
+/** The new picture's link; null when the person backed out. */
+export async function changeAvatar(
+  source: PhotoSource,
+): Promise<string | null> {
+  const picture = await choosePicture(source);
+  if (!picture) return null;
+  const path = `${requireUserId()}/avatar-${Date.now()}.jpg`;
+  await upload(picture, path);
+  await storeAvatar(path);
+  return resolveAvatarUrl(path);
+}
+
+export const pickAndUploadAvatar = () => changeAvatar('library');
+export const captureAndUploadAvatar = () => changeAvatar('camera');
+
+/** The stored picture stays; nothing points at it any more. */
+export const removeAvatar = () => storeAvatar(null);
+
+/** Answers where the photo lies; the caller gives it to the group. */
+export async function chooseAndUploadGroupPhoto(
+  groupId: string,
+  source: PhotoSource,
+): Promise<string | null> {
+  const picture = await choosePicture(source);
+  if (!picture) return null;
+  const path = `${requireUserId()}/group-${groupId}-${Date.now()}.jpg`;
+  await upload(picture, path);
+  return path;
+}
+
+async function storeAvatar(path: string | null): Promise<void> {
+  const answer = await supabase
+    .from('profiles')
+    .update({ avatar_url: path })
+    .eq('id', requireUserId())
+    .select('id')
+    .single();
+  answerOf(answer);
+}
+
+async function choosePicture(source: PhotoSource): Promise<string | null> {
+  const picked = await (source === 'camera'
+    ? captureFromCamera('photo')
+    : pickImageFromLibrary());
+  if (!picked) return null;
+  const cropped = await cropImage(picked.uri, { shape: 'square', round: true });
+  if (cropped !== picked.uri) await discard(picked.uri);
+  return cropped;
+}
+
+async function upload(picture: string, path: string): Promise<void> {
+  const square = await saveSquare(picture);
+  try {
+    const { error } = await supabase.storage
+      .from(BUCKET)
+      .upload(path, await files.readBytesAsync(square), {
+        contentType: 'image/jpeg',
+      });
+    if (error) throw new Error(error.message, { cause: error });
+  } finally {
+    await discard(picture);
+    await discard(square);
+  }
+}
+
+/** The middle of a picture that the person didn't crop. */
+async function saveSquare(picture: string): Promise<string> {
+  const { width, height } = await imageEditor.sizeAsync(picture);
+  const side = Math.min(width, height);
+  const saved = await imageEditor.saveJpegAsync(picture, {
+    crop: {
+      originX: Math.round((width - side) / 2),
+      originY: Math.round((height - side) / 2),
+      width: side,
+      height: side,
+    },
+    resize: { width: SIDE, height: SIDE },
+    quality: QUALITY,
+  });
+  return saved.uri;
+}
+
+/** Pickers and editors leave copies, which would outlive the account. */
+async function discard(uri: string): Promise<void> {
+  if (uri.startsWith(files.cacheFolder))
+    await files.removeAsync(uri).catch(() => undefined);
+}

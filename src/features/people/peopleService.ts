@@ -1,0 +1,108 @@
+import { useAuthStore } from '../../services/authStore';
+import { resolveAvatarUrl } from '../../services/avatarLinks';
+import {
+  type Profile,
+  remoteProfile,
+  rowToProfile,
+} from '../../services/backendRows';
+import { answerOf } from '../../services/serverAnswer';
+import { requireUserId } from '../../services/signedInUser';
+import { supabase } from '../../services/supabase';
+import { digitsOf } from '../../utils/digits';
+import { nullable, rowShape, text } from '../../utils/rowShape';
+import { findUserByPhone } from './contactDiscovery';
+import { dialCodeOf, normalizePhone } from './phoneNumbers';
+
+const MOST_MATCHES = 20;
+const MAX_NAME = 50;
+const MAX_ABOUT = 160;
+
+/** One person found; the avatar is a link. */
+export type ProfileMatch = {
+  id: string;
+  username: string;
+  displayName: string;
+  avatarUrl: string | null;
+};
+
+/** Seven or more digits and what people write between them. */
+export const isPhoneLike = (term: string) =>
+  /^\+?[\d\s()-]{7,}$/.test(term.trim());
+
+/** Fails when the server couldn't be asked: an empty list means nobody. */
+export async function searchProfiles(term: string): Promise<ProfileMatch[]> {
+  const wanted = term.trim();
+  if (wanted === '') return [];
+  return isPhoneLike(wanted) ? searchByPhone(wanted) : searchByName(wanted);
+}
+
+const matchRow = rowShape('person found', {
+  id: text,
+  username: nullable(text),
+  display_name: nullable(text),
+  avatar_url: nullable(text),
+});
+
+async function searchByName(term: string): Promise<ProfileMatch[]> {
+  const answer = await supabase.rpc('search_profiles', {
+    search_term: term,
+    result_limit: MOST_MATCHES,
+  });
+  return Promise.all(
+    matchRow.readAll(answerOf(answer)).map(async (row) => ({
+      id: row.id,
+      username: row.username ?? '',
+      displayName: row.display_name ?? '',
+      avatarUrl: await resolveAvatarUrl(row.avatar_url),
+    })),
+  );
+}
+
+async function searchByPhone(term: string): Promise<ProfileMatch[]> {
+  const ownPhone = useAuthStore.getState().session?.user.phone ?? '';
+  const phone = normalizePhone(term, dialCodeOf(digitsOf(ownPhone)));
+  const owner = phone && (await findUserByPhone(phone));
+  if (!owner) return [];
+  const { userId, username, displayName, avatarUrl } = owner;
+  return [
+    {
+      id: userId,
+      username,
+      displayName,
+      avatarUrl: await resolveAvatarUrl(avatarUrl),
+    },
+  ];
+}
+
+/** As this viewer may see it; null also when the server can't be reached. */
+export async function getProfile(userId: string): Promise<Profile | null> {
+  const { data } = await supabase
+    .rpc('get_profile_for_viewer', { target_user: userId })
+    .single();
+  const row = remoteProfile.read(data);
+  if (!row) return null;
+  const profile = rowToProfile(row);
+  return { ...profile, avatarUrl: await resolveAvatarUrl(profile.avatarUrl) };
+}
+
+export async function updateOwnProfile({
+  displayName,
+  bio = '',
+}: {
+  displayName: string;
+  bio?: string;
+}): Promise<void> {
+  const name = displayName.trim();
+  const about = bio.trim();
+  if (name === '') throw new Error('Display name cannot be empty.');
+  if (name.length > MAX_NAME)
+    throw new Error(`Display name must be ${MAX_NAME} characters or fewer.`);
+  if (about.length > MAX_ABOUT)
+    throw new Error(`About must be ${MAX_ABOUT} characters or fewer.`);
+  answerOf(
+    await supabase
+      .from('profiles')
+      .update({ display_name: name, bio: about || null })
+      .eq('id', requireUserId()),
+  );
+}

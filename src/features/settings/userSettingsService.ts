@@ -1,0 +1,169 @@
+import { answerOf } from '../../services/serverAnswer';
+import { requireUserId } from '../../services/signedInUser';
+import { supabase } from '../../services/supabase';
+import type { Appearance } from '../../theme/appearanceStore';
+
+const FRESH_MS = 60_000;
+const NO_ROW = 'PGRST116';
+
+export type Audience = 'everyone' | 'contacts' | 'nobody';
+
+export type PrivacySettings = {
+  lastSeen: Audience;
+  onlineStatus: Audience;
+  profilePhoto: Audience;
+  bio: Audience;
+  readReceipts: boolean;
+  whoCanCall: Audience;
+  whoCanAddToGroups: Audience;
+};
+
+export type NotificationSettings = {
+  messages: boolean;
+  groups: boolean;
+  calls: boolean;
+  /** Notifications may show what a message says. */
+  preview: boolean;
+};
+
+/** Follows the person from phone to phone. */
+export type UserSettings = {
+  privacy: PrivacySettings;
+  notifications: NotificationSettings;
+  appearance: Appearance;
+};
+
+type PrivacyColumn = {
+  last_seen: Audience;
+  online_status: Audience;
+  profile_photo: Audience;
+  bio: Audience;
+  read_receipts: boolean;
+  who_can_call: Audience;
+  who_can_add_to_groups: Audience;
+};
+type SettingsRow = {
+  privacy: PrivacyColumn;
+  notifications: NotificationSettings;
+  appearance: Appearance;
+};
+
+const DEFAULT_ROW: SettingsRow = {
+  privacy: {
+    last_seen: 'everyone',
+    online_status: 'everyone',
+    profile_photo: 'everyone',
+    bio: 'everyone',
+    read_receipts: true,
+    who_can_call: 'everyone',
+    who_can_add_to_groups: 'contacts',
+  },
+  notifications: { messages: true, groups: true, calls: true, preview: true },
+  appearance: 'system',
+};
+
+const toPrivacy = (column: PrivacyColumn): PrivacySettings => ({
+  lastSeen: column.last_seen,
+  onlineStatus: column.online_status,
+  profilePhoto: column.profile_photo,
+  bio: column.bio,
+  readReceipts: column.read_receipts,
+  whoCanCall: column.who_can_call,
+  whoCanAddToGroups: column.who_can_add_to_groups,
+});
+
+const fromPrivacy = (privacy: PrivacySettings): PrivacyColumn => ({
+  last_seen: privacy.lastSeen,
+  online_status: privacy.onlineStatus,
+  profile_photo: privacy.profilePhoto,
+  bio: privacy.bio,
+  read_receipts: privacy.readReceipts,
+  who_can_call: privacy.whoCanCall,
+  who_can_add_to_groups: privacy.whoCanAddToGroups,
+});
+
+let cache: { userId: string; value: UserSettings; fetchedAt: number } | null =
+  null;
+
+function keep(userId: string, value: UserSettings): UserSettings {
+  cache = { userId, value, fetchedAt: Date.now() };
+  return value;
+}
+
+const readRow = (userId: string) =>
+  supabase
+    .from('user_settings')
+    .select('*')
+    .eq('user_id', userId)
+    .single<SettingsRow>();
+
+/** Reads the server's row and makes it for a person who has none yet. */
+export async function getUserSettings(): Promise<UserSettings> {
+  const userId = requireUserId();
+  let answer = await readRow(userId);
+  if (answer.error?.code === NO_ROW) {
+    // Another screen may make it at the same moment; either row will do.
+    await supabase
+      .from('user_settings')
+      .upsert({ user_id: userId, ...DEFAULT_ROW }, { ignoreDuplicates: true });
+    answer = await readRow(userId);
+  }
+  const row = answerOf(answer);
+  return keep(userId, {
+    privacy: toPrivacy({ ...DEFAULT_ROW.privacy, ...row.privacy }),
+    notifications: { ...DEFAULT_ROW.notifications, ...row.notifications },
+    appearance: row.appearance,
+  });
+}
+
+/** Asked for every message that is seen, so a recent answer will do. */
+export async function areReadReceiptsEnabled(): Promise<boolean> {
+  const fresh =
+    cache?.userId === requireUserId() &&
+    Date.now() - cache.fetchedAt < FRESH_MS;
+  const { privacy } = fresh && cache ? cache.value : await getUserSettings();
+  return privacy.readReceipts;
+}
+
+export const updatePrivacySettings = (changes: Partial<PrivacySettings>) =>
+  write((settings) => {
+    const privacy = { ...settings.privacy, ...changes };
+    return [{ ...settings, privacy }, { privacy: fromPrivacy(privacy) }];
+  });
+
+export const updateNotificationSettings = (
+  changes: Partial<NotificationSettings>,
+) =>
+  write((settings) => {
+    const notifications = { ...settings.notifications, ...changes };
+    return [{ ...settings, notifications }, { notifications }];
+  });
+
+export const updateAppearance = (appearance: Appearance) =>
+  write((settings) => [{ ...settings, appearance }, { appearance }]);
+
+type Change = (
+  settings: UserSettings,
+) => [settings: UserSettings, columns: Partial<SettingsRow>];
+
+let lastWrite: Promise<unknown> = Promise.resolve();
+
+/**
+ * A part is written whole over what was read, so two writes at once would undo
+ * each other's changes: each waits for the one before it.
+ */
+function write(change: Change): Promise<void> {
+  const userId = requireUserId();
+  const turn = lastWrite.then(async () => {
+    const [settings, columns] = change(await getUserSettings());
+    answerOf(
+      await supabase
+        .from('user_settings')
+        .update(columns)
+        .eq('user_id', userId),
+    );
+    keep(userId, settings);
+  });
+  lastWrite = turn.catch(() => undefined);
+  return turn;
+}

@@ -1,0 +1,8 @@
+/** Arabic and Persian keyboards write digits of their own. */
+export const asciiDigits = (text: string) =>
+  text.replace(/[\u0660-\u0669\u06f0-\u06f9]/g, (digit) =>
+    String(digit.charCodeAt(0) % 16),
+  );
+
+/** The digits of a text, whatever stands between them. */
+export const digitsOf = (text: string) => asciiDigits(text).replace(/\D/g, '');
