@@ -51,6 +51,11 @@ async function firstOf(
 export const imagePicker = {
   pickImageAsync: () =>
     firstOf(launchImageLibraryAsync({ mediaTypes: ['images'], quality: 1 })),
-  takePhotoAsync: () =>
-    firstOf(launchCameraAsync({ mediaTypes: ['images'], quality: 1 })),
+  captureAsync: (kind: 'photo' | 'video') =>
+    firstOf(
+      launchCameraAsync({
+        mediaTypes: [kind === 'video' ? 'videos' : 'images'],
+        quality: 1,
+      }),
+    ),
 };

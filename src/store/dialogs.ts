@@ -1,0 +1,82 @@
+import { create } from 'zustand';
+
+import { t } from '../i18n';
+import type { IconName } from '../theme/iconName';
+
+export type AlertButton = {
+  text?: string;
+  style?: 'cancel' | 'destructive';
+  onPress?: () => void;
+  /** Any icon among the buttons makes the dialog a sheet of choices. */
+  icon?: IconName;
+};
+
+export type AlertOptions = {
+  /** Lets a dialog without a cancel button be closed beside its buttons. */
+  cancelable?: boolean;
+  onDismiss?: () => void;
+};
+
+export type AlertRequest = {
+  id: number;
+  title: string;
+  message?: string;
+  buttons: readonly AlertButton[];
+  options: AlertOptions;
+};
+
+type DialogState = {
+  /** Shown one at a time, oldest first. */
+  queue: readonly AlertRequest[];
+  push: (request: AlertRequest) => void;
+  pop: () => void;
+};
+
+export const useDialogStore = create<DialogState>()((set) => ({
+  queue: [],
+  push: (request) => set(({ queue }) => ({ queue: [...queue, request] })),
+  pop: () => set(({ queue }) => ({ queue: queue.slice(1) })),
+}));
+
+let lastId = 0;
+
+/** Every message, question and small choice that asks for an answer. */
+export function showAlert(
+  title: string,
+  message?: string,
+  buttons: readonly AlertButton[] = [],
+  options: AlertOptions = {},
+): void {
+  lastId += 1;
+  useDialogStore.getState().push({
+    id: lastId,
+    title,
+    message: message || undefined,
+    buttons: buttons.length > 0 ? buttons : [{ text: t('chat', 'ok') }],
+    options,
+  });
+}
+
+export const cancelButtonOf = ({ buttons }: AlertRequest) =>
+  buttons.find(({ style }) => style === 'cancel');
+
+export const isSheet = ({ buttons }: AlertRequest): boolean =>
+  buttons.length >= 3 || buttons.some(({ icon }) => icon !== undefined);
+
+/** The handler runs once the dialog has gone, so that it can open another. */
+function close(handler: (() => void) | undefined) {
+  useDialogStore.getState().pop();
+  if (handler) setTimeout(handler, 0);
+}
+
+export const pressAlertButton = (button: AlertButton): void =>
+  close(button.onPress);
+
+/** The back button, or a tap beside the dialog. */
+export function dismissAlert(request: AlertRequest): void {
+  const { buttons, options } = request;
+  const cancel = cancelButtonOf(request);
+  if (cancel) close(cancel.onPress);
+  else if (buttons.length === 1) close(buttons[0]?.onPress);
+  else if (options.cancelable) close(options.onDismiss);
+}
