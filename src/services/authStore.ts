@@ -28,7 +28,8 @@ type AuthState = {
 };
 
 const PROFILE_KEY = 'ovu.ownProfile.v1';
-const SERVER_KEY = scopedKey('ovu_server_url');
+/** Under this, each slot keeps the server that its session is for. */
+export const SERVER_KEY = 'ovu_server_url';
 
 function readOwnProfile(userId: string): OwnProfile | null {
   try {
@@ -67,10 +68,10 @@ function rememberThisAccount(profile: OwnProfile, session: Session): void {
  */
 async function sessionForThisServer(): Promise<void> {
   try {
-    if (keyValueStore.getItem(SERVER_KEY) === SUPABASE_URL) return;
+    if (keyValueStore.getItem(scopedKey(SERVER_KEY)) === SUPABASE_URL) return;
     const { error } = await supabase.auth.refreshSession();
     if (!error) {
-      keyValueStore.setItem(SERVER_KEY, SUPABASE_URL);
+      keyValueStore.setItem(scopedKey(SERVER_KEY), SUPABASE_URL);
       return;
     }
     console.warn(

@@ -1,0 +1,240 @@
+import {
+  type AuthError as SignInError,
+  isAuthRetryableFetchError,
+} from '@supabase/supabase-js';
+
+import {
+  ACTIVE_SLOT,
+  otherAccounts,
+  type SlotAccount,
+} from '../../services/accountSlots';
+import { switchToSlot } from '../../services/accountSwitch';
+import { answerOf, ServerError } from '../../services/serverAnswer';
+import { supabase } from '../../services/supabase';
+import { restartApp } from '../../services/updates';
+import { AuthError, USERNAME_PATTERN, USERNAME_RULES } from './signInRules';
+import { wipeSlotLocalData } from './wipeSlot';
+
+const WRONG_CODE = 'That code is incorrect or has expired.';
+const WRONG_LOGIN = 'Incorrect username or password.';
+const MIN_PASSWORD = 10;
+const MAX_PASSWORD = 128;
+
+/**
+ * Only a server that answered can say that something was wrong. `text` takes
+ * the place of its own words.
+ */
+function failure(error: SignInError, text = error.message): Error {
+  return isAuthRetryableFetchError(error)
+    ? new Error('The server was not reached', { cause: error })
+    : new AuthError(text, { cause: error });
+}
+
+async function callProcedure(
+  name: string,
+  values: Record<string, unknown>,
+  text?: string,
+): Promise<unknown> {
+  try {
+    return answerOf(await supabase.rpc(name, values));
+  } catch (error) {
+    if (!(error instanceof ServerError && error.refused)) throw error;
+    throw new AuthError(text ?? error.message, { cause: error });
+  }
+}
+
+/** Makes an account for a number that has none yet. */
+export async function sendPhoneCode(phone: string): Promise<void> {
+  const { error } = await supabase.auth.signInWithOtp({ phone });
+  if (error) throw failure(error);
+}
+
+export async function verifyPhoneCode(
+  phone: string,
+  code: string,
+): Promise<void> {
+  const { error } = await supabase.auth.verifyOtp({
+    phone,
+    token: code.trim(),
+    type: 'sms',
+  });
+  if (error) throw failure(error, WRONG_CODE);
+}
+
+/** For an account that signs in with a password so far. */
+export async function sendLinkPhoneCode(phone: string): Promise<void> {
+  const { error } = await supabase.auth.updateUser({ phone });
+  if (error) throw failure(error);
+}
+
+export async function verifyLinkPhoneCode(
+  phone: string,
+  code: string,
+): Promise<void> {
+  const { error } = await supabase.auth.verifyOtp({
+    phone,
+    token: code.trim(),
+    type: 'phone_change',
+  });
+  if (error) throw failure(error, WRONG_CODE);
+}
+
+export async function login({
+  username,
+  password,
+}: {
+  username: string;
+  password: string;
+}) {
+  requireUsernameShape(username);
+  const email = await callProcedure(
+    'resolve_username',
+    { candidate: username },
+    WRONG_LOGIN,
+  );
+  if (typeof email !== 'string') throw new AuthError(WRONG_LOGIN);
+  const { data, error } = await supabase.auth.signInWithPassword({
+    email,
+    password,
+  });
+  if (error) throw failure(error, WRONG_LOGIN);
+  return data;
+}
+
+function requireUsernameShape(username: string): void {
+  if (!USERNAME_PATTERN.test(username)) throw new AuthError(USERNAME_RULES);
+}
+
+function requirePasswordShape({ length }: string): void {
+  if (length < MIN_PASSWORD || length > MAX_PASSWORD)
+    throw new AuthError(
+      `Password must be between ${MIN_PASSWORD} and ${MAX_PASSWORD} characters.`,
+    );
+}
+
+export async function checkUsernameAvailable(
+  candidate: string,
+): Promise<boolean> {
+  requireUsernameShape(candidate);
+  return Boolean(await callProcedure('username_available', { candidate }));
+}
+
+/** Those of the candidates that are free. */
+export async function availableUsernames(
+  candidates: string[],
+): Promise<string[]> {
+  const free = await callProcedure('available_usernames', { candidates });
+  return Array.isArray(free)
+    ? candidates.filter((candidate) => free.includes(candidate))
+    : [];
+}
+
+export async function completeProfileSetup(
+  username: string,
+  displayName: string,
+): Promise<void> {
+  requireUsernameShape(username);
+  await callProcedure('complete_profile_setup', {
+    new_username: username,
+    new_display_name: displayName,
+  });
+}
+
+async function signedInUser() {
+  const { data, error } = await supabase.auth.getUser();
+  if (error) throw failure(error, 'Not authenticated.');
+  return data.user;
+}
+
+/** Texts a code to the account's own number and answers the number. */
+export async function sendReauthCode(): Promise<string> {
+  const { phone: stored } = await signedInUser();
+  if (!stored) throw new AuthError('No phone number on this account.');
+  const phone = stored.startsWith('+') ? stored : `+${stored}`;
+  const { error } = await supabase.auth.signInWithOtp({
+    phone,
+    options: { shouldCreateUser: false },
+  });
+  if (error) throw failure(error);
+  return phone;
+}
+
+async function confirmPassword(password: string, wrong: string): Promise<void> {
+  const { email } = await signedInUser();
+  if (!email) throw new AuthError('Not authenticated.');
+  const { error } = await supabase.auth.signInWithPassword({ email, password });
+  if (error) throw failure(error, wrong);
+}
+
+export async function changePassword(
+  current: string,
+  next: string,
+): Promise<void> {
+  requirePasswordShape(next);
+  await confirmPassword(current, 'Current password is incorrect.');
+  const { error } = await supabase.auth.updateUser({ password: next });
+  if (error) throw failure(error);
+}
+
+export async function resetPasswordWithRecoveryKey({
+  username,
+  recoveryKey,
+  newPassword,
+}: {
+  username: string;
+  recoveryKey: string;
+  newPassword: string;
+}): Promise<void> {
+  requirePasswordShape(newPassword);
+  await callProcedure(
+    'reset_password_with_recovery_key',
+    {
+      account_username: username,
+      recovery_key: recoveryKey,
+      new_password: newPassword,
+    },
+    'Username or recovery key is incorrect.',
+  );
+}
+
+export async function deleteAccount(password: string): Promise<void> {
+  await confirmPassword(password, 'Password is incorrect.');
+  await deleteSignedInAccount();
+}
+
+export async function deleteAccountWithCode(
+  phone: string,
+  code: string,
+): Promise<void> {
+  await verifyPhoneCode(phone, code);
+  await deleteSignedInAccount();
+}
+
+async function deleteSignedInAccount(): Promise<void> {
+  await callProcedure('delete_own_account', {});
+  const others = otherAccounts();
+  const { error } = await supabase.auth.signOut({ scope: 'local' });
+  await leaveSlot(others);
+  // The account is gone; a session that couldn't end must not stay on screen.
+  if (error) await restartApp();
+}
+
+export async function logout(): Promise<void> {
+  const others = otherAccounts();
+  const { error } = await supabase.auth.signOut();
+  if (error) throw new AuthError(error.message, { cause: error });
+  await leaveSlot(others);
+}
+
+/** The person is signed out, whatever becomes of the rest. */
+async function leaveSlot([next]: SlotAccount[]): Promise<void> {
+  try {
+    await wipeSlotLocalData(ACTIVE_SLOT);
+  } catch (error) {
+    console.warn(
+      '[auth] Could not remove the signed-out account’s local data:',
+      error,
+    );
+  }
+  if (next) await switchToSlot(next.slot).catch(() => undefined);
+}

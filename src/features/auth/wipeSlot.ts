@@ -1,0 +1,26 @@
+import { deleteDatabaseOfSlot } from '../../database/client';
+import { keyValueStore } from '../../platform/keyValueStore';
+import { secureStore } from '../../platform/secureStore';
+import { deleteAccountSecureItems } from '../../services/accountSecureStore';
+import {
+  clearAccountAlerts,
+  forgetAccount,
+  scopedKey,
+  type SlotId,
+} from '../../services/accountSlots';
+import { SERVER_KEY } from '../../services/authStore';
+import { SESSION_STORAGE_BASE_KEY } from '../../services/supabase';
+
+/** Removes everything that an account keeps on this phone. */
+export async function wipeSlotLocalData(slot: SlotId): Promise<void> {
+  forgetAccount(slot);
+  clearAccountAlerts(slot);
+  keyValueStore.removeItem(scopedKey(SERVER_KEY, slot));
+  const steps = await Promise.allSettled([
+    secureStore.deleteItemAsync(scopedKey(SESSION_STORAGE_BASE_KEY, slot)),
+    deleteAccountSecureItems(slot),
+    deleteDatabaseOfSlot(slot),
+  ]);
+  const failed = steps.find((step) => step.status === 'rejected');
+  if (failed) throw failed.reason;
+}
