@@ -1,5 +1,17 @@
+import { appState } from '../platform/appState';
+import { digest } from '../platform/digest';
 import { restartRuntime } from '../platform/restart';
+import { updateService } from '../platform/updateService';
 
+const CHECK_EVERY_MS = 600_000;
+const APPLY_AFTER_AWAY_MS = 30_000;
+const FIRST_CHECK_MS = 60_000;
+/** A quick look at the application neither checks nor restarts. */
+const RETURN_WAIT_MS = 1_500;
+const TEST_CHANNEL = 'e2e';
+const SHORTEST_TEST_CODE = 16;
+/** Of the code that lets a phone follow the test channel. */
+const TEST_CODE_DIGEST = process.env.EXPO_PUBLIC_TEST_CODE_SHA256;
 /** Nothing that hangs may keep anybody in the wrong account. */
 const CLOSE_LIMIT_MS = 3_000;
 
@@ -18,4 +30,103 @@ export async function restartApp(): Promise<void> {
     limit,
   ]);
   await restartRuntime();
+}
+
+export const shouldCheck = (now: number, lastCheckAt: number) =>
+  now - lastCheckAt >= CHECK_EVERY_MS;
+
+export const shouldApply = (state: {
+  ready: boolean;
+  busy: boolean;
+  awayMs: number;
+}) => state.ready && !state.busy && state.awayMs >= APPLY_AFTER_AWAY_MS;
+
+let lastCheckAt = 0;
+let isReady = false;
+let isWatching = false;
+
+async function checkForUpdate(): Promise<void> {
+  if (!shouldCheck(Date.now(), lastCheckAt)) return;
+  lastCheckAt = Date.now();
+  try {
+    if (await updateService.fetchNewerAsync()) isReady = true;
+  } catch {
+    // The next return to the application tries again.
+  }
+}
+
+/**
+ * Looks for newer bundles and starts them when somebody comes back after a
+ * while, never during a call.
+ */
+export function startUpdateWatcher(isBusy: () => boolean): () => void {
+  if (!updateService.isAvailable || isWatching) return () => undefined;
+  isWatching = true;
+  isReady ||= updateService.isUpdatePending();
+
+  async function comeBack(awayMs: number): Promise<void> {
+    if (appState.current() !== 'active') return;
+    if (shouldApply({ ready: isReady, busy: isBusy(), awayMs }))
+      await restartApp().catch(() => undefined);
+    else await checkForUpdate();
+  }
+
+  let leftAt: number | null = null;
+  const stopPending = updateService.onUpdatePending(() => {
+    isReady = true;
+  });
+  const stopAppState = appState.onChange((visibility) => {
+    if (visibility === 'background') leftAt = Date.now();
+    if (visibility !== 'active') return;
+    const awayMs = leftAt === null ? 0 : Date.now() - leftAt;
+    leftAt = null;
+    setTimeout(() => void comeBack(awayMs), RETURN_WAIT_MS);
+  });
+  const firstCheck = setTimeout(() => void checkForUpdate(), FIRST_CHECK_MS);
+
+  return () => {
+    isWatching = false;
+    clearTimeout(firstCheck);
+    stopPending();
+    stopAppState();
+  };
+}
+
+const SCHEME = /^ovuwendral:\/\//;
+
+export const isTestUpdatesPath = (path: string) =>
+  /(^|\/)test-updates([?/]|$)/.test(path.replace(SCHEME, '/'));
+
+export async function isTestCode(code: string | null): Promise<boolean> {
+  if (code === null || code.length < SHORTEST_TEST_CODE) return false;
+  return (await digest.sha256Async(code)) === TEST_CODE_DIGEST;
+}
+
+function parse(address: string): URL | null {
+  try {
+    return new URL(address);
+  } catch {
+    return null;
+  }
+}
+
+/**
+ * Puts the phone on the test channel, or back on its own. False for a link that
+ * doesn't know the code.
+ */
+export async function handleTestUpdatesLink(link: string): Promise<boolean> {
+  const url = parse(link.replace(SCHEME, 'https://app.invalid/'));
+  if (!url) return false;
+  const { pathname, searchParams } = url;
+  if (!/test-updates\/?$/.test(pathname)) return false;
+  if (!(await isTestCode(searchParams.get('code')))) return false;
+  if (!updateService.isAvailable) return false;
+  try {
+    const leaves = searchParams.get('on') === '0';
+    updateService.setChannel(leaves ? null : TEST_CHANNEL);
+    if (await updateService.fetchNewerAsync()) await restartApp();
+  } catch {
+    // The channel is set; the next start finds what is there.
+  }
+  return true;
 }

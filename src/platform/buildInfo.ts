@@ -1,0 +1,10 @@
+import * as Application from 'expo-application';
+import { Platform } from 'react-native';
+
+import type { BuildInfo } from './buildInfo.types';
+
+export const buildInfo: BuildInfo = {
+  version: Application.nativeApplicationVersion,
+  buildNumber: Application.nativeBuildVersion,
+  system: `${Platform.OS} ${Platform.Version}`,
+};

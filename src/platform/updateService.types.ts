@@ -1,0 +1,14 @@
+/** Newer bundles of the application's script, published between releases. */
+export interface UpdateService {
+  isAvailable: boolean;
+  /** Null while the bundle runs that came with the build. */
+  runningUpdateId: string | null;
+  /** A newer bundle is on the phone and waits for the next start. */
+  isUpdatePending(): boolean;
+  /** Returns the function that ends the subscription. */
+  onUpdatePending(listener: () => void): () => void;
+  /** Brings a newer bundle onto the phone. True when there was one. */
+  fetchNewerAsync(): Promise<boolean>;
+  /** Null: the build's own channel. */
+  setChannel(channel: string | null): void;
+}
