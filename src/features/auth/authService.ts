@@ -3,6 +3,7 @@ import {
   isAuthRetryableFetchError,
 } from '@supabase/supabase-js';
 
+import { t } from '../../i18n';
 import {
   ACTIVE_SLOT,
   otherAccounts,
@@ -12,10 +13,9 @@ import { switchToSlot } from '../../services/accountSwitch';
 import { answerOf, ServerError } from '../../services/serverAnswer';
 import { supabase } from '../../services/supabase';
 import { restartApp } from '../../services/updates';
-import { AuthError, USERNAME_PATTERN, USERNAME_RULES } from './signInRules';
+import { AuthError, USERNAME_PATTERN } from './signInRules';
 import { wipeSlotLocalData } from './wipeSlot';
 
-const WRONG_CODE = 'That code is incorrect or has expired.';
 const WRONG_LOGIN = 'Incorrect username or password.';
 const MIN_PASSWORD = 10;
 const MAX_PASSWORD = 128;
@@ -58,7 +58,7 @@ export async function verifyPhoneCode(
     token: code.trim(),
     type: 'sms',
   });
-  if (error) throw failure(error, WRONG_CODE);
+  if (error) throw failure(error, t('verify', 'wrongCode'));
 }
 
 /** For an account that signs in with a password so far. */
@@ -76,7 +76,7 @@ export async function verifyLinkPhoneCode(
     token: code.trim(),
     type: 'phone_change',
   });
-  if (error) throw failure(error, WRONG_CODE);
+  if (error) throw failure(error, t('verify', 'wrongCode'));
 }
 
 export async function login({
@@ -102,7 +102,8 @@ export async function login({
 }
 
 function requireUsernameShape(username: string): void {
-  if (!USERNAME_PATTERN.test(username)) throw new AuthError(USERNAME_RULES);
+  if (!USERNAME_PATTERN.test(username))
+    throw new AuthError(t('username', 'rules'));
 }
 
 function requirePasswordShape({ length }: string): void {

@@ -1,3 +1,4 @@
+import { t } from '../../i18n';
 import { asciiDigits, digitsOf } from '../../utils/digits';
 
 /** Its message is the text to show. */
@@ -10,8 +11,6 @@ export class AuthError extends Error {
 
 export const USERNAME_PATTERN =
   /^(?!.*\.\.)(?!\.)(?!.*\.$)[A-Za-z0-9._]{3,27}$/;
-export const USERNAME_RULES =
-  'Usernames can use letters, numbers, periods and underscores (3-27 characters), and can’t start or end with a period or have two in a row.';
 
 const INTERNATIONAL = /^\+[1-9]\d{7,14}$/;
 /** A number written with "+" or "00" carries its own country code. */
@@ -24,9 +23,7 @@ export function toE164(countryCode: string, number: string): string {
     ? `+${national}`
     : `+${digitsOf(countryCode)}${national}`;
   if (!INTERNATIONAL.test(phone))
-    throw new AuthError(
-      'Enter a valid phone number, including the country code.',
-    );
+    throw new AuthError(t('login', 'incompletePhone'));
   return phone;
 }
 

@@ -16,6 +16,7 @@ export const signIn = {
     sendFailed: 'تعذّر إرسال الرمز. حاول مرة أخرى.',
     waitForCode: 'طلبت عدة رموز. يمكنك الحصول على رمز جديد بعد {{time}}.',
     invalidPhone: 'أدخل رقم هاتف صحيحًا.',
+    incompletePhone: 'أدخل رقم هاتف صحيحًا مع رمز البلد.',
     unknownDialCode: 'رمز البلد غير معروف',
     agreePrefix: 'بالمتابعة، فإنك توافق على ',
     termsOfUse: 'شروط الاستخدام',
@@ -38,6 +39,7 @@ export const signIn = {
     resend: 'إعادة إرسال الرمز',
     resendIn: 'إعادة إرسال الرمز بعد {{time}}',
     verifyFailed: 'تعذّر التحقق من الرمز.',
+    wrongCode: 'الرمز غير صحيح أو انتهت صلاحيته.',
     resendFailed: 'تعذّرت إعادة إرسال الرمز.',
   },
   profileSetup: {

@@ -14,6 +14,7 @@ export const signIn = {
     waitForCode:
       'You asked for several codes. You can get a new code in {{time}}.',
     invalidPhone: 'Enter a valid phone number.',
+    incompletePhone: 'Enter a valid phone number, including the country code.',
     unknownDialCode: 'Unknown country code',
     agreePrefix: 'By continuing, you agree to the ',
     termsOfUse: 'Terms of Use',
@@ -35,6 +36,7 @@ export const signIn = {
     resend: 'Resend code',
     resendIn: 'Resend code in {{time}}',
     verifyFailed: 'Could not verify the code.',
+    wrongCode: 'That code is incorrect or has expired.',
     resendFailed: 'Could not resend the code.',
   },
   profileSetup: {
