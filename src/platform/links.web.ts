@@ -1,0 +1,10 @@
+import type { Links } from './links.types';
+
+export const links: Links = {
+  async openAsync(url) {
+    // A browser knows no application for our scheme: the page itself is it.
+    const [, ownPath] = /^ovuwendral:\/\/(.*)/i.exec(url) ?? [];
+    if (ownPath !== undefined) window.location.assign(`/${ownPath}`);
+    else window.open(url, '_blank', 'noopener');
+  },
+};
