@@ -130,9 +130,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     isInitializing: true,
 
     async initialize() {
-      const session =
-        (await readSavedSession()) ??
-        (await supabase.auth.getSession()).data.session;
+      const session = await readSavedSession();
       const profile = session && readOwnProfile(session.user.id);
       set({
         session,

@@ -1,0 +1,1 @@
+export { becomeOnlyWindow } from './onlyWindow.ts';

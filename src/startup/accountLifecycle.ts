@@ -1,0 +1,70 @@
+import { useAuthStore } from '../services/authStore';
+import { startAccountServices } from './accountServices';
+import { prepareLocalAccount } from './localAccount';
+import { useStartupStore } from './startupStore';
+
+/** One after another: the next user's data mustn't meet the last one's. */
+let preparation: Promise<void> = Promise.resolve();
+
+const signedInUser = () => useAuthStore.getState().session?.user.id ?? null;
+
+function prepare(userId: string): void {
+  preparation = preparation.then(async () => {
+    const { preparedFor } = useStartupStore.getState();
+    if (signedInUser() !== userId || preparedFor === userId) return;
+    try {
+      await prepareLocalAccount(userId);
+      if (signedInUser() === userId)
+        useStartupStore.setState({ preparedFor: userId });
+    } catch (error) {
+      console.error('[Root] Account isolation failed:', error);
+      useStartupStore.setState({ failedFor: userId });
+    }
+  });
+}
+
+/**
+ * Prepares the slot for whoever signs in and keeps their services running until
+ * they sign out, or until the returned function is called.
+ */
+export function followAccount(): () => void {
+  let running: { userId: string; stop: () => void } | null = null;
+
+  function stopServices() {
+    const stopping = running;
+    running = null;
+    stopping?.stop();
+  }
+
+  function settle() {
+    const { booted, preparedFor, failedFor } = useStartupStore.getState();
+    const userId = signedInUser();
+    if (running && running.userId !== userId) stopServices();
+    if (!booted) return;
+    if (userId === null) {
+      // The next sign-in finds another file, also when it is the same person's.
+      if (preparedFor !== null || failedFor !== null)
+        useStartupStore.setState({ preparedFor: null, failedFor: null });
+    } else if (preparedFor === userId) {
+      if (running) return;
+      // Before they start: one may change a store and bring us here again.
+      running = { userId, stop: () => undefined };
+      running.stop = startAccountServices(userId);
+    } else if (failedFor !== userId) {
+      prepare(userId);
+    }
+  }
+
+  const unsubscribe = [
+    useAuthStore.subscribe(settle),
+    useStartupStore.subscribe(settle),
+  ];
+  settle();
+  return () => {
+    unsubscribe.forEach((stop) => stop());
+    stopServices();
+  };
+}
+
+export const retryPreparation = () =>
+  useStartupStore.setState({ failedFor: null });

@@ -1,0 +1,35 @@
+import {
+  allowDatabaseAfterWipe,
+  invalidateDatabaseHandle,
+} from '../database/client';
+import {
+  emptyDatabase,
+  readLocalOwner,
+  recordLocalOwner,
+} from '../database/dao/localAccountDao';
+import { deleteAccountSecureItems } from '../services/accountSecureStore';
+import { ACTIVE_SLOT } from '../services/accountSlots';
+
+/** What else the former owner of the slot has left on this phone. */
+const leftovers: (() => void | Promise<void>)[] = [
+  () => deleteAccountSecureItems(ACTIVE_SLOT),
+];
+
+async function isolateLocalAccount(userId: string): Promise<void> {
+  if ((await readLocalOwner()) === userId) return;
+  await emptyDatabase();
+  for (const clear of leftovers) await clear();
+  // Last: a preparation that is cut short begins again at the next start.
+  await recordLocalOwner(userId);
+}
+
+/** Makes the slot's data belong to this user, and empties it of anybody else's. */
+export async function prepareLocalAccount(userId: string): Promise<void> {
+  allowDatabaseAfterWipe();
+  try {
+    await isolateLocalAccount(userId);
+  } catch (error) {
+    if (!invalidateDatabaseHandle(error)) throw error;
+    await isolateLocalAccount(userId);
+  }
+}
