@@ -8,18 +8,36 @@ import type {
 
 type Direction = 'ltr' | 'rtl';
 
-/** Decided once for the life of the page, as on a phone. */
-let direction: Direction | undefined;
+const STORED = 'layout-direction';
+
+/**
+ * Known before anything else loads, as on a phone, since styles are made while
+ * modules load: from the last visit, on the first one from the browser.
+ */
+let direction: Direction = /^(rtl|ar\b)/.test(
+  localStorage.getItem(STORED) ?? navigator.language,
+)
+  ? 'rtl'
+  : 'ltr';
+let settled = false;
 let redrawRoot = () => {};
+
+/** Dialogs hang on the page itself, outside the root. */
+const turnPage = () => {
+  document.documentElement.dir = direction;
+};
+turnPage();
 
 export const layoutDirection: LayoutDirection = {
   isRtl: () => direction === 'rtl',
   follow: (language, rtl) => {
+    const wanted = rtl ? 'rtl' : 'ltr';
+    localStorage.setItem(STORED, wanted);
     document.documentElement.lang = language;
-    if (direction) return;
-    direction = rtl ? 'rtl' : 'ltr';
-    // Dialogs hang on the page itself, outside the root.
-    document.documentElement.dir = direction;
+    if (settled) return;
+    settled = true;
+    direction = wanted;
+    turnPage();
     redrawRoot();
   },
 };
@@ -32,7 +50,7 @@ function subscribe(listener: () => void) {
 }
 
 export const DirectionRoot: DirectionRootType = ({ children }) => {
-  const dir = useSyncExternalStore(subscribe, () => direction ?? 'ltr');
+  const dir = useSyncExternalStore(subscribe, () => direction);
   // Spread, because only the browser's View knows this property.
   const directed = { dir };
   return (
