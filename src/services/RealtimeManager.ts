@@ -1,0 +1,342 @@
+import type { RealtimeChannel } from '@supabase/supabase-js';
+
+import { appState } from '../platform/appState';
+import {
+  leaveAllPresence,
+  subscribeToPresence,
+  type PresenceHandle,
+  type PresenceHandlers,
+} from './presenceChannels';
+import {
+  INBOX_EVENTS,
+  routeOf,
+  type InboxEventName,
+  type RealtimeEvent,
+  type RealtimeRow,
+} from './realtimeEvents';
+import { deliveryDelay, reportSlow } from './slowReports';
+import { supabase } from './supabase';
+
+export type { PresenceHandle } from './presenceChannels';
+export type { RealtimeEvent, RealtimeRow } from './realtimeEvents';
+
+const JOIN_WAIT_MS = 8_000;
+const SLOW_RECEIVE_MS = 5_000;
+
+/**
+ * `inbox`: the account's private channel brings everything.
+ * `legacy`: it can't be joined; feeds of table changes stand in for it and
+ * bring what chats and the chat list need, but no inbox events.
+ */
+export type RealtimeMode = 'connecting' | 'inbox' | 'legacy';
+
+type EventHandler = (event: RealtimeEvent) => void;
+type PayloadHandler = (payload: RealtimeRow) => void;
+type Unsubscribe = () => void;
+
+type TableChange = {
+  eventType: 'INSERT' | 'UPDATE' | 'DELETE';
+  new: RealtimeRow;
+  old: RealtimeRow;
+};
+
+/** The new row, or the old one of a deletion. Null when neither was sent. */
+function changedRow(change: TableChange): RealtimeRow | null {
+  const row = change.eventType === 'DELETE' ? change.old : change.new;
+  return Object.keys(row).length > 0 ? row : null;
+}
+
+/** Calls a copy: a handler may add or remove others. */
+function tell<Value>(
+  handlers: Set<(value: Value) => void> | undefined,
+  value: Value,
+): void {
+  for (const handler of [...(handlers ?? [])]) handler(value);
+}
+
+/** The set under the key, made when it is missing. */
+function setOf<Key, Item>(sets: Map<Key, Set<Item>>, key: Key): Set<Item> {
+  const known = sets.get(key);
+  if (known) return known;
+  const made = new Set<Item>();
+  sets.set(key, made);
+  return made;
+}
+
+class RealtimeManagerImpl {
+  private inboxUserId: string | null = null;
+  private inboxChannel: RealtimeChannel | null = null;
+  private inboxJoinTimer: ReturnType<typeof setTimeout> | undefined;
+  private mode: RealtimeMode = 'connecting';
+  private legacyAccountChannel: RealtimeChannel | null = null;
+  private readonly legacyConversationChannels = new Map<
+    string,
+    RealtimeChannel
+  >();
+  private readonly modeListeners = new Set<(mode: RealtimeMode) => void>();
+  private readonly joinListeners = new Set<() => void>();
+  private readonly accountHandlers = new Set<EventHandler>();
+  private readonly conversationHandlers = new Map<string, Set<EventHandler>>();
+  private readonly eventListeners = new Map<
+    InboxEventName,
+    Set<PayloadHandler>
+  >();
+
+  isInboxActive(): boolean {
+    return this.mode === 'inbox';
+  }
+
+  isConversationWatched(conversationId: string): boolean {
+    return this.conversationHandlers.has(conversationId);
+  }
+
+  onModeChange(listener: (mode: RealtimeMode) => void): Unsubscribe {
+    this.modeListeners.add(listener);
+    return () => this.modeListeners.delete(listener);
+  }
+
+  /**
+   * Called each time that events begin to flow: the inbox or its stand-in
+   * joined, for the first time or after a break. What was sent before is not
+   * sent again, so this is the moment to catch up.
+   */
+  onJoined(listener: () => void): Unsubscribe {
+    this.joinListeners.add(listener);
+    return () => this.joinListeners.delete(listener);
+  }
+
+  subscribeToInboxEvent(
+    name: InboxEventName,
+    handler: PayloadHandler,
+  ): Unsubscribe {
+    setOf(this.eventListeners, name).add(handler);
+    return () => this.eventListeners.get(name)?.delete(handler);
+  }
+
+  start(userId: string): void {
+    if (this.inboxUserId === userId && this.inboxChannel) return;
+    this.stopInbox();
+    this.inboxUserId = userId;
+    this.setMode('connecting');
+
+    const channel = supabase.channel(`inbox:${userId}`, {
+      config: { private: true },
+    });
+    this.inboxChannel = channel;
+    for (const name of INBOX_EVENTS)
+      channel.on('broadcast', { event: name }, ({ payload }) =>
+        this.route(name, (payload ?? {}) as RealtimeRow),
+      );
+    this.inboxJoinTimer = setTimeout(() => {
+      if (this.mode === 'connecting') this.useLegacy();
+    }, JOIN_WAIT_MS);
+    void this.joinInbox(channel);
+  }
+
+  subscribeToAccount(userId: string, handler: EventHandler): Unsubscribe {
+    this.start(userId);
+    this.accountHandlers.add(handler);
+    if (this.mode === 'legacy') this.ensureLegacyAccount();
+    return () => {
+      this.accountHandlers.delete(handler);
+      if (this.accountHandlers.size === 0) this.stopLegacyAccount();
+    };
+  }
+
+  subscribeToConversation(
+    conversationId: string,
+    handler: EventHandler,
+  ): Unsubscribe {
+    setOf(this.conversationHandlers, conversationId).add(handler);
+    if (this.mode === 'legacy') this.ensureLegacyConversation(conversationId);
+    return () => {
+      const handlers = this.conversationHandlers.get(conversationId);
+      handlers?.delete(handler);
+      if (handlers?.size !== 0) return;
+      this.conversationHandlers.delete(conversationId);
+      this.stopLegacyConversation(conversationId);
+    };
+  }
+
+  subscribeToPresence(
+    conversationId: string,
+    userId: string,
+    handlers: PresenceHandlers,
+  ): PresenceHandle {
+    return subscribeToPresence(conversationId, userId, handlers);
+  }
+
+  /** The sign-out. Only those who follow the mode or joins stay subscribed. */
+  teardownAll(): void {
+    this.stopInbox();
+    this.stopLegacy();
+    this.accountHandlers.clear();
+    this.conversationHandlers.clear();
+    this.eventListeners.clear();
+    this.setMode('connecting');
+    leaveAllPresence();
+  }
+
+  private async joinInbox(channel: RealtimeChannel): Promise<void> {
+    // A private channel is refused without the sign-in, which the client may
+    // still be reading from storage.
+    await supabase.realtime.setAuth().catch(() => undefined);
+    if (this.inboxChannel !== channel) return;
+    channel.subscribe((status) => {
+      if (this.inboxChannel !== channel) return;
+      if (status === 'SUBSCRIBED') {
+        clearTimeout(this.inboxJoinTimer);
+        this.setMode('inbox');
+        this.stopLegacy();
+        tell(this.joinListeners, undefined);
+      } else if (status !== 'CLOSED' && this.mode !== 'inbox') {
+        this.useLegacy();
+      }
+    });
+  }
+
+  private route(name: InboxEventName, payload: RealtimeRow): void {
+    if (name === 'message_insert') this.reportLateMessage(payload);
+    const { account, conversation } = routeOf(name, payload);
+    if (account) this.emitAccount(account);
+    if (conversation)
+      this.emitConversation(conversation.id, conversation.event);
+    tell(this.eventListeners.get(name), payload);
+  }
+
+  private reportLateMessage({ sender_id, created_at }: RealtimeRow): void {
+    if (sender_id === this.inboxUserId || appState.current() !== 'active')
+      return;
+    const delay = deliveryDelay(String(created_at));
+    if (delay !== null)
+      reportSlow('receive', delay, SLOW_RECEIVE_MS, this.mode);
+  }
+
+  private emitAccount(event: RealtimeEvent): void {
+    tell(this.accountHandlers, event);
+  }
+
+  private emitConversation(conversationId: unknown, event: RealtimeEvent) {
+    if (typeof conversationId === 'string')
+      tell(this.conversationHandlers.get(conversationId), event);
+  }
+
+  private setMode(mode: RealtimeMode): void {
+    if (this.mode === mode) return;
+    this.mode = mode;
+    tell(this.modeListeners, mode);
+  }
+
+  private useLegacy(): void {
+    this.setMode('legacy');
+    if (this.accountHandlers.size > 0) this.ensureLegacyAccount();
+    for (const conversationId of this.conversationHandlers.keys())
+      this.ensureLegacyConversation(conversationId);
+  }
+
+  private ensureLegacyAccount(): void {
+    if (this.legacyAccountChannel || !this.inboxUserId) return;
+    const feed = this.changeFeed(`account-changes:${this.inboxUserId}`);
+    for (const [table, prefix] of [
+      ['messages', 'message'],
+      ['conversations', 'conversation'],
+    ] as const) {
+      feed.listen('INSERT', { table }, (row) =>
+        this.emitAccount({ type: `${prefix}_insert`, row }),
+      );
+      feed.listen('UPDATE', { table }, (row) =>
+        this.emitAccount({ type: `${prefix}_update`, row }),
+      );
+    }
+    feed.listen(
+      '*',
+      {
+        table: 'conversation_members',
+        filter: `user_id=eq.${this.inboxUserId}`,
+      },
+      (row) => this.emitAccount({ type: 'membership_change', row }),
+    );
+    this.legacyAccountChannel = feed.join();
+  }
+
+  private ensureLegacyConversation(conversationId: string): void {
+    if (this.legacyConversationChannels.has(conversationId)) return;
+    const feed = this.changeFeed(`conversation-changes:${conversationId}`);
+    const filter = `conversation_id=eq.${conversationId}`;
+    const emit = (event: RealtimeEvent) =>
+      this.emitConversation(conversationId, event);
+    feed.listen('INSERT', { table: 'messages', filter }, (row) =>
+      emit({ type: 'message_insert', row }),
+    );
+    feed.listen('UPDATE', { table: 'messages', filter }, (row) =>
+      emit({ type: 'message_update', row }),
+    );
+    feed.listen('*', { table: 'message_receipts', filter }, (row) =>
+      emit({ type: 'receipt', row }),
+    );
+    for (const eventKind of ['INSERT', 'DELETE'] as const)
+      feed.listen(eventKind, { table: 'message_reactions', filter }, (row) =>
+        emit({ type: 'reaction', row, eventKind }),
+      );
+    feed.listen('INSERT', { table: 'attachments', filter }, (row) =>
+      emit({ type: 'attachment', row }),
+    );
+    this.legacyConversationChannels.set(conversationId, feed.join());
+  }
+
+  /** An ordinary channel that carries changes of tables. */
+  private changeFeed(name: string) {
+    const channel = supabase.channel(name, {
+      // Joined means that changes flow, not just that the server answered.
+      config: { postgres_changes_options: { wait: true } },
+    });
+    return {
+      listen(
+        event: '*' | 'INSERT' | 'UPDATE' | 'DELETE',
+        source: { table: string; filter?: string },
+        handler: PayloadHandler,
+      ): void {
+        const onChange = (change: TableChange) => {
+          const row = changedRow(change);
+          if (row) handler(row);
+        };
+        // The client types each event name on its own, not their union.
+        const options = { event: event as '*', schema: 'public', ...source };
+        channel.on<RealtimeRow>('postgres_changes', options, onChange);
+      },
+      join: () =>
+        channel.subscribe((status) => {
+          if (status === 'SUBSCRIBED') tell(this.joinListeners, undefined);
+        }),
+    };
+  }
+
+  private stopInbox(): void {
+    clearTimeout(this.inboxJoinTimer);
+    const channel = this.inboxChannel;
+    this.inboxChannel = null;
+    this.inboxUserId = null;
+    if (channel) void supabase.removeChannel(channel);
+  }
+
+  private stopLegacy(): void {
+    this.stopLegacyAccount();
+    for (const conversationId of [...this.legacyConversationChannels.keys()])
+      this.stopLegacyConversation(conversationId);
+  }
+
+  private stopLegacyAccount(): void {
+    const channel = this.legacyAccountChannel;
+    this.legacyAccountChannel = null;
+    if (channel) void supabase.removeChannel(channel);
+  }
+
+  private stopLegacyConversation(conversationId: string): void {
+    const channel = this.legacyConversationChannels.get(conversationId);
+    this.legacyConversationChannels.delete(conversationId);
+    if (channel) void supabase.removeChannel(channel);
+  }
+}
+
+/** The one place that listens to the server for the signed-in account. */
+export const RealtimeManager = new RealtimeManagerImpl();

@@ -1,0 +1,97 @@
+/** What the server broadcasts on an account's private inbox. */
+export const INBOX_EVENTS = [
+  'message_insert',
+  'message_update',
+  'conversation_insert',
+  'conversation_update',
+  'membership_change',
+  'receipt',
+  'reaction',
+  'attachment',
+  'status_ping',
+  'key_request',
+  'session_key',
+  'view_once_opened',
+  'device_revoked',
+  'todo',
+  'media_request',
+] as const;
+
+export type InboxEventName = (typeof INBOX_EVENTS)[number];
+
+/** A row or payload as the server sent it; whoever takes it checks it. */
+export type RealtimeRow = Record<string, unknown>;
+
+/** What the chat list and open chats hear. */
+export type RealtimeEvent =
+  | { type: 'reaction'; row: RealtimeRow; eventKind: 'INSERT' | 'DELETE' }
+  | {
+      type:
+        | 'message_insert'
+        | 'message_update'
+        | 'conversation_insert'
+        | 'conversation_update'
+        | 'membership_change'
+        | 'device_revoked'
+        | 'receipt'
+        | 'attachment';
+      row: RealtimeRow;
+    };
+
+/** Whom an inbox broadcast concerns, beside those who listen to its name. */
+export type Route = {
+  account?: RealtimeEvent;
+  conversation?: { id: unknown; event: RealtimeEvent };
+};
+
+const isRow = (value: unknown): value is RealtimeRow =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+export function routeOf(name: InboxEventName, payload: RealtimeRow): Route {
+  switch (name) {
+    case 'message_insert':
+    case 'message_update': {
+      const event = { type: name, row: payload };
+      return {
+        account: event,
+        conversation: { id: payload.conversation_id, event },
+      };
+    }
+    case 'conversation_insert':
+    case 'conversation_update':
+    case 'device_revoked':
+      return { account: { type: name, row: payload } };
+    case 'membership_change':
+      return {
+        account: {
+          type: name,
+          row: isRow(payload.row) ? payload.row : payload,
+        },
+      };
+    case 'receipt':
+    case 'attachment':
+      return {
+        conversation: {
+          id: payload.conversation_id,
+          event: { type: name, row: payload },
+        },
+      };
+    case 'reaction': {
+      if (!isRow(payload.row)) return {};
+      const eventKind = payload.op === 'DELETE' ? 'DELETE' : 'INSERT';
+      return {
+        conversation: {
+          id: payload.row.conversation_id,
+          event: { type: name, row: payload.row, eventKind },
+        },
+      };
+    }
+    case 'status_ping':
+    case 'key_request':
+    case 'session_key':
+    case 'view_once_opened':
+    case 'todo':
+    case 'media_request':
+      return {};
+  }
+}
