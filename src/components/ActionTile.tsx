@@ -1,0 +1,82 @@
+import { StyleSheet, Text, View } from 'react-native';
+
+import type { IconName } from '../theme/iconName';
+import { tint } from '../theme/themes';
+import { useTheme } from '../theme/ThemeProvider';
+import { shadows, typography } from '../theme/tokens';
+import { Icon } from './Icon';
+import { Pressable } from './Pressable';
+
+type Props = {
+  icon: IconName;
+  label: string;
+  color: string;
+  disabled?: boolean;
+  onPress?: () => void;
+  testID?: string;
+};
+
+/** One of a few actions in a row, such as those under a person's picture. */
+export function ActionTile({
+  icon,
+  label,
+  color,
+  disabled = false,
+  onPress,
+  testID,
+}: Props) {
+  const theme = useTheme();
+  return (
+    <Pressable
+      testID={testID}
+      aria-label={label}
+      disabled={disabled}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.tile,
+        shadows.subtle,
+        { backgroundColor: pressed ? theme.selected : theme.surface },
+        disabled && styles.disabled,
+      ]}
+    >
+      <View style={[styles.disc, { backgroundColor: tint(color, 0.1) }]}>
+        <Icon
+          name={icon}
+          size={21}
+          color={disabled ? theme.textSecondary : color}
+        />
+      </View>
+      <Text
+        numberOfLines={1}
+        adjustsFontSizeToFit
+        minimumFontScale={0.8}
+        style={[
+          styles.label,
+          { color: theme.textPrimary, fontSize: typography.sizeXs },
+        ]}
+      >
+        {label}
+      </Text>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  tile: {
+    width: 78,
+    borderRadius: 18,
+    alignItems: 'center',
+    gap: 6,
+    paddingVertical: 10,
+    paddingHorizontal: 4,
+  },
+  disabled: { opacity: 0.45 },
+  disc: {
+    width: 40,
+    height: 40,
+    borderRadius: 20,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  label: { fontWeight: '700', textAlign: 'center' },
+});

@@ -1,0 +1,187 @@
+import { LinearGradient } from 'expo-linear-gradient';
+import {
+  ActivityIndicator,
+  StyleSheet,
+  Text,
+  View,
+  type StyleProp,
+  type ViewStyle,
+} from 'react-native';
+
+import type { Theme } from '../theme/themes';
+import { useTheme } from '../theme/ThemeProvider';
+import {
+  letterSpacing,
+  palette,
+  radius,
+  shadows,
+  spacing,
+  typography,
+} from '../theme/tokens';
+import { AnimatedPressable } from './AnimatedPressable';
+import { Icon } from './Icon';
+import type { PressableProps } from './Pressable';
+
+type Variant = 'primary' | 'outline' | 'danger' | 'gradient' | 'ghost';
+type Size = 'sm' | 'md' | 'lg';
+
+type Props = Omit<PressableProps, 'children' | 'style' | 'disabled'> & {
+  label: string;
+  variant?: Variant;
+  size?: Size;
+  isLoading?: boolean;
+  disabled?: boolean;
+  /** A round arrow at the end, for the step that leads on. */
+  trailingArrow?: boolean;
+  haptic?: boolean;
+  /** Margins, width and place. */
+  style?: StyleProp<ViewStyle>;
+};
+
+const sizes = {
+  sm: { minHeight: 36, paddingVertical: spacing.xs, reach: 6 },
+  md: { minHeight: 46, paddingVertical: spacing.sm, reach: 1 },
+  lg: { minHeight: 52, paddingVertical: spacing.md, reach: 0 },
+};
+
+const DANGER_PRESSED = '#C92A2E';
+
+type Colors = { fill?: string; pressed?: string; label: string };
+
+function colorsOf(variant: Variant, theme: Theme, disabled: boolean): Colors {
+  switch (variant) {
+    case 'primary':
+    case 'gradient':
+      return disabled
+        ? { fill: theme.brandDisabled, label: theme.brandDisabledText }
+        : {
+            fill: theme.brand,
+            pressed: theme.brandPressed,
+            label: theme.textInverse,
+          };
+    case 'danger':
+      return {
+        fill: theme.danger,
+        pressed: disabled ? undefined : DANGER_PRESSED,
+        label: theme.textInverse,
+      };
+    case 'outline':
+      return { label: theme.brand };
+    case 'ghost':
+      return { label: theme.textPrimary };
+  }
+}
+
+/** The main action of a screen or sheet. */
+export function Button({
+  label,
+  variant = 'primary',
+  size = 'md',
+  isLoading = false,
+  disabled = false,
+  trailingArrow = false,
+  style,
+  ...props
+}: Props) {
+  const theme = useTheme();
+  const idle = disabled || isLoading;
+  // A button at work keeps its look; only one that can't be used fades.
+  const colors = colorsOf(variant, theme, disabled && !isLoading);
+  const raised = variant === 'primary' || variant === 'gradient';
+  const { reach, ...measures } = sizes[size];
+
+  return (
+    <AnimatedPressable
+      aria-busy={isLoading}
+      reach={[0, reach]}
+      {...props}
+      disabled={idle}
+      containerStyle={style}
+      style={({ pressed }) => [
+        styles.pill,
+        measures,
+        { backgroundColor: (pressed && colors.pressed) || colors.fill },
+        variant === 'outline' && [styles.outline, { borderColor: theme.brand }],
+        (variant === 'danger' || (raised && !(disabled && !isLoading))) &&
+          shadows.medium,
+        idle && variant !== 'primary' && styles.faded,
+      ]}
+    >
+      {variant === 'gradient' && !idle && (
+        <LinearGradient
+          colors={palette.gradient}
+          start={{ x: 0, y: 0 }}
+          end={{ x: 1, y: 0 }}
+          style={[StyleSheet.absoluteFill, styles.gradient]}
+        />
+      )}
+      {/* The label stays in place while at work, so that the width does. */}
+      <Text
+        numberOfLines={1}
+        style={[
+          styles.label,
+          {
+            color: colors.label,
+            fontSize: size === 'sm' ? typography.sizeSm : typography.sizeMd,
+          },
+          trailingArrow && styles.besideArrow,
+          isLoading && styles.hidden,
+        ]}
+      >
+        {label}
+      </Text>
+      {isLoading && (
+        <View style={[StyleSheet.absoluteFill, styles.centred]}>
+          <ActivityIndicator
+            size="small"
+            color={variant === 'ghost' ? theme.brand : colors.label}
+          />
+        </View>
+      )}
+      {trailingArrow && !isLoading && (
+        <View style={[styles.arrow, { backgroundColor: theme.textInverse }]}>
+          <Icon
+            name="arrow-forward"
+            size={19}
+            color={disabled ? theme.brandDisabledText : theme.brand}
+          />
+        </View>
+      )}
+    </AnimatedPressable>
+  );
+}
+
+const ARROW = 38;
+
+const styles = StyleSheet.create({
+  pill: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radius.pill,
+    paddingHorizontal: spacing.xl,
+  },
+  outline: { borderWidth: 1.5 },
+  gradient: { borderRadius: radius.pill },
+  faded: { opacity: 0.45 },
+  label: {
+    fontWeight: typography.weightBold,
+    letterSpacing: letterSpacing(0.3),
+    textAlign: 'center',
+  },
+  hidden: { opacity: 0 },
+  centred: { alignItems: 'center', justifyContent: 'center' },
+  besideArrow: { marginHorizontal: ARROW - spacing.md },
+  arrow: {
+    position: 'absolute',
+    end: 7,
+    top: '50%',
+    marginTop: -ARROW / 2,
+    width: ARROW,
+    height: ARROW,
+    borderRadius: ARROW / 2,
+    alignItems: 'center',
+    justifyContent: 'center',
+    pointerEvents: 'none',
+  },
+});

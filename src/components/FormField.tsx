@@ -1,0 +1,143 @@
+import { useState, type ReactNode, type Ref } from 'react';
+import {
+  StyleSheet,
+  Text,
+  TextInput,
+  View,
+  type TextInputProps,
+} from 'react-native';
+
+import type { IconName } from '../theme/iconName';
+import { useTheme } from '../theme/ThemeProvider';
+import {
+  letterSpacing,
+  radius,
+  spacing,
+  typeStyles,
+  typography,
+} from '../theme/tokens';
+import { Icon } from './Icon';
+
+type Props = TextInputProps & {
+  ref?: Ref<TextInput>;
+  label: string;
+  icon: IconName;
+  helper?: string;
+  /** Takes the helper's place. */
+  error?: string;
+  /** At the end of the field: a button or a mark. */
+  right?: ReactNode;
+};
+
+export function FormField({
+  label,
+  icon,
+  helper,
+  error,
+  right,
+  onFocus,
+  onBlur,
+  style,
+  ...field
+}: Props) {
+  const theme = useTheme();
+  const [focused, setFocused] = useState(false);
+  const line = error || helper;
+  return (
+    <View>
+      <Text
+        aria-hidden
+        style={[
+          styles.label,
+          {
+            color: error ? theme.danger : theme.textSecondary,
+            fontSize: typography.sizeXs,
+          },
+        ]}
+      >
+        {label}
+      </Text>
+      <View
+        style={[
+          styles.box,
+          {
+            backgroundColor: theme.surface,
+            borderColor: error
+              ? theme.danger
+              : focused
+                ? theme.brand
+                : theme.border,
+          },
+        ]}
+      >
+        <Icon
+          name={icon}
+          size={19}
+          color={focused ? theme.brand : theme.textSecondary}
+        />
+        <TextInput
+          aria-label={label}
+          {...field}
+          placeholderTextColor={theme.textTertiary}
+          underlineColorAndroid="transparent"
+          onFocus={(event) => {
+            setFocused(true);
+            onFocus?.(event);
+          }}
+          onBlur={(event) => {
+            setFocused(false);
+            onBlur?.(event);
+          }}
+          style={[
+            typeStyles.input,
+            styles.field,
+            { color: theme.textPrimary },
+            style,
+          ]}
+        />
+        {right}
+      </View>
+      {line && (
+        <Text
+          aria-live="polite"
+          style={[
+            styles.line,
+            {
+              color: error ? theme.danger : theme.textSecondary,
+              fontSize: typography.sizeXs,
+            },
+          ]}
+        >
+          {line}
+        </Text>
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  label: {
+    fontWeight: typography.weightSemibold,
+    letterSpacing: letterSpacing(0.35),
+    marginBottom: 6,
+    marginStart: 2,
+  },
+  box: {
+    minHeight: 50,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    paddingHorizontal: spacing.md,
+    borderWidth: 1.5,
+    borderRadius: radius.md,
+  },
+  field: {
+    flex: 1,
+    alignSelf: 'stretch',
+    minWidth: 0,
+    minHeight: 44,
+    paddingVertical: 0,
+    outlineWidth: 0,
+  },
+  line: { marginTop: 6, marginStart: 2, lineHeight: 17 },
+});

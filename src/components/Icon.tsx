@@ -1,0 +1,29 @@
+import Ionicons from '@expo/vector-icons/Ionicons';
+import type { StyleProp, TextStyle } from 'react-native';
+
+import { layoutDirection } from '../platform/layoutDirection';
+import type { IconName } from '../theme/iconName';
+
+const ONWARDS_OR_BACK = /^((?:arrow|chevron|caret)-)(forward|back)\b/;
+
+/** "Forward" points where reading goes, also from right to left. */
+function directed(name: IconName): IconName {
+  if (!layoutDirection.isRtl()) return name;
+  return name.replace(
+    ONWARDS_OR_BACK,
+    (_, kind: string, way: string) =>
+      kind + (way === 'forward' ? 'back' : 'forward'),
+  ) as IconName; // Each of these icons has its counterpart.
+}
+
+type Props = {
+  name: IconName;
+  size: number;
+  color: string;
+  style?: StyleProp<TextStyle>;
+};
+
+/** Says nothing to screen readers: what it stands in has the label. */
+export function Icon({ name, ...look }: Props) {
+  return <Ionicons aria-hidden name={directed(name)} {...look} />;
+}

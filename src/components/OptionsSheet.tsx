@@ -1,0 +1,70 @@
+import { StyleSheet, Text } from 'react-native';
+
+import type { IconName } from '../theme/iconName';
+import { useTheme } from '../theme/ThemeProvider';
+import { spacing } from '../theme/tokens';
+import { Sheet } from './Sheet';
+import { SheetRow } from './SheetRow';
+
+export type SheetOption<Key extends string = string> = {
+  key: Key;
+  label: string;
+  icon?: IconName;
+  destructive?: boolean;
+};
+
+type Props<Key extends string> = {
+  visible: boolean;
+  title?: string;
+  options: readonly SheetOption<Key>[];
+  /** Called after `onClose`. */
+  onSelect: (key: Key) => void;
+  onClose: () => void;
+};
+
+/** What can be done with something, as a list to choose from. */
+export function OptionsSheet<Key extends string>({
+  visible,
+  title,
+  options,
+  onSelect,
+  onClose,
+}: Props<Key>) {
+  const theme = useTheme();
+  return (
+    <Sheet
+      visible={visible}
+      onClose={onClose}
+      header={
+        title && (
+          <Text
+            role="heading"
+            numberOfLines={2}
+            style={[styles.title, { color: theme.textSecondary }]}
+          >
+            {title}
+          </Text>
+        )
+      }
+    >
+      {options.map(({ key, ...option }) => (
+        <SheetRow
+          key={key}
+          {...option}
+          onPress={() => {
+            onClose();
+            onSelect(key);
+          }}
+        />
+      ))}
+    </Sheet>
+  );
+}
+
+const styles = StyleSheet.create({
+  title: {
+    fontSize: 13,
+    fontWeight: '700',
+    paddingHorizontal: spacing.xl,
+  },
+});

@@ -1,0 +1,140 @@
+import { memo, useEffect, useState, type ReactNode } from 'react';
+import {
+  Modal,
+  Pressable as Backdrop,
+  StyleSheet,
+  useWindowDimensions,
+} from 'react-native';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
+import Animated, {
+  Easing,
+  interpolate,
+  useAnimatedStyle,
+  useSharedValue,
+  withTiming,
+} from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+
+import { t } from '../i18n';
+import { useTheme } from '../theme/ThemeProvider';
+import { motion } from '../theme/tokens';
+import { useReducedMotion } from './useReducedMotion';
+
+type Props = {
+  visible: boolean;
+  /** The back button, Escape, or a tap beside the content. */
+  onDismiss: () => void;
+  /** Off for what needs an answer and not a stray tap. */
+  dismissBeside?: boolean;
+  /** The content rises from the bottom, or grows in the middle. */
+  from: 'bottom' | 'middle';
+  children: ReactNode;
+};
+
+/** Leaves what was last seen in place while it goes away. */
+const Lingering = memo(
+  ({ children }: { children: ReactNode; visible: boolean }) => children,
+  (_, next) => !next.visible,
+);
+Lingering.displayName = 'Lingering';
+
+/** Dims the screen and shows something over it. */
+export function Overlay({
+  visible,
+  onDismiss,
+  dismissBeside = true,
+  from,
+  children,
+}: Props) {
+  const theme = useTheme();
+  const { height } = useWindowDimensions();
+  const reducedMotion = useReducedMotion();
+  const [mounted, setMounted] = useState(visible);
+  if (visible && !mounted) setMounted(true);
+
+  const shown = useSharedValue(0);
+  useEffect(() => {
+    const target = visible ? 1 : 0;
+    const duration = reducedMotion
+      ? 0
+      : visible
+        ? motion.standard
+        : motion.quick;
+    const easing = visible ? Easing.out(Easing.cubic) : Easing.in(Easing.quad);
+    shown.set(
+      withTiming(target, { duration, easing }, (finished) => {
+        if (finished && target === 0) scheduleOnRN(setMounted, false);
+      }),
+    );
+  }, [visible, reducedMotion, shown]);
+
+  const dimmed = useAnimatedStyle(() => ({ opacity: shown.get() }));
+  const arriving = useAnimatedStyle(() =>
+    from === 'bottom'
+      ? {
+          transform: [
+            { translateY: interpolate(shown.get(), [0, 1], [height * 0.5, 0]) },
+          ],
+        }
+      : {
+          opacity: shown.get(),
+          transform: [{ scale: interpolate(shown.get(), [0, 1], [0.94, 1]) }],
+        },
+  );
+
+  return (
+    <Modal
+      visible={mounted}
+      transparent
+      statusBarTranslucent
+      navigationBarTranslucent
+      animationType="none"
+      onRequestClose={onDismiss}
+    >
+      <GestureHandlerRootView style={styles.fill}>
+        <Animated.View
+          style={[
+            StyleSheet.absoluteFill,
+            { backgroundColor: theme.overlay },
+            dimmed,
+          ]}
+        >
+          {dismissBeside && (
+            <Backdrop
+              role="button"
+              aria-label={t('callSheet', 'close')}
+              onPress={onDismiss}
+              style={[styles.fill, styles.backdrop]}
+            />
+          )}
+        </Animated.View>
+        <KeyboardAvoidingView behavior="padding" style={styles.room}>
+          <Animated.View
+            style={[
+              from === 'bottom' ? styles.bottom : styles.middle,
+              arriving,
+            ]}
+          >
+            <Lingering visible={visible}>{children}</Lingering>
+          </Animated.View>
+        </KeyboardAvoidingView>
+      </GestureHandlerRootView>
+    </Modal>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  // No hand over the whole dimmed screen.
+  backdrop: { cursor: 'auto' },
+  room: { flex: 1, pointerEvents: 'box-none' },
+  bottom: { flex: 1, justifyContent: 'flex-end', pointerEvents: 'box-none' },
+  middle: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    padding: 20,
+    pointerEvents: 'box-none',
+  },
+});

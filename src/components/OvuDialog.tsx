@@ -1,0 +1,224 @@
+import { useState } from 'react';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+
+import { t } from '../i18n';
+import {
+  cancelButtonOf,
+  dismissAlert,
+  isSheet,
+  pressAlertButton,
+  useDialogStore,
+  type AlertButton,
+  type AlertRequest,
+} from '../store/dialogs';
+import { useTheme } from '../theme/ThemeProvider';
+import {
+  radius,
+  shadows,
+  spacing,
+  typeStyles,
+  typography,
+} from '../theme/tokens';
+import { Overlay } from './Overlay';
+import { Pressable } from './Pressable';
+import { Sheet } from './Sheet';
+import { SheetRow } from './SheetRow';
+
+const labelOf = ({ text }: AlertButton) => text ?? t('chat', 'ok');
+
+function Words({
+  request,
+  centred,
+}: {
+  request: AlertRequest;
+  centred: boolean;
+}) {
+  const theme = useTheme();
+  const align = centred && styles.centred;
+  return (
+    <View style={styles.words}>
+      <Text
+        role="heading"
+        style={[
+          typeStyles.contentHeading,
+          align,
+          { color: theme.textPrimary, fontSize: typography.sizeLg },
+        ]}
+      >
+        {request.title}
+      </Text>
+      {request.message && (
+        <Text style={[styles.message, align, { color: theme.textSecondary }]}>
+          {request.message}
+        </Text>
+      )}
+    </View>
+  );
+}
+
+function Card({ request }: { request: AlertRequest }) {
+  const theme = useTheme();
+  const cancel = cancelButtonOf(request);
+  const others = request.buttons.filter((button) => button !== cancel);
+  return (
+    <View
+      role="alertdialog"
+      style={[
+        styles.card,
+        shadows.large,
+        { backgroundColor: theme.surface, borderColor: theme.border },
+      ]}
+    >
+      <ScrollView bounces={false} style={styles.scroll}>
+        <Words request={request} centred />
+      </ScrollView>
+      <View style={styles.buttons}>
+        {(cancel ? [cancel, ...others] : others).map((button, index) => (
+          <Pressable
+            key={index}
+            onPress={() => pressAlertButton(button)}
+            style={({ pressed }) => [
+              styles.button,
+              {
+                backgroundColor:
+                  button === cancel
+                    ? theme.surfaceRaised
+                    : button.style === 'destructive'
+                      ? theme.danger
+                      : theme.brand,
+              },
+              pressed && styles.pressed,
+            ]}
+          >
+            <Text
+              numberOfLines={1}
+              adjustsFontSizeToFit
+              style={[
+                typeStyles.button,
+                {
+                  color:
+                    button === cancel ? theme.textPrimary : theme.textInverse,
+                },
+              ]}
+            >
+              {labelOf(button)}
+            </Text>
+          </Pressable>
+        ))}
+      </View>
+    </View>
+  );
+}
+
+function Choices({ request }: { request: AlertRequest }) {
+  const theme = useTheme();
+  const cancel = cancelButtonOf(request);
+  return (
+    <>
+      {request.buttons
+        .filter((button) => button !== cancel)
+        .map((button, index) => (
+          <SheetRow
+            key={index}
+            disc
+            label={labelOf(button)}
+            icon={button.icon}
+            destructive={button.style === 'destructive'}
+            onPress={() => pressAlertButton(button)}
+          />
+        ))}
+      {cancel && (
+        <Pressable
+          onPress={() => pressAlertButton(cancel)}
+          style={({ pressed }) => [
+            styles.cancel,
+            { backgroundColor: theme.surfaceRaised },
+            pressed && styles.pressed,
+          ]}
+        >
+          <Text style={[typeStyles.button, { color: theme.textPrimary }]}>
+            {labelOf(cancel)}
+          </Text>
+        </Pressable>
+      )}
+    </>
+  );
+}
+
+/**
+ * Shows the oldest of the waiting dialogs. Mounted once, above all screens.
+ *
+ * The last card and the last sheet stay known, so that they can be seen going.
+ */
+export function DialogHost() {
+  const current = useDialogStore(({ queue }) => queue[0]);
+  const [last, setLast] = useState<{
+    card?: AlertRequest;
+    sheet?: AlertRequest;
+  }>({});
+  const kind = current && (isSheet(current) ? 'sheet' : 'card');
+  if (kind && last[kind] !== current) setLast({ ...last, [kind]: current });
+
+  const { card, sheet } = last;
+  return (
+    <>
+      {card && (
+        <Overlay
+          from="middle"
+          visible={current === card}
+          onDismiss={() => dismissAlert(card)}
+        >
+          <Card key={card.id} request={card} />
+        </Overlay>
+      )}
+      {sheet && (
+        <Sheet
+          visible={current === sheet}
+          onClose={() => dismissAlert(sheet)}
+          header={
+            <View style={styles.sheetWords}>
+              <Words request={sheet} centred={false} />
+            </View>
+          }
+        >
+          <Choices key={sheet.id} request={sheet} />
+        </Sheet>
+      )}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: {
+    flexShrink: 1,
+    width: '100%',
+    maxWidth: 420,
+    borderRadius: radius.lg,
+    borderWidth: StyleSheet.hairlineWidth,
+    padding: spacing.lg + 4,
+    gap: spacing.lg + 4,
+  },
+  scroll: { flexGrow: 0, flexShrink: 1 },
+  words: { gap: 6 },
+  centred: { textAlign: 'center' },
+  message: { fontSize: 15, lineHeight: 21 },
+  buttons: { flexDirection: 'row', gap: 10 },
+  button: {
+    flex: 1,
+    minHeight: 48,
+    borderRadius: radius.pill,
+    paddingHorizontal: spacing.md,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  pressed: { opacity: 0.8 },
+  sheetWords: { paddingHorizontal: spacing.xl },
+  cancel: {
+    minHeight: 50,
+    borderRadius: radius.pill,
+    marginTop: spacing.sm,
+    marginHorizontal: spacing.lg,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+});

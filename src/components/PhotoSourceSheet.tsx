@@ -1,0 +1,71 @@
+import { StyleSheet, Text } from 'react-native';
+
+import { useTranslation } from '../i18n';
+import type { IconName } from '../theme/iconName';
+import { useTheme } from '../theme/ThemeProvider';
+import { spacing, typography } from '../theme/tokens';
+import { Sheet } from './Sheet';
+import { SheetRow } from './SheetRow';
+
+export type PhotoSource = 'camera' | 'library' | 'remove';
+
+type Props = {
+  visible: boolean;
+  onClose: () => void;
+  /** Called after `onClose`. */
+  onChoose: (source: PhotoSource) => void;
+  /** Whether there is a photo to take away. */
+  canRemove?: boolean;
+  /** "Profile photo" unless given. */
+  title?: string;
+};
+
+/** Asks where a photo comes from. */
+export function PhotoSourceSheet({
+  visible,
+  onClose,
+  onChoose,
+  canRemove = false,
+  title,
+}: Props) {
+  const theme = useTheme();
+  const { t } = useTranslation();
+  const row = (source: PhotoSource, icon: IconName, label: string) => (
+    <SheetRow
+      disc
+      icon={icon}
+      label={label}
+      destructive={source === 'remove'}
+      onPress={() => {
+        onClose();
+        onChoose(source);
+      }}
+    />
+  );
+  return (
+    <Sheet
+      visible={visible}
+      onClose={onClose}
+      header={
+        <Text
+          role="heading"
+          style={[
+            styles.title,
+            { color: theme.textPrimary, fontSize: typography.sizeLg },
+          ]}
+        >
+          {title ?? t('accountScreen', 'profilePhoto')}
+        </Text>
+      }
+    >
+      {row('camera', 'camera-outline', t('sheets', 'takePhoto'))}
+      {row('library', 'images-outline', t('sheets', 'chooseLibrary'))}
+      {canRemove &&
+        row('remove', 'trash-outline', t('accountScreen', 'removePhoto'))}
+    </Sheet>
+  );
+}
+
+const styles = StyleSheet.create({
+  title: { fontWeight: '800', paddingHorizontal: spacing.xl },
+});

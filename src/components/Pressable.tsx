@@ -1,0 +1,30 @@
+import {
+  Pressable as PlatformPressable,
+  type PressableProps as PlatformProps,
+  type View,
+} from 'react-native';
+import type { Ref } from 'react';
+
+import { TouchReach } from './TouchReach';
+
+export type PressableProps = Omit<PlatformProps, 'hitSlop'> & {
+  /** How far the touch area goes beyond the edges: all, or [sides, ends]. */
+  reach?: number | [horizontal: number, vertical: number];
+  ref?: Ref<View>;
+};
+
+/** The one that every control is pressed by: a button unless told otherwise. */
+export function Pressable({ reach = 0, children, ...props }: PressableProps) {
+  const [sides, ends] = typeof reach === 'number' ? [reach, reach] : reach;
+  const by = { top: ends, bottom: ends, left: sides, right: sides };
+  return (
+    <PlatformPressable role="button" hitSlop={by} {...props}>
+      {(state) => (
+        <>
+          {reach !== 0 && <TouchReach by={by} />}
+          {typeof children === 'function' ? children(state) : children}
+        </>
+      )}
+    </PlatformPressable>
+  );
+}

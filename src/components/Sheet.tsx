@@ -1,0 +1,95 @@
+import { useEffect, type ReactNode } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { Gesture, GestureDetector } from 'react-native-gesture-handler';
+import Animated, {
+  useAnimatedStyle,
+  useSharedValue,
+  withSpring,
+} from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { scheduleOnRN } from 'react-native-worklets';
+
+import { useTheme } from '../theme/ThemeProvider';
+import { layout, radius, spacing } from '../theme/tokens';
+import { Overlay } from './Overlay';
+import { SheetHandle } from './SheetHandle';
+
+type Props = {
+  visible: boolean;
+  /** Back button, a tap beside the sheet, or the sheet pulled down. */
+  onClose: () => void;
+  /** Stays in place while the rest scrolls; the sheet can be pulled by it. */
+  header?: ReactNode;
+  children: ReactNode;
+};
+
+/** Pulled or thrown down this far, in points or points a second, it closes. */
+const FAR = 90;
+const FAST = 700;
+
+/** Rises from the bottom over any screen. */
+export function Sheet({ visible, onClose, header, children }: Props) {
+  const theme = useTheme();
+  const insets = useSafeAreaInsets();
+  const pulled = useSharedValue(0);
+  useEffect(() => {
+    if (visible) pulled.set(0);
+  }, [visible, pulled]);
+
+  const pull = Gesture.Pan()
+    .onUpdate(({ translationY }) => {
+      pulled.set(Math.max(0, translationY));
+    })
+    .onEnd(({ translationY, velocityY }) => {
+      if (translationY > FAR || velocityY > FAST) scheduleOnRN(onClose);
+      else pulled.set(withSpring(0, { stiffness: 600, damping: 50 }));
+    });
+  const moved = useAnimatedStyle(() => ({
+    transform: [{ translateY: pulled.get() }],
+  }));
+
+  return (
+    <Overlay visible={visible} onDismiss={onClose} from="bottom">
+      <Animated.View
+        style={[
+          styles.sheet,
+          {
+            marginTop: insets.top + spacing.xl,
+            paddingBottom: insets.bottom + spacing.md,
+            backgroundColor: theme.surface,
+          },
+          moved,
+        ]}
+      >
+        <GestureDetector gesture={pull}>
+          <View style={styles.header}>
+            <SheetHandle />
+            {header}
+          </View>
+        </GestureDetector>
+        <ScrollView
+          bounces={false}
+          overScrollMode="never"
+          keyboardShouldPersistTaps="handled"
+          showsVerticalScrollIndicator={false}
+          style={styles.scroll}
+        >
+          {children}
+        </ScrollView>
+      </Animated.View>
+    </Overlay>
+  );
+}
+
+const styles = StyleSheet.create({
+  sheet: {
+    flexShrink: 1,
+    width: '100%',
+    maxWidth: layout.sheetMaxWidth,
+    alignSelf: 'center',
+    borderTopStartRadius: radius.sheet,
+    borderTopEndRadius: radius.sheet,
+  },
+  header: { paddingTop: 10, paddingBottom: spacing.sm, gap: spacing.md },
+  scroll: { flexGrow: 0, flexShrink: 1 },
+});

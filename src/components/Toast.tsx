@@ -1,0 +1,89 @@
+import { useEffect } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import Animated, { FadeInDown, ReduceMotion } from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+
+import { useToastStore, type ToastTone } from '../store/toasts';
+import type { IconName } from '../theme/iconName';
+import type { Theme } from '../theme/themes';
+import { useTheme } from '../theme/ThemeProvider';
+import { motion, radius, shadows, spacing } from '../theme/tokens';
+import { Icon } from './Icon';
+import { Pressable } from './Pressable';
+
+const SHOWN_MS: Record<ToastTone, number> = {
+  neutral: 3_000,
+  success: 3_000,
+  error: 4_500,
+};
+
+const looks: Record<ToastTone, { icon: IconName; color: keyof Theme }> = {
+  neutral: { icon: 'information-circle', color: 'textPrimary' },
+  success: { icon: 'checkmark-circle', color: 'success' },
+  error: { icon: 'alert-circle', color: 'danger' },
+};
+
+/** Shows the toast and ends it. Mounted once, above all screens. */
+export function ToastViewport() {
+  const theme = useTheme();
+  const insets = useSafeAreaInsets();
+  const { message, tone, nonce, hide } = useToastStore();
+
+  useEffect(() => {
+    if (!message) return;
+    const timer = setTimeout(hide, SHOWN_MS[tone]);
+    return () => clearTimeout(timer);
+  }, [message, tone, nonce, hide]);
+
+  if (!message) return null;
+  const { icon, color } = looks[tone];
+  return (
+    <View style={[styles.viewport, { bottom: insets.bottom + spacing.lg }]}>
+      <Animated.View
+        role="alert"
+        aria-live="assertive"
+        entering={FadeInDown.duration(motion.standard).reduceMotion(
+          ReduceMotion.System,
+        )}
+        style={[
+          styles.card,
+          shadows.large,
+          { backgroundColor: theme.surface, borderColor: theme.border },
+        ]}
+      >
+        <Icon name={icon} size={21} color={theme[color]} />
+        <Text style={[styles.message, { color: theme.textPrimary }]}>
+          {message}
+        </Text>
+        <Pressable aria-label="Dismiss notification" reach={15} onPress={hide}>
+          <Icon name="close" size={19} color={theme.textSecondary} />
+        </Pressable>
+      </Animated.View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  viewport: {
+    position: 'absolute',
+    start: 0,
+    end: 0,
+    zIndex: 999,
+    paddingHorizontal: spacing.lg,
+    alignItems: 'center',
+    pointerEvents: 'box-none',
+  },
+  card: {
+    width: '100%',
+    maxWidth: 520,
+    minHeight: 52,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    paddingHorizontal: spacing.lg,
+    paddingVertical: 10,
+    borderRadius: radius.md + 2,
+    borderWidth: StyleSheet.hairlineWidth,
+  },
+  message: { flex: 1, fontSize: 15, lineHeight: 20 },
+});

@@ -1,0 +1,70 @@
+import { StyleSheet } from 'react-native';
+
+import { haptics } from '../platform/haptics';
+import { useTheme } from '../theme/ThemeProvider';
+import { spacing, typography } from '../theme/tokens';
+import { SwitchTrack } from './AppSwitch';
+import { Pressable } from './Pressable';
+import { RowText } from './RowText';
+
+type Props = {
+  label: string;
+  description?: string;
+  value: boolean;
+  onValueChange: (value: boolean) => void;
+  disabled?: boolean;
+  /** Without space at the sides, in a card that has its own. */
+  flush?: boolean;
+  testID?: string;
+};
+
+/** A setting that is on or off. The whole row is the switch. */
+export function ToggleRow({
+  label,
+  description,
+  value,
+  onValueChange,
+  disabled = false,
+  flush = false,
+  testID,
+}: Props) {
+  const theme = useTheme();
+  return (
+    <Pressable
+      testID={testID}
+      role="switch"
+      aria-label={label}
+      aria-checked={value}
+      disabled={disabled}
+      onPress={() => {
+        haptics.selection();
+        onValueChange(!value);
+      }}
+      style={({ pressed }) => [
+        styles.row,
+        !flush && styles.inset,
+        pressed && !flush && { backgroundColor: theme.surfaceRaised },
+        disabled && styles.disabled,
+      ]}
+    >
+      <RowText
+        label={label}
+        labelSize={typography.sizeMd}
+        description={description}
+      />
+      <SwitchTrack on={value} />
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: {
+    minHeight: 56,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.md,
+    paddingVertical: spacing.md,
+  },
+  inset: { paddingHorizontal: spacing.lg },
+  disabled: { opacity: 0.45 },
+});
