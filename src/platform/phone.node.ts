@@ -1,3 +1,6 @@
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
 /**
  * In Node tests one process holds several phones: each is a copy of the
  * application's modules that reads its own settings here while it loads.
@@ -24,8 +27,9 @@ declare global {
   var phone: NodePhone | undefined;
 }
 
+/** A test that needs no phone of its own still stores nothing in the project. */
 export const phone: NodePhone = globalThis.phone ?? {
-  folder: '',
+  folder: join(tmpdir(), `wendral-phone-${process.pid}`),
   backendUrl: '',
 };
 
