@@ -102,9 +102,9 @@ export async function isTestCode(code: string | null): Promise<boolean> {
   return (await digest.sha256Async(code)) === TEST_CODE_DIGEST;
 }
 
-function parse(address: string): URL | null {
+function parse(link: string): URL | null {
   try {
-    return new URL(address);
+    return new URL(link.replace(SCHEME, '/'), 'https://app.invalid');
   } catch {
     return null;
   }
@@ -115,7 +115,7 @@ function parse(address: string): URL | null {
  * doesn't know the code.
  */
 export async function handleTestUpdatesLink(link: string): Promise<boolean> {
-  const url = parse(link.replace(SCHEME, 'https://app.invalid/'));
+  const url = parse(link);
   if (!url) return false;
   const { pathname, searchParams } = url;
   if (!/test-updates\/?$/.test(pathname)) return false;

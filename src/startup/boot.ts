@@ -44,10 +44,11 @@ async function restoreAccount(): Promise<void> {
 }
 
 async function runBoot(): Promise<void> {
-  await becomeOnlyWindow(() =>
+  const shared = startSharedBoot();
+  const account = becomeOnlyWindow(() =>
     useStartupStore.setState({ openElsewhere: true }),
-  );
-  const steps = await Promise.allSettled([restoreAccount(), startSharedBoot()]);
+  ).then(restoreAccount);
+  const steps = await Promise.allSettled([account, shared]);
   for (const step of steps)
     if (step.status === 'rejected')
       console.error('[Root] Boot failed:', step.reason);

@@ -1,30 +1,28 @@
 import type { Href } from 'expo-router';
 
-export type RouteGroup = '(auth)' | '(app)' | 'start';
-
 export type GuardState = {
-  /** Null while the router hasn't told yet. */
-  group: RouteGroup | null;
-  /** The route's segments, joined by "/". */
-  path: string;
+  /** False until the saved sign-in is restored and the router can move. */
+  isStarted: boolean;
+  /** Of the route that is open. */
+  segments: string[];
   /** Null when nobody is signed in. */
   account: {
     /** The slot's data belongs to the user. */
     isPrepared: boolean;
-    /** The own profile was asked for, or is known well enough. */
-    isProfileKnown: boolean;
-    needsSetup: boolean;
+    /** The own profile was asked for, with or without success. */
+    isProfileLoaded: boolean;
   } | null;
 };
 
-/**
- * Where the person has to be instead of where they are; null to let them stay.
- * The first rule that applies decides.
- */
-export function routeFor({ group, account }: GuardState): Href | null {
-  if (group === null) return null;
-  if (!account) return group === '(auth)' ? null : '/login';
-  if (!account.isPrepared) return null;
-  if (!account.isProfileKnown && !account.needsSetup) return null;
-  return group === '(app)' ? null : '/chats';
+/** `wait`: too early to tell; nothing may be shown yet. */
+export type GuardDecision = 'wait' | 'stay' | { goTo: Href };
+
+/** Where a person has to be. The first rule that applies decides. */
+export function decideRoute(state: GuardState): GuardDecision {
+  const { isStarted, segments, account } = state;
+  const [group] = segments;
+  if (!isStarted) return 'wait';
+  if (!account) return group === '(auth)' ? 'stay' : { goTo: '/login' };
+  if (!account.isPrepared || !account.isProfileLoaded) return 'wait';
+  return group === '(app)' ? 'stay' : { goTo: '/chats' };
 }

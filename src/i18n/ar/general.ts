@@ -24,6 +24,11 @@ export const general = {
     restartNeeded: 'أغلق التطبيق وأعد فتحه لإكمال تغيير اتجاه الواجهة.',
     restarting: 'جارٍ إعادة تشغيل Wendral…',
   },
+  startup: {
+    openElsewhere: 'Wendral مفتوح في نافذة أخرى',
+    openElsewhereBody: 'أغلقه هناك للمتابعة هنا.',
+    dataNotOpened: 'تعذّر فتح محادثاتك. ما زالت محفوظة على هذا الهاتف.',
+  },
   tabs: {
     chats: 'المحادثات',
     updates: 'المستجدات',

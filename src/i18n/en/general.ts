@@ -22,6 +22,11 @@ export const general = {
       'Close and reopen Wendral to finish changing the layout direction.',
     restarting: 'Restarting Wendral…',
   },
+  startup: {
+    openElsewhere: 'Wendral is open in another window',
+    openElsewhereBody: 'Close it there to continue here.',
+    dataNotOpened: 'Your chats could not be opened. They are still on this phone.',
+  },
   tabs: {
     chats: 'Chats',
     updates: 'Updates',

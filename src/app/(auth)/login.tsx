@@ -1,0 +1,5 @@
+import { PhoneSignIn } from '../../features/auth/PhoneSignIn';
+
+export default function LoginRoute() {
+  return <PhoneSignIn />;
+}

@@ -1,0 +1,4 @@
+/** Left as soon as it is known where the person has to be. */
+export default function StartRoute() {
+  return null;
+}

@@ -1,0 +1,4 @@
+export interface Orientation {
+  allowAllAsync(): Promise<void>;
+  keepUprightAsync(): Promise<void>;
+}

@@ -1,0 +1,83 @@
+import { Slot, useSegments } from 'expo-router';
+import { StatusBar } from 'expo-status-bar';
+import { useEffect } from 'react';
+import { StyleSheet } from 'react-native';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { KeyboardProvider } from 'react-native-keyboard-controller';
+
+import { DialogHost } from '../components/OvuDialog';
+import { PermissionPrimerHost } from '../components/PermissionPrimer';
+import { ToastViewport } from '../components/Toast';
+import { DirectionRoot } from '../platform/layoutDirection';
+import { splash } from '../platform/splash';
+import { inACall } from '../services/callActivity';
+import {
+  installCrashReporter,
+  setCurrentScreen,
+} from '../services/crashReporter';
+import { perfMark, perfMarkOnce } from '../services/perfLog';
+import { watchForFreezes } from '../services/slowReports';
+import { startUpdateWatcher } from '../services/updates';
+import { ThemeProvider } from '../theme/ThemeProvider';
+import { followAccount } from './accountLifecycle';
+import { boot } from './boot';
+import { startOrientationWatcher } from './orientation';
+import { StartScreen } from './StartScreen';
+import { useStartupStore } from './startupStore';
+import { useCurrentTheme } from './useCurrentTheme';
+import { useRouteGuard } from './useRouteGuard';
+
+/** However slow the start is, the system's picture goes after this time. */
+const LONGEST_SPLASH_MS = 6_000;
+
+perfMark('boot', 'modules-loaded');
+splash.keep();
+installCrashReporter();
+watchForFreezes();
+
+export function RootLayout() {
+  const { theme, scheme } = useCurrentTheme();
+  const booted = useStartupStore((state) => state.booted);
+  const decision = useRouteGuard();
+  const segments = useSegments();
+  const route = segments.join('/');
+
+  useEffect(() => {
+    void boot();
+    const timer = setTimeout(splash.hide, LONGEST_SPLASH_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  useEffect(followAccount, []);
+  useEffect(startOrientationWatcher, []);
+  useEffect(() => startUpdateWatcher(inACall), []);
+  useEffect(() => setCurrentScreen(route), [route]);
+
+  const isInPlace = decision === 'stay';
+  useEffect(() => {
+    if (!isInPlace) return;
+    const frame = requestAnimationFrame(() => {
+      perfMarkOnce('boot', 'first-screen');
+      splash.hide();
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [isInPlace]);
+
+  return (
+    <GestureHandlerRootView style={styles.root}>
+      <KeyboardProvider>
+        <DirectionRoot>
+          <ThemeProvider value={theme}>
+            <StatusBar style={scheme === 'dark' ? 'light' : 'dark'} />
+            {booted && <Slot />}
+            {!isInPlace && <StartScreen />}
+            <DialogHost />
+            <PermissionPrimerHost />
+            <ToastViewport />
+          </ThemeProvider>
+        </DirectionRoot>
+      </KeyboardProvider>
+    </GestureHandlerRootView>
+  );
+}
+
+const styles = StyleSheet.create({ root: { flex: 1 } });

@@ -1,0 +1,33 @@
+import { useRootNavigationState, useRouter, useSegments } from 'expo-router';
+import { useEffect } from 'react';
+
+import { useAuthStore } from '../services/authStore';
+import { decideRoute, type GuardDecision } from './routeGuard';
+import { useStartupStore } from './startupStore';
+
+/** Keeps the person where they have to be, and says whether they are there. */
+export function useRouteGuard(): GuardDecision {
+  const router = useRouter();
+  const isRouterReady = useRootNavigationState()?.key !== undefined;
+  const segments: string[] = useSegments();
+  const { booted, preparedFor } = useStartupStore();
+  const userId = useAuthStore((state) => state.session?.user.id);
+  const profileLoadedFor = useAuthStore((state) => state.profileLoadedFor);
+
+  const decision = decideRoute({
+    isStarted: booted && isRouterReady,
+    segments,
+    account: userId
+      ? {
+          isPrepared: preparedFor === userId,
+          isProfileLoaded: profileLoadedFor === userId,
+        }
+      : null,
+  });
+
+  const target = typeof decision === 'object' ? decision.goTo : null;
+  useEffect(() => {
+    if (target !== null) router.replace(target);
+  }, [router, target]);
+  return decision;
+}
