@@ -1,0 +1,154 @@
+import { createHash, randomBytes } from 'node:crypto';
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  readdirSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { connect, createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+import { Database } from './database';
+import { BackendError } from './errors';
+import { migrate, type Migrations } from './migrations';
+
+const cache = fileURLToPath(
+  new URL('../node_modules/.cache/wendral/', import.meta.url),
+);
+const KEEP_UNUSED_MS = 24 * 3600 * 1000;
+
+/** Makes the folder, and says plainly when it can't be written. */
+export function prepareFolder(folder: string): void {
+  try {
+    mkdirSync(join(folder, 'files'), { recursive: true });
+    const probe = join(folder, 'probe');
+    writeFileSync(probe, '');
+    rmSync(probe);
+  } catch (error) {
+    throw new BackendError(
+      `The data folder ${folder} can't be written. Free the way or set LOCAL_DATA to another folder.`,
+      error,
+    );
+  }
+}
+
+/**
+ * Two servers on one folder would destroy its data. A socket marks the holder:
+ * unlike a file, it stops answering with the program, however that ends.
+ */
+export async function holdFolder(folder: string): Promise<() => Promise<void>> {
+  const id = createHash('sha256').update(realpathSync(folder)).digest('hex');
+  const path =
+    process.platform === 'win32'
+      ? `\\\\.\\pipe\\wendral-${id}`
+      : join(tmpdir(), `wendral-${id.slice(0, 16)}.sock`);
+  const held = await new Promise<boolean>((resolve) => {
+    const probe = connect(path, () => resolve(true));
+    probe.on('error', () => resolve(false));
+    probe.unref();
+  });
+  if (held)
+    throw new BackendError(
+      `Another server is using the data folder ${folder}. End it or set LOCAL_DATA to another folder.`,
+    );
+  if (existsSync(path)) rmSync(path);
+  const holder = createServer((socket) => socket.destroy());
+  await new Promise<void>((resolve, reject) => {
+    holder.once('error', reject);
+    holder.listen(path, resolve);
+  });
+  holder.unref();
+  return () => new Promise((resolve) => holder.close(() => resolve()));
+}
+
+export function emptyFolder(folder: string): void {
+  for (const part of ['database', 'files', 'secret'])
+    rmSync(join(folder, part), { recursive: true, force: true });
+  prepareFolder(folder);
+}
+
+/** The secret behind all tokens, made at the first start. */
+export function readSecret(folder: string): string {
+  const path = join(folder, 'secret');
+  if (!existsSync(path))
+    writeFileSync(path, randomBytes(32).toString('base64url'), { mode: 0o600 });
+  return readFileSync(path, 'utf8');
+}
+
+/** Opens the folder's database and brings it up to date. */
+export async function openDatabase(
+  folder: string,
+  migrations: Migrations,
+): Promise<Database> {
+  const path = join(folder, 'database');
+  if (!existsSync(path)) {
+    // Copied under another name first, so a broken-off copy is never opened.
+    const copy = join(folder, 'database.new');
+    rmSync(copy, { recursive: true, force: true });
+    cpSync(await preparedDatabase(migrations), copy, { recursive: true });
+    renameSync(copy, path);
+  }
+  const database = await Database.open(path);
+  try {
+    await migrate(database, migrations);
+  } catch (error) {
+    await database.close();
+    throw error;
+  }
+  return database;
+}
+
+/**
+ * A new database takes seconds to make, a copy a tenth of one. The prepared one
+ * is found again by everything that went into it.
+ */
+async function preparedDatabase(migrations: Migrations): Promise<string> {
+  const all = [...migrations.extensions, ...migrations.all];
+  const id = createHash('sha256')
+    .update(all.map(({ version, checksum }) => version + checksum).join())
+    .digest('hex')
+    .slice(0, 16);
+  const path = join(cache, `database-${id}`);
+  const now = new Date();
+  if (existsSync(path)) {
+    utimesSync(path, now, now);
+    return path;
+  }
+  mkdirSync(cache, { recursive: true });
+  const draft = `${path}.${process.pid}`;
+  const database = await Database.open(draft);
+  try {
+    await migrate(database, migrations);
+  } catch (error) {
+    rmSync(draft, { recursive: true, force: true });
+    throw error;
+  } finally {
+    await database.close();
+  }
+  try {
+    renameSync(draft, path);
+  } catch {
+    // Somebody else was faster with the same one.
+    rmSync(draft, { recursive: true, force: true });
+  }
+  forgetUnused(now);
+  return path;
+}
+
+function forgetUnused(now: Date): void {
+  for (const entry of readdirSync(cache)) {
+    const path = join(cache, entry);
+    if (!entry.startsWith('database-')) continue;
+    if (now.getTime() - statSync(path).mtimeMs > KEEP_UNUSED_MS)
+      rmSync(path, { recursive: true, force: true });
+  }
+}

@@ -1,0 +1,83 @@
+import { createHmac, timingSafeEqual } from 'node:crypto';
+
+export type Role = 'anon' | 'authenticated' | 'service_role';
+
+export type Claims = {
+  role: Role;
+  sub?: string;
+  session_id?: string;
+  exp?: number;
+  [name: string]: unknown;
+};
+
+/** On whose behalf a request runs. */
+export type Caller = { role: Role; claims: Claims };
+
+export const anybody: Caller = { role: 'anon', claims: { role: 'anon' } };
+
+export class TokenError extends Error {
+  constructor(readonly expired: boolean) {
+    super(expired ? 'JWT expired' : 'JWT invalid');
+  }
+}
+
+const encode = (part: object) =>
+  Buffer.from(JSON.stringify(part)).toString('base64url');
+
+/** Signs and reads access tokens, stored-file links and the functions' own key. */
+export class Tokens {
+  constructor(private readonly secret: string) {}
+
+  private seal(text: string) {
+    return createHmac('sha256', this.secret).update(text).digest();
+  }
+
+  sign(claims: object, seconds: number): string {
+    const now = Math.floor(Date.now() / 1000);
+    const body = { iat: now, exp: now + seconds, ...claims };
+    const text = `${encode({ alg: 'HS256', typ: 'JWT' })}.${encode(body)}`;
+    return `${text}.${this.seal(text).toString('base64url')}`;
+  }
+
+  /** Throws a TokenError for a token that isn't ours or has expired. */
+  read<Content extends object = Claims>(token: string): Content {
+    const [head, body, signature] = token.split('.');
+    if (!head || !body || !signature) throw new TokenError(false);
+    const given = Buffer.from(signature, 'base64url');
+    const right = this.seal(`${head}.${body}`);
+    if (given.length !== right.length || !timingSafeEqual(given, right))
+      throw new TokenError(false);
+    const content = JSON.parse(
+      Buffer.from(body, 'base64url').toString(),
+    ) as Content & { exp: number };
+    if (content.exp * 1000 < Date.now()) throw new TokenError(true);
+    return content;
+  }
+
+  /**
+   * The caller behind a request. Without a sign-in, clients send their
+   * publishable key in both places; any such key will do.
+   */
+  caller(headers: Headers): Caller {
+    const key = headers.get('apikey');
+    const bearer = headers.get('authorization')?.replace(/^bearer\s+/i, '');
+    const token = bearer && bearer !== key ? bearer : undefined;
+    if (token) return this.callerOf(token);
+    return (key && this.ownKey(key)) || anybody;
+  }
+
+  callerOf(token: string): Caller {
+    // New publishable keys are no tokens.
+    if (token.startsWith('sb_')) return anybody;
+    const claims = this.read(token);
+    return { role: claims.role, claims };
+  }
+
+  private ownKey(key: string): Caller | undefined {
+    try {
+      return this.callerOf(key);
+    } catch {
+      return undefined;
+    }
+  }
+}
