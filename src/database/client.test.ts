@@ -43,7 +43,8 @@ test('a new file gets every table and column without a complaint', async () => {
   const tables = await db.getAllAsync(
     "SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'",
   );
-  expect(tables).toHaveLength(28);
+  // 28 of the schema, and the kept counts of unread messages.
+  expect(tables).toHaveLength(29);
   const columns = await db.getAllAsync<{ name: string }>(
     "SELECT name FROM pragma_table_info('media_upload_queue')",
   );

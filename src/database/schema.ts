@@ -369,4 +369,66 @@ export const DERIVED_SQL: readonly string[] = [
      ON messages (client_message_id)`,
   `CREATE INDEX IF NOT EXISTS idx_messages_expiring
      ON messages (expires_at) WHERE expires_at IS NOT NULL`,
+  // Search and receipts look at the newest messages of all chats.
+  `CREATE INDEX IF NOT EXISTS idx_messages_created
+     ON messages (created_at DESC)`,
+  `CREATE INDEX IF NOT EXISTS idx_messages_starred
+     ON messages (created_at DESC) WHERE starred = 1`,
+  // What the server doesn't have yet stands at the end of its chat.
+  `CREATE INDEX IF NOT EXISTS idx_messages_waiting
+     ON messages (conversation_id, created_at DESC) WHERE id = client_message_id`,
+  // Counting the unread messages of every chat anew takes too long for a
+  // repaint, so the triggers below keep the numbers. They count by sender: the
+  // schema doesn't know whose phone this is.
+  `CREATE TABLE IF NOT EXISTS unread_counts (
+     conversation_id TEXT NOT NULL, sender_id TEXT NOT NULL,
+     unread INTEGER NOT NULL, PRIMARY KEY (conversation_id, sender_id)
+   ) WITHOUT ROWID`,
+  `INSERT INTO unread_counts
+     SELECT conversation_id, sender_id, COUNT(*)
+     FROM (SELECT 1 WHERE NOT EXISTS (SELECT 1 FROM unread_counts))
+     CROSS JOIN messages
+     WHERE deleted_at IS NULL
+       AND id NOT IN (SELECT message_id FROM local_message_state WHERE is_read = 1)
+     GROUP BY conversation_id, sender_id`,
+  `CREATE TRIGGER IF NOT EXISTS unread_message_added AFTER INSERT ON messages
+   WHEN NEW.deleted_at IS NULL AND NOT EXISTS (
+     SELECT 1 FROM local_message_state WHERE message_id = NEW.id AND is_read = 1)
+   BEGIN
+     INSERT INTO unread_counts VALUES (NEW.conversation_id, NEW.sender_id, 1)
+     ON CONFLICT (conversation_id, sender_id) DO UPDATE SET unread = unread + 1;
+   END`,
+  `CREATE TRIGGER IF NOT EXISTS unread_message_emptied
+   AFTER UPDATE OF deleted_at ON messages
+   WHEN OLD.deleted_at IS NULL AND NEW.deleted_at IS NOT NULL AND NOT EXISTS (
+     SELECT 1 FROM local_message_state WHERE message_id = NEW.id AND is_read = 1)
+   BEGIN
+     UPDATE unread_counts SET unread = unread - 1
+     WHERE conversation_id = NEW.conversation_id AND sender_id = NEW.sender_id;
+   END`,
+  `CREATE TRIGGER IF NOT EXISTS unread_message_removed AFTER DELETE ON messages
+   WHEN OLD.deleted_at IS NULL AND NOT EXISTS (
+     SELECT 1 FROM local_message_state WHERE message_id = OLD.id AND is_read = 1)
+   BEGIN
+     UPDATE unread_counts SET unread = unread - 1
+     WHERE conversation_id = OLD.conversation_id AND sender_id = OLD.sender_id;
+   END`,
+  ...(
+    [
+      ['added', 'INSERT', 'NEW.is_read = 1', 'NEW', -1],
+      ['read', 'UPDATE', 'NEW.is_read > OLD.is_read', 'NEW', -1],
+      ['unread', 'UPDATE', 'NEW.is_read < OLD.is_read', 'NEW', 1],
+      ['removed', 'DELETE', 'OLD.is_read = 1', 'OLD', 1],
+    ] as const
+  ).map(
+    ([name, change, condition, row, difference]) =>
+      `CREATE TRIGGER IF NOT EXISTS unread_state_${name}
+       AFTER ${change} ON local_message_state WHEN ${condition}
+       BEGIN
+         UPDATE unread_counts SET unread = unread + ${difference}
+         WHERE (conversation_id, sender_id) = (
+           SELECT conversation_id, sender_id FROM messages
+           WHERE id = ${row}.message_id AND deleted_at IS NULL);
+       END`,
+  ),
 ];

@@ -1,0 +1,283 @@
+import { getDatabase } from '../client';
+import type { MessageType } from '../records';
+import type { StoredMessage } from './messagesDao';
+
+/** From this count on a message is no longer tried: the server refused it. */
+const REFUSED = 8;
+/** No wait is longer. One that seems to be means that the clock was set back. */
+const LONGEST_WAIT_MS = 60_000;
+const ROWS_A_DRAIN = 20;
+
+export type OutboxPayload = {
+  conversationId: string;
+  content: string | null;
+  messageType: MessageType;
+  encryptionVersion: number;
+  keyEpoch: number;
+  /** The content is still readable, in a chat that is or may be encrypted. */
+  awaitingKey?: boolean;
+  replyToMessageId?: string | null;
+};
+
+export type QueuedMessage = {
+  clientMessageId: string;
+  conversationId: string;
+  /** Null when it can't be read. */
+  payload: OutboxPayload | null;
+  attempts: number;
+};
+
+type OutboxRow = {
+  client_message_id: string;
+  conversation_id: string;
+  payload: string;
+  attempt_count: number;
+};
+
+function readPayload(text: string): OutboxPayload | null {
+  try {
+    const payload: unknown = JSON.parse(text);
+    const isPayload =
+      typeof payload === 'object' &&
+      payload !== null &&
+      'conversationId' in payload;
+    return isPayload ? (payload as OutboxPayload) : null;
+  } catch {
+    return null;
+  }
+}
+
+/** The status that other people's receipts give a message of this account. */
+export const STATUS_FROM_RECEIPTS = (messageId: string) =>
+  `(SELECT CASE WHEN MAX(read_at) IS NOT NULL THEN 'read'
+      WHEN MAX(delivered_at) IS NOT NULL THEN 'delivered' ELSE 'sent' END
+    FROM message_receipts WHERE message_id = ${messageId})`;
+
+const waits = (row: string) =>
+  `(${row}.next_attempt_at > ? AND ${row}.next_attempt_at <= ?)`;
+
+const afterwards = (time: string) =>
+  new Date(Date.parse(time) + 1).toISOString();
+
+/**
+ * The message and its place in the queue, or neither. What is written in a chat
+ * keeps its order even when the phone's clock is set back in between; the
+ * result is the time that the message got.
+ */
+export async function storeOutgoingMessage(
+  message: StoredMessage,
+  payload: OutboxPayload,
+): Promise<string> {
+  const db = await getDatabase();
+  return db.withTransactionAsync(async (tx) => {
+    const last = await tx.getFirstAsync<{ created_at: string }>(
+      `SELECT created_at FROM messages
+       WHERE conversation_id = ? AND id = client_message_id
+       ORDER BY created_at DESC LIMIT 1`,
+      [message.conversationId],
+    );
+    const createdAt =
+      last && last.created_at >= message.createdAt
+        ? afterwards(last.created_at)
+        : message.createdAt;
+    const { changes } = await tx.runAsync(
+      `INSERT INTO messages (id, client_message_id, conversation_id, sender_id,
+         message_type, content, encryption_version, key_epoch,
+         reply_to_message_id, created_at, sync_status)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, 'sending')
+       ON CONFLICT (conversation_id, client_message_id) DO NOTHING`,
+      [
+        message.clientMessageId,
+        message.clientMessageId,
+        message.conversationId,
+        message.senderId,
+        message.messageType,
+        message.storedContent,
+        message.encryptionVersion,
+        message.keyEpoch,
+        message.replyToMessageId,
+        createdAt,
+      ],
+    );
+    if (changes > 0)
+      await tx.runAsync(
+        `INSERT INTO outbox (client_message_id, conversation_id, payload,
+           next_attempt_at, created_at) VALUES (?, ?, ?, ?, ?)`,
+        [
+          message.clientMessageId,
+          message.conversationId,
+          JSON.stringify(payload),
+          new Date().toISOString(),
+          createdAt,
+        ],
+      );
+    return createdAt;
+  });
+}
+
+/**
+ * What is due, oldest first. A message that waits holds back the later ones of
+ * its chat; one that was refused doesn't.
+ */
+export async function listDueMessages(): Promise<QueuedMessage[]> {
+  const db = await getDatabase();
+  const now = new Date().toISOString();
+  const soon = new Date(Date.now() + LONGEST_WAIT_MS).toISOString();
+  const rows = await db.getAllAsync<OutboxRow>(
+    `SELECT client_message_id, conversation_id, payload, attempt_count
+     FROM outbox AS o
+     WHERE attempt_count < ? AND NOT ${waits('o')}
+       AND NOT EXISTS (
+         SELECT 1 FROM outbox AS earlier
+         WHERE earlier.conversation_id = o.conversation_id
+           AND earlier.created_at < o.created_at AND earlier.attempt_count < ?
+           AND ${waits('earlier')})
+     ORDER BY created_at LIMIT ?`,
+    [REFUSED, now, soon, REFUSED, now, soon, ROWS_A_DRAIN],
+  );
+  return rows.map((row) => ({
+    clientMessageId: row.client_message_id,
+    conversationId: row.conversation_id,
+    payload: readPayload(row.payload),
+    attempts: row.attempt_count,
+  }));
+}
+
+/** Keeps the sealed form in both places, or the readable one in both. */
+export async function storeSealedPayload(
+  { clientMessageId, conversationId }: QueuedMessage,
+  payload: OutboxPayload,
+): Promise<void> {
+  const db = await getDatabase();
+  await db.withTransactionAsync(async (tx) => {
+    await tx.runAsync(
+      `UPDATE messages SET content = ?, encryption_version = ?, key_epoch = ?
+       WHERE conversation_id = ? AND client_message_id = ?`,
+      [
+        payload.content,
+        payload.encryptionVersion,
+        payload.keyEpoch,
+        conversationId,
+        clientMessageId,
+      ],
+    );
+    await tx.runAsync(
+      'UPDATE outbox SET payload = ? WHERE client_message_id = ?',
+      [JSON.stringify(payload), clientMessageId],
+    );
+  });
+}
+
+export type ServerCopy = {
+  id: string;
+  createdAt: string;
+  expiresAt: string | null;
+};
+
+/** The server has it: from here on its id and times hold. */
+export async function markMessageSynced(
+  clientMessageId: string,
+  { id, createdAt, expiresAt }: ServerCopy,
+): Promise<void> {
+  const db = await getDatabase();
+  await db.withTransactionAsync(async (tx) => {
+    // Receipts and the server's own announcement may have come first.
+    await tx.runAsync(
+      `UPDATE messages SET id = ?, created_at = ?, expires_at = ?,
+         sync_status = CASE id WHEN ? THEN sync_status
+           ELSE ${STATUS_FROM_RECEIPTS('?')} END
+       WHERE client_message_id = ?`,
+      [id, createdAt, expiresAt, id, id, clientMessageId],
+    );
+    // Answers to it that wait behind it know it by its former id.
+    await tx.runAsync(
+      `UPDATE messages SET reply_to_message_id = ?
+       WHERE id = client_message_id AND reply_to_message_id = ?
+         AND conversation_id =
+           (SELECT conversation_id FROM messages WHERE id = ?)`,
+      [id, clientMessageId, id],
+    );
+    await tx.runAsync('DELETE FROM outbox WHERE client_message_id = ?', [
+      clientMessageId,
+    ]);
+  });
+}
+
+/** Refused for good: it stays where it is until the user tries again. */
+export async function markMessageFailed(
+  clientMessageId: string,
+  error: string,
+): Promise<void> {
+  const db = await getDatabase();
+  await db.withTransactionAsync(async (tx) => {
+    await tx.runAsync(
+      `UPDATE messages SET sync_status = 'failed'
+       WHERE client_message_id = ? AND id = client_message_id`,
+      [clientMessageId],
+    );
+    await tx.runAsync(
+      `UPDATE outbox SET last_error = ?, attempt_count = ?
+       WHERE client_message_id = ?`,
+      [error, REFUSED, clientMessageId],
+    );
+  });
+}
+
+/** It stays queued, however often it has failed. */
+export async function postponeMessage(
+  clientMessageId: string,
+  {
+    attempts,
+    nextAttemptAt,
+    error,
+  }: { attempts: number; nextAttemptAt: Date; error: string },
+): Promise<void> {
+  const db = await getDatabase();
+  await db.runAsync(
+    `UPDATE outbox SET attempt_count = ?, next_attempt_at = ?, last_error = ?
+     WHERE client_message_id = ?`,
+    [
+      Math.min(attempts, REFUSED - 1),
+      nextAttemptAt.toISOString(),
+      error,
+      clientMessageId,
+    ],
+  );
+}
+
+/** There is a way again, so nothing sits out the rest of its wait. */
+export async function makeWaitingMessagesDue(): Promise<void> {
+  const db = await getDatabase();
+  await db.runAsync(
+    'UPDATE outbox SET next_attempt_at = ? WHERE attempt_count < ?',
+    [new Date().toISOString(), REFUSED],
+  );
+}
+
+export async function retryFailedMessage(
+  clientMessageId: string,
+): Promise<void> {
+  const db = await getDatabase();
+  await db.withTransactionAsync(async (tx) => {
+    let queued = 0;
+    for (const table of ['outbox', 'media_upload_queue']) {
+      const { changes } = await tx.runAsync(
+        `UPDATE ${table}
+         SET attempt_count = 0, next_attempt_at = ?, last_error = NULL
+         WHERE client_message_id = ?`,
+        [new Date().toISOString(), clientMessageId],
+      );
+      queued += changes;
+    }
+    if (queued === 0)
+      throw new Error('This file is no longer on your phone. Send it again.');
+    // Where only the file is missing, the server has the message already: an
+    // upload would wait for ever for one that is "sending".
+    await tx.runAsync(
+      `UPDATE messages SET sync_status =
+         CASE id WHEN client_message_id THEN 'sending' ELSE 'sent' END
+       WHERE client_message_id = ?`,
+      [clientMessageId],
+    );
+  });
+}

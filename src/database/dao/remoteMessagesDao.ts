@@ -1,0 +1,185 @@
+import type { SqlRunner } from '../../platform/sqlite.types';
+import type { RemoteMessage } from '../../services/backendRows';
+import { getDatabase } from '../client';
+import { STATUS_FROM_RECEIPTS } from './outboxDao';
+import { queueDeliveredReceipts } from './receiptQueueDao';
+
+const FIELDS = [
+  'id',
+  'client_message_id',
+  'conversation_id',
+  'sender_id',
+  'message_type',
+  'content',
+  'encryption_version',
+  'key_epoch',
+  'reply_to_message_id',
+  'edited_at',
+  'deleted_at',
+  'expires_at',
+  'created_at',
+] as const;
+const COLUMNS = FIELDS.join(', ');
+
+/** One statement takes any number of rows: a browser pays for each statement. */
+const asJson = (rows: RemoteMessage[]) =>
+  JSON.stringify(
+    rows.map((row) =>
+      FIELDS.map((field) =>
+        field === 'content' && row.encryption_version > 0
+          ? (row.ciphertext ?? row.content)
+          : row[field],
+      ),
+    ),
+  );
+const INCOMING = `WITH incoming AS MATERIALIZED (SELECT
+  ${FIELDS.map((field, index) => `value ->> ${index} AS ${field}`).join(', ')}
+  FROM json_each(?))`;
+
+const IS_HELD = `EXISTS (SELECT 1 FROM messages AS held
+  WHERE held.conversation_id = incoming.conversation_id
+    AND held.client_message_id = incoming.client_message_id)`;
+
+/**
+ * All up to the cursor was stored once, and later ones that the user deleted
+ * here are remembered: what is missing of these was deleted and stays so.
+ */
+const IS_NEW = `incoming.created_at > COALESCE((
+    SELECT last_synced_created_at FROM conversation_sync_cursors AS cursor
+    WHERE cursor.conversation_id = incoming.conversation_id), '')
+  AND NOT EXISTS (SELECT 1 FROM sync_state WHERE key = 'removed:'
+    || incoming.conversation_id || ':' || incoming.client_message_id)`;
+
+/** An answer read before an edit or a deletion doesn't undo it. */
+const IS_CURRENT = `messages.deleted_at IS NULL AND (
+  excluded.deleted_at IS NOT NULL
+  OR COALESCE(excluded.edited_at, '') >= COALESCE(messages.edited_at, ''))`;
+const current = (field: string) =>
+  `${field} = CASE WHEN ${IS_CURRENT} THEN excluded.${field}
+     ELSE messages.${field} END`;
+
+/**
+ * Takes over rows of the server. The phone's own marks stay, and a status never
+ * goes back. `insert: false` only changes messages that the phone holds.
+ */
+export async function mergeRemoteMessages(
+  tx: SqlRunner,
+  rows: RemoteMessage[],
+  { insert = true } = {},
+): Promise<void> {
+  if (rows.length === 0) return;
+  await tx.runAsync(
+    `${INCOMING}
+     INSERT INTO messages (${COLUMNS}, sync_status)
+     SELECT ${COLUMNS}, 'sent' FROM incoming
+     WHERE ${insert ? `(${IS_NEW}) OR ` : ''}${IS_HELD}
+     ON CONFLICT (conversation_id, client_message_id) DO UPDATE SET
+       ${['content', 'encryption_version', 'key_epoch'].map(current).join(', ')},
+       ${current('edited_at')}, ${current('deleted_at')},
+       id = excluded.id, created_at = excluded.created_at,
+       expires_at = excluded.expires_at,
+       sync_status = CASE messages.id WHEN excluded.id THEN messages.sync_status
+         ELSE ${STATUS_FROM_RECEIPTS('excluded.id')} END`,
+    [asJson(rows)],
+  );
+}
+
+export type SyncCursor = { conversationId: string; createdAt: string };
+
+/** A cursor never moves back. */
+export async function moveCursors(
+  tx: SqlRunner,
+  cursors: SyncCursor[],
+): Promise<void> {
+  await tx.runAsync(
+    `INSERT INTO conversation_sync_cursors
+       (conversation_id, last_synced_created_at, updated_at)
+     SELECT value ->> 'conversationId', value ->> 'createdAt', ?
+     FROM json_each(?) WHERE true
+     ON CONFLICT (conversation_id) DO UPDATE SET
+       last_synced_created_at = excluded.last_synced_created_at,
+       updated_at = excluded.updated_at
+     WHERE excluded.last_synced_created_at > last_synced_created_at`,
+    [new Date().toISOString(), JSON.stringify(cursors)],
+  );
+  // What the cursor has passed can't come back any more.
+  await tx.runAsync(
+    `DELETE FROM sync_state
+     WHERE key > 'removed:' AND key < 'removed;' AND value <> '' AND value <= (
+       SELECT last_synced_created_at FROM conversation_sync_cursors
+       WHERE conversation_id = substr(key, 9, 36))`,
+  );
+}
+
+/**
+ * Rows of the server with all that follows from them, or nothing of it: the
+ * delivered receipts of others' messages are queued, and the cursors move.
+ */
+export async function storeRemoteMessages(
+  rows: RemoteMessage[],
+  { userId, cursors = [] }: { userId: string; cursors?: SyncCursor[] },
+): Promise<void> {
+  const db = await getDatabase();
+  await db.withTransactionAsync(async (tx) => {
+    await mergeRemoteMessages(tx, rows);
+    await queueDeliveredReceipts(
+      tx,
+      rows.filter((row) => row.sender_id !== userId).map((row) => row.id),
+      userId,
+    );
+    if (cursors.length > 0) await moveCursors(tx, cursors);
+  });
+}
+
+/** Every chat to ask for, the ones deleted on this phone included. */
+export async function readCursors(
+  conversationId?: string,
+): Promise<Map<string, string>> {
+  const db = await getDatabase();
+  const rows = await db.getAllAsync<{ id: string; cursor: string }>(
+    `SELECT chat.id, COALESCE(cursor.last_synced_created_at, '') AS cursor
+     FROM (SELECT id, updated_at FROM conversations UNION ALL
+       SELECT conversation_id, deleted_at FROM deleted_conversations
+       WHERE conversation_id NOT IN (SELECT id FROM conversations)) AS chat
+     LEFT JOIN conversation_sync_cursors AS cursor
+       ON cursor.conversation_id = chat.id
+     WHERE ? IS NULL OR chat.id = ?
+     ORDER BY chat.updated_at DESC`,
+    [conversationId ?? null, conversationId ?? null],
+  );
+  return new Map(rows.map((row) => [row.id, row.cursor]));
+}
+
+export type Withdrawal = { conversationId: string; clientMessageId: string };
+
+/**
+ * Messages deleted here before the server had confirmed them. It may have them
+ * all the same, when its answer was lost.
+ */
+export async function listWithdrawals(): Promise<Withdrawal[]> {
+  const db = await getDatabase();
+  const rows = await db.getAllAsync<{ key: string }>(
+    `SELECT key FROM sync_state
+     WHERE key > 'removed:' AND key < 'removed;' AND value = ''`,
+  );
+  return rows.map(({ key }) => {
+    const [, conversationId = '', clientMessageId = ''] = key.split(':');
+    return { conversationId, clientMessageId };
+  });
+}
+
+/** `createdAt`: when the server had got it; null when it never did. */
+export async function settleWithdrawal(
+  { conversationId, clientMessageId }: Withdrawal,
+  createdAt: string | null,
+): Promise<void> {
+  const db = await getDatabase();
+  const key = `removed:${conversationId}:${clientMessageId}`;
+  if (createdAt === null)
+    await db.runAsync('DELETE FROM sync_state WHERE key = ?', [key]);
+  else
+    await db.runAsync('UPDATE sync_state SET value = ? WHERE key = ?', [
+      createdAt,
+      key,
+    ]);
+}
