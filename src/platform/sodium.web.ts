@@ -1,4 +1,4 @@
-import sodiumLibrary from 'libsodium-wrappers-sumo';
+import wrapper from 'libsodium-wrappers-sumo';
 
 import {
   decodeBase64,
@@ -52,9 +52,11 @@ type CLibrary = {
   ): number;
 };
 
-// The package exports it; only its type declarations leave it out.
-const library = () =>
-  (sodiumLibrary as unknown as { libsodium: CLibrary }).libsodium;
+// The type declarations leave the compiled part out. It is there once ready.
+const compiled = wrapper as unknown as {
+  ready: Promise<void>;
+  libsodium: CLibrary;
+};
 
 const encoder = new TextEncoder();
 // A text may begin with a byte order mark of its own.
@@ -83,13 +85,12 @@ function work<T>(
   job: (place: Workplace) => T,
 ): T {
   if (key.length !== KEY_BYTES) throw new Error('Invalid key length');
-  const { _malloc, _free } = library();
   const dataRoom = additionalData.length * UTF8_BYTES;
   const size = KEY_BYTES + NONCE_BYTES + messageRoom + dataRoom;
-  const keyAt = _malloc(size);
+  const keyAt = compiled.libsodium._malloc(size);
   if (keyAt === 0) throw new Error('Out of memory');
   // Read after the allocation, which may have moved it.
-  const memory = library().HEAPU8;
+  const memory = compiled.libsodium.HEAPU8;
   try {
     const nonceAt = keyAt + KEY_BYTES;
     const messageAt = nonceAt + NONCE_BYTES;
@@ -102,7 +103,7 @@ function work<T>(
     return job({ memory, keyAt, nonceAt, messageAt, dataAt, dataLength });
   } finally {
     memory.fill(0, keyAt, keyAt + size);
-    _free(keyAt);
+    compiled.libsodium._free(keyAt);
   }
 }
 
@@ -114,7 +115,7 @@ function setNonce({ memory, nonceAt }: Workplace, nonce: Uint8Array): void {
 /** Returns where the tag ends. */
 function encryptInPlace(place: Workplace, length: number): number {
   const { keyAt, nonceAt, messageAt, dataAt, dataLength } = place;
-  library()._crypto_aead_xchacha20poly1305_ietf_encrypt(
+  compiled.libsodium._crypto_aead_xchacha20poly1305_ietf_encrypt(
     messageAt,
     0,
     messageAt,
@@ -135,7 +136,7 @@ function decryptInPlace(place: Workplace, sealedLength: number): number {
   const { keyAt, nonceAt, messageAt, dataAt, dataLength } = place;
   const opened =
     sealedLength >= TAG_BYTES &&
-    library()._crypto_aead_xchacha20poly1305_ietf_decrypt(
+    compiled.libsodium._crypto_aead_xchacha20poly1305_ietf_decrypt(
       messageAt,
       0,
       0,
@@ -172,7 +173,7 @@ function randomBytes(count: number): Uint8Array {
 }
 
 export const sodium: Sodium = {
-  ready: sodiumLibrary.ready,
+  ready: compiled.ready,
   randomBytes,
 
   aeadEncrypt: (message, additionalData, nonce, key) =>
@@ -210,17 +211,16 @@ export const sodium: Sodium = {
     });
   },
 
-  boxKeyPair: () => sodiumLibrary.crypto_box_keypair(),
-  boxSeal: (message, publicKey) =>
-    sodiumLibrary.crypto_box_seal(message, publicKey),
+  boxKeyPair: () => wrapper.crypto_box_keypair(),
+  boxSeal: (message, publicKey) => wrapper.crypto_box_seal(message, publicKey),
   boxSealOpen: (sealed, { publicKey, privateKey }) =>
-    sodiumLibrary.crypto_box_seal_open(sealed, publicKey, privateKey),
+    wrapper.crypto_box_seal_open(sealed, publicKey, privateKey),
 
-  signKeyPair: () => sodiumLibrary.crypto_sign_keypair(),
+  signKeyPair: () => wrapper.crypto_sign_keypair(),
   signDetached: (message, privateKey) =>
-    sodiumLibrary.crypto_sign_detached(message, privateKey),
+    wrapper.crypto_sign_detached(message, privateKey),
   signVerifyDetached: (signature, message, publicKey) =>
-    sodiumLibrary.crypto_sign_verify_detached(signature, message, publicKey),
+    wrapper.crypto_sign_verify_detached(signature, message, publicKey),
 
   toBase64: encodeBase64,
   fromBase64: decodeBase64,
