@@ -1,3 +1,4 @@
+import { batched } from '../utils/batched';
 import { supabase } from './supabase';
 
 const BUCKET = 'avatars';
@@ -11,10 +12,6 @@ const PUBLIC = `/storage/v1/object/public/${BUCKET}/`;
 type Link = { url: string; expiresAt: number };
 
 const links = new Map<string, Link>();
-const pending = new Map<string, Promise<string | null>>();
-/** Paths asked for since the last request, with whoever waits for them. */
-let batch = new Map<string, (url: string | null) => void>();
-
 /** In the bucket, under a path that has to be signed, or anywhere else. */
 type Picture = { path: string } | { address: string };
 
@@ -47,54 +44,33 @@ export async function resolveAvatarUrl(
   const picture = value ? avatarPicture(value) : null;
   if (!picture) return null;
   if ('address' in picture) return picture.address;
-  const { path } = picture;
-  return peekSignedAvatarUrl(path) ?? pending.get(path) ?? queued(path);
+  return peekSignedAvatarUrl(picture.path) ?? signedLink(picture.path);
 }
 
-function queued(path: string): Promise<string | null> {
-  // A list asks for all its pictures in one go: they share one request.
-  if (batch.size === 0) queueMicrotask(() => void signBatch());
-  const answer = new Promise<string | null>((resolve) => {
-    batch.set(path, resolve);
-  });
-  pending.set(path, answer);
-  return answer;
-}
-
-async function signBatch(): Promise<void> {
-  const waiting = batch;
-  batch = new Map();
-  const signed = await signAll([...waiting.keys()]);
+const signedLink = batched(async (paths) => {
+  const signed = await signAll(paths);
   const expiresAt = Date.now() + LIFETIME_S * 1_000;
-  for (const [path, answer] of waiting) {
-    const url = signed.get(path) ?? null;
-    if (url) links.set(path, { url, expiresAt });
-    pending.delete(path);
-    answer(url);
-  }
-}
+  for (const [path, url] of signed) links.set(path, { url, expiresAt });
+  return signed;
+});
 
 /** One missing picture can fail the whole request: then each is asked alone. */
 async function signAll(paths: string[]): Promise<Map<string, string>> {
   const bucket = supabase.storage.from(BUCKET);
   const signed = new Map<string, string>();
-  try {
-    const { data } = await bucket.createSignedUrls(paths, LIFETIME_S);
-    if (data) {
-      data.forEach((item, index) => {
-        const path = item.path ?? paths[index];
-        if (path && item.signedUrl) signed.set(path, item.signedUrl);
-      });
-      return signed;
-    }
-    await Promise.all(
-      paths.map(async (path) => {
-        const answer = await bucket.createSignedUrl(path, LIFETIME_S);
-        if (answer.data) signed.set(path, answer.data.signedUrl);
-      }),
-    );
-  } catch (error) {
-    console.warn('[avatars] Links not signed:', error);
+  const { data } = await bucket.createSignedUrls(paths, LIFETIME_S);
+  if (data) {
+    data.forEach((item, index) => {
+      const path = item.path ?? paths[index];
+      if (path && item.signedUrl) signed.set(path, item.signedUrl);
+    });
+    return signed;
   }
+  await Promise.all(
+    paths.map(async (path) => {
+      const answer = await bucket.createSignedUrl(path, LIFETIME_S);
+      if (answer.data) signed.set(path, answer.data.signedUrl);
+    }),
+  );
   return signed;
 }

@@ -1,0 +1,202 @@
+import { useNavigation } from 'expo-router';
+import { HeaderShownContext } from 'expo-router/react-navigation';
+import {
+  createContext,
+  useContext,
+  useLayoutEffect,
+  type ReactNode,
+} from 'react';
+import {
+  ScrollView,
+  StyleSheet,
+  Text,
+  View,
+  type StyleProp,
+  type ViewStyle,
+} from 'react-native';
+import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+
+import { haptics } from '../platform/haptics';
+import { useTheme } from '../theme/ThemeProvider';
+import { layout, spacing, typography } from '../theme/tokens';
+import { Icon } from './Icon';
+import { Pressable } from './Pressable';
+import { useGoBack } from './useGoBack';
+import { useKeyboardOpen } from './useKeyboardOpen';
+
+/** True under the tab bar, which keeps clear of the screen's bottom itself. */
+export const InsideTabBarContext = createContext(false);
+
+type Props = {
+  children: ReactNode;
+  /** Any of these three gives the screen a header of its own. */
+  title?: string;
+  showBack?: boolean;
+  headerRight?: ReactNode;
+  style?: StyleProp<ViewStyle>;
+  contentContainerStyle?: StyleProp<ViewStyle>;
+  scrollable?: boolean;
+  /** Stays above the keyboard. */
+  withKeyboard?: boolean;
+  horizontalPadding?: boolean;
+  /** Off where the content draws under the status bar itself. */
+  topInset?: boolean;
+};
+
+/** What every signed-in screen stands in. */
+export function Screen({
+  children,
+  title,
+  showBack = false,
+  headerRight,
+  style,
+  contentContainerStyle,
+  scrollable = false,
+  withKeyboard = false,
+  horizontalPadding = false,
+  topInset = true,
+}: Props) {
+  const theme = useTheme();
+  const insets = useSafeAreaInsets();
+  const insideTabBar = useContext(InsideTabBarContext);
+  const navigatorHeader = useContext(HeaderShownContext);
+  const keyboardOpen = useKeyboardOpen(withKeyboard);
+
+  const ownHeader = Boolean(title) || showBack || Boolean(headerRight);
+  const free = topInset && !ownHeader && !navigatorHeader;
+  const content = [
+    styles.content,
+    {
+      paddingHorizontal: horizontalPadding ? spacing.lg : 0,
+      paddingBottom: keyboardOpen
+        ? spacing.xs
+        : insideTabBar
+          ? 0
+          : insets.bottom + spacing.md,
+    },
+  ];
+
+  const frame = (
+    <View
+      style={[
+        styles.fill,
+        {
+          backgroundColor: theme.background,
+          paddingTop: free ? insets.top : 0,
+        },
+      ]}
+    >
+      {ownHeader && (
+        <OwnHeader title={title} showBack={showBack} right={headerRight} />
+      )}
+      {scrollable ? (
+        <ScrollView
+          keyboardShouldPersistTaps="handled"
+          showsVerticalScrollIndicator={false}
+          style={[styles.fill, style]}
+          contentContainerStyle={[content, contentContainerStyle]}
+        >
+          {children}
+        </ScrollView>
+      ) : (
+        <View style={[styles.fill, content, style, contentContainerStyle]}>
+          {children}
+        </View>
+      )}
+    </View>
+  );
+
+  if (!withKeyboard) return frame;
+  return (
+    <KeyboardAvoidingView behavior="height" style={styles.fill}>
+      {frame}
+    </KeyboardAvoidingView>
+  );
+}
+
+function OwnHeader(props: {
+  title?: string;
+  showBack: boolean;
+  right?: ReactNode;
+}) {
+  const theme = useTheme();
+  const insets = useSafeAreaInsets();
+  return (
+    <View style={[styles.header, { paddingTop: insets.top + spacing.sm }]}>
+      <View style={styles.slot}>{props.showBack && <BackButton />}</View>
+      <Text
+        role="heading"
+        numberOfLines={1}
+        style={[
+          styles.title,
+          { color: theme.textPrimary, fontSize: typography.sizeMd },
+        ]}
+      >
+        {props.title}
+      </Text>
+      <View style={[styles.slot, styles.end]}>{props.right}</View>
+    </View>
+  );
+}
+
+export function BackButton() {
+  const theme = useTheme();
+  const goBack = useGoBack();
+  return (
+    <Pressable
+      aria-label="Go back"
+      reach={8}
+      onPress={() => {
+        haptics.impact();
+        goBack();
+      }}
+      style={({ pressed }) => [
+        styles.back,
+        pressed && { opacity: 0.6, backgroundColor: theme.surfaceRaised },
+      ]}
+    >
+      <Icon name="chevron-back" size={26} color={theme.textPrimary} />
+    </Pressable>
+  );
+}
+
+/** For a screen that draws its own header. */
+export const NO_NAVIGATOR_HEADER = { headerShown: false };
+
+/** Names the header that the navigator draws above a screen. */
+export function ScreenTitle(props: { title: string; shadow?: boolean }) {
+  const { title, shadow } = props;
+  const navigation = useNavigation();
+  useLayoutEffect(() => {
+    navigation.setOptions(
+      shadow === undefined ? { title } : { title, headerShadowVisible: shadow },
+    );
+  }, [navigation, title, shadow]);
+  return null;
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  content: {
+    flexGrow: 1,
+    width: '100%',
+    maxWidth: layout.contentMaxWidth,
+    alignSelf: 'center',
+  },
+  header: { flexDirection: 'row', alignItems: 'center', minHeight: 60 },
+  slot: { minWidth: 60, alignItems: 'center', justifyContent: 'center' },
+  end: { alignItems: 'flex-end', paddingEnd: spacing.sm },
+  title: {
+    flex: 1,
+    textAlign: 'center',
+    fontWeight: typography.weightBold,
+  },
+  back: {
+    width: layout.touchTarget,
+    height: layout.touchTarget,
+    borderRadius: layout.touchTarget / 2,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+});

@@ -1,0 +1,31 @@
+import Svg, { Path } from 'react-native-svg';
+
+import { palette } from '../../theme/tokens';
+import {
+  BRAND_LOGO_ASPECT,
+  NAME_INITIAL,
+  NAME_REST,
+  NAME_VIEW_BOX,
+} from './shapes';
+
+/** The brand's name. Where it is drawn says what it is to screen readers. */
+export function Wordmark(props: { height: number; onDark?: boolean }) {
+  const { height, onDark = false } = props;
+  return (
+    <Svg
+      aria-hidden
+      width={Math.round(height * BRAND_LOGO_ASPECT)}
+      height={height}
+      viewBox={NAME_VIEW_BOX}
+    >
+      <Path
+        d={NAME_INITIAL}
+        fill={onDark ? palette.neutral0 : palette.brand600}
+      />
+      <Path
+        d={NAME_REST}
+        fill={onDark ? palette.neutral0 : palette.neutral900}
+      />
+    </Svg>
+  );
+}

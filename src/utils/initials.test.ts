@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+
+import { initialsOf } from './initials';
+
+test.each([
+  ['blue lake', 'BL'],
+  ['Ana  Maria   de Souza', 'AS'],
+  ['  sun ', 'SU'],
+  ['x', 'X'],
+  ['🦊 fox', '🦊F'],
+  ['   ', '?'],
+  [undefined, '?'],
+])('initials of %j are %s', (name, initials) => {
+  expect(initialsOf(name)).toBe(initials);
+});
