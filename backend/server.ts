@@ -10,6 +10,7 @@ import {
 } from './dataFolder';
 import { readMigrations } from './migrations';
 import { PhoneCodes } from './phoneCodes';
+import { Realtime } from './realtime';
 import { Rest } from './rest';
 import { SignIn } from './signIn';
 import { Tokens } from './tokens';
@@ -61,12 +62,15 @@ export async function startBackend({
     const codes = new PhoneCodes(database, codeWaitSeconds, log);
     const signIn = new SignIn(database, tokens, codes);
     const rest = new Rest(database, tokens, await readCatalog(database));
+    const realtime = new Realtime(database, tokens, log);
+    await realtime.start(web.server);
 
     const route = async (request: Request): Promise<Response> => {
       const url = new URL(request.url);
       const [, area, ...path] = url.pathname.split('/');
       if (area === 'rest') return rest.answer(request, url);
       if (area === 'auth') return signIn.answer(request, url);
+      if (area === 'realtime') return realtime.answer(request, url);
       if (area === 'local' && path[0] === 'codes')
         return new Response(codes.newest(path[1] ?? '') ?? '');
       return Response.json({ message: 'Not found' }, { status: 404 });
@@ -83,6 +87,7 @@ export async function startBackend({
       url: web.url,
       port: web.port,
       async stop() {
+        realtime.stop();
         await close();
         await database.close();
       },
