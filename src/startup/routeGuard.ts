@@ -11,6 +11,10 @@ export type GuardState = {
     isPrepared: boolean;
     /** The own profile was asked for, with or without success. */
     isProfileLoaded: boolean;
+    /** A new account without a name and a username. */
+    needsSetup: boolean;
+    /** Set up just now, and the address book wasn't asked for yet. */
+    findFriendsPending: boolean;
   } | null;
 };
 
@@ -21,8 +25,13 @@ export type GuardDecision = 'wait' | 'stay' | { goTo: Href };
 export function decideRoute(state: GuardState): GuardDecision {
   const { isStarted, segments, account } = state;
   const [group] = segments;
+  const place = segments.at(-1);
   if (!isStarted) return 'wait';
   if (!account) return group === '(auth)' ? 'stay' : { goTo: '/login' };
   if (!account.isPrepared || !account.isProfileLoaded) return 'wait';
+  if (account.needsSetup)
+    return place === 'profile-setup' ? 'stay' : { goTo: '/profile-setup' };
+  if (account.findFriendsPending && place !== 'find-friends')
+    return { goTo: '/find-friends?next=chats' };
   return group === '(app)' ? 'stay' : { goTo: '/chats' };
 }

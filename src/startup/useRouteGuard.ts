@@ -2,6 +2,7 @@ import { useRootNavigationState, useRouter, useSegments } from 'expo-router';
 import { useEffect } from 'react';
 
 import { useAuthStore } from '../services/authStore';
+import { useOnboardingStore } from '../store/onboardingStore';
 import { decideRoute, type GuardDecision } from './routeGuard';
 import { useStartupStore } from './startupStore';
 
@@ -12,6 +13,10 @@ export function useRouteGuard(): GuardDecision {
   const segments: string[] = useSegments();
   const { booted, preparedFor } = useStartupStore();
   const userId = useAuthStore((state) => state.session?.user.id);
+  const needsSetup = useAuthStore(
+    (state) => state.profile?.needsSetup === true,
+  );
+  const { findFriendsPending, setFindFriendsPending } = useOnboardingStore();
   const profileLoadedFor = useAuthStore((state) => state.profileLoadedFor);
 
   const decision = decideRoute({
@@ -21,6 +26,8 @@ export function useRouteGuard(): GuardDecision {
       ? {
           isPrepared: preparedFor === userId,
           isProfileLoaded: profileLoadedFor === userId,
+          needsSetup,
+          findFriendsPending,
         }
       : null,
   });
@@ -29,5 +36,11 @@ export function useRouteGuard(): GuardDecision {
   useEffect(() => {
     if (target !== null) router.replace(target);
   }, [router, target]);
+
+  // Offered once: from there the person may go where they like.
+  const isOffered = segments.at(-1) === 'find-friends';
+  useEffect(() => {
+    if (isOffered) setFindFriendsPending(false);
+  }, [isOffered, setFindFriendsPending]);
   return decision;
 }

@@ -1,5 +1,1 @@
-import { PhoneSignIn } from '../../features/auth/PhoneSignIn';
-
-export default function LoginRoute() {
-  return <PhoneSignIn />;
-}
+export { LoginScreen as default } from '../../features/auth/LoginScreen';

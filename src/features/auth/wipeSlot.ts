@@ -1,5 +1,6 @@
 import { deleteDatabaseOfSlot } from '../../database/client';
 import { keyValueStore } from '../../platform/keyValueStore';
+import { pictureCache } from '../../platform/pictureCache';
 import { secureStore } from '../../platform/secureStore';
 import { deleteAccountSecureItems } from '../../services/accountSecureStore';
 import {
@@ -20,6 +21,7 @@ export async function wipeSlotLocalData(slot: SlotId): Promise<void> {
     secureStore.deleteItemAsync(scopedKey(SESSION_STORAGE_BASE_KEY, slot)),
     deleteAccountSecureItems(slot),
     deleteDatabaseOfSlot(slot),
+    pictureCache.clearAsync(),
   ]);
   const failed = steps.find((step) => step.status === 'rejected');
   if (failed) throw failed.reason;

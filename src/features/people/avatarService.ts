@@ -14,12 +14,13 @@ const BUCKET = 'avatars';
 const SIDE = 512;
 const QUALITY = 0.8;
 
-export type PhotoSource = 'camera' | 'library';
+type Source = 'camera' | 'library';
 
-/** The new picture's link; null when the person backed out. */
-export async function changeAvatar(
-  source: PhotoSource,
-): Promise<string | null> {
+/** Both answer the new picture's link; null when the person backed out. */
+export const pickAndUploadAvatar = () => changeAvatar('library');
+export const captureAndUploadAvatar = () => changeAvatar('camera');
+
+async function changeAvatar(source: Source): Promise<string | null> {
   const picture = await choosePicture(source);
   if (!picture) return null;
   const path = `${requireUserId()}/avatar-${Date.now()}.jpg`;
@@ -28,16 +29,13 @@ export async function changeAvatar(
   return resolveAvatarUrl(path);
 }
 
-export const pickAndUploadAvatar = () => changeAvatar('library');
-export const captureAndUploadAvatar = () => changeAvatar('camera');
-
 /** The stored picture stays; nothing points at it any more. */
 export const removeAvatar = () => storeAvatar(null);
 
 /** Answers where the photo lies; the caller gives it to the group. */
 export async function chooseAndUploadGroupPhoto(
   groupId: string,
-  source: PhotoSource,
+  source: Source,
 ): Promise<string | null> {
   const picture = await choosePicture(source);
   if (!picture) return null;
@@ -56,7 +54,7 @@ async function storeAvatar(path: string | null): Promise<void> {
   answerOf(answer);
 }
 
-async function choosePicture(source: PhotoSource): Promise<string | null> {
+async function choosePicture(source: Source): Promise<string | null> {
   const picked = await (source === 'camera'
     ? captureFromCamera('photo')
     : pickImageFromLibrary());

@@ -1,0 +1,38 @@
+import { StyleSheet, Text } from 'react-native';
+
+import { useTranslation } from '../../i18n';
+import { useTheme } from '../../theme/ThemeProvider';
+import { spacing } from '../../theme/tokens';
+import { openOvuLink, OVU_PRIVACY, OVU_TERMS } from '../settings/links';
+
+export function LegalNote() {
+  const theme = useTheme();
+  const { t } = useTranslation();
+  const link = (text: string, address: string) => (
+    <Text
+      role="link"
+      onPress={() => openOvuLink(address)}
+      style={[styles.link, { color: theme.brand }]}
+    >
+      {text}
+    </Text>
+  );
+  return (
+    <Text style={[styles.note, { color: theme.textSecondary }]}>
+      {t('login', 'agreePrefix')}
+      {link(t('login', 'termsOfUse'), OVU_TERMS)}
+      {t('login', 'agreeAnd')}
+      {link(t('login', 'privacyPolicy'), OVU_PRIVACY)}.
+    </Text>
+  );
+}
+
+const styles = StyleSheet.create({
+  note: {
+    fontSize: 13,
+    lineHeight: 19,
+    textAlign: 'center',
+    marginTop: spacing.md,
+  },
+  link: { fontWeight: '600' },
+});

@@ -1,0 +1,105 @@
+import { useState } from 'react';
+
+import type { PhotoSource } from '../../components/PhotoSourceSheet';
+import { t } from '../../i18n';
+import { useAuthStore } from '../../services/authStore';
+import { showAlert } from '../../store/dialogs';
+import { useOnboardingStore } from '../../store/onboardingStore';
+import {
+  captureAndUploadAvatar,
+  pickAndUploadAvatar,
+  removeAvatar,
+} from '../people/avatarService';
+import { hasContactsPermission } from '../people/contactDiscovery';
+import { completeProfileSetup } from './authService';
+import { AuthError } from './signInRules';
+import { usernameFromName } from './usernameFromName';
+import { useFreeUsernames, useUsernameStatus } from './useUsernameCheck';
+
+/** The name and username of a new account; what the two fields hold and mean. */
+export function useProfileForm() {
+  const [name, setName] = useState('');
+  const [typedUsername, setTypedUsername] = useState<string>();
+  const [error, setError] = useState('');
+  const [isSaving, setIsSaving] = useState(false);
+
+  // Follows the name until the person has a username of their own in mind.
+  const username = typedUsername ?? usernameFromName(name);
+  const handle = username.trim();
+  const status = useUsernameStatus(handle);
+  const ideas = useFreeUsernames(name, status === 'taken');
+  const isReady =
+    name.trim() !== '' && (status === 'available' || status === 'unknown');
+
+  async function save() {
+    if (!isReady || isSaving) return;
+    setIsSaving(true);
+    setError('');
+    try {
+      await completeProfileSetup(handle, name.trim());
+      // Before the profile changes: that is what opens the way on.
+      if (!(await hasContactsPermission()))
+        useOnboardingStore.getState().setFindFriendsPending(true);
+      await useAuthStore.getState().refreshProfile();
+      if (!useAuthStore.getState().profile?.needsSetup) return;
+      throw new Error('The saved profile could not be read');
+    } catch (failure) {
+      const refused = failure instanceof AuthError;
+      setError(refused ? failure.message : t('profileSetup', 'saveFailed'));
+      setIsSaving(false);
+    }
+  }
+
+  return {
+    name,
+    setName,
+    username,
+    setUsername: setTypedUsername,
+    handle,
+    status,
+    ideas,
+    isReady,
+    error,
+    isSaving,
+    save,
+  };
+}
+
+const photoActions: Record<PhotoSource, () => Promise<string | null>> = {
+  camera: captureAndUploadAvatar,
+  library: pickAndUploadAvatar,
+  remove: async () => {
+    await removeAvatar();
+    return null;
+  },
+};
+
+export function useProfilePhoto() {
+  const [photo, setPhoto] = useState<string | null>(null);
+  const [isBusy, setIsBusy] = useState(false);
+
+  async function change(source: PhotoSource) {
+    if (isBusy) return;
+    setIsBusy(true);
+    try {
+      const changed = await photoActions[source]();
+      if (!changed && source !== 'remove') return;
+      setPhoto(changed);
+      // It may have come after the set-up was finished.
+      await useAuthStore.getState().refreshProfile();
+    } catch (error) {
+      console.warn('[profile] Photo not changed:', error);
+      if (source === 'remove')
+        showAlert(t('profileSetup', 'photoRemoveFailed'), t('common', 'retry'));
+      else
+        showAlert(
+          t('profileSetup', 'photoUploadFailed'),
+          t('profileSetup', 'photoLater'),
+        );
+    } finally {
+      setIsBusy(false);
+    }
+  }
+
+  return { photo, isBusy, change };
+}
