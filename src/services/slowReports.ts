@@ -1,5 +1,6 @@
 import { appState } from '../platform/appState';
 import { reportError } from './crashReporter';
+import { knowsServerTime, serverNow } from './serverClock';
 
 const MAX_REPORTS = 6;
 const SAME_KIND_EVERY_MS = 600_000;
@@ -30,29 +31,10 @@ export function reportSlow(
   });
 }
 
-let serverClock: { offsetMs: number; windowMs: number } | null = null;
-
-/**
- * Learns the server's clock from an answer. The shortest round trip knows it
- * best.
- */
-export function noteServerTime(
-  serverTime: string,
-  sentAtMs: number,
-  receivedAtMs: number,
-): void {
-  const windowMs = receivedAtMs - sentAtMs;
-  const offsetMs = Date.parse(serverTime) - (sentAtMs + receivedAtMs) / 2;
-  if (Number.isNaN(offsetMs) || windowMs < 0) return;
-  if (!serverClock || windowMs < serverClock.windowMs)
-    serverClock = { offsetMs, windowMs };
-}
-
 /** How old a time of the server is by its own clock; null while unknown. */
 export function deliveryDelay(serverTime: string): number | null {
-  const delay =
-    Date.now() + (serverClock?.offsetMs ?? NaN) - Date.parse(serverTime);
-  return Number.isNaN(delay) ? null : delay;
+  const delay = serverNow().getTime() - Date.parse(serverTime);
+  return knowsServerTime() && !Number.isNaN(delay) ? delay : null;
 }
 
 const running = new Map<string, number>();

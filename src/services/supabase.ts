@@ -4,6 +4,7 @@ import { backendAddress } from '../platform/backendAddress';
 import { secureStore } from '../platform/secureStore';
 import { transport } from '../platform/transport';
 import { scopedKey } from './accountSlots';
+import { noteServerTime } from './serverClock';
 
 export const SUPABASE_URL = backendAddress.url;
 export const SUPABASE_ANON_KEY = backendAddress.key;
@@ -51,8 +52,16 @@ export const fetchWithTimeLimit: typeof fetch = async (input, init) => {
   if (callers?.aborted) abort();
   callers?.addEventListener('abort', abort);
   const timer = setTimeout(abort, ms);
+  const sentAt = Date.now();
   try {
-    return await transport.fetch(input, { ...init, signal: controller.signal });
+    const answer = await transport.fetch(input, {
+      ...init,
+      signal: controller.signal,
+    });
+    // Whole seconds, and hidden from browsers by some servers.
+    const date = answer.headers.get('date');
+    if (date) noteServerTime(date, sentAt, Date.now(), 1_000);
+    return answer;
   } finally {
     clearTimeout(timer);
     callers?.removeEventListener('abort', abort);
