@@ -37,8 +37,12 @@ function open(path: string): SqlDatabase {
   let native = new Database(path);
   let isOpen = true;
   const close = () => {
-    if (isOpen) native.close();
+    if (!isOpen) return;
     isOpen = false;
+    // The binding closes only once its statements are gone, and so would keep
+    // the file locked.
+    if (native.inTransaction) native.exec('ROLLBACK');
+    native.close();
   };
   // A dead process holds no files: the open transaction is rolled back.
   phone.atEnd?.push(close);

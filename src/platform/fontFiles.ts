@@ -1,0 +1,15 @@
+import { IBMPlexSansArabic_700Bold } from '@expo-google-fonts/ibm-plex-sans-arabic/700Bold';
+import { PlusJakartaSans_700Bold } from '@expo-google-fonts/plus-jakarta-sans/700Bold';
+import { PlusJakartaSans_800ExtraBold } from '@expo-google-fonts/plus-jakarta-sans/800ExtraBold';
+import Ionicons from '@expo/vector-icons/Ionicons';
+
+import type { FontFiles } from './fonts.types';
+
+export const everywhere: FontFiles[] = [
+  { PlusJakartaSans_700Bold },
+  { PlusJakartaSans_800ExtraBold },
+  Ionicons.font,
+];
+
+/** Read only where Arabic is. */
+export const forArabic: FontFiles[] = [{ IBMPlexSansArabic_700Bold }];

@@ -1,0 +1,120 @@
+import { expect, test, vi } from 'vitest';
+
+import { newPhone, type Phone } from '../../test/phone';
+import { newNumber, signIn } from '../../test/signIn';
+
+async function start(phone: Phone) {
+  const app = await phone.start(async () => ({
+    ...(await import('./boot')),
+    ...(await import('./accountLifecycle')),
+    ...(await import('./startupStore')),
+    ...(await import('../database/client')),
+    ...(await import('../features/auth/authService')),
+    ...(await import('../platform/restart.node')),
+    ...(await import('../platform/secureStore')),
+    ...(await import('../services/accountSlots')),
+    ...(await import('../services/accountSwitch')),
+    ...(await import('../services/authStore')),
+    ...(await import('../services/supabase')),
+  }));
+  await app.boot();
+  app.followAccount();
+  const preparedFor = () => app.useStartupStore.getState().preparedFor;
+  return {
+    ...app,
+    preparedFor,
+    async signIn(number = newNumber()) {
+      const userId = await signIn(app.supabase, number);
+      await vi.waitFor(() => expect(preparedFor()).toBe(userId), 5_000);
+      return userId;
+    },
+    async write(text: string) {
+      const db = await app.getDatabase();
+      await db.runAsync("INSERT INTO drafts VALUES (?, 'text', '2026')", [
+        text,
+      ]);
+    },
+    async read() {
+      const db = await app.getDatabase();
+      const rows = await db.getAllAsync<{ conversation_id: string }>(
+        'SELECT conversation_id FROM drafts',
+      );
+      return rows.map((row) => row.conversation_id);
+    },
+  };
+}
+
+test('two accounts on one phone see nothing of each other', async () => {
+  const phone = newPhone('two accounts');
+  const first = await start(phone);
+  expect(first.preparedFor()).toBeNull();
+  const amal = await first.signIn();
+  await first.write('of amal');
+  await first.beginAddingAccount();
+  expect(first.restartCount()).toBe(1);
+
+  const second = await start(phone);
+  expect(second.ACTIVE_SLOT).toBe('1');
+  expect(second.useAuthStore.getState().session).toBeNull();
+  const omar = await second.signIn();
+  expect(await second.read()).toEqual([]);
+  await second.write('of omar');
+  await vi.waitFor(() =>
+    expect(second.userIdsOnThisPhone()).toEqual([amal, omar]),
+  );
+  await second.switchToSlot('');
+
+  const third = await start(phone);
+  expect(third.preparedFor()).toBe(amal);
+  expect(await third.read()).toEqual(['of amal']);
+});
+
+test('whoever signs in after a sign-out finds a database that lasts', async () => {
+  const phone = newPhone('signed out');
+  const number = newNumber();
+  const app = await start(phone);
+  const amal = await app.signIn(number);
+  await app.write('before');
+  await app.logout();
+  expect(app.preparedFor()).toBeNull();
+  expect(app.listAccounts()).toEqual([]);
+
+  await app.signIn(number);
+  expect(await app.read()).toEqual([]);
+  await app.write('after');
+  phone.end();
+
+  const next = await start(phone);
+  expect(next.preparedFor()).toBe(amal);
+  expect(await next.read()).toEqual(['after']);
+});
+
+test('nothing of a former owner stays, wherever the preparation was cut short', async () => {
+  const phone = newPhone('new owner', { backendUrl: '' });
+  const load = () =>
+    phone.start(async () => ({
+      ...(await import('./localAccount')),
+      ...(await import('../database/client')),
+      ...(await import('../services/accountSecureStore')),
+    }));
+
+  let isPrepared = false;
+  for (let step = 1; !isPrepared; step += 1) {
+    const app = await load();
+    await app.prepareLocalAccount('amal');
+    const db = await app.getDatabase();
+    await db.runAsync("INSERT INTO drafts VALUES ('chat', 'secret', '2026')");
+    await app.setItemAsync('ovu_identity_kx_priv', 'key');
+    phone.endAtStep(step);
+    const device = globalThis.phone;
+    void app.prepareLocalAccount('omar').then(() => (isPrepared = true));
+    await vi.waitUntil(() => isPrepared || device?.ended, { interval: 1 });
+
+    const next = await load();
+    await next.prepareLocalAccount('omar');
+    const omars = await next.getDatabase();
+    expect(await omars.getAllAsync('SELECT * FROM drafts')).toEqual([]);
+    expect(await next.getItemAsync('ovu_identity_kx_priv')).toBeNull();
+    phone.end();
+  }
+});
