@@ -11,7 +11,12 @@ import {
 import { join, name, nothing, sql, Sql, ZeroByteError } from './sql';
 import { TokenError, type Caller, type Tokens } from './tokens';
 
-type Answer = { body: string | null; found: number; total: number | null };
+type Answer = {
+  body: string | null;
+  found: number;
+  total: number | null;
+  status?: number | null;
+};
 
 /** What the client wants back, from its `Accept` and `Prefer` headers. */
 type Wish = { one: boolean; rows: boolean; count: boolean; prefer: string };
@@ -59,7 +64,8 @@ export class Rest {
       const called = this.findProcedure(procedure, body || '{}');
       const statement = this.call(called, body || '{}', url, wish);
       const [answer] = await this.database.runAs<Answer>(caller, statement);
-      return called.returns === 'nothing' ? respond(204) : rows(200, answer);
+      if (called.returns === 'nothing') return respond(204);
+      return rows(answer?.status ?? 200, answer);
     }
     const relation = this.relation(decodeURIComponent(table ?? ''));
     const statement = this.statement(request.method, relation, url, body, wish);
@@ -192,7 +198,10 @@ export class Rest {
     const value = procedure.many
       ? sql`coalesce(json_agg(result.value), '[]')`
       : sql`coalesce(to_json(result.value), 'null')`;
-    return sql`select ${value}::text as body from ${from} as result(value)`;
+    // A procedure that has to keep what it wrote answers a refusal by its status.
+    return sql`select ${value}::text as body,
+      nullif(current_setting('response.status', true), '')::int as status
+      from ${from} as result(value)`;
   }
 
   /** Reads rows as JSON, with everything that the request says about them. */
