@@ -10,10 +10,11 @@ export const newNumber = (): string => `+961${(lastNumber += 1)}`;
 export async function signIn(
   supabase: SupabaseClient,
   phone = newNumber(),
+  backendUrl = inject('backendUrl'),
 ): Promise<string> {
   const sent = await supabase.auth.signInWithOtp({ phone });
   if (sent.error) throw sent.error;
-  const address = `${inject('backendUrl')}/local/codes/${phone.slice(1)}`;
+  const address = `${backendUrl}/local/codes/${phone.slice(1)}`;
   const token = (await (await fetch(address)).text()).trim();
   const { data, error } = await supabase.auth.verifyOtp({
     phone,

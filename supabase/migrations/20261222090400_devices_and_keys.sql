@@ -355,3 +355,34 @@ create table private.web_links (
   expires_at timestamptz not null default now() + interval '2 minutes'
 );
 alter table private.web_links enable row level security;
+
+-- For the server function `web-link`. The sign-in service has no call that opens a
+-- session for somebody who signs in by phone; it renews one from such rows.
+create function public.open_session(account uuid) returns text
+language plpgsql security definer set search_path = '' as $$
+declare
+  new_session uuid := gen_random_uuid();
+  new_token text := encode(extensions.gen_random_bytes(24), 'hex');
+begin
+  insert into auth.sessions (id, user_id, created_at, updated_at, aal)
+  values (new_session, account, now(), now(), 'aal1');
+  insert into auth.refresh_tokens
+    (token, user_id, session_id, revoked, created_at, updated_at)
+  values (new_token, account, new_session, false, now(), now());
+  return new_token;
+end $$;
+
+create function public.keep_web_link(link_code text, session text) returns void
+language sql security definer set search_path = '' as $$
+  insert into private.web_links (code, sealed_session) values (link_code, session)
+$$;
+
+create function public.take_web_link(link_code text) returns text
+language sql security definer set search_path = '' as $$
+  delete from private.web_links where code = link_code and expires_at > now()
+  returning sealed_session
+$$;
+
+grant execute on function
+  public.open_session, public.keep_web_link, public.take_web_link
+to service_role;

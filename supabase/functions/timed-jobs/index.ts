@@ -1,0 +1,56 @@
+import { call, requireScheduler, storage } from '../_shared/project.ts';
+import { sendPushes } from '../_shared/pushes.ts';
+import { serve } from '../_shared/serve.ts';
+
+type Names = { bucket: string; names: string[] };
+
+async function remove({ bucket, names }: Names): Promise<void> {
+  const { error } = await storage.from(bucket).remove(names);
+  if (error) throw error;
+}
+
+async function removeObjects(): Promise<void> {
+  for (const { bucket, names } of await call<Names[]>(
+    'list_objects_to_remove',
+  )) {
+    await remove({ bucket, names });
+    await call('confirm_removed_objects', {
+      from_bucket: bucket,
+      removed: names,
+    });
+  }
+}
+
+type MediaRequest = {
+  holder: string;
+  attachment_ids: string[];
+  objects: Names[];
+  tokens: string[];
+};
+
+/** Asks phones that hold a removed file to put it back for those who need it. */
+async function requestMedia(): Promise<void> {
+  for (const { holder, attachment_ids, objects, tokens } of await call<
+    MediaRequest[]
+  >('next_media_requests')) {
+    for (const names of objects) await remove(names);
+    await call('request_media', { holder, attachment_ids });
+    await sendPushes(
+      tokens.map((to) => ({
+        to,
+        data: {
+          kind: 'media_request',
+          attachmentIds: JSON.stringify(attachment_ids),
+          recipientId: holder,
+        },
+      })),
+    );
+  }
+}
+
+serve(async (request) => {
+  requireScheduler(request);
+  await removeObjects();
+  await requestMedia();
+  return { ok: true };
+});
