@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+
+import { decideRoute, type GuardState } from './routeGuard';
+
+const ready = {
+  isPrepared: true,
+  isProfileLoaded: true,
+  needsSetup: false,
+  findFriendsPending: false,
+};
+const isNew = { ...ready, needsSetup: true, findFriendsPending: true };
+const isSetUp = { ...ready, findFriendsPending: true };
+const cases: [string, Partial<GuardState>, ReturnType<typeof decideRoute>][] = [
+  ['while starting', { isStarted: false }, 'wait'],
+  [
+    'signed out',
+    { segments: ['(app)', '(tabs)', 'chats'] },
+    { goTo: '/login' },
+  ],
+  ['signed out at the start', { segments: [] }, { goTo: '/login' }],
+  ['signing in', { segments: ['(auth)', 'login'] }, 'stay'],
+  [
+    'data of another user',
+    { segments: ['(auth)'], account: { ...ready, isPrepared: false } },
+    'wait',
+  ],
+  [
+    'profile on its way',
+    { segments: ['(auth)'], account: { ...ready, isProfileLoaded: false } },
+    'wait',
+  ],
+  [
+    'just signed in',
+    { segments: ['(auth)'], account: ready },
+    { goTo: '/chats' },
+  ],
+  ['started', { segments: [], account: ready }, { goTo: '/chats' }],
+  ['new', { segments: ['(app)'], account: isNew }, { goTo: '/profile-setup' }],
+  [
+    'setting up',
+    { segments: ['(auth)', 'profile-setup'], account: isNew },
+    'stay',
+  ],
+  [
+    'just set up',
+    { segments: ['(auth)', 'profile-setup'], account: isSetUp },
+    { goTo: '/find-friends?next=chats' },
+  ],
+  ['inside', { segments: ['(app)', 'profile'], account: ready }, 'stay'],
+];
+
+test.each(cases)('%s', (_name, state, decision) => {
+  const usual: GuardState = { isStarted: true, segments: [], account: null };
+  expect(decideRoute({ ...usual, ...state })).toEqual(decision);
+});
