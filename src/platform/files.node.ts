@@ -1,4 +1,3 @@
-import { createReadStream } from 'node:fs';
 import {
   copyFile,
   mkdir,
@@ -50,12 +49,17 @@ export const files: Files = {
   readBytesAsync: async (uri) =>
     new Uint8Array(await readFile(await pathOf(uri))),
   async *readPieces(uri, pieceBytes) {
-    const stream = createReadStream(await pathOf(uri), {
-      highWaterMark: pieceBytes,
-    });
-    for await (const piece of stream) {
-      await leaveMemory();
-      yield new Uint8Array(piece as Buffer);
+    const file = await open(await pathOf(uri), 'r');
+    const piece = new Uint8Array(pieceBytes);
+    try {
+      for (;;) {
+        await leaveMemory();
+        const { bytesRead } = await file.read(piece, 0, pieceBytes);
+        if (bytesRead === 0) return;
+        yield piece.subarray(0, bytesRead);
+      }
+    } finally {
+      await file.close();
     }
   },
   async writeAsync(uri, content) {

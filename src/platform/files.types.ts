@@ -20,7 +20,10 @@ export interface Files {
   infoAsync(uri: string): Promise<FileInfo | null>;
   readTextAsync(uri: string): Promise<string>;
   readBytesAsync(uri: string): Promise<Uint8Array>;
-  /** Pieces of at most the given size, one in memory at a time. */
+  /**
+   * Pieces of at most the given size, one in memory at a time: what a piece
+   * holds is gone when the next is asked for.
+   */
   readPieces(uri: string, pieceBytes: number): AsyncIterable<Uint8Array>;
   /** Makes missing folders; replaces what is there. */
   writeAsync(uri: string, content: string | Uint8Array): Promise<void>;

@@ -61,6 +61,7 @@ export const sodium: Sodium = {
   ready: binding.ready,
   randomBytes: (count) => binding.randombytes_buf(count),
 
+  // The binding always makes memory of its own for a result.
   aeadEncrypt: encrypt,
   aeadDecrypt: decrypt,
   aeadEncryptText(text, additionalData, nonce, key) {

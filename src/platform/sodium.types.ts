@@ -8,6 +8,9 @@ export type KeyPair = { publicKey: Uint8Array; privateKey: Uint8Array };
  * `aead` is crypto_aead_xchacha20poly1305_ietf: a key of 32 bytes, a nonce of
  * 24, and a cipher text that ends with a tag of 16. Additional data is always
  * text, taken as UTF-8: the phone's binding accepts nothing else.
+ *
+ * `room`: memory that the result may be written into, so that a long file
+ * doesn't leave a trail of used pieces. The result can be a view of it.
  */
 export interface Sodium {
   readonly ready: Promise<void>;
@@ -19,12 +22,14 @@ export interface Sodium {
     additionalData: string,
     nonce: Uint8Array,
     key: Uint8Array,
+    room?: Uint8Array,
   ): Uint8Array;
   aeadDecrypt(
     sealed: Uint8Array,
     additionalData: string,
     nonce: Uint8Array,
     key: Uint8Array,
+    room?: Uint8Array,
   ): Uint8Array;
   /**
    * Text to text, without the steps between that cost more than the cipher:

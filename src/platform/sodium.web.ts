@@ -153,6 +153,16 @@ function decryptInPlace(place: Workplace, sealedLength: number): number {
   return messageAt + sealedLength - TAG_BYTES;
 }
 
+function take(
+  { memory, messageAt }: Workplace,
+  end: number,
+  room?: Uint8Array,
+): Uint8Array {
+  if (!room) return memory.slice(messageAt, end);
+  room.set(memory.subarray(messageAt, end));
+  return room.subarray(0, end - messageAt);
+}
+
 /**
  * To ask the system costs as much as to seal a text, however few bytes it is
  * for. Each byte is given out once and wiped here.
@@ -176,19 +186,19 @@ export const sodium: Sodium = {
   ready: compiled.ready,
   randomBytes,
 
-  aeadEncrypt: (message, additionalData, nonce, key) =>
+  aeadEncrypt: (message, additionalData, nonce, key, room) =>
     work(message.length + TAG_BYTES, additionalData, key, (place) => {
       setNonce(place, nonce);
       place.memory.set(message, place.messageAt);
       const end = encryptInPlace(place, message.length);
-      return place.memory.slice(place.messageAt, end);
+      return take(place, end, room);
     }),
-  aeadDecrypt: (sealed, additionalData, nonce, key) =>
+  aeadDecrypt: (sealed, additionalData, nonce, key, room) =>
     work(sealed.length, additionalData, key, (place) => {
       setNonce(place, nonce);
       place.memory.set(sealed, place.messageAt);
       const end = decryptInPlace(place, sealed.length);
-      return place.memory.slice(place.messageAt, end);
+      return take(place, end, room);
     }),
   aeadEncryptText: (text, additionalData, nonce, key) =>
     work(text.length * UTF8_BYTES + TAG_BYTES, additionalData, key, (place) => {
