@@ -43,7 +43,7 @@ export const keepContact = (owner: Person, contact: Person) =>
   );
 
 type Failure = { code?: string; message: string };
-type Answer<Data> = { data: Data; error: Failure | null };
+type Answer<Data> = { data: Data | null; error: Failure | null };
 
 /** The data of an answer. An error fails the test where it happened. */
 export async function done<Data>(

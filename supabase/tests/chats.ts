@@ -1,0 +1,60 @@
+import { randomUUID } from 'node:crypto';
+
+import { done, type Person } from './people';
+
+export const openChat = (me: Person, other: Person): Promise<string> =>
+  done(me.client.rpc('create_direct_conversation', { other_user: other.id }));
+
+/** A message as a phone sends it; `fields` replace what it says. */
+export const write = (
+  sender: Person,
+  conversation_id: string,
+  fields: object = {},
+) =>
+  sender.client
+    .from('messages')
+    .insert({
+      client_message_id: randomUUID(),
+      conversation_id,
+      content: 'Hello',
+      ciphertext: null,
+      message_type: 'text',
+      reply_to_message_id: null,
+      encryption_version: 0,
+      key_epoch: 0,
+      sender_id: sender.id,
+      ...fields,
+    })
+    .select('id, created_at')
+    .single();
+
+type Message = {
+  id: string;
+  sender_id: string;
+  message_type: string;
+  content: string | null;
+  created_at: string;
+  edited_at: string | null;
+  deleted_at: string | null;
+  expires_at: string | null;
+};
+
+export const readChat = (
+  reader: Person,
+  conversation: string,
+): Promise<Message[]> =>
+  done(
+    reader.client
+      .from('messages')
+      .select('*')
+      .eq('conversation_id', conversation)
+      .order('created_at'),
+  );
+
+/** What the server itself wrote into a chat. */
+export async function readNotices(reader: Person, conversation: string) {
+  const messages = await readChat(reader, conversation);
+  return messages
+    .filter(({ message_type }) => message_type === 'system')
+    .map(({ content }) => JSON.parse(content ?? '') as object);
+}

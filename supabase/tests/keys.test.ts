@@ -1,0 +1,171 @@
+import { randomUUID } from 'node:crypto';
+
+import { beforeAll, expect, test } from 'vitest';
+
+import { openChat, write } from './chats';
+import { done, type Person, refused, signUp } from './people';
+
+type Device = Person & { device: string };
+
+/** A person's phone with its identity keys, as every start registers it. */
+async function phoneOf(person: Person): Promise<Device> {
+  const device = randomUUID();
+  await done(
+    person.client.from('devices').upsert({
+      id: device,
+      user_id: person.id,
+      device_name: 'Phone',
+      platform: 'android',
+      app_version: '1.0.0',
+      last_active_at: new Date().toISOString(),
+    }),
+  );
+  const phone = { ...person, device };
+  expect(await register(phone)).toBe('not refused');
+  return phone;
+}
+
+const register = ({ client, device }: Device, kx_public_key = 'kx') =>
+  refused(
+    client.rpc('register_device_identity_keys', {
+      target_device: device,
+      signing_public_key: 'sign',
+      kx_public_key,
+      kx_signature: 'vouched',
+    }),
+  );
+
+let amal: Device, omar: Device, stranger: Device, chat: string;
+beforeAll(async () => {
+  amal = await phoneOf(await signUp('Amal'));
+  omar = await phoneOf(await signUp('Omar'));
+  stranger = await phoneOf(await signUp('Sami'));
+  chat = await openChat(amal, omar);
+});
+
+const store = (by: Device, epoch: number, to: Device[]) =>
+  refused(
+    by.client.rpc('store_conversation_session_keys', {
+      target_conversation: chat,
+      target_epoch: epoch,
+      calling_device: by.device,
+      keys: to.map(({ device }) => ({
+        device_id: device,
+        wrapped_key: `for ${device}`,
+        signature: 'signed',
+      })),
+    }),
+  );
+
+const share = (by: Device, to: Device) =>
+  by.client
+    .rpc('add_conversation_device_key', {
+      target_conversation: chat,
+      target_epoch: 1,
+      calling_device: by.device,
+      target_device: to.device,
+      target_wrapped_key: 'added',
+    })
+    .then(({ data, error }) => error?.message ?? (data as boolean));
+
+const copies = async ({ client }: Device) =>
+  (
+    await done(
+      client
+        .from('conversation_session_keys')
+        .select('device_id')
+        .eq('conversation_id', chat),
+    )
+  ).map(({ device_id }) => device_id as string);
+
+test('hands chat keys to the devices of the chat, and to no other', async () => {
+  const listed = await done<{ device_id: string }[]>(
+    omar.client.rpc('list_conversation_member_devices', {
+      target_conversation: chat,
+    }),
+  );
+  expect(listed.map(({ device_id }) => device_id).sort()).toEqual(
+    [amal.device, omar.device].sort(),
+  );
+
+  const encrypt = (encryption_version: number, current_epoch: number) =>
+    refused(
+      amal.client
+        .from('conversations')
+        .update({ encryption_version, current_epoch })
+        .eq('id', chat),
+    );
+  expect(await encrypt(1, 1)).toMatch(/^Nobody has the key/);
+  expect(await store(stranger, 1, [stranger])).toBe(
+    'You are not in this chat.',
+  );
+  expect(await store({ ...amal, device: omar.device }, 1, [amal])).toMatch(
+    /^This device is not registered/,
+  );
+  expect(await store(amal, 1, [amal, stranger])).toBe('not refused');
+  expect(await store(omar, 1, [omar])).toContain('already exists');
+  expect(await encrypt(1, 1)).toBe('not refused');
+  expect(await encrypt(0, 0)).toBe('not refused');
+  const [state] = await done(
+    omar.client
+      .from('conversations')
+      .select('encryption_version, current_epoch')
+      .eq('id', chat),
+  );
+  expect(state).toEqual({ encryption_version: 1, current_epoch: 1 });
+
+  expect(await refused(write(omar, chat))).toBe('E2E01');
+  const sealed = { encryption_version: 1, key_epoch: 1, ciphertext: 'v2:…' };
+  expect(await refused(write(omar, chat, sealed))).toBe('23514');
+  await done(write(omar, chat, { ...sealed, content: null }));
+
+  expect(await share(amal, omar)).toBe(true);
+  expect(await share(amal, omar)).toBe(false);
+  expect(await share(amal, stranger)).toMatch(/not in the chat/);
+  expect(await copies(amal)).toEqual([amal.device]);
+  expect(await copies(omar)).toEqual([omar.device]);
+  expect(await copies(stranger)).toEqual([]);
+
+  // A copy for the former key can't be opened: others may make a new one.
+  await register(omar);
+  expect(await copies(omar)).toHaveLength(1);
+  await register(omar, 'another');
+  expect(await share(amal, omar)).toBe(true);
+});
+
+test('keeps devices apart, and revoked ones out', async () => {
+  const seen = async ({ client }: Device) =>
+    (await done(client.from('devices').select('id'))).map(({ id }) => id);
+  expect(await seen(stranger)).toEqual([stranger.device]);
+  expect(await seen(omar)).toContain(amal.device);
+  expect(
+    await refused(
+      stranger.client
+        .from('devices')
+        .upsert({ id: amal.device, user_id: stranger.id }),
+    ),
+  ).toBe('42501');
+  expect(await register({ ...stranger, device: amal.device })).toMatch(
+    /^This device is not registered/,
+  );
+
+  const other = await phoneOf(omar);
+  const { data } = await omar.client.auth.getClaims();
+  const session = { auth_session_id: data?.claims.session_id };
+  const change = (fields: object) =>
+    done(other.client.from('devices').update(fields).eq('id', other.device));
+  await change(session);
+  await change({ revoked_at: new Date().toISOString() });
+  await change({ revoked_at: null });
+  expect(await seen(amal)).not.toContain(other.device);
+  expect(await share(amal, other)).toMatch(/not in the chat/);
+  expect((await omar.client.auth.refreshSession()).error?.status).toBe(400);
+
+  // Who made a key must be known for as long as somebody reads with it.
+  const known = await done<{ device_id: string }[]>(
+    stranger.client.rpc('get_device_identities', {
+      target_devices: [other.device, randomUUID()],
+    }),
+  );
+  expect(known.map(({ device_id }) => device_id)).toEqual([other.device]);
+});

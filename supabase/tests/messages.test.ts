@@ -1,0 +1,258 @@
+import { randomUUID } from 'node:crypto';
+
+import { beforeAll, expect, test } from 'vitest';
+
+import { openChat, readChat, readNotices, write } from './chats';
+import { done, keepContact, type Person, refused, signUp } from './people';
+
+let amal: Person, omar: Person, stranger: Person;
+beforeAll(async () => {
+  [amal, omar, stranger] = [
+    await signUp('Amal'),
+    await signUp('Omar'),
+    await signUp('Sami'),
+  ];
+});
+
+test('keeps a message once, in order, and from strangers', async () => {
+  // Both tap on each other's name at the same time.
+  const [chat, same] = await Promise.all([
+    openChat(amal, omar),
+    openChat(omar, amal),
+  ]);
+  expect(chat).toBe(same);
+
+  const client_message_id = randomUUID();
+  const first = await done(write(amal, chat, { client_message_id }));
+  expect(await refused(write(amal, chat, { client_message_id }))).toBe('23505');
+  const [second, third] = await Promise.all([
+    done(write(omar, chat)),
+    done(write(amal, chat, { content: 'Bye' })),
+  ]);
+  const times = (await readChat(omar, chat)).map(
+    ({ created_at }) => created_at,
+  );
+  expect(times).toEqual(
+    [first, second, third].map(({ created_at }) => created_at).sort(),
+  );
+  expect(new Set(times).size).toBe(3);
+
+  expect(await refused(write(stranger, chat))).toBe('42501');
+  expect(await refused(write(omar, chat, { sender_id: amal.id }))).toBe(
+    '42501',
+  );
+  expect(await refused(write(amal, chat, { message_type: 'system' }))).toBe(
+    '42501',
+  );
+  expect(await readChat(stranger, chat)).toEqual([]);
+});
+
+test('lets senders edit and delete, and keeps earlier versions till then', async () => {
+  const chat = await openChat(amal, omar);
+  const { id } = await done(write(amal, chat, { content: 'Tomorow' }));
+  const change = (person: Person, fields: object) =>
+    done(
+      person.client.from('messages').update(fields).eq('id', id).select('id'),
+    );
+  const versions = () =>
+    done(
+      omar.client
+        .from('message_edits')
+        .select('previous_content')
+        .eq('message_id', id),
+    );
+  const long_ago = '2020-01-01T00:00:00Z';
+
+  expect(await change(omar, { content: 'Never', edited_at: long_ago })).toEqual(
+    [],
+  );
+  await change(amal, { content: 'Tomorrow', edited_at: long_ago });
+  const edited = (await readChat(omar, chat)).at(-1);
+  expect(edited?.content).toBe('Tomorrow');
+  // The server's time, by which others ask for changes.
+  expect(edited?.edited_at).toSatisfy((at: string) => at > edited!.created_at);
+  expect(await versions()).toEqual([{ previous_content: 'Tomorow' }]);
+
+  await change(amal, { content: null, deleted_at: long_ago });
+  await change(amal, { content: 'Back again', deleted_at: null });
+  const gone = (await readChat(omar, chat)).at(-1);
+  expect(gone).toMatchObject({ id, content: null });
+  expect(gone?.deleted_at).not.toBeNull();
+  expect(await versions()).toEqual([]);
+});
+
+test('notes receipts, reactions and single openings', async () => {
+  const chat = await openChat(amal, omar);
+  const message = await done(
+    write(amal, chat, { message_type: 'view_once_image', content: null }),
+  );
+  const ids = { target_conversation: chat, target_messages: [message.id] };
+  const receipts = (person: Person) =>
+    done(
+      person.client
+        .from('message_receipts')
+        .select('user_id, delivered_at, read_at')
+        .eq('message_id', message.id),
+    );
+
+  const choose = (read_receipts: boolean) =>
+    done(
+      omar.client
+        .from('user_settings')
+        .upsert({ user_id: omar.id, privacy: { read_receipts } }),
+    );
+  await choose(false);
+  await done(omar.client.rpc('mark_messages_read', ids));
+  const [delivered] = await receipts(amal);
+  expect(delivered).toMatchObject({ user_id: omar.id, read_at: null });
+  await choose(true);
+  await done(omar.client.rpc('mark_messages_read', ids));
+  const [read] = await receipts(amal);
+  expect(read?.delivered_at).toBe(delivered?.delivered_at);
+  expect(read?.read_at).not.toBeNull();
+  // Nobody has a receipt for an own message, and strangers none at all.
+  await done(amal.client.rpc('mark_messages_read', ids));
+  expect(await receipts(amal)).toHaveLength(1);
+  expect(await refused(stranger.client.rpc('mark_messages_read', ids))).toBe(
+    'You are not in this chat.',
+  );
+
+  const react = (person: Person, target_emoji: string) =>
+    refused(
+      person.client.rpc('toggle_message_reaction', {
+        target_message: message.id,
+        target_emoji,
+      }),
+    );
+  for (const emoji of ['👍', '❤️', '👍']) await react(omar, emoji);
+  expect(await react(stranger, '👍')).toBe('This message is gone.');
+  const reactions = await done(
+    amal.client.from('message_reactions').select('emoji, user_id'),
+  );
+  expect(reactions).toEqual([{ emoji: '❤️', user_id: omar.id }]);
+
+  const open = ({ client }: Person) =>
+    refused(
+      client
+        .from('view_once_opens')
+        .insert({ message_id: message.id, conversation_id: chat }),
+    );
+  expect(await open(omar)).toBe('not refused');
+  expect(await open(omar)).toBe('23505');
+  expect(await open(amal)).toBe('42501');
+  expect(await open(stranger)).toBe('42501');
+  const opened = await done(
+    amal.client.from('view_once_opens').select('user_id'),
+  );
+  expect(opened).toEqual([{ user_id: omar.id }]);
+});
+
+test('hands out what a phone missed, chat by chat', async () => {
+  const [alone, omarsChat] = [await signUp('Lina'), await openChat(amal, omar)];
+  const chat = await openChat(amal, alone);
+  const sent: string[] = [];
+  for (let count = 0; count < 5; count += 1)
+    sent.push((await done(write(amal, chat))).id);
+
+  type Page = {
+    messages: { id: string; created_at: string }[];
+    more: boolean;
+  };
+  const received: string[] = [];
+  let cursor = '';
+  for (let more = true; more;) {
+    const page = await done<Page>(
+      alone.client.rpc('sync_messages', {
+        cursors: [
+          { c: chat, t: cursor },
+          { c: omarsChat, t: '' },
+        ],
+        max_rows: 2,
+      }),
+    );
+    received.push(...page.messages.map(({ id }) => id));
+    cursor = page.messages.at(-1)?.created_at ?? cursor;
+    ({ more } = page);
+  }
+  expect(received).toEqual(sent);
+});
+
+test('holds to the rules of a group', async () => {
+  await keepContact(omar, amal);
+  const group = await done<string>(
+    amal.client.rpc('create_group_conversation', {
+      group_title: 'Family',
+      member_ids: [omar.id],
+    }),
+  );
+  const moderate = (rules: object) =>
+    done(
+      amal.client.rpc('update_group_moderation', {
+        group_id: group,
+        new_admins_only_send: null,
+        new_slow_mode_seconds: null,
+        ...rules,
+      }),
+    );
+
+  await moderate({ new_admins_only_send: true });
+  expect(await refused(write(omar, group))).toBe('42501');
+  await done(write(amal, group));
+  await moderate({ new_admins_only_send: false, new_slow_mode_seconds: 60 });
+  await done(write(omar, group));
+  // No final refusal: the message goes out by itself when the time is up.
+  expect(await refused(write(omar, group))).toMatch(/Try again in \d+ seconds/);
+  await done(write(amal, group));
+  await done(write(amal, group));
+});
+
+test('takes messages away when their time is up', async () => {
+  const chat = await openChat(omar, stranger);
+  const vanish = (person: Person, seconds: number) =>
+    refused(
+      person.client.rpc('set_disappearing_messages', {
+        target_conversation: chat,
+        seconds,
+      }),
+    );
+  expect(await vanish(amal, 1)).toBe('You are not in this chat.');
+  await vanish(stranger, 1);
+  const { id } = await done(write(omar, chat));
+  const visible = async () =>
+    (await readChat(stranger, chat)).some((message) => message.id === id);
+  expect(await visible()).toBe(true);
+  await expect.poll(visible, { timeout: 3000 }).toBe(false);
+  await vanish(omar, 0);
+  expect(await readNotices(omar, chat)).toEqual([
+    {
+      event: 'disappearing_changed',
+      seconds: 0,
+      actor_name: omar.username,
+    },
+  ]);
+});
+
+test('stops what a blocked person writes to the blocker', async () => {
+  const [lina, sami] = [await signUp('Lina'), await signUp('Sami')];
+  const chat = await openChat(lina, sami);
+  const { id } = await done(write(sami, chat));
+  await done(
+    lina.client
+      .from('blocked_users')
+      .insert({ blocker_id: lina.id, blocked_id: sami.id }),
+  );
+  expect(await refused(write(sami, chat))).toBe('42501');
+  const edit = sami.client
+    .from('messages')
+    .update({ content: 'Answer me' })
+    .eq('id', id);
+  expect(await refused(edit)).toBe('42501');
+  expect(await openChat(sami, lina)).toBe(chat);
+  expect(
+    await refused(
+      amal.client
+        .from('blocked_users')
+        .insert({ blocker_id: amal.id, blocked_id: amal.id }),
+    ),
+  ).toBe("You can't block yourself.");
+});
