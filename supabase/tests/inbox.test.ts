@@ -1,0 +1,128 @@
+import type { RealtimeChannel } from '@supabase/supabase-js';
+import { afterAll, expect, test } from 'vitest';
+
+import { openChat, write } from './chats';
+import { done, type Person, signUp } from './people';
+
+const people: Person[] = [];
+afterAll(() =>
+  Promise.all(people.map(({ client }) => client.removeAllChannels())),
+);
+
+/** Resolves with what the server said to the request to join. */
+const join = (channel: RealtimeChannel) =>
+  new Promise<string>((resolve) => {
+    channel.subscribe((status) => {
+      if (status !== 'CLOSED') resolve(status);
+    });
+  });
+
+const open = async ({ client }: Person, topic: string) => {
+  await client.realtime.setAuth();
+  return client.channel(topic, { config: { private: true } });
+};
+
+type Event = { event: string; payload: Record<string, unknown> };
+
+/** A person whose phone notes everything that the server tells it. */
+async function listener(name: string) {
+  const person = await signUp(name);
+  people.push(person);
+  const events: Event[] = [];
+  const inbox = await open(person, `inbox:${person.id}`);
+  inbox.on('broadcast', { event: '*' }, ({ event, payload }) => {
+    events.push({ event, payload: payload as Event['payload'] });
+  });
+  expect(await join(inbox)).toBe('SUBSCRIBED');
+  return {
+    ...person,
+    /** Waits for as many events, and forgets them. */
+    async hears(count: number) {
+      await expect.poll(() => events.length).toBeGreaterThanOrEqual(count);
+      return events.splice(0).map(({ event }) => event);
+    },
+    last: () => events.at(-1)?.payload,
+  };
+}
+
+test('tells everybody concerned what happened, and nobody else', async () => {
+  const amal = await listener('Amal');
+  const omar = await listener('Omar');
+  const stranger = await listener('Sami');
+
+  const chat = await openChat(amal, omar);
+  const joined = ['conversation_insert', 'membership_change'];
+  expect(await amal.hears(2)).toEqual(joined);
+  expect(await omar.hears(2)).toEqual(joined);
+
+  const { id, created_at } = await done(write(amal, chat));
+  await expect.poll(omar.last).toMatchObject({
+    id,
+    created_at,
+    content: 'Hello',
+    edited_at: null,
+  });
+  const marked = { target_conversation: chat, target_messages: [id] };
+  await done(omar.client.rpc('mark_messages_read', marked));
+  await done(omar.client.rpc('mark_messages_read', marked));
+  await done(
+    omar.client.rpc('toggle_message_reaction', {
+      target_message: id,
+      target_emoji: '👍',
+    }),
+  );
+  await done(
+    amal.client.from('messages').update({ content: 'Hi' }).eq('id', id),
+  );
+  await done(
+    amal.client
+      .from('conversation_members')
+      .update({ muted_until: '2099-12-31T23:59:59.999Z' })
+      .eq('conversation_id', chat)
+      .eq('user_id', amal.id),
+  );
+  await done(
+    amal.client.rpc('request_conversation_keys', {
+      target_conversation: chat,
+      target_epoch: 1,
+    }),
+  );
+  expect(await amal.hears(5)).toEqual([
+    'message_insert',
+    'receipt',
+    'reaction',
+    'message_update',
+    'membership_change',
+  ]);
+  expect(await omar.hears(4)).toEqual([
+    'message_insert',
+    'reaction',
+    'message_update',
+    'key_request',
+  ]);
+  expect(await stranger.hears(0)).toEqual([]);
+});
+
+test('lets nobody listen to, or speak on, another person’s channel', async () => {
+  const amal = await listener('Amal');
+  const stranger = await listener('Sami');
+  const chat = await openChat(amal, await signUp('Omar'));
+  await amal.hears(2);
+  for (const topic of [
+    `inbox:${amal.id}`,
+    `account:${amal.id}`,
+    `conversation-presence:${chat}`,
+    `conversation-changes:${chat}`,
+  ]) {
+    const channel = await open(stranger, topic);
+    expect(await join(channel), topic).toBe('CHANNEL_ERROR');
+    await channel.httpSend('message_insert', { content: 'Forged' });
+  }
+  const own = await open(amal, `account:${amal.id}`);
+  expect(await join(own)).toBe('SUBSCRIBED');
+  // Not even the owner speaks on the inbox: the server alone does.
+  const inbox = await open(amal, `inbox:${amal.id}`);
+  await inbox.httpSend('message_insert', { content: 'Forged' });
+  await done(write(amal, chat));
+  expect(await amal.hears(1)).toEqual(['message_insert']);
+});
