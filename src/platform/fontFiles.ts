@@ -9,6 +9,7 @@ export const everywhere: FontFiles[] = [
   { PlusJakartaSans_700Bold },
   { PlusJakartaSans_800ExtraBold },
   Ionicons.font,
+  { WendralEmoji: require('../../assets/fonts/WendralEmoji.ttf') },
 ];
 
 /** Read only where Arabic is. */
