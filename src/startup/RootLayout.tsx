@@ -5,6 +5,7 @@ import { StyleSheet } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { KeyboardProvider } from 'react-native-keyboard-controller';
 
+import { CropHost } from '../components/CropDialog';
 import { DialogHost } from '../components/OvuDialog';
 import { PermissionPrimerHost } from '../components/PermissionPrimer';
 import { ToastViewport } from '../components/Toast';
@@ -72,6 +73,7 @@ export function RootLayout() {
             {!isInPlace && <StartScreen />}
             <DialogHost />
             <PermissionPrimerHost />
+            <CropHost />
             <ToastViewport />
           </ThemeProvider>
         </DirectionRoot>

@@ -1,7 +1,1 @@
-import { StateView } from '../../../components/StateView';
-import { useTranslation } from '../../../i18n';
-
-export default function ChatsRoute() {
-  const { t } = useTranslation();
-  return <StateView icon="chatbubbles" title={t('chats', 'emptyTitle')} />;
-}
+export { ChatsScreen as default } from '../../../features/chat/ChatsScreen';

@@ -1,0 +1,65 @@
+import { StyleSheet, Text, View } from 'react-native';
+
+import { useTranslation } from '../i18n';
+import { useNetworkStore } from '../store/networkStore';
+import type { IconName } from '../theme/iconName';
+import { useTheme } from '../theme/ThemeProvider';
+import { spacing, typography } from '../theme/tokens';
+import { Icon } from './Icon';
+
+/** One line across the screen about what goes on around it. */
+export function Banner(props: { icon: IconName; text: string; color: string }) {
+  const theme = useTheme();
+  return (
+    <View
+      aria-live="polite"
+      style={[styles.bar, { backgroundColor: props.color }]}
+    >
+      <Icon name={props.icon} size={15} color={theme.textInverse} />
+      <Text
+        style={[
+          styles.text,
+          { color: theme.textInverse, fontSize: typography.sizeXs },
+        ]}
+      >
+        {props.text}
+      </Text>
+    </View>
+  );
+}
+
+/** Says why nothing goes out or comes in. */
+export function OfflineBanner() {
+  const theme = useTheme();
+  const { t } = useTranslation();
+  const { isConnected, isInternetReachable, onSatellite } = useNetworkStore();
+  // Not known yet is not offline.
+  if (isConnected === false || isInternetReachable === false)
+    return (
+      <Banner
+        icon="cloud-offline-outline"
+        text={t('misc', 'noSignal')}
+        color={theme.danger}
+      />
+    );
+  if (!onSatellite) return null;
+  return (
+    <Banner
+      icon="planet-outline"
+      text={t('misc', 'satellite')}
+      color={theme.brand}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: spacing.xs + 2,
+    paddingVertical: 6,
+    paddingHorizontal: spacing.md,
+  },
+  text: { flexShrink: 1, fontWeight: '700' },
+});

@@ -1,0 +1,50 @@
+import { TopTabs } from 'expo-router/js-top-tabs';
+
+import { useTranslation } from '../i18n';
+import { useTheme } from '../theme/ThemeProvider';
+import { CanopyProvider, useCanopyInFront } from './Canopy';
+import { InsideTabBarContext } from './Screen';
+import { useSplitView } from './splitView';
+import { TabBar, type TabBarProps } from './TabBar';
+
+/** Home: the main screens side by side, to tap or to swipe. */
+export function TabsLayout() {
+  const theme = useTheme();
+  const { t } = useTranslation();
+  const { split } = useSplitView();
+  useCanopyInFront(!split);
+  return (
+    <InsideTabBarContext.Provider value={true}>
+      <CanopyProvider enabled={!split}>
+        <TopTabs
+          tabBarPosition="bottom"
+          tabBar={(props: TabBarProps) => <TabBar {...props} />}
+          screenOptions={{
+            lazy: true,
+            lazyPreloadDistance: 1,
+            swipeEnabled: true,
+            sceneStyle: { backgroundColor: theme.background },
+          }}
+        >
+          <TopTabs.Screen
+            name="chats"
+            options={{ title: t('tabs', 'chats') }}
+          />
+          <TopTabs.Screen
+            name="updates"
+            options={{ title: t('tabs', 'updates') }}
+          />
+          <TopTabs.Screen name="todo" options={{ title: t('tabs', 'todo') }} />
+          <TopTabs.Screen
+            name="calls"
+            options={{ title: t('tabs', 'calls') }}
+          />
+          <TopTabs.Screen
+            name="settings"
+            options={{ title: t('tabs', 'settings') }}
+          />
+        </TopTabs>
+      </CanopyProvider>
+    </InsideTabBarContext.Provider>
+  );
+}
