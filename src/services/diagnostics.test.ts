@@ -1,0 +1,109 @@
+import { afterEach, expect, test, vi } from 'vitest';
+
+import { newPhone } from '../../test/phone';
+import { signIn } from '../../test/signIn';
+
+/** Loads the application and keeps what it reports. */
+async function start(name: string) {
+  const phone = newPhone(name);
+  const reports: Record<string, unknown>[] = [];
+  phone.setFate((url, init) => {
+    if (url.includes('client_errors'))
+      reports.push(JSON.parse(String(init?.body)));
+    return 'arrives';
+  });
+  const app = await phone.start(async () => ({
+    ...(await import('./crashReporter')),
+    ...(await import('./slowReports')),
+    ...(await import('./supabase')),
+    ...(await import('../platform/appState.node')),
+  }));
+  return { ...app, reports };
+}
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+test('errors reach the makers once, without the words they carry', async () => {
+  const app = await start('reports');
+  app.reportError(new Error('signed out'));
+  const user_id = await signIn(app.supabase);
+  app.setCurrentScreen('(app)/chats');
+
+  const refused = { code: '23505', message: 'taken', details: 'secret words' };
+  app.reportError(refused, { where: 'sync' });
+  app.reportError(refused, { where: 'sync' });
+  app.reportError('a text', { fatal: true });
+  app.reportError(new TypeError(''));
+  const circle: Record<string, unknown> = {};
+  circle.self = circle;
+  app.reportError(circle);
+  app.reportError(new Error('signed out'));
+  for (let count = 0; count < 20; count += 1) app.reportError(`error ${count}`);
+
+  await vi.waitFor(() => expect(app.reports).toHaveLength(14));
+  expect(app.reports.slice(0, 3)).toMatchObject([
+    {
+      user_id,
+      message: '[sync] {"code":"23505","message":"taken"}',
+      screen: '(app)/chats',
+      fatal: false,
+    },
+    { message: 'a text', fatal: true },
+    { message: 'TypeError' },
+  ]);
+  const { error } = await app.supabase
+    .from('client_errors')
+    .insert(app.reports[0] ?? {});
+  expect(error).toBeNull();
+});
+
+test('a freeze is told with its cause, unless the phone was put away', async () => {
+  const app = await start('freezes');
+  await signIn(app.supabase);
+  vi.useFakeTimers({ toFake: ['setInterval', 'performance', 'Date'] });
+  const clock = performance.now.bind(performance);
+  let stoodStill = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => clock() + stoodStill);
+  app.watchForFreezes();
+  const second = () => vi.advanceTimersByTime(1_000);
+  function freeze(ms: number) {
+    stoodStill += ms;
+    second();
+  }
+
+  second();
+  freeze(1_400);
+  second();
+  freeze(70_000);
+  second();
+  freeze(2_000);
+  app.setAppVisibility('background');
+  second();
+  app.setAppVisibility('active');
+  second();
+  const done = app.markWork('backup');
+  const failing = app.during('catch-up', () => Promise.reject(new Error('no')));
+  await expect(failing).rejects.toThrow('no');
+  freeze(3_000);
+  done();
+  second();
+
+  await vi.waitFor(() => expect(app.reports).toHaveLength(1));
+  expect(app.reports[0]?.message).toBe(
+    '[slow] freeze took 3000ms (during backup, catch-up)',
+  );
+});
+
+test('reports of slow work have a budget', async () => {
+  const app = await start('slow');
+  await signIn(app.supabase);
+  app.reportSlow('send', 2_999, 3_000);
+  app.reportSlow('send', 3_412.4, 3_000, 'try 2');
+  app.reportSlow('send', 9_000, 3_000);
+  for (let kind = 0; kind < 9; kind += 1) app.reportSlow(`kind ${kind}`, 1, 1);
+  await vi.waitFor(() => expect(app.reports).toHaveLength(6));
+  expect(app.reports[0]?.message).toBe('[slow] send took 3412ms (try 2)');
+});
