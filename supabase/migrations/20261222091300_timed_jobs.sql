@@ -7,9 +7,10 @@ language sql security definer set search_path = '' as $$
   delete from public.messages where expires_at <= now()
 $$;
 
+-- When everybody has a file, or after 30 days: since it was stored, or since it was
+-- put back for somebody who hasn't fetched it yet.
 create function private.expire_stored_media() returns void
-language plpgsql security definer set search_path = '' as $$
-begin
+language sql security definer set search_path = '' as $$
   with expired as (
     update public.attachments a set storage_deleted_at = now()
     where a.storage_deleted_at is null and (
@@ -24,8 +25,8 @@ begin
     )
     returning a.*
   )
-  select private.remove_objects(storage_bucket, storage_path, part_count) from expired;
-end $$;
+  select private.remove_objects(storage_bucket, storage_path, part_count) from expired
+$$;
 
 create function private.clear_leftovers() returns void
 language plpgsql security definer set search_path = '' as $$
