@@ -12,6 +12,9 @@ export type CustomEmoji = {
   names: readonly [string, ...string[]];
 };
 
+/** The font file's family name. */
+export const CUSTOM_EMOJI_FONT = 'WendralEmoji';
+
 const SENT_MARK = '\u{e0100}';
 
 export const CUSTOM_EMOJI: readonly CustomEmoji[] = [

@@ -1,0 +1,46 @@
+import type { ReactNode } from 'react';
+import { Text, type StyleProp, type TextStyle } from 'react-native';
+
+import {
+  CUSTOM_EMOJI_FONT,
+  customEmojiOf,
+  splitCustomEmoji,
+  type CustomEmoji,
+} from './customEmoji';
+
+const customFont = { fontFamily: CUSTOM_EMOJI_FONT };
+
+const CustomGlyph = ({ entry }: { entry: CustomEmoji }) => (
+  <Text aria-label={entry.names[0]} style={customFont}>
+    {entry.typed}
+  </Text>
+);
+
+/** A text with our own emoji in their font, to stand inside another text. */
+export function withCustomEmoji(text: string): ReactNode {
+  const pieces = splitCustomEmoji(text);
+  if (pieces.every((piece) => typeof piece === 'string')) return text;
+  return pieces.map((piece, place) =>
+    typeof piece === 'string' ? (
+      piece
+    ) : (
+      <CustomGlyph key={place} entry={piece} />
+    ),
+  );
+}
+
+type Props = { emoji: string; size: number; style?: StyleProp<TextStyle> };
+
+/** One emoji alone, ours or the system's, as large as it is told to be. */
+export function EmojiGlyph({ emoji, size, style }: Props) {
+  const entry = customEmojiOf(emoji);
+  return (
+    <Text
+      allowFontScaling={false}
+      aria-label={entry?.names[0]}
+      style={[{ fontSize: size }, entry && customFont, style]}
+    >
+      {entry?.typed ?? emoji}
+    </Text>
+  );
+}

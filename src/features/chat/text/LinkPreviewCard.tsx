@@ -1,0 +1,160 @@
+import { Image } from 'expo-image';
+import { useEffect, useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+
+import { Icon } from '../../../components/Icon';
+import { Pressable } from '../../../components/Pressable';
+import { useTranslation } from '../../../i18n';
+import { useTheme } from '../../../theme/ThemeProvider';
+import { radius, spacing, typography } from '../../../theme/tokens';
+import { cachedLinkPreview, getLinkPreview } from './linkPreviews';
+import { linkSafetyWarning } from './linkSafety';
+import type { LinkPreview } from './parsePreview';
+
+type Props = {
+  url: string;
+  /** Draws in the colours of the person's own bubble. */
+  isOwnMessage: boolean;
+  /** Reads the page without a tap, unless its address looks unsafe. */
+  autoLoad: boolean;
+  /** Gets the address that the page was finally read from. */
+  onOpenLink: (url: string) => void;
+};
+
+/** Shows under a message what page its link leads to. */
+export const LinkPreviewCard = (props: Props) => (
+  <Card key={props.url} {...props} />
+);
+
+function Card({ url, isOwnMessage, autoLoad, onOpenLink }: Props) {
+  const { t } = useTranslation();
+  const colors = useCardColors(isOwnMessage);
+  const [preview, setPreview] = useState(() => cachedLinkPreview(url));
+  const [isAskedFor, setIsAskedFor] = useState(false);
+  const isRequested = isAskedFor || (autoLoad && !linkSafetyWarning(url));
+
+  useEffect(() => {
+    if (!isRequested || preview !== undefined) return;
+    let shown = true;
+    void getLinkPreview(url).then((result) => {
+      if (shown) setPreview(result);
+    });
+    return () => {
+      shown = false;
+    };
+  }, [isRequested, preview, url]);
+
+  if (preview)
+    return (
+      <PreviewCard preview={preview} colors={colors} onOpenLink={onOpenLink} />
+    );
+  if (isRequested || preview === null) return null;
+  return (
+    <Pressable
+      aria-label={t('misc', 'loadPreview')}
+      onPress={() => setIsAskedFor(true)}
+      style={[styles.row, { backgroundColor: colors.ground }]}
+    >
+      <Icon name="link" size={16} color={colors.quiet} />
+      <Text style={{ color: colors.quiet, fontSize: typography.sizeXs }}>
+        {t('misc', 'tapLoadPreview')}
+      </Text>
+    </Pressable>
+  );
+}
+
+type Colors = { ground: string; text: string; quiet: string };
+
+function useCardColors(isOwnMessage: boolean): Colors {
+  const theme = useTheme();
+  return isOwnMessage
+    ? {
+        ground: 'rgba(255,255,255,0.16)',
+        text: theme.bubbleOutgoingText,
+        quiet: 'rgba(255,255,255,0.8)',
+      }
+    : {
+        ground: theme.background,
+        text: theme.textPrimary,
+        quiet: theme.textSecondary,
+      };
+}
+
+type PreviewProps = {
+  preview: LinkPreview;
+  colors: Colors;
+  onOpenLink: (url: string) => void;
+};
+
+function PreviewCard({ preview, colors, onOpenLink }: PreviewProps) {
+  const { url, title, description, imageUrl, siteName } = preview;
+  return (
+    <Pressable
+      role="link"
+      aria-label={`${title}, ${siteName}`}
+      onPress={() => onOpenLink(url)}
+      style={({ pressed }) => [
+        styles.card,
+        { backgroundColor: colors.ground },
+        pressed && styles.pressed,
+      ]}
+    >
+      {imageUrl && (
+        <Image
+          source={imageUrl}
+          contentFit="cover"
+          cachePolicy="memory-disk"
+          transition={120}
+          style={styles.picture}
+        />
+      )}
+      <View style={styles.texts}>
+        <Text numberOfLines={1} style={[styles.site, { color: colors.quiet }]}>
+          {siteName.toUpperCase()}
+        </Text>
+        <Text
+          numberOfLines={2}
+          style={[
+            styles.title,
+            { color: colors.text, fontSize: typography.sizeSm },
+          ]}
+        >
+          {title}
+        </Text>
+        {description && (
+          <Text
+            numberOfLines={2}
+            style={{ color: colors.quiet, fontSize: typography.sizeXs }}
+          >
+            {description}
+          </Text>
+        )}
+      </View>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    alignSelf: 'flex-start',
+    gap: spacing.xs,
+    marginTop: spacing.xs,
+    paddingHorizontal: spacing.sm,
+    paddingVertical: spacing.xs,
+    borderRadius: radius.sm,
+  },
+  card: {
+    width: 280,
+    maxWidth: '100%',
+    marginTop: spacing.xs,
+    borderRadius: radius.md,
+    overflow: 'hidden',
+  },
+  pressed: { opacity: 0.8 },
+  picture: { width: '100%', aspectRatio: 1.91 },
+  texts: { gap: 2, padding: spacing.sm },
+  site: { fontSize: 11, fontWeight: '600', letterSpacing: 0.4 },
+  title: { fontWeight: '700' },
+});

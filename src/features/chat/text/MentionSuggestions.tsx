@@ -1,0 +1,118 @@
+import { useEffect, useState } from 'react';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+
+import { Avatar } from '../../../components/Avatar';
+import { Pressable } from '../../../components/Pressable';
+import { useTheme } from '../../../theme/ThemeProvider';
+import { radius, shadows, spacing, typography } from '../../../theme/tokens';
+import { listMentionableMembers } from './conversationMembers';
+import {
+  completeMention,
+  suggestMembers,
+  type MemberSuggestion,
+} from './mentions';
+
+type Props = {
+  conversationId: string;
+  selfUserId: string | null;
+  draft: string;
+  /** Gets the whole draft with the mention written out. */
+  onPick: (draft: string) => void;
+};
+
+/** Stands above the composer while somebody types "@" and a name. */
+export function MentionSuggestions({
+  conversationId,
+  selfUserId,
+  draft,
+  onPick,
+}: Props) {
+  const theme = useTheme();
+  const members = useMembers(conversationId, selfUserId);
+  const matches = suggestMembers(members, draft);
+  if (matches.length === 0) return null;
+  return (
+    <ScrollView
+      keyboardShouldPersistTaps="always"
+      style={[
+        styles.box,
+        { backgroundColor: theme.surface, borderColor: theme.border },
+      ]}
+    >
+      {matches.map(({ id, username, displayName }) => (
+        <Pressable
+          key={id}
+          aria-label={`Mention ${displayName}`}
+          onPress={() => onPick(completeMention(draft, username))}
+          style={({ pressed }) => [
+            styles.row,
+            pressed && { backgroundColor: theme.selected },
+          ]}
+        >
+          <Avatar name={displayName} size={32} />
+          <View style={styles.names}>
+            <Text
+              numberOfLines={1}
+              style={[
+                styles.name,
+                { color: theme.textPrimary, fontSize: typography.sizeSm },
+              ]}
+            >
+              {displayName}
+            </Text>
+            <Text
+              numberOfLines={1}
+              style={{
+                color: theme.textSecondary,
+                fontSize: typography.sizeXs,
+              }}
+            >
+              {/* Without the mark "@" jumps behind the name in Arabic. */}
+              {`\u200e@${username}`}
+            </Text>
+          </View>
+        </Pressable>
+      ))}
+    </ScrollView>
+  );
+}
+
+const NOBODY: MemberSuggestion[] = [];
+
+function useMembers(conversationId: string, selfUserId: string | null) {
+  const [loaded, setLoaded] = useState({ conversationId, members: NOBODY });
+  useEffect(() => {
+    let current = true;
+    listMentionableMembers(conversationId, selfUserId).then(
+      (members) => {
+        if (current) setLoaded({ conversationId, members });
+      },
+      () => undefined, // A name can always be typed out.
+    );
+    return () => {
+      current = false;
+    };
+  }, [conversationId, selfUserId]);
+  return loaded.conversationId === conversationId ? loaded.members : NOBODY;
+}
+
+const styles = StyleSheet.create({
+  box: {
+    flexGrow: 0,
+    maxHeight: 240,
+    marginHorizontal: spacing.sm,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderRadius: radius.md,
+    ...shadows.small,
+  },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.md,
+    minHeight: 48,
+    paddingHorizontal: spacing.md,
+    paddingVertical: spacing.xs,
+  },
+  names: { flex: 1 },
+  name: { fontWeight: '600' },
+});
