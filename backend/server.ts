@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 import { readCatalog } from './catalog';
@@ -8,11 +9,17 @@ import {
   prepareFolder,
   readSecret,
 } from './dataFolder';
+import type { Database } from './database';
+import { Functions } from './functions';
+import { Jobs } from './jobs';
 import { readMigrations } from './migrations';
 import { PhoneCodes } from './phoneCodes';
+import { PushRelay } from './pushRelay';
 import { Realtime } from './realtime';
 import { Rest } from './rest';
 import { SignIn } from './signIn';
+import { sql } from './sql';
+import { Storage } from './storage';
 import { Tokens } from './tokens';
 import { type Handler, listen } from './webServer';
 
@@ -28,8 +35,15 @@ export type BackendOptions = {
   log?: (line: string) => void;
 };
 
-export type Backend = { url: string; port: number; stop(): Promise<void> };
+export type Backend = {
+  url: string;
+  port: number;
+  /** For tests that look behind what clients may see. */
+  database: Database;
+  stop(): Promise<void>;
+};
 
+const YEAR = 365 * 24 * 3600;
 const product = fileURLToPath(new URL('../supabase', import.meta.url));
 
 /** Everything that a hosted project offers, on this machine alone. */
@@ -64,16 +78,51 @@ export async function startBackend({
     const rest = new Rest(database, tokens, await readCatalog(database));
     const realtime = new Realtime(database, tokens, log);
     await realtime.start(web.server);
+    const storage = new Storage(database, tokens, join(folder, 'files'));
+    await storage.start();
+    const pushRelay = new PushRelay();
+    const serviceKey = tokens.sign({ role: 'service_role' }, YEAR);
+    const functions = new Functions(join(product, 'functions'), {
+      SUPABASE_URL: web.url,
+      SUPABASE_ANON_KEY: 'sb_publishable_local',
+      SUPABASE_SERVICE_ROLE_KEY: serviceKey,
+      PUSH_RELAY_URL: web.url,
+    });
+    // Where jobs look up how to reach the functions.
+    await database.run(sql`
+      insert into vault.secrets (name, secret)
+      values ('project_url', ${web.url}), ('service_role_key', ${serviceKey})
+      on conflict (name) do update set secret = excluded.secret`);
+    const jobs = new Jobs(database, web.url, log);
+    await jobs.start();
 
     const route = async (request: Request): Promise<Response> => {
       const url = new URL(request.url);
-      const [, area, ...path] = url.pathname.split('/');
-      if (area === 'rest') return rest.answer(request, url);
-      if (area === 'auth') return signIn.answer(request, url);
-      if (area === 'realtime') return realtime.answer(request, url);
-      if (area === 'local' && path[0] === 'codes')
-        return new Response(codes.newest(path[1] ?? '') ?? '');
-      return Response.json({ message: 'Not found' }, { status: 404 });
+      const [, area, what, which = ''] = url.pathname.split('/');
+      switch (area) {
+        case 'rest':
+          return rest.answer(request, url);
+        case 'auth':
+          return signIn.answer(request, url);
+        case 'storage':
+          return storage.answer(request, url);
+        case 'realtime':
+          return realtime.answer(request, url);
+        case 'functions':
+          return functions.answer(request, url);
+        case '--':
+          return pushRelay.send(request);
+      }
+      switch (`${area}/${what}`) {
+        case 'local/codes':
+          return new Response(codes.newest(which) ?? '');
+        case 'local/pushes':
+          return pushRelay.answer(request);
+        case 'local/jobs':
+          return jobs.answer(decodeURIComponent(which));
+        default:
+          return Response.json({ message: 'Not found' }, { status: 404 });
+      }
     };
     begin(async (request) => {
       try {
@@ -86,7 +135,9 @@ export async function startBackend({
     return {
       url: web.url,
       port: web.port,
+      database,
       async stop() {
+        jobs.stop();
         realtime.stop();
         await close();
         await database.close();
