@@ -14,6 +14,7 @@ export function AppLayout() {
 
   // Screens with the navigator's header. All others draw their own.
   const titles = {
+    'find-friends': t('nav', 'findFriends'),
     'settings/appearance': t('settings', 'appearance'),
     'settings/language': t('language', 'label'),
   };

@@ -60,6 +60,8 @@ export function PhoneNumberField({
     onFocus: () => setIsFocused(true),
     onBlur: () => setIsFocused(false),
   };
+  // Numbers run from left to right in every language.
+  const row = layoutDirection.isRtl() ? styles.reversed : styles.row;
   const part = (name: string) => testID && `${testID}-${name}`;
   const inputStyle = [
     typeStyles.input,
@@ -80,10 +82,9 @@ export function PhoneNumberField({
       </Text>
       <View
         style={[
+          row,
           styles.box,
           {
-            // Numbers run from left to right in every language.
-            flexDirection: layoutDirection.isRtl() ? 'row-reverse' : 'row',
             backgroundColor: theme.surface,
             borderColor: isFocused ? theme.brand : theme.border,
           },
@@ -94,6 +95,7 @@ export function PhoneNumberField({
           aria-label={country?.name ?? t('countryPicker', 'title')}
           onPress={() => setIsPicking(true)}
           style={({ pressed }) => [
+            row,
             styles.flag,
             pressed && { backgroundColor: theme.surfaceRaised },
           ]}
@@ -182,6 +184,8 @@ const styles = StyleSheet.create({
     marginBottom: 6,
     marginStart: 2,
   },
+  row: { flexDirection: 'row' },
+  reversed: { flexDirection: 'row-reverse' },
   box: {
     minHeight: 52,
     alignItems: 'center',
@@ -191,7 +195,6 @@ const styles = StyleSheet.create({
   },
   flag: {
     alignSelf: 'stretch',
-    flexDirection: 'row',
     alignItems: 'center',
     gap: 4,
     paddingHorizontal: spacing.md,
@@ -202,12 +205,18 @@ const styles = StyleSheet.create({
     minHeight: 48,
     minWidth: 0,
     paddingVertical: 0,
-    outlineWidth: 0,
+    outlineColor: 'transparent',
     textAlign: 'left',
     writingDirection: 'ltr',
   },
   code: { width: 46, paddingHorizontal: 2 },
   divider: { width: 1, height: 24 },
   number: { flex: 1, paddingHorizontal: spacing.md },
-  country: { marginTop: 6, marginStart: 2, lineHeight: 17 },
+  country: {
+    // An English name must not take its text's side in an Arabic layout.
+    alignSelf: 'flex-start',
+    marginTop: 6,
+    marginStart: 2,
+    lineHeight: 17,
+  },
 });

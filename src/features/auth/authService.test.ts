@@ -1,0 +1,95 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { expect, inject, test } from 'vitest';
+
+import { newPhone } from '../../../test/phone';
+import { newNumber } from '../../../test/signIn';
+
+async function start(name: string) {
+  const phone = newPhone(name);
+  const app = await phone.start(async () => ({
+    ...(await import('./authService')),
+    ...(await import('./signInRules')),
+    ...(await import('../../database/dao/phoneContactsDao')),
+    ...(await import('../../platform/restart.node')),
+    ...(await import('../../services/accountSecureStore')),
+    ...(await import('../../services/authStore')),
+  }));
+  await app.useAuthStore.getState().initialize();
+  return { ...app, phone };
+}
+
+async function codeFor(number: string): Promise<string> {
+  const address = `${inject('backendUrl')}/local/codes/${number.slice(1)}`;
+  return (await fetch(address)).text();
+}
+
+test('a code signs in; a wrong one and a lost connection are told apart', async () => {
+  const app = await start('sign in');
+  const number = newNumber();
+  await app.sendPhoneCode(number);
+  await expect(app.verifyPhoneCode(number, '000000')).rejects.toThrow(
+    new app.AuthError('That code is incorrect or has expired.'),
+  );
+  app.phone.setOnline(false);
+  const lost = await app
+    .verifyPhoneCode(number, '123456')
+    .catch((error: unknown) => error);
+  expect(lost).not.toBeInstanceOf(app.AuthError);
+  app.phone.setOnline(true);
+  await app.verifyPhoneCode(number, ` ${await codeFor(number)} `);
+
+  await app.completeProfileSetup('first.comer', 'First');
+  const second = await start('second');
+  const other = newNumber();
+  await second.sendPhoneCode(other);
+  await second.verifyPhoneCode(other, await codeFor(other));
+  expect(await second.checkUsernameAvailable('First.Comer')).toBe(false);
+  expect(
+    await second.availableUsernames(['first.comer', 'second.comer']),
+  ).toEqual(['second.comer']);
+  await expect(
+    second.completeProfileSetup('FIRST.comer', 'Second'),
+  ).rejects.toBeInstanceOf(second.AuthError);
+});
+
+const filesOf = (folder: string) =>
+  readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => readFileSync(join(entry.parentPath, entry.name), 'latin1'));
+
+test.each(['signing out', 'deleting the account'])(
+  '%s leaves nothing of the person on the phone',
+  async (way) => {
+    const app = await start(way);
+    const number = newNumber();
+    await app.sendPhoneCode(number);
+    await app.verifyPhoneCode(number, await codeFor(number));
+    const username = `leaves.${number.slice(-6)}`;
+    await app.completeProfileSetup(username, 'Leaves');
+    await app.useAuthStore.getState().refreshProfile();
+    await app.setItemAsync('ovu_identity_kx_priv', 'a key');
+    await app.savePhoneContact({ userId: 'x', phone: '1', name: 'A friend' });
+    const traces = [username, number.slice(1), 'a key', 'A friend', 'token'];
+    const found = () =>
+      traces.filter((trace) =>
+        filesOf(app.phone.folder).some((text) => text.includes(trace)),
+      );
+    expect(found()).toEqual(traces);
+
+    if (way === 'signing out') {
+      app.phone.setOnline(false);
+      await expect(app.logout()).rejects.toBeInstanceOf(app.AuthError);
+      expect(found()).toEqual(traces);
+      app.phone.setOnline(true);
+      await app.logout();
+    } else {
+      await app.sendReauthCode();
+      await app.deleteAccountWithCode(number, await codeFor(number));
+    }
+    expect(found()).toEqual([]);
+    // Something still running for the person fails instead of starting anew.
+    await expect(app.getPhoneContacts()).rejects.toThrow('removed');
+  },
+);
