@@ -31,6 +31,11 @@ create index messages_by_time on public.messages (conversation_id, created_at);
 create index messages_by_sender on public.messages (sender_id);
 create index messages_by_expiry on public.messages (expires_at)
   where expires_at is not null;
+-- Phones that were away ask for what was edited or deleted since.
+create index messages_by_edit on public.messages (conversation_id, edited_at)
+  where edited_at is not null;
+create index messages_by_deletion on public.messages (conversation_id, deleted_at)
+  where deleted_at is not null;
 
 create policy "messages of own chats" on public.messages for select to authenticated
   using (
@@ -293,6 +298,8 @@ create table public.message_reactions (
 );
 alter table public.message_reactions enable row level security;
 create index message_reactions_by_user on public.message_reactions (user_id);
+create index message_reactions_by_chat
+  on public.message_reactions (conversation_id, created_at);
 create policy "reactions in own chats" on public.message_reactions
   for select to authenticated
   using (conversation_id = any ((select private.my_chats())::uuid[]));
