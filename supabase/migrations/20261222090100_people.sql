@@ -87,8 +87,9 @@ begin
   if new.blocker_id = new.blocked_id then
     raise exception 'You can''t block yourself.';
   end if;
-  -- Blocking twice is no mistake that anybody has to hear of.
-  if exists (
+  -- Blocking twice is no mistake that anybody has to hear of. It is the blocker's
+  -- alone to do, or strangers could find out by trying.
+  if new.blocker_id = auth.uid() and exists (
     select from public.blocked_users
     where blocker_id = new.blocker_id and blocked_id = new.blocked_id
   ) then
