@@ -137,6 +137,7 @@ const styles = StyleSheet.create({
     minWidth: 0,
     minHeight: 44,
     paddingVertical: 0,
+    outlineWidth: 0,
     outlineColor: 'transparent',
   },
   line: { marginTop: 6, marginStart: 2, lineHeight: 17 },

@@ -95,6 +95,7 @@ const styles = StyleSheet.create({
     paddingVertical: 0,
     fontSize: 15,
     fontWeight: typography.weightRegular,
+    outlineWidth: 0,
     outlineColor: 'transparent',
   },
 });
