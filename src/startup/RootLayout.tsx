@@ -1,11 +1,11 @@
 import { Slot, useSegments } from 'expo-router';
-import { StatusBar } from 'expo-status-bar';
 import { useEffect } from 'react';
 import { StyleSheet } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { KeyboardProvider } from 'react-native-keyboard-controller';
 
 import { CropHost } from '../components/CropDialog';
+import { setBaseNavigationBar } from '../components/navigationBar';
 import { DialogHost } from '../components/OvuDialog';
 import { PermissionPrimerHost } from '../components/PermissionPrimer';
 import { ToastViewport } from '../components/Toast';
@@ -21,6 +21,7 @@ import { watchForFreezes } from '../services/slowReports';
 import { startUpdateWatcher } from '../services/updates';
 import { ThemeProvider } from '../theme/ThemeProvider';
 import { followAccount } from './accountLifecycle';
+import { AppStatusBar } from './AppStatusBar';
 import { boot } from './boot';
 import { startOrientationWatcher } from './orientation';
 import { StartScreen } from './StartScreen';
@@ -52,6 +53,7 @@ export function RootLayout() {
   useEffect(startOrientationWatcher, []);
   useEffect(() => startUpdateWatcher(inACall), []);
   useEffect(() => setCurrentScreen(route), [route]);
+  useEffect(() => setBaseNavigationBar(scheme !== 'dark'), [scheme]);
 
   const isInPlace = decision === 'stay';
   useEffect(() => {
@@ -68,7 +70,7 @@ export function RootLayout() {
       <KeyboardProvider>
         <DirectionRoot>
           <ThemeProvider value={theme}>
-            <StatusBar style={scheme === 'dark' ? 'light' : 'dark'} />
+            <AppStatusBar scheme={scheme} />
             {booted && <Slot />}
             {!isInPlace && <StartScreen />}
             <DialogHost />

@@ -9,6 +9,7 @@ import Animated, {
   withTiming,
 } from 'react-native-reanimated';
 
+import { BrandMark } from '../components/brand/BrandMark';
 import { useTranslation } from '../i18n';
 import { palette } from '../theme/tokens';
 
@@ -39,10 +40,13 @@ export function SplashLoader() {
 
   return (
     <View style={styles.screen}>
+      <View role="img" aria-label="Wendral">
+        <BrandMark size={logoSize} />
+      </View>
       <View
         role="progressbar"
         aria-label={t('misc', 'loading')}
-        style={[styles.track, { marginTop: 2 * (logoSize * 0.38 + 28) }]}
+        style={[styles.track, { top: height / 2 + logoSize * 0.38 + 28 }]}
       >
         <Animated.View style={[styles.bar, sliding]}>
           <LinearGradient
@@ -65,6 +69,7 @@ const styles = StyleSheet.create({
     backgroundColor: palette.neutral0,
   },
   track: {
+    position: 'absolute',
     width: TRACK,
     height: 5,
     borderRadius: 3,

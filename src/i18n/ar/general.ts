@@ -25,7 +25,7 @@ export const general = {
     restarting: 'جارٍ إعادة تشغيل Wendral…',
   },
   startup: {
-    openElsewhere: 'Wendral مفتوح في نافذة أخرى',
+    openElsewhere: 'تطبيق Wendral مفتوح في نافذة أخرى',
     openElsewhereBody: 'أغلقه هناك للمتابعة هنا.',
     dataNotOpened: 'تعذّر فتح محادثاتك. ما زالت محفوظة على هذا الهاتف.',
   },
