@@ -19,12 +19,12 @@ import { fileURLToPath } from 'node:url';
 
 import { Database } from './database';
 import { BackendError } from './errors';
-import { migrate, type Migrations } from './migrations';
+import { migrate, type Migration } from './migrations';
 
 const cache = fileURLToPath(
   new URL('../node_modules/.cache/wendral/', import.meta.url),
 );
-const KEEP_UNUSED_MS = 24 * 3600 * 1000;
+const KEEP_UNUSED_MS = 3600 * 1000;
 
 /** Makes the folder, and says plainly when it can't be written. */
 export function prepareFolder(folder: string): void {
@@ -87,7 +87,7 @@ export function readSecret(folder: string): string {
 /** Opens the folder's database and brings it up to date. */
 export async function openDatabase(
   folder: string,
-  migrations: Migrations,
+  migrations: Migration[],
 ): Promise<Database> {
   const path = join(folder, 'database');
   if (!existsSync(path)) {
@@ -111,10 +111,11 @@ export async function openDatabase(
  * A new database takes seconds to make, a copy a tenth of one. The prepared one
  * is found again by everything that went into it.
  */
-async function preparedDatabase(migrations: Migrations): Promise<string> {
-  const all = [...migrations.extensions, ...migrations.all];
+async function preparedDatabase(migrations: Migration[]): Promise<string> {
   const id = createHash('sha256')
-    .update(all.map(({ version, checksum }) => version + checksum).join())
+    .update(
+      migrations.map(({ version, checksum }) => version + checksum).join(),
+    )
     .digest('hex')
     .slice(0, 16);
   const path = join(cache, `database-${id}`);

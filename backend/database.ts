@@ -2,10 +2,13 @@ import { PGlite } from '@electric-sql/pglite';
 import { pg_trgm } from '@electric-sql/pglite/contrib/pg_trgm';
 import { pgcrypto } from '@electric-sql/pglite/contrib/pgcrypto';
 
-import { sql, type Sql } from './sql';
+import { join, sql, Sql } from './sql';
 import type { Caller } from './tokens';
 
 export type Row = Record<string, unknown>;
+
+/** What migrations may ask for; schema/5-jobs.sql stands in for them. */
+const emptyExtensions = ['pg_cron', 'pg_net'];
 
 /**
  * The embedded Postgres. It has one connection, so everything here goes by one
@@ -20,6 +23,11 @@ export class Database {
     const postgres = await PGlite.create(folder, {
       extensions: { pgcrypto, pg_trgm },
     });
+    for (const extension of emptyExtensions) {
+      const path = `/pglite/share/postgresql/extension/${extension}`;
+      postgres.Module.FS.writeFile(`${path}.control`, "default_version = '1'");
+      postgres.Module.FS.writeFile(`${path}--1.sql`, '');
+    }
     const database = new Database(postgres);
     await database.startSession();
     return database;
@@ -52,15 +60,28 @@ export class Database {
     await this.postgres.listen(channel, notified);
   }
 
-  /** Offers an extension that is written in SQL alone. */
-  offerExtension(extension: string, version: string, script: string): void {
-    const files = this.postgres.Module.FS;
-    const path = `/pglite/share/postgresql/extension/${extension}`;
-    files.writeFile(
-      `${path}.control`,
-      `default_version = '${version}'\nrelocatable = false\n`,
+  /** Statistics and free space for tables that have grown: nobody else does it. */
+  async vacuum(): Promise<void> {
+    const grown = await this.run<{ table: string }>(sql`
+      select format('%I.%I', relnamespace::regnamespace, relname) as table
+      from pg_class where relkind = 'r' and relpersistence <> 't'
+        and pg_relation_size(oid) / 8192 > relpages * 1.2 + 4`);
+    const tables = grown.map(({ table }) => table).join(', ');
+    if (tables) await this.postgres.exec(`vacuum (analyze) ${tables}`);
+  }
+
+  /** Every row of every table as a line of JSON, for those who look for leaks. */
+  async dump(): Promise<string> {
+    const tables = await this.run<{ table: string }>(sql`
+      select format('%I.%I', schemaname, tablename) as table from pg_tables
+      where schemaname not in ('pg_catalog', 'information_schema')`);
+    const rows = tables.map(
+      ({ table }) =>
+        sql`select jsonb_build_object('table', ${table}, 'row', to_jsonb(t))::text as line
+          from ${new Sql(table)} as t`,
     );
-    files.writeFile(`${path}--${version}.sql`, script);
+    const lines = await this.run<{ line: string }>(join(rows, ' union all '));
+    return lines.map(({ line }) => line).join('\n');
   }
 
   close(): Promise<void> {

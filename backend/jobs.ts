@@ -1,15 +1,16 @@
 import type { Database } from './database';
 import { sql, Sql } from './sql';
 
-type Job = { jobname: string; schedule: string; command: string };
+const MINUTE_MS = 60_000;
+
+type Job = { name: string; schedule: string; run(): Promise<unknown> };
+
 type HttpRequest = {
   url: string;
   method: string;
   headers: Record<string, string>;
   body: string;
 };
-
-const MINUTE_MS = 60_000;
 
 /** Does `7 * * * *` or `0,30 8-17 * * *` name this minute? */
 export function isDue(schedule: string, time: Date): boolean {
@@ -40,9 +41,9 @@ export function isDue(schedule: string, time: Date): boolean {
 
 /** Runs what the migrations scheduled, and the requests that the database makes. */
 export class Jobs {
+  private jobs: Job[] = [];
   private readonly intervals: ReturnType<typeof setInterval>[] = [];
   private minute?: ReturnType<typeof setTimeout>;
-  private jobs: Job[] = [];
   private readonly requests = new Set<Promise<void>>();
 
   constructor(
@@ -52,44 +53,36 @@ export class Jobs {
   ) {}
 
   async start(): Promise<void> {
-    const [{ cron, net } = { cron: null, net: null }] = await this.database
-      .run<{
-      cron: string | null;
-      net: string | null;
-    }>(sql`select to_regclass('cron.job')::text as cron,
-      to_regclass('net.http_request_queue')::text as net`);
-    if (net)
-      await this.database.listen('http_requests', () => {
-        const sending = this.sendRequests().catch((error: unknown) =>
-          this.log(`Request of the database: ${String(error)}`),
-        );
-        this.requests.add(sending);
-        void sending.then(() => this.requests.delete(sending));
-      });
-    if (!cron) return;
-    this.jobs = await this.database.run<Job>(
-      sql`select jobname, schedule, command from cron.job where active`,
-    );
+    const scheduled = await this.database.run<{
+      jobname: string;
+      schedule: string;
+      command: string;
+    }>(sql`select jobname, schedule, command from cron.job where active`);
+    this.jobs = scheduled.map(({ jobname, schedule, command }) => ({
+      name: jobname,
+      schedule,
+      run: () => this.database.run(new Sql(command)),
+    }));
+    this.jobs.push({
+      name: 'vacuum',
+      schedule: '* * * * *',
+      run: () => this.database.vacuum(),
+    });
     for (const job of this.jobs) {
       const [, seconds] = /^(\d+) seconds?$/.exec(job.schedule) ?? [];
-      if (seconds)
-        this.intervals.push(
-          setInterval(() => void this.run(job), Number(seconds) * 1000),
-        );
+      if (!seconds) continue;
+      const interval = Number(seconds) * 1000;
+      this.intervals.push(setInterval(() => void this.run(job), interval));
     }
     this.waitForMinute();
-  }
 
-  private waitForMinute(): void {
-    this.minute = setTimeout(
-      () => {
-        const now = new Date();
-        for (const job of this.jobs)
-          if (isDue(job.schedule, now)) void this.run(job);
-        this.waitForMinute();
-      },
-      MINUTE_MS - (Date.now() % MINUTE_MS),
-    );
+    await this.database.listen('http_requests', () => {
+      const sending = this.sendRequests().catch((error: unknown) =>
+        this.log(`Request of the database: ${String(error)}`),
+      );
+      this.requests.add(sending);
+      void sending.then(() => this.requests.delete(sending));
+    });
   }
 
   stop(): void {
@@ -97,21 +90,31 @@ export class Jobs {
     for (const interval of this.intervals) clearInterval(interval);
   }
 
+  private waitForMinute(): void {
+    const rest = MINUTE_MS - (Date.now() % MINUTE_MS);
+    this.minute = setTimeout(() => {
+      const now = new Date();
+      for (const job of this.jobs)
+        if (isDue(job.schedule, now)) void this.run(job);
+      this.waitForMinute();
+    }, rest);
+  }
+
+  private async run({ name, run }: Job): Promise<void> {
+    try {
+      await run();
+    } catch (error) {
+      this.log(`Job "${name}": ${String(error)}`);
+    }
+  }
+
   /** Runs a job at once and waits for the requests that it sets off. */
   async answer(name: string): Promise<Response> {
-    const job = this.jobs.find(({ jobname }) => jobname === name);
+    const job = this.jobs.find((each) => each.name === name);
     if (!job) return new Response('No such job', { status: 404 });
     await this.run(job);
     await Promise.all(this.requests);
     return new Response('done');
-  }
-
-  private async run({ jobname, command }: Job): Promise<void> {
-    try {
-      await this.database.run(new Sql(command));
-    } catch (error) {
-      this.log(`Job "${jobname}": ${String(error)}`);
-    }
   }
 
   private async sendRequests(): Promise<void> {

@@ -26,26 +26,18 @@ function readAll(folder: string): Migration[] {
 }
 
 /** Everything that makes the database what it is, in order. */
-export function readMigrations(productFolder: string) {
-  return {
-    extensions: readAll(join(schemaFolder, 'extensions')),
-    all: [
-      ...readAll(schemaFolder),
-      ...readAll(join(productFolder, 'migrations')),
-    ],
-  };
+export function readMigrations(productFolder: string): Migration[] {
+  return [
+    ...readAll(schemaFolder),
+    ...readAll(join(productFolder, 'migrations')),
+  ];
 }
-
-export type Migrations = ReturnType<typeof readMigrations>;
 
 /** Applies what the data lacks, each file whole or not at all. */
 export async function migrate(
   database: Database,
-  { all, extensions }: Migrations,
+  migrations: Migration[],
 ): Promise<void> {
-  for (const { version, text } of extensions)
-    database.offerExtension(version, '1.0', text);
-
   await database.run(sql`
     create schema if not exists supabase_migrations;
     create table if not exists supabase_migrations.schema_migrations (
@@ -61,7 +53,7 @@ export async function migrate(
   );
 
   for (const { version, checksum } of applied) {
-    const file = all.find((migration) => migration.version === version);
+    const file = migrations.find((migration) => migration.version === version);
     if (file?.checksum === checksum) continue;
     throw new BackendError(
       `The data was made with ${file ? 'another version of ' : ''}${version}.sql, ` +
@@ -69,7 +61,7 @@ export async function migrate(
         'change into a new migration, or begin with empty data: --empty',
     );
   }
-  for (const { version, checksum, text } of all) {
+  for (const { version, checksum, text } of migrations) {
     if (checksums.has(version)) continue;
     try {
       await database.run(sql`

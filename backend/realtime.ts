@@ -54,7 +54,6 @@ export class Realtime {
   private readonly sockets = new WebSocketServer({ noServer: true });
   private readonly channels = new Map<string, Set<Member>>();
   private readonly changes: RowChanges;
-  private delivered = 0;
 
   constructor(
     private readonly database: Database,
@@ -65,7 +64,6 @@ export class Realtime {
   }
 
   async start(server: Server): Promise<void> {
-    await this.database.run(sql`truncate realtime.messages`);
     await this.database.listen('realtime_messages', () => {
       this.deliverMessages().catch(this.failed);
     });
@@ -313,27 +311,21 @@ export class Realtime {
     return all;
   }
 
-  /** What `realtime.send` left in the database. */
+  /** Takes out what `realtime.send` left in the database. */
   private async deliverMessages(): Promise<void> {
-    const messages = await this.database.run<{
-      position: number;
-      topic: string;
-      event: string;
-      payload: object;
-      private: boolean;
-    }>(sql`select position, topic, event, payload, private from realtime.messages
-      where position > ${this.delivered} order by position`);
-    for (const {
-      position,
-      topic,
-      private: isPrivate,
-      ...message
-    } of messages) {
-      // Two calls may have read the same rows.
-      if (position <= this.delivered) continue;
-      this.delivered = position;
+    // Most of a large group is away: only what somebody hears is read.
+    const heard = [...this.channels.keys()].map((topic) =>
+      topic.slice(PREFIX.length),
+    );
+    const messages = await this.database.run<
+      Broadcast & { topic: string; private: boolean }
+    >(sql`
+      with taken as (delete from realtime.messages returning *)
+      select topic, event, payload, private from taken
+      where topic in (select jsonb_array_elements_text(${heard}))
+      order by position`);
+    for (const { topic, private: isPrivate, ...message } of messages)
       this.broadcast(PREFIX + topic, isPrivate, message);
-    }
   }
 
   /** Broadcasts of clients that haven't joined the channel. */

@@ -16,7 +16,6 @@ type Column = { name: string; type: string; key: boolean };
 type Table = { schema: string; table: string; columns: Column[] };
 
 type Change = {
-  position: number;
   schema: string;
   table: string;
   type: 'INSERT' | 'UPDATE' | 'DELETE';
@@ -39,7 +38,6 @@ export class RowChanges {
   private readonly followers = new Map<Listener, Follower>();
   private published: Table[] = [];
   private readonly noted = new Set<Table>();
-  private delivered = 0;
   private lastId = 0;
 
   constructor(private readonly database: Database) {}
@@ -58,7 +56,7 @@ export class RowChanges {
       (table) => sql`drop trigger if exists ${trigger} on ${tableName(table)};`,
     );
     await this.database.run(
-      sql`truncate local.changes; ${join(forgotten, '')}`,
+      sql`delete from local.changes; ${join(forgotten, '')}`,
     );
     await this.database.listen('realtime_changes', () => {
       this.deliver().catch(failed);
@@ -91,24 +89,20 @@ export class RowChanges {
   }
 
   private async deliver(): Promise<void> {
-    const changes = await this.database.run<Change>(sql`
-      select c.position, r.* from local.changes c, jsonb_to_record(change) as r(
-        schema text, "table" text, type text, commit_timestamp text, record jsonb, old_record jsonb)
-      where position > ${this.delivered} order by position`);
-    for (const { position, ...change } of changes) {
-      // Two deliveries may have read the same rows.
-      if (position <= this.delivered) continue;
-      this.delivered = position;
+    const changes = await this.database.run<{ change: Change }>(sql`
+      with taken as (delete from local.changes returning *)
+      select change from taken order by position`);
+    for (const { change } of changes) {
       const table = this.published.find(
         ({ schema, table }) =>
           schema === change.schema && table === change.table,
       );
-      if (table) await this.tellFollowers(table, { position, ...change });
+      if (table) await this.tellFollowers(table, change);
     }
   }
 
   private async tellFollowers(table: Table, change: Change): Promise<void> {
-    const { record, old_record, position: _, ...rest } = change;
+    const { record, old_record, ...rest } = change;
     const row = record ?? old_record ?? {};
     const keys = table.columns.filter(({ key }) => key);
     const content = {

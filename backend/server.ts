@@ -113,13 +113,17 @@ export async function startBackend({
         case '--':
           return pushRelay.send(request);
       }
-      switch (`${area}/${what}`) {
-        case 'local/codes':
+      // A page elsewhere could give its own name to this machine's address.
+      const isLocal = ['127.0.0.1', 'localhost'].includes(url.hostname);
+      switch (area === 'local' && isLocal ? what : undefined) {
+        case 'codes':
           return new Response(codes.newest(which) ?? '');
-        case 'local/pushes':
+        case 'pushes':
           return pushRelay.answer(request);
-        case 'local/jobs':
+        case 'jobs':
           return jobs.answer(decodeURIComponent(which));
+        case 'dump':
+          return new Response(await database.dump());
         default:
           return Response.json({ message: 'Not found' }, { status: 404 });
       }

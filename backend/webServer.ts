@@ -52,9 +52,12 @@ async function answer(
   outgoing: ServerResponse,
   handler: Promise<Handler>,
 ): Promise<void> {
-  // Pages of any address may use the interface, as they may use the hosted one.
-  outgoing.setHeader('access-control-allow-origin', '*');
-  outgoing.setHeader('access-control-expose-headers', '*');
+  // Pages of any address may use the interface, as they may use the hosted one,
+  // but none reads what is meant for the person at this machine.
+  if (!incoming.url?.startsWith('/local/')) {
+    outgoing.setHeader('access-control-allow-origin', '*');
+    outgoing.setHeader('access-control-expose-headers', '*');
+  }
   if (incoming.method === 'OPTIONS') {
     // "*" would not cover the authorization header.
     const wanted = incoming.headers['access-control-request-headers'] ?? '*';

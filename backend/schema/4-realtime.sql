@@ -8,7 +8,7 @@ $$;
 
 -- A waiting room: the program takes the rows out as soon as they are committed.
 create unlogged table realtime.messages (
-  position bigint generated always as identity primary key,
+  position bigint generated always as identity,
   id uuid not null default gen_random_uuid(),
   topic text not null,
   extension text not null,
@@ -66,7 +66,7 @@ end $$;
 -- Changes of tables that somebody follows; see realtime.ts.
 create publication supabase_realtime;
 create unlogged table local.changes (
-  position bigint generated always as identity primary key,
+  position bigint generated always as identity,
   change jsonb not null
 );
 create function local.note_change() returns trigger
