@@ -4,6 +4,7 @@ import { useTranslation } from '../i18n';
 import { layoutDirection } from '../platform/layoutDirection';
 import { useTheme } from '../theme/ThemeProvider';
 import { displayFont } from '../theme/tokens';
+import { ScreenBoundary } from './ScreenBoundary';
 import { SignedInArea } from './SignedInArea';
 
 /** Everything that a signed-in person reaches, over the main screens. */
@@ -23,6 +24,9 @@ export function AppLayout() {
     <SignedInArea>
       <LocaleProvider direction={rtl ? 'rtl' : 'ltr'}>
         <Stack
+          screenLayout={({ children }) => (
+            <ScreenBoundary>{children}</ScreenBoundary>
+          )}
           screenOptions={{
             headerShown: false,
             headerStyle: { backgroundColor: theme.surface },
