@@ -27,7 +27,7 @@ export function newPhone(
   settings: Partial<Pick<NodePhone, 'languages' | 'backendUrl'>> = {},
 ) {
   const folder = join(root, name);
-  const sockets = new Set<WebSocket>();
+  const sockets = new Set<WebSocketClient>();
   let online = true;
   let fate: (url: string, init?: RequestInit) => Fate = () => 'arrives';
   let device: NodePhone | undefined;
@@ -48,20 +48,21 @@ export function newPhone(
     return answer;
   }
 
-  class PhoneSocket extends WebSocketClient {
-    constructor(address: string | URL, protocols?: string | string[]) {
-      // An address that nobody listens on fails as an unreachable server does.
-      super(online ? address : 'ws://127.0.0.1:9', protocols);
-      const socket = this as unknown as WebSocket;
-      sockets.add(socket);
-      this.on('close', () => sockets.delete(socket));
-      this.on('error', () => undefined);
-    }
-  }
+  /** The sockets of one run of the application: closed with it for good. */
+  const socketOf = (running: NodePhone) =>
+    class PhoneSocket extends WebSocketClient {
+      constructor(address: string | URL, protocols?: string | string[]) {
+        // Where nobody listens it fails as with a server that isn't reached.
+        const reached = online && !running.ended;
+        super(reached ? address : 'ws://127.0.0.1:9', protocols);
+        sockets.add(this);
+        this.on('close', () => sockets.delete(this));
+        this.on('error', () => undefined);
+      }
+    } as unknown as typeof WebSocket;
 
   function dropConnections() {
-    for (const socket of sockets)
-      (socket as unknown as WebSocketClient).terminate();
+    for (const socket of sockets) socket.terminate();
   }
 
   return {
@@ -74,9 +75,9 @@ export function newPhone(
         backendUrl: settings.backendUrl ?? inject('backendUrl'),
         languages: settings.languages ?? ['en'],
         fetch: send as typeof fetch,
-        WebSocket: PhoneSocket as unknown as typeof WebSocket,
         atEnd: [],
       };
+      device.WebSocket = socketOf(device);
       globalThis.phone = device;
       vi.resetModules();
       return load();

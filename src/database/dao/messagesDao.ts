@@ -339,6 +339,15 @@ export async function clearMessagesOfChat(
     ]);
 }
 
+export async function clearStoredMessages(
+  conversationId: string,
+): Promise<void> {
+  const db = await getDatabase();
+  await db.withTransactionAsync((tx) =>
+    clearMessagesOfChat(tx, conversationId),
+  );
+}
+
 /** The server has deleted them as well, so nothing has to be remembered. */
 export async function purgeExpiredMessagesLocally(
   now: string,

@@ -174,15 +174,18 @@ export type ServerCopy = {
   expiresAt: string | null;
 };
 
-/** The server has it: from here on its id and times hold. */
+/**
+ * The server has it: from here on its id and times hold. False when it was
+ * deleted on this phone meanwhile.
+ */
 export async function markMessageSynced(
   clientMessageId: string,
   { id, createdAt, expiresAt }: ServerCopy,
-): Promise<void> {
+): Promise<boolean> {
   const db = await getDatabase();
-  await db.withTransactionAsync(async (tx) => {
+  return db.withTransactionAsync(async (tx) => {
     // Receipts and the server's own announcement may have come first.
-    await tx.runAsync(
+    const { changes } = await tx.runAsync(
       `UPDATE messages SET id = ?, created_at = ?, expires_at = ?,
          sync_status = CASE id WHEN ? THEN sync_status
            ELSE ${STATUS_FROM_RECEIPTS('?')} END
@@ -200,7 +203,17 @@ export async function markMessageSynced(
     await tx.runAsync('DELETE FROM outbox WHERE client_message_id = ?', [
       clientMessageId,
     ]);
+    return changes > 0;
   });
+}
+
+export async function removeQueuedMessage(
+  clientMessageId: string,
+): Promise<void> {
+  const db = await getDatabase();
+  await db.runAsync('DELETE FROM outbox WHERE client_message_id = ?', [
+    clientMessageId,
+  ]);
 }
 
 /** Refused for good: it stays where it is until the user tries again. */

@@ -84,6 +84,16 @@ export async function mergeRemoteMessages(
   );
 }
 
+/** Edits and deletions of messages that this phone holds; it gets no others. */
+export async function applyMessageChanges(
+  rows: RemoteMessage[],
+): Promise<void> {
+  const db = await getDatabase();
+  await db.withTransactionAsync((tx) =>
+    mergeRemoteMessages(tx, rows, { insert: false }),
+  );
+}
+
 export type SyncCursor = { conversationId: string; createdAt: string };
 
 /** A cursor never moves back. */

@@ -1,0 +1,168 @@
+import {
+  readCursors,
+  type SyncCursor,
+} from '../database/dao/remoteMessagesDao';
+import { remoteMessage, type RemoteMessage } from '../services/backendRows';
+import { signedInUserId } from '../services/signedInUser';
+import { supabase } from '../services/supabase';
+import { coalesced } from '../utils/coalesced';
+import { shared } from '../utils/shared';
+import {
+  fetchUnknownConversations,
+  restoreConversationsWithNewMessages,
+  syncConversations,
+} from './conversationSync';
+import { beginChanges, syncChanges } from './messageChanges';
+import { storeReceivedMessages } from './messageStore';
+import { syncReactions } from './reactions';
+import { syncNewestReceipts } from './receipts';
+
+const ROWS_TOGETHER = 400;
+const ROWS_OF_A_CHAT = 100;
+const CHATS_AT_ONCE = 4;
+
+/** By chat: the time of the newest message that this phone has from the server. */
+type Cursors = Map<string, string>;
+
+/**
+ * How far an answer brings each chat. Rows that share the last time of an answer
+ * may go on in the next one, so they come again, unless nothing else is there.
+ */
+export function cursorsAfter(
+  messages: Pick<RemoteMessage, 'conversation_id' | 'created_at'>[],
+  more: boolean,
+): SyncCursor[] {
+  const boundary = more ? messages.at(-1)?.created_at : undefined;
+  const complete = messages.filter((row) => row.created_at !== boundary);
+  const cursors = new Map<string, string>();
+  for (const row of complete.length > 0 ? complete : messages) {
+    const known = cursors.get(row.conversation_id) ?? '';
+    if (row.created_at > known)
+      cursors.set(row.conversation_id, row.created_at);
+  }
+  return [...cursors].map(([conversationId, createdAt]) => ({
+    conversationId,
+    createdAt,
+  }));
+}
+
+/** The server refused or failed, rather than not being reached. */
+class ServerFault extends Error {}
+
+function check(error: { message: string; code?: string } | null): void {
+  if (!error) return;
+  if (error.code) throw new ServerFault(error.message, { cause: error });
+  throw new Error(error.message, { cause: error });
+}
+
+/** Everything newer than the cursors, of all their chats together. */
+async function pullTogether(cursors: Cursors, userId: string): Promise<number> {
+  let received = 0;
+  let more = cursors.size > 0;
+  while (more) {
+    const { data, error } = await supabase.rpc('sync_messages', {
+      cursors: [...cursors].map(([c, t]) => ({ c, t })),
+      max_rows: ROWS_TOGETHER,
+    });
+    check(error);
+    const messages = remoteMessage.readAll(data?.messages);
+    // An answer that brings nothing would be asked for without end.
+    more = data?.more === true && messages.length > 0;
+    const next = cursorsAfter(messages, more);
+    await storeReceivedMessages(messages, { userId, cursors: next });
+    for (const { conversationId, createdAt } of next)
+      cursors.set(conversationId, createdAt);
+    received += messages.length;
+  }
+  return received;
+}
+
+async function pullChat(
+  conversationId: string,
+  { cursor, userId }: { cursor: string; userId: string },
+): Promise<number> {
+  let received = 0;
+  let since = cursor;
+  let messages: RemoteMessage[];
+  do {
+    const page = supabase
+      .from('messages')
+      .select('*')
+      .eq('conversation_id', conversationId)
+      .order('created_at')
+      .limit(ROWS_OF_A_CHAT);
+    const { data, error } = await (since ? page.gt('created_at', since) : page);
+    check(error);
+    messages = remoteMessage.readAll(data);
+    since = messages.at(-1)?.created_at ?? since;
+    await storeReceivedMessages(messages, {
+      userId,
+      cursors: cursorsAfter(messages, false),
+    });
+    received += messages.length;
+  } while (messages.length === ROWS_OF_A_CHAT);
+  return received;
+}
+
+/** Chat by chat: more requests, each of them light. */
+async function pullOneByOne(cursors: Cursors, userId: string): Promise<number> {
+  let received = 0;
+  const waiting = [...cursors];
+  const work = async () => {
+    for (let next = waiting.shift(); next; next = waiting.shift()) {
+      const [conversationId, cursor] = next;
+      received += await pullChat(conversationId, { cursor, userId });
+    }
+  };
+  await Promise.all(Array.from({ length: CHATS_AT_ONCE }, work));
+  return received;
+}
+
+async function pullMessages(cursors: Cursors, userId: string): Promise<number> {
+  try {
+    return await pullTogether(cursors, userId);
+  } catch (error) {
+    if (!(error instanceof ServerFault)) throw error;
+    console.warn(
+      '[sync] One-request catch-up failed; pulling chat by chat:',
+      error,
+    );
+    return pullOneByOne(cursors, userId);
+  }
+}
+
+/**
+ * Brings everything that happened while this phone was away: chats, messages,
+ * what was edited or deleted since, and who has read the own ones.
+ */
+export const catchUpAllConversations = coalesced(async () => {
+  const userId = signedInUserId();
+  if (!userId) return;
+  const newest = await syncConversations();
+  const changesSince = await beginChanges(newest);
+  await pullMessages(await readCursors(), userId);
+  await restoreConversationsWithNewMessages();
+  await syncChanges(changesSince, newest);
+  await syncNewestReceipts(userId);
+});
+
+async function catchUp(conversationId: string): Promise<number> {
+  const userId = signedInUserId();
+  if (!userId) return 0;
+  await fetchUnknownConversations([conversationId]);
+  const received = await pullMessages(
+    await readCursors(conversationId),
+    userId,
+  );
+  await syncReactions(conversationId);
+  return received;
+}
+
+const joinCatchUp = shared<number>();
+
+/**
+ * The messages and reactions of a chat that is being opened. Returns how many
+ * messages came.
+ */
+export const catchUpConversationOnce = (conversationId: string) =>
+  joinCatchUp(conversationId, () => catchUp(conversationId));

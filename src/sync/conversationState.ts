@@ -1,0 +1,55 @@
+import {
+  type EncryptionState,
+  raiseEncryptionState,
+  readEncryptionState,
+  undeleteConversation,
+  upsertLocalConversation,
+} from '../database/dao/conversationsDao';
+import { remoteConversation } from '../services/backendRows';
+import { supabase } from '../services/supabase';
+
+/**
+ * Fetches a chat that this phone doesn't hold and keeps it, also when it was
+ * deleted here before. False when the account isn't in it.
+ */
+export async function fetchConversation(
+  conversationId: string,
+): Promise<boolean> {
+  const { data, error } = await supabase
+    .from('conversations')
+    .select('*')
+    .eq('id', conversationId)
+    .maybeSingle();
+  if (error) throw new Error(error.message, { cause: error });
+  const row = remoteConversation.read(data);
+  if (!row) return false;
+  await undeleteConversation(conversationId);
+  await upsertLocalConversation(row);
+  return true;
+}
+
+/** Null when the account isn't in the chat. */
+export async function learnEncryptionState(
+  conversationId: string,
+): Promise<EncryptionState | null> {
+  const known = await readEncryptionState(conversationId);
+  if (known) return known;
+  const found = await fetchConversation(conversationId);
+  return found ? readEncryptionState(conversationId) : null;
+}
+
+/** The server refused a readable text: the chat was encrypted meanwhile. */
+export async function refreshConversationEncryption(
+  conversationId: string,
+): Promise<void> {
+  const { data } = await supabase
+    .from('conversations')
+    .select('encryption_version, current_epoch')
+    .eq('id', conversationId)
+    .maybeSingle();
+  if (data)
+    await raiseEncryptionState(conversationId, {
+      version: data.encryption_version,
+      epoch: data.current_epoch,
+    });
+}

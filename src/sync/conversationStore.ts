@@ -1,0 +1,248 @@
+import { maybeEncryptNewConversation } from '../crypto/encryptByDefault';
+import { MessageCryptoService } from '../crypto/MessageCryptoService';
+import { lockedState } from '../crypto/placeholders';
+import {
+  cacheDirectConversationIdentity,
+  readEncryptionState,
+  readMutes,
+  rememberDirectPeer,
+  setChatMark,
+  setLocalDisappearingSeconds,
+} from '../database/dao/conversationsDao';
+import {
+  readPreviews,
+  type StoredPreview,
+} from '../database/dao/conversationPreviewsDao';
+import { upsertProfilesLocal } from '../database/dao/profilesDao';
+import type { ConversationPreview, MessageType } from '../database/records';
+import { remoteProfile } from '../services/backendRows';
+import { serverNow } from '../services/serverClock';
+import { supabase } from '../services/supabase';
+import { chatsChanged } from './chatChanges';
+import { chunksOf } from '../utils/chunksOf';
+import { fetchConversation } from './conversationState';
+
+/** Types whose stored content is a text to show in the list. */
+const TEXT_TYPES: MessageType[] = ['text', 'image', 'video'];
+
+async function open({
+  preview,
+  lastMessage,
+}: StoredPreview): Promise<ConversationPreview> {
+  if (
+    !lastMessage?.storedContent ||
+    lastMessage.encryptionVersion === 0 ||
+    !TEXT_TYPES.includes(preview.lastMessageType ?? 'system')
+  )
+    return preview;
+  const content = await MessageCryptoService.decrypt(
+    preview.id,
+    lastMessage.keyEpoch,
+    lastMessage.storedContent,
+    lastMessage,
+    { forDisplay: true },
+  ).catch(() => null);
+  const locked =
+    content === null || lockedState({ encryptionVersion: 1, content }) !== null;
+  return locked
+    ? { ...preview, lastContentLocked: true }
+    : { ...preview, lastContent: content };
+}
+
+/** The chat list: pinned chats first, then by what was written last. */
+export async function getConversationPreviews(
+  userId: string,
+): Promise<ConversationPreview[]> {
+  const previews = await readPreviews(userId, serverNow().toISOString());
+  return Promise.all(previews.map(open));
+}
+
+/** Finds or begins the chat with this person. Returns its id. */
+export async function openDirectConversation(
+  otherUserId: string,
+  identity?: { displayName: string; avatarUrl: string | null },
+): Promise<string> {
+  const { data, error } = await supabase.rpc('create_direct_conversation', {
+    other_user: otherUserId,
+  });
+  if (error) throw new Error(error.message, { cause: error });
+  const conversationId: string = data;
+  await fetchConversation(conversationId);
+  // Before anything is written in it.
+  const state = await readEncryptionState(conversationId);
+  if (state?.version === 0) await maybeEncryptNewConversation(conversationId);
+  await rememberDirectPeer(conversationId, otherUserId);
+  if (identity)
+    await cacheDirectConversationIdentity(
+      conversationId,
+      identity.displayName,
+      identity.avatarUrl,
+    );
+  chatsChanged([conversationId]);
+  return conversationId;
+}
+
+/** More ids than this make an address that servers refuse. */
+const CHATS_A_CALL = 100;
+const NO_PEER_PAUSE_MS = 300_000;
+const resolving = new Set<string>();
+/** When a chat whose other person couldn't be found is looked at again. */
+const notBefore = new Map<string, number>();
+
+async function resolvePeers(
+  conversationIds: string[],
+  userId: string,
+): Promise<number> {
+  const { data: members, error } = await supabase
+    .from('conversation_members')
+    .select('conversation_id, user_id')
+    .in('conversation_id', conversationIds)
+    .neq('user_id', userId);
+  if (error) return 0;
+  const peers = [...new Set(members.map((member) => member.user_id))];
+  const { data } = await supabase
+    .from('profiles')
+    .select(
+      'id, username, display_name, avatar_url, bio, created_at, updated_at',
+    )
+    .in('id', peers);
+  const profiles = remoteProfile.readAll(data);
+  await upsertProfilesLocal(profiles);
+
+  const named = new Set<string>();
+  for (const { conversation_id: chat, user_id: peer } of members) {
+    await rememberDirectPeer(chat, peer);
+    const profile = profiles.find(({ id }) => id === peer);
+    if (!profile) continue;
+    named.add(chat);
+    if (profile.display_name)
+      await cacheDirectConversationIdentity(
+        chat,
+        profile.display_name,
+        profile.avatar_url,
+      );
+  }
+  for (const id of conversationIds)
+    if (!named.has(id)) notBefore.set(id, Date.now() + NO_PEER_PAUSE_MS);
+  return members.length;
+}
+
+/** Learns who the other person of direct chats is. Returns how many it found. */
+export async function resolveDirectChatPeers(
+  conversationIds: string[],
+  userId: string,
+): Promise<number> {
+  const due = conversationIds.filter(
+    (id) => !resolving.has(id) && Date.now() >= (notBefore.get(id) ?? 0),
+  );
+  due.forEach((id) => resolving.add(id));
+  try {
+    let found = 0;
+    for (const ids of chunksOf(due, CHATS_A_CALL))
+      found += await resolvePeers(ids, userId);
+    return found;
+  } finally {
+    due.forEach((id) => resolving.delete(id));
+  }
+}
+
+const markOf = (on: boolean) => (on ? new Date().toISOString() : null);
+
+/** Pin and archive are this phone's own. */
+export const setConversationPinned = (
+  conversationId: string,
+  userId: string,
+  on: boolean,
+) => setChatMark(conversationId, userId, 'pinned_at', markOf(on));
+
+export const setConversationArchived = (
+  conversationId: string,
+  userId: string,
+  on: boolean,
+) => setChatMark(conversationId, userId, 'archived_at', markOf(on));
+
+const MUTED_FOR_EVER = '2099-12-31T23:59:59.999Z';
+
+const storeMuteOnServer = (
+  conversationId: string,
+  userId: string,
+  until: string | null,
+) =>
+  supabase
+    .from('conversation_members')
+    .update({ muted_until: until })
+    .eq('conversation_id', conversationId)
+    .eq('user_id', userId)
+    .select('conversation_id');
+
+/** The server sends the pushes, so it has to agree first. */
+export async function setConversationMuted(
+  conversationId: string,
+  userId: string,
+  on: boolean,
+): Promise<void> {
+  const until = on ? MUTED_FOR_EVER : null;
+  const { data, error } = await storeMuteOnServer(
+    conversationId,
+    userId,
+    until,
+  );
+  if (error || data.length === 0)
+    throw new Error(
+      'Could not change notifications for this chat. Check your connection and try again.',
+      { cause: error },
+    );
+  await setChatMark(conversationId, userId, 'muted_until', until);
+}
+
+const isAhead = (time: string | undefined) =>
+  time !== undefined && Date.parse(time) > Date.now();
+
+export async function isConversationMuted(
+  conversationId: string,
+  userId: string,
+): Promise<boolean> {
+  const mutes = await readMutes([conversationId], userId);
+  return isAhead(mutes.get(conversationId));
+}
+
+async function syncMutes(
+  conversationIds: string[],
+  userId: string,
+): Promise<void> {
+  const local = await readMutes(conversationIds, userId);
+  const { data } = await supabase
+    .from('conversation_members')
+    .select('conversation_id, muted_until')
+    .eq('user_id', userId)
+    .in('conversation_id', conversationIds);
+  for (const { conversation_id: chat, muted_until: until } of data ?? []) {
+    const known = local.get(chat);
+    const isSame = known && Date.parse(known) === Date.parse(until);
+    if (until && !isSame) await setChatMark(chat, userId, 'muted_until', until);
+    // The server has lost it, for instance when the user left and came back.
+    else if (!until && isAhead(known))
+      await storeMuteOnServer(chat, userId, known ?? null);
+  }
+}
+
+export async function syncMyMuteSettings(
+  conversationIds: string[],
+  userId: string,
+): Promise<void> {
+  for (const ids of chunksOf(conversationIds, CHATS_A_CALL))
+    await syncMutes(ids, userId);
+}
+
+/** Null turns it off. The server gives later messages their time to live. */
+export async function setDisappearingMessages(
+  conversationId: string,
+  seconds: number | null,
+): Promise<void> {
+  const { error } = await supabase.rpc('set_disappearing_messages', {
+    target_conversation: conversationId,
+    seconds: seconds ?? 0,
+  });
+  if (error) throw new Error(error.message, { cause: error });
+  await setLocalDisappearingSeconds(conversationId, seconds);
+}

@@ -1,0 +1,65 @@
+import {
+  deleteConversationLocally,
+  listDeletedWithNewMessages,
+  listUnknownConversations,
+  upsertLocalConversations,
+} from '../database/dao/conversationsDao';
+import { remoteConversation } from '../services/backendRows';
+import { supabase } from '../services/supabase';
+import { chatsChanged } from './chatChanges';
+import { fetchConversation } from './conversationState';
+
+const CHATS_A_PAGE = 500;
+
+async function readPage(afterId: string | null): Promise<unknown[]> {
+  const page = supabase
+    .from('conversations')
+    .select('*')
+    .order('id')
+    .limit(CHATS_A_PAGE);
+  const { data, error } = await (afterId ? page.gt('id', afterId) : page);
+  if (error) throw new Error(error.message, { cause: error });
+  return data;
+}
+
+/**
+ * Reads all chats of the account, since a chat that began or changed while
+ * nobody listened is announced to nobody. Returns the time of the newest
+ * message by the server's clock.
+ */
+export async function syncConversations(): Promise<string | null> {
+  let newest: string | null = null;
+  let lastId: string | null = null;
+  let isFull = true;
+  while (isFull) {
+    const page = await readPage(lastId);
+    const rows = remoteConversation.readAll(page);
+    await upsertLocalConversations(rows);
+    chatsChanged(rows.map((row) => row.id));
+    for (const { updated_at } of rows)
+      if (newest === null || updated_at > newest) newest = updated_at;
+    lastId = rows.at(-1)?.id ?? null;
+    isFull = page.length === CHATS_A_PAGE && lastId !== null;
+  }
+  return newest;
+}
+
+/** Chats that this phone hears of for the first time. */
+export async function fetchUnknownConversations(
+  conversationIds: string[],
+): Promise<void> {
+  for (const id of await listUnknownConversations(conversationIds)) {
+    await fetchConversation(id);
+    chatsChanged([id]);
+  }
+}
+
+/** Brings back the chats deleted on this phone in which somebody wrote since. */
+export async function restoreConversationsWithNewMessages(): Promise<void> {
+  for (const conversationId of await listDeletedWithNewMessages()) {
+    const isMember = await fetchConversation(conversationId);
+    // The last words of a group that the user has left.
+    if (!isMember) await deleteConversationLocally(conversationId);
+    chatsChanged([conversationId]);
+  }
+}

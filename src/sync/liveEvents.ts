@@ -1,0 +1,96 @@
+import { upsertLocalConversation } from '../database/dao/conversationsDao';
+import {
+  remoteConversation,
+  remoteMessage,
+  type RemoteMessage,
+  remoteReaction,
+  remoteReceipt,
+} from '../services/backendRows';
+import {
+  type RealtimeEvent,
+  RealtimeManager,
+  type RealtimeRow,
+} from '../services/RealtimeManager';
+import { coalesced } from '../utils/coalesced';
+import { chatsChanged } from './chatChanges';
+import {
+  fetchUnknownConversations,
+  restoreConversationsWithNewMessages,
+} from './conversationSync';
+import { storeReceivedMessages } from './messageStore';
+import { applyReactionEvent } from './reactions';
+import { processReceiptQueueOnce } from './receiptQueue';
+import { applyReceiptEvent } from './receipts';
+
+const report = (what: string) => (error: unknown) =>
+  console.warn(`[sync] Could not store ${what}:`, error);
+
+function applyReceipt(row: RealtimeRow): void {
+  const receipt = remoteReceipt.read(row);
+  if (receipt) applyReceiptEvent(receipt).catch(report('a receipt'));
+}
+
+function applyReaction(row: unknown, kind: 'INSERT' | 'DELETE'): void {
+  const reaction = remoteReaction.read(row);
+  if (reaction) applyReactionEvent(reaction, kind).catch(report('a reaction'));
+}
+
+/**
+ * Follows an open chat. While the account's inbox can't be joined, receipts and
+ * reactions come only to whoever watches the chat itself.
+ */
+export const watchChat = (conversationId: string) =>
+  RealtimeManager.subscribeToConversation(conversationId, (event) => {
+    if (RealtimeManager.isInboxActive()) return;
+    if (event.type === 'receipt') applyReceipt(event.row);
+    // Of a reaction that was taken back only the key is told.
+    if (event.type === 'reaction')
+      applyReaction(
+        { ...event.row, conversation_id: conversationId },
+        event.eventKind,
+      );
+  });
+
+/**
+ * Stores what the server announces, whatever screen is open, and says which
+ * chats changed. What fails here comes again with the next catch-up.
+ */
+export function startLiveEvents(userId: string): () => void {
+  let arrived: RemoteMessage[] = [];
+
+  // Messages that come in a burst are stored together, in their order.
+  const storeArrived = coalesced(async () => {
+    const rows = arrived;
+    arrived = [];
+    await storeReceivedMessages(rows, { userId });
+    await restoreConversationsWithNewMessages();
+    await fetchUnknownConversations(rows.map((row) => row.conversation_id));
+    await processReceiptQueueOnce();
+  });
+
+  async function storeConversation(row: RealtimeRow): Promise<void> {
+    const conversation = remoteConversation.read(row);
+    if (!conversation) return;
+    await upsertLocalConversation(conversation);
+    chatsChanged([conversation.id]);
+  }
+
+  function onAccountEvent({ type, row }: RealtimeEvent): void {
+    if (type === 'message_insert' || type === 'message_update') {
+      const message = remoteMessage.read(row);
+      if (!message) return;
+      arrived.push(message);
+      storeArrived().catch(report('messages'));
+    } else if (type === 'conversation_insert' || type === 'conversation_update')
+      storeConversation(row).catch(report('a chat'));
+  }
+
+  const stops = [
+    RealtimeManager.subscribeToAccount(userId, onAccountEvent),
+    RealtimeManager.subscribeToInboxEvent('receipt', applyReceipt),
+    RealtimeManager.subscribeToInboxEvent('reaction', ({ op, row }) =>
+      applyReaction(row, op === 'DELETE' ? 'DELETE' : 'INSERT'),
+    ),
+  ];
+  return () => stops.forEach((stop) => stop());
+}

@@ -1,0 +1,56 @@
+import { enqueueReceipts } from '../database/dao/receiptQueueDao';
+import {
+  applyReceipts,
+  listOwnUnreadByOthers,
+} from '../database/dao/receiptsDao';
+import { remoteReceipt, type RemoteReceipt } from '../services/backendRows';
+import { supabase } from '../services/supabase';
+import { chatsChanged } from './chatChanges';
+
+/** More ids than this make an address that servers refuse. */
+const RECEIPTS_FOR = 60;
+
+/** What other members' phones report. True when a status rose. */
+async function apply(receipts: RemoteReceipt[]): Promise<boolean> {
+  const changed = await applyReceipts(receipts);
+  chatsChanged(changed);
+  return changed.length > 0;
+}
+
+export const applyReceiptEvent = (receipt: RemoteReceipt) => apply([receipt]);
+
+/** The senders learn it with the next pass of the receipt queue. */
+export const enqueueReadReceipt = (
+  conversationId: string,
+  messageIds: string[],
+  userId: string,
+) => enqueueReceipts(conversationId, messageIds, { userId, kind: 'read' });
+
+async function pullReceipts(
+  userId: string,
+  conversationId?: string,
+): Promise<boolean> {
+  const messageIds = await listOwnUnreadByOthers(userId, {
+    conversationId,
+    limit: RECEIPTS_FOR,
+  });
+  if (messageIds.length === 0) return false;
+  const { data } = await supabase
+    .from('message_receipts')
+    .select('message_id, user_id, delivered_at, read_at')
+    .in('message_id', messageIds)
+    .neq('user_id', userId);
+  return apply(remoteReceipt.readAll(data));
+}
+
+/**
+ * Receipts that were announced while this phone was away, for the newest own
+ * messages of the chat that nobody has read yet. True when a status rose.
+ */
+export const syncOwnMessageReceipts = (
+  conversationId: string,
+  userId: string,
+) => pullReceipts(userId, conversationId);
+
+/** The same for the newest of all chats, as the chat list shows them. */
+export const syncNewestReceipts = (userId: string) => pullReceipts(userId);
