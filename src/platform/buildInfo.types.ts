@@ -5,4 +5,6 @@ export type BuildInfo = {
   buildNumber: string | null;
   /** What it runs on, with the system's level. */
   system: string;
+  /** How the device names itself; null when it doesn't. */
+  deviceName: string | null;
 };

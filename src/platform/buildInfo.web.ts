@@ -5,4 +5,5 @@ export const buildInfo: BuildInfo = {
   version: expo.version,
   buildNumber: null,
   system: 'web',
+  deviceName: 'Browser',
 };

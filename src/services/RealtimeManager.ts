@@ -14,6 +14,7 @@ import {
   type RealtimeEvent,
   type RealtimeRow,
 } from './realtimeEvents';
+import { onSignOut } from './signOutHooks';
 import { deliveryDelay, reportSlow } from './slowReports';
 import { supabase } from './supabase';
 
@@ -340,3 +341,4 @@ class RealtimeManagerImpl {
 
 /** The one place that listens to the server for the signed-in account. */
 export const RealtimeManager = new RealtimeManagerImpl();
+onSignOut(() => RealtimeManager.teardownAll());

@@ -22,6 +22,19 @@ export async function writeSyncState(
   );
 }
 
+/** Only while it says what it said when it was read. */
+export async function replaceSyncState(
+  key: string,
+  known: string,
+  value: string,
+): Promise<void> {
+  const db = await getDatabase();
+  await db.runAsync(
+    'UPDATE sync_state SET value = ? WHERE key = ? AND value = ?',
+    [value, key, known],
+  );
+}
+
 export async function removeSyncState(key: string): Promise<void> {
   const db = await getDatabase();
   await db.runAsync('DELETE FROM sync_state WHERE key = ?', [key]);

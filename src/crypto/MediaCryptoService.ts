@@ -1,0 +1,55 @@
+import { sodium } from '../platform/sodium';
+import { getSessionKey } from './chatKeys';
+
+const NONCE_BYTES = 24;
+
+/** Nothing of an encrypted chat goes up readable because a key is missing. */
+export async function requireKey(
+  conversationId: string,
+  epoch: number,
+): Promise<Uint8Array> {
+  const key = await getSessionKey(conversationId, epoch);
+  if (!key)
+    throw new Error(
+      'No session key for this epoch; refusing to upload media unencrypted.',
+    );
+  return key;
+}
+
+/** Files in one piece, with the nonce kept beside them. */
+export const MediaCryptoService = {
+  async encrypt(
+    conversationId: string,
+    epoch: number,
+    bytes: Uint8Array,
+  ): Promise<{ ciphertext: Uint8Array; nonceBase64: string }> {
+    const key = await requireKey(conversationId, epoch);
+    const nonce = sodium.randomBytes(NONCE_BYTES);
+    return {
+      ciphertext: sodium.aeadEncrypt(bytes, '', nonce, key),
+      nonceBase64: sodium.toBase64(nonce),
+    };
+  },
+
+  /** Null while the key is missing, and for a file that was changed. */
+  async decrypt(
+    conversationId: string,
+    epoch: number,
+    sealed: Uint8Array,
+    nonceBase64: string,
+  ): Promise<Uint8Array | null> {
+    const key = await getSessionKey(conversationId, epoch);
+    if (!key) return null;
+    try {
+      return sodium.aeadDecrypt(
+        sealed,
+        '',
+        sodium.fromBase64(nonceBase64),
+        key,
+      );
+    } catch (error) {
+      console.warn('[MediaCrypto] Decryption failed:', error);
+      return null;
+    }
+  },
+};

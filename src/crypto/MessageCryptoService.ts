@@ -1,0 +1,91 @@
+import { sodium } from '../platform/sodium';
+import { onSignOut } from '../services/signOutHooks';
+import { getLocalSessionKey, getSessionKey } from './chatKeys';
+import { keyInMemory } from './chatKeyStore';
+import { MESSAGE_V2_PREFIX } from './formats';
+import {
+  isMessageV2,
+  messageBindingData,
+  type MessageBinding,
+  messageCiphertextBody,
+  writesMessageV2,
+} from './messageFormat';
+import {
+  forgetTexts,
+  recallText,
+  rememberText,
+  type SealedText,
+} from './openedTexts';
+import { DECRYPTION_FAILED, ENCRYPTED_PLACEHOLDER } from './placeholders';
+
+const NONCE_BYTES = 24;
+
+function open({ envelope, ...message }: SealedText, key: Uint8Array): string {
+  const { conversationId, epoch } = message;
+  const bound = isMessageV2(envelope)
+    ? messageBindingData(conversationId, epoch, message)
+    : '';
+  return sodium.aeadDecryptText(messageCiphertextBody(envelope), bound, key);
+}
+
+/** Message texts on their way out and in. */
+export const MessageCryptoService = {
+  /** Fails for as long as the chat's key can't be had. */
+  async encrypt(
+    conversationId: string,
+    epoch: number,
+    text: string,
+    binding: MessageBinding,
+    { now }: { now?: number } = {},
+  ): Promise<string> {
+    const key =
+      keyInMemory(conversationId, epoch) ??
+      (await getSessionKey(conversationId, epoch));
+    if (!key) throw new Error('No session key found for this epoch.');
+    const nonce = sodium.randomBytes(NONCE_BYTES);
+    if (!writesMessageV2(now))
+      return sodium.aeadEncryptText(text, '', nonce, key);
+    const bound = messageBindingData(conversationId, epoch, binding);
+    return MESSAGE_V2_PREFIX + sodium.aeadEncryptText(text, bound, nonce, key);
+  },
+
+  /**
+   * The text, or the placeholder that says why there is none. `forDisplay`:
+   * doesn't wait for the network; the key's arrival is announced.
+   */
+  async decrypt(
+    conversationId: string,
+    epoch: number,
+    envelope: string,
+    { senderId, clientMessageId }: MessageBinding,
+    { forDisplay = false }: { forDisplay?: boolean } = {},
+  ): Promise<string> {
+    const sealed = {
+      conversationId,
+      epoch,
+      senderId,
+      clientMessageId,
+      envelope,
+    };
+    const known = recallText(sealed);
+    if (known !== undefined) return known;
+
+    const lookUp = forDisplay ? getLocalSessionKey : getSessionKey;
+    const key =
+      keyInMemory(conversationId, epoch) ??
+      (await lookUp(conversationId, epoch));
+    if (!key) return ENCRYPTED_PLACEHOLDER;
+    try {
+      const text = open(sealed, key);
+      rememberText(sealed, text);
+      return text;
+    } catch (error) {
+      console.warn('[Crypto] Decryption failed:', error);
+      return DECRYPTION_FAILED;
+    }
+  },
+
+  clearPlaintextCache: forgetTexts,
+};
+
+onSignOut(forgetTexts);

@@ -1,0 +1,49 @@
+import { activateEncryption } from './chatActivation';
+import {
+  getLocalSessionKey,
+  getSessionKey,
+  onKeysChanged,
+  resolveLockedConversations,
+} from './chatKeys';
+import {
+  provisionAllToDevice,
+  provisionConversation,
+  startKeyExchange,
+  syncKeysToNewDevices,
+} from './chatKeySharing';
+import {
+  ensureSendingEpoch,
+  keyReplacementSettled,
+  noteMemberLeft,
+  requireFreshKeys,
+  rotateEncryptedChatsNow,
+} from './sendingEpoch';
+
+/**
+ * The keys of encrypted chats, as the rest of the application needs them. A chat
+ * has a row of keys, one for each epoch; epochs only rise, and old keys stay, so
+ * that old messages can be read.
+ *
+ * How it is done: `chatKeyStore` keeps keys on this phone, `chatKeyCopies` makes
+ * and opens the copies that devices hand each other through the server,
+ * `chatKeys` finds a key, `chatKeySharing` gives keys to devices that lack them,
+ * and `sendingEpoch` decides when a chat gets a new one.
+ */
+export const SessionKeyService = {
+  activateEncryption,
+  getSessionKey,
+  getLocalSessionKey,
+  onKeysChanged,
+  resolveLockedConversations,
+
+  provisionConversation,
+  syncKeysToNewDevices,
+  provisionAllToDevice,
+  startKeyExchange,
+
+  ensureSendingEpoch,
+  noteMemberLeft,
+  requireFreshKeys,
+  rotateEncryptedChatsNow,
+  keyReplacementSettled,
+};

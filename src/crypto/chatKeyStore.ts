@@ -1,0 +1,106 @@
+import {
+  listSessionKeys,
+  listSessionKeysOfChat,
+  readSessionKey,
+  type StoredKey,
+  writeSessionKey,
+} from '../database/dao/sessionKeysDao';
+import { onSignOut } from '../services/signOutHooks';
+import { openLocalKey, sealLocalKey } from './localKeyVault';
+
+/** Each step of a chat's history, its epoch, has a key of its own. */
+export type ChatEpoch = { conversationId: string; epoch: number };
+export type ChatKey = ChatEpoch & { key: Uint8Array };
+
+export const nameOf = (conversationId: string, epoch: number) =>
+  `${conversationId}:${epoch}`;
+
+/**
+ * Keys opened since the application started. A sign-out puts new ones in place,
+ * so that work which is still under way fills maps that nobody reads.
+ */
+let opened = new Map<string, Uint8Array>();
+/** Stored, but they don't open: as good as missing. */
+let broken = new Map<string, ChatEpoch>();
+
+export function forgetOpenedKeys(): void {
+  opened = new Map();
+  broken = new Map();
+}
+onSignOut(forgetOpenedKeys);
+
+export const keyInMemory = (conversationId: string, epoch: number) =>
+  opened.get(nameOf(conversationId, epoch));
+
+export const listBrokenKeys = (): ChatEpoch[] => [...broken.values()];
+
+async function openStored(row: StoredKey): Promise<Uint8Array | null> {
+  const { conversationId, epoch, stored } = row;
+  const name = nameOf(conversationId, epoch);
+  const known = opened.get(name);
+  if (known) return known;
+  const [keys, misses] = [opened, broken];
+  const key = await openLocalKey(conversationId, epoch, stored);
+  if (key) keys.set(name, key);
+  else misses.set(name, { conversationId, epoch });
+  return key;
+}
+
+/** The key if this phone holds it. */
+export async function getLocalKey(
+  conversationId: string,
+  epoch: number,
+): Promise<Uint8Array | null> {
+  const known = keyInMemory(conversationId, epoch);
+  if (known) return known;
+  const stored = await readSessionKey(conversationId, epoch);
+  return stored === null ? null : openStored({ conversationId, epoch, stored });
+}
+
+/**
+ * In two steps, so that a key is only given to others when this phone can keep
+ * it as well: the first fails while the vault can't be read.
+ */
+export async function prepareLocalKey({
+  conversationId,
+  epoch,
+  key,
+}: ChatKey): Promise<() => Promise<void>> {
+  const [keys, misses] = [opened, broken];
+  const stored = await sealLocalKey(conversationId, epoch, key);
+  const name = nameOf(conversationId, epoch);
+  return async () => {
+    keys.set(name, key);
+    misses.delete(name);
+    await writeSessionKey({ conversationId, epoch, stored });
+  };
+}
+
+export async function saveLocalKey(key: ChatKey): Promise<void> {
+  const save = await prepareLocalKey(key);
+  await save();
+}
+
+async function openAll(rows: StoredKey[]): Promise<ChatKey[]> {
+  const keys: ChatKey[] = [];
+  for (const row of rows) {
+    const key = await openStored(row);
+    const { conversationId, epoch } = row;
+    if (key) keys.push({ conversationId, epoch, key });
+  }
+  return keys;
+}
+
+/** All that open, newest first. */
+export const openedKeysOfChat = async (conversationId: string) =>
+  openAll(await listSessionKeysOfChat(conversationId));
+
+/** Chat by chat, newest first. */
+export const openedKeys = async () => openAll(await listSessionKeys());
+
+/** The newest epoch of which this phone holds a working key; 0 for none. */
+export async function newestOwnEpoch(conversationId: string): Promise<number> {
+  for (const row of await listSessionKeysOfChat(conversationId))
+    if (await openStored(row)) return row.epoch;
+  return 0;
+}

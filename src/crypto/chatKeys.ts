@@ -1,0 +1,157 @@
+import { listMissingKeys } from '../database/dao/sessionKeysDao';
+import { onSignOut } from '../services/signOutHooks';
+import { supabase } from '../services/supabase';
+import { shared } from '../utils/shared';
+import { fetchKeyCopy } from './chatKeyCopies';
+import {
+  type ChatEpoch,
+  getLocalKey,
+  keyInMemory,
+  listBrokenKeys,
+  nameOf,
+  saveLocalKey,
+} from './chatKeyStore';
+import { ensureDeviceRegistered } from './deviceRegistration';
+
+/** After a miss: a screen full of locked messages asks once, not for each. */
+const MISSING_RETRY_MS = 30_000;
+const REQUEST_INTERVAL_MS = 60_000;
+
+const joinLookup = shared<Uint8Array | null>();
+/** On the clock of `performance.now`, which nobody sets. */
+const missingUntil = new Map<string, number>();
+const lastRequestAt = new Map<string, number>();
+const fetchingForDisplay = new Set<string>();
+
+onSignOut(() => {
+  missingUntil.clear();
+  lastRequestAt.clear();
+  fetchingForDisplay.clear();
+});
+
+type KeyListener = (conversationId: string) => void;
+const keyListeners = new Set<KeyListener>();
+
+/** Locked messages of the chat can be opened now. */
+export function onKeysChanged(listener: KeyListener): () => void {
+  keyListeners.add(listener);
+  return () => keyListeners.delete(listener);
+}
+
+export function keysArrived(conversationId: string): void {
+  for (const name of missingUntil.keys())
+    if (name.startsWith(`${conversationId}:`)) missingUntil.delete(name);
+  for (const listener of [...keyListeners]) listener(conversationId);
+}
+
+type LookupOptions = {
+  /** Asks the server and the others also shortly after a miss. */
+  force?: boolean;
+};
+
+/** Asks the other members' devices, and wakes their phones. */
+async function requestKey(
+  { conversationId, epoch }: ChatEpoch,
+  { force = false }: LookupOptions,
+): Promise<void> {
+  const name = nameOf(conversationId, epoch);
+  const last = lastRequestAt.get(name) ?? -Infinity;
+  if (!force && performance.now() - last < REQUEST_INTERVAL_MS) return;
+  lastRequestAt.set(name, performance.now());
+  // Nobody can seal a key for a device that isn't known yet.
+  await ensureDeviceRegistered();
+  const { error } = await supabase.rpc('request_conversation_keys', {
+    target_conversation: conversationId,
+    target_epoch: epoch,
+  });
+  if (error) throw new Error(error.message, { cause: error });
+  await supabase.functions.invoke('push-notify', {
+    body: { conversationId, kind: 'key_request', epoch },
+  });
+}
+
+async function lookUp(
+  place: ChatEpoch,
+  options: LookupOptions,
+): Promise<Uint8Array | null> {
+  const { conversationId, epoch } = place;
+  const local = await getLocalKey(conversationId, epoch);
+  if (local) return local;
+  const name = nameOf(conversationId, epoch);
+  if (!options.force && (missingUntil.get(name) ?? 0) > performance.now())
+    return null;
+
+  const fetched = await fetchKeyCopy(place).catch((error: unknown) => {
+    console.warn('[Crypto] Could not fetch a chat key:', error);
+    return null;
+  });
+  if (fetched) {
+    await saveLocalKey(fetched);
+    missingUntil.delete(name);
+    return fetched.key;
+  }
+  missingUntil.set(name, performance.now() + MISSING_RETRY_MS);
+  requestKey(place, options).catch((error: unknown) => {
+    lastRequestAt.delete(name);
+    console.warn('[Crypto] Key request failed:', error);
+  });
+  return null;
+}
+
+/** From this phone, else from the server. Null while nobody has handed it over. */
+export function getSessionKey(
+  conversationId: string,
+  epoch: number,
+  options: LookupOptions = {},
+): Promise<Uint8Array | null> {
+  const known = keyInMemory(conversationId, epoch);
+  if (known) return Promise.resolve(known);
+  return joinLookup(nameOf(conversationId, epoch), () =>
+    lookUp({ conversationId, epoch }, options),
+  );
+}
+
+async function fetchForDisplay({ conversationId, epoch }: ChatEpoch) {
+  const name = nameOf(conversationId, epoch);
+  if (fetchingForDisplay.has(name)) return;
+  fetchingForDisplay.add(name);
+  try {
+    if (await getSessionKey(conversationId, epoch)) keysArrived(conversationId);
+  } catch (error) {
+    console.warn('[Crypto] Could not fetch a key to show messages:', error);
+  } finally {
+    fetchingForDisplay.delete(name);
+  }
+}
+
+/**
+ * Without waiting for the network. What isn't here is fetched behind the
+ * scenes, and its arrival announced.
+ */
+export async function getLocalSessionKey(
+  conversationId: string,
+  epoch: number,
+): Promise<Uint8Array | null> {
+  const local = await getLocalKey(conversationId, epoch);
+  if (!local) void fetchForDisplay({ conversationId, epoch });
+  return local;
+}
+
+/**
+ * Tries again for the newest missing key of each chat with locked messages.
+ * Returns how many chats stay locked.
+ */
+export async function resolveLockedConversations(): Promise<number> {
+  const missing = new Map<string, ChatEpoch>();
+  for (const place of [...listBrokenKeys(), ...(await listMissingKeys())])
+    missing.set(place.conversationId, place);
+  let locked = 0;
+  for (const { conversationId, epoch } of missing.values()) {
+    const key = await getSessionKey(conversationId, epoch, {
+      force: true,
+    }).catch(() => null);
+    if (key) keysArrived(conversationId);
+    else locked += 1;
+  }
+  return locked;
+}

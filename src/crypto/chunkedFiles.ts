@@ -1,0 +1,135 @@
+import { files } from '../platform/files';
+import { sodium } from '../platform/sodium';
+import { getSessionKey } from './chatKeys';
+import {
+  CHUNK_PLAIN_BYTES,
+  decryptStream,
+  encryptStream,
+  NONCE_BYTES,
+  type Write,
+} from './chunkedMedia';
+import { requireKey } from './MediaCryptoService';
+
+/** Own files above this size go in chunks, so that no phone must hold them whole. */
+export const CHUNKED_FROM_BYTES = 4 * CHUNK_PLAIN_BYTES;
+
+async function sizeOf(uri: string): Promise<number> {
+  const info = await files.infoAsync(uri);
+  if (!info) throw new Error('The file is gone');
+  return info.size;
+}
+
+/** A file that stands in its place is always whole. */
+async function writeWhole(
+  uri: string,
+  fill: (write: Write) => Promise<void>,
+): Promise<void> {
+  const unfinished = `${uri}.part`;
+  try {
+    const writer = await files.openWriterAsync(unfinished);
+    try {
+      await fill((bytes) => writer.write(bytes));
+    } finally {
+      await writer.close();
+    }
+    await files.moveAsync(unfinished, uri);
+  } finally {
+    await files.removeAsync(unfinished);
+  }
+}
+
+/** Returns the base nonce, which belongs to the file like the chunk size. */
+export async function encryptChunkedFile(
+  from: string,
+  to: string,
+  conversationId: string,
+  epoch: number,
+  chunkBytes = CHUNK_PLAIN_BYTES,
+): Promise<string> {
+  const key = await requireKey(conversationId, epoch);
+  const baseNonce = sodium.randomBytes(NONCE_BYTES);
+  const size = await sizeOf(from);
+  await writeWhole(to, (write) =>
+    encryptStream(
+      key,
+      baseNonce,
+      size,
+      files.readPieces(from, chunkBytes),
+      write,
+      chunkBytes,
+    ),
+  );
+  return sodium.toBase64(baseNonce);
+}
+
+/** False while the key is missing, and for a file that was changed. */
+export async function decryptChunkedFile(
+  from: string,
+  to: string,
+  conversationId: string,
+  epoch: number,
+  baseNonce: string,
+  chunkBytes: number,
+): Promise<boolean> {
+  const key = await getSessionKey(conversationId, epoch);
+  if (!key) return false;
+  try {
+    const size = await sizeOf(from);
+    await writeWhole(to, (write) =>
+      decryptStream(
+        key,
+        sodium.fromBase64(baseNonce),
+        size,
+        files.readPieces(from, CHUNK_PLAIN_BYTES),
+        write,
+        chunkBytes,
+      ),
+    );
+    return true;
+  } catch (error) {
+    console.warn(
+      `[chunkedDecrypt] Could not open the file (conversation ${conversationId}, epoch ${epoch}):`,
+      error,
+    );
+    return false;
+  }
+}
+
+async function* onePiece(bytes: Uint8Array) {
+  yield bytes;
+}
+
+/** The same for a file in memory; null when it doesn't open. */
+export async function decryptChunkedBytes(
+  sealed: Uint8Array,
+  conversationId: string,
+  epoch: number,
+  baseNonce: string,
+  chunkBytes: number,
+): Promise<Uint8Array | null> {
+  const key = await getSessionKey(conversationId, epoch);
+  if (!key) return null;
+  // Never longer than what it was sealed into.
+  const plain = new Uint8Array(sealed.length);
+  let length = 0;
+  try {
+    await decryptStream(
+      key,
+      sodium.fromBase64(baseNonce),
+      sealed.length,
+      onePiece(sealed),
+      (bytes) => {
+        plain.set(bytes, length);
+        length += bytes.length;
+      },
+      chunkBytes,
+    );
+    return plain.subarray(0, length);
+  } catch (error) {
+    console.warn(
+      `[chunkedDecrypt] Could not open the bytes (conversation ${conversationId}, epoch ${epoch}):`,
+      error,
+    );
+    return null;
+  }
+}

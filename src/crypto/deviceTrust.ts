@@ -1,0 +1,212 @@
+import {
+  type DeviceRecord,
+  type NoticeKind,
+  type PinnedDevice,
+  readPinnedDevice,
+  updatePinnedDevice,
+} from '../database/dao/pinnedDevicesDao';
+import { sodium } from '../platform/sodium';
+import { onSignOut } from '../services/signOutHooks';
+import { signedInUserId } from '../services/signedInUser';
+import { supabase } from '../services/supabase';
+import { nullable, type Row, rowShape, text } from '../utils/rowShape';
+import { sameData } from '../utils/sameData';
+import {
+  judgeWrappedKey,
+  kxBindingState,
+  refused,
+  type SignatureCheck,
+  type Verdict,
+} from './keyBinding';
+
+const LOOKUP_VALID_MS = 300_000;
+
+const deviceRow = rowShape('device identity', {
+  device_id: text,
+  user_id: text,
+  platform: nullable(text),
+  identity_signing_public_key: nullable(text),
+  identity_kx_public_key: nullable(text),
+  identity_kx_signature: nullable(text),
+});
+
+export type DeviceIdentity = {
+  deviceId: string;
+  userId: string;
+  platform: string | null;
+  signingPublicKey: string | null;
+  kxPublicKey: string | null;
+  kxSignature: string | null;
+};
+
+const rowToIdentity = (row: Row<typeof deviceRow>): DeviceIdentity => ({
+  deviceId: row.device_id,
+  userId: row.user_id,
+  platform: row.platform,
+  signingPublicKey: row.identity_signing_public_key,
+  kxPublicKey: row.identity_kx_public_key,
+  kxSignature: row.identity_kx_signature,
+});
+
+export const readDeviceIdentities = (data: unknown): DeviceIdentity[] =>
+  deviceRow.readAll(data).map(rowToIdentity);
+
+const verifySignature: SignatureCheck = (signature, message, publicKey) =>
+  sodium.signVerifyDetached(
+    sodium.fromBase64(signature),
+    message,
+    sodium.fromBase64(publicKey),
+  );
+
+const differ = (pinned: string | null, shown: string | null) =>
+  pinned !== null && shown !== null && pinned !== shown;
+
+/**
+ * The keys that a device shows first are believed. Later ones are believed too,
+ * since phones are lost and set up anew, but the people concerned are told.
+ * `signs`: whether the device vouches for its key-exchange key.
+ */
+export function meetDevice(
+  { pinned, knowsUser }: DeviceRecord,
+  device: DeviceIdentity,
+  signs: boolean,
+  now: string,
+): { pinned: PinnedDevice; change: NoticeKind | null } {
+  const { deviceId, userId, signingPublicKey, kxPublicKey } = device;
+  const signsNow = signs ? now : null;
+  if (!pinned) {
+    const isCompanion =
+      device.platform === 'web' || device.platform === 'desktop';
+    const further = isCompanion ? 'linked_device' : 'new_device';
+    return {
+      pinned: {
+        deviceId,
+        userId,
+        signingPublicKey,
+        kxPublicKey,
+        signsSince: signsNow,
+        firstSeenAt: now,
+        changedAt: null,
+      },
+      change: knowsUser ? further : null,
+    };
+  }
+
+  const isOther =
+    pinned.userId !== userId ||
+    differ(pinned.signingPublicKey, signingPublicKey) ||
+    differ(pinned.kxPublicKey, kxPublicKey);
+  const stoppedSigning = pinned.signsSince !== null && !device.kxSignature;
+  const wasTold =
+    pinned.changedAt !== null && pinned.changedAt > (pinned.signsSince ?? '');
+  if (isOther || (stoppedSigning && !wasTold))
+    return {
+      pinned: {
+        ...pinned,
+        userId,
+        signingPublicKey: signingPublicKey ?? pinned.signingPublicKey,
+        kxPublicKey: kxPublicKey ?? pinned.kxPublicKey,
+        signsSince: signsNow ?? (isOther ? null : pinned.signsSince),
+        changedAt: now,
+      },
+      change: 'key_changed',
+    };
+  return {
+    pinned: {
+      ...pinned,
+      signingPublicKey: pinned.signingPublicKey ?? signingPublicKey,
+      kxPublicKey: pinned.kxPublicKey ?? kxPublicKey,
+      signsSince: pinned.signsSince ?? signsNow,
+    },
+    change: null,
+  };
+}
+
+/**
+ * Takes note of a device. Null for one that must not be used: its own signature
+ * contradicts the key that the server shows for it.
+ */
+export async function observeDevice(
+  device: DeviceIdentity,
+  conversationId: string | null,
+): Promise<PinnedDevice | null> {
+  await sodium.ready;
+  const signs = kxBindingState(verifySignature, device);
+  if (signs === false) {
+    console.warn(
+      '[DeviceTrust] A device key is not vouched for by its own identity key; not using it:',
+      device.deviceId,
+    );
+    return null;
+  }
+  const now = new Date().toISOString();
+  const isOwn = device.userId === signedInUserId();
+  let known: PinnedDevice | undefined;
+  await updatePinnedDevice(device, now, (record) => {
+    const { pinned, change } = meetDevice(record, device, signs === true, now);
+    known = pinned;
+    if (sameData(pinned, record.pinned)) return null;
+    const notice = change && !isOwn ? { kind: change, conversationId } : null;
+    return { pinned, notice };
+  });
+  return known ?? null;
+}
+
+/** Undefined when the server can't be asked now, null when it knows no such device. */
+type Lookup = DeviceIdentity | null | undefined;
+
+const lookups = new Map<
+  string,
+  { at: number; device: DeviceIdentity | null }
+>();
+onSignOut(() => lookups.clear());
+
+async function lookUpDevice(deviceId: string): Promise<Lookup> {
+  const known = lookups.get(deviceId);
+  if (known && performance.now() - known.at < LOOKUP_VALID_MS)
+    return known.device;
+  const { data, error } = await supabase.rpc('get_device_identities', {
+    target_devices: [deviceId],
+  });
+  if (error) return undefined;
+  const device =
+    readDeviceIdentities(data).find((row) => row.deviceId === deviceId) ?? null;
+  lookups.set(deviceId, { at: performance.now(), device });
+  return device;
+}
+
+export type WrappedCopy = {
+  wrappedKey: string;
+  signature: string | null;
+  createdByDeviceId: string | null;
+  createdAt: string;
+};
+
+/** Whether a chat key that the server handed over comes from whom it says. */
+export async function trustFetchedKey(
+  copy: WrappedCopy,
+  place: { conversationId: string; epoch: number; recipientDeviceId: string },
+): Promise<Verdict> {
+  const judge = (creator: PinnedDevice | null) =>
+    judgeWrappedKey(verifySignature, {
+      ...place,
+      ...copy,
+      creatorSigningKey: creator?.signingPublicKey ?? null,
+      creatorSignsSince: creator?.signsSince ?? null,
+    });
+  if (!copy.createdByDeviceId) return judge(null);
+
+  const creator = await lookUpDevice(copy.createdByDeviceId);
+  if (creator === null)
+    return refused('made by a device the server does not know');
+  if (creator === undefined) {
+    const pinned = await readPinnedDevice(copy.createdByDeviceId);
+    return copy.signature && !pinned?.signingPublicKey
+      ? refused('cannot check the signature right now')
+      : judge(pinned);
+  }
+  const observed = await observeDevice(creator, place.conversationId);
+  return observed
+    ? judge(observed)
+    : refused('made by a device whose key is not vouched for');
+}

@@ -1,0 +1,119 @@
+import { create } from 'zustand';
+
+import { listPlainChats } from '../database/dao/chatEncryptionDao';
+import { raiseEncryptionState } from '../database/dao/conversationsDao';
+import { getItemAsync, setItemAsync } from '../services/accountSecureStore';
+import { signedInUserId } from '../services/signedInUser';
+import { onSignOut } from '../services/signOutHooks';
+import { supabase } from '../services/supabase';
+import { activateEncryption } from './chatActivation';
+
+const SETTING_ITEM = 'ovu_wendral_encrypt_new_chats';
+/** 2026-11-09, UTC: from then on older chats are encrypted, too. */
+const CONVERSION_STARTS_MS = 1_794_182_400_000;
+/** One member after another, a day apart, so that they don't all do it at once. */
+const DAY_MS = 86_400_000;
+const CHATS_A_RUN = 12;
+
+type EncryptByDefault = {
+  enabled: boolean;
+  load: () => Promise<void>;
+  setEnabled: (enabled: boolean) => Promise<void>;
+};
+
+export const useEncryptByDefaultStore = create<EncryptByDefault>()((set) => ({
+  enabled: true,
+  async load() {
+    const stored = await getItemAsync(SETTING_ITEM).catch(() => null);
+    set({ enabled: stored !== 'false' });
+  },
+  async setEnabled(enabled) {
+    set({ enabled });
+    await setItemAsync(SETTING_ITEM, String(enabled));
+  },
+}));
+
+async function isSwitchedOn(): Promise<boolean> {
+  await useEncryptByDefaultStore.getState().load();
+  return useEncryptByDefaultStore.getState().enabled;
+}
+
+async function readServerState(conversationId: string) {
+  const { data, error } = await supabase
+    .from('conversations')
+    .select('encryption_version, current_epoch')
+    .eq('id', conversationId)
+    .maybeSingle();
+  if (error) throw new Error(error.message, { cause: error });
+  if (!data) return null;
+  return {
+    version: Number(data.encryption_version ?? 0),
+    epoch: Number(data.current_epoch ?? 0),
+  };
+}
+
+async function hasMessages(conversationId: string): Promise<boolean> {
+  const { count } = await supabase
+    .from('messages')
+    .select('id', { count: 'exact', head: true })
+    .eq('conversation_id', conversationId);
+  return (count ?? 0) > 0;
+}
+
+/** For a chat that was just begun. What fails here is made up for later. */
+export async function maybeEncryptNewConversation(
+  conversationId: string,
+): Promise<void> {
+  try {
+    if (!(await isSwitchedOn())) return;
+    const [state, isInUse] = await Promise.all([
+      readServerState(conversationId),
+      hasMessages(conversationId),
+    ]);
+    if (state?.version === 0 && !isInUse)
+      await activateEncryption(conversationId);
+  } catch (error) {
+    console.warn('[EncryptByDefault] Could not encrypt the new chat:', error);
+  }
+}
+
+/** Chats that this start has dealt with, or failed to. */
+const tried = new Set<string>();
+onSignOut(() => tried.clear());
+
+/** True when this phone was the one that switched the chat to encryption. */
+async function convert(conversationId: string): Promise<boolean> {
+  const state = await readServerState(conversationId);
+  if (!state) return false;
+  if (state.version > 0) {
+    await raiseEncryptionState(conversationId, state);
+    return false;
+  }
+  await activateEncryption(conversationId);
+  return true;
+}
+
+/** Switches older chats to encryption, some in each run. Returns how many. */
+export async function encryptLegacyConversations({
+  now = Date.now(),
+  batch = CHATS_A_RUN,
+}: { now?: number; batch?: number } = {}): Promise<number> {
+  const userId = signedInUserId();
+  if (!userId || !(await isSwitchedOn())) return 0;
+  let converted = 0;
+  for (const { id, position } of await listPlainChats(userId)) {
+    if (converted >= batch) break;
+    const isDue = now >= CONVERSION_STARTS_MS + position * DAY_MS;
+    if (!isDue || tried.has(id)) continue;
+    tried.add(id);
+    try {
+      if (await convert(id)) converted += 1;
+    } catch (error) {
+      console.warn(
+        '[EncryptLegacy] Could not switch an older chat to encryption yet:',
+        error,
+      );
+    }
+  }
+  return converted;
+}

@@ -1,0 +1,16 @@
+import type { Message } from '../database/records';
+
+/** Stand in for texts that can't be read here: the key is still to come … */
+export const ENCRYPTED_PLACEHOLDER = '[Encrypted Message]';
+/** … or the text was changed on its way, and no key will open it. */
+export const DECRYPTION_FAILED = '[Decryption Failed]';
+
+export function lockedState({
+  encryptionVersion,
+  content,
+}: Pick<Message, 'encryptionVersion' | 'content'>):
+  'waiting' | 'unreadable' | null {
+  if (encryptionVersion <= 0) return null;
+  if (content === ENCRYPTED_PLACEHOLDER) return 'waiting';
+  return content === DECRYPTION_FAILED ? 'unreadable' : null;
+}

@@ -1,0 +1,249 @@
+import { listEncryptedChats } from '../database/dao/chatEncryptionDao';
+import {
+  raiseEncryptionState,
+  readEncryptionState,
+} from '../database/dao/conversationsDao';
+import {
+  readSyncState,
+  replaceSyncState,
+  writeSyncState,
+} from '../database/dao/syncStateDao';
+import { serverNow } from '../services/serverClock';
+import { supabase } from '../services/supabase';
+import { shared } from '../utils/shared';
+import {
+  EpochTakenError,
+  establishNewEpoch,
+  fetchKeyCopy,
+} from './chatKeyCopies';
+import { getSessionKey } from './chatKeys';
+import { type ChatEpoch, newestOwnEpoch, saveLocalKey } from './chatKeyStore';
+
+export const KEY_MAX_AGE_MS = 7 * 24 * 3_600_000;
+/** Catch-up brings old messages too; what they tell was dealt with long ago. */
+const DEPARTURE_WINDOW_MS = 3 * 24 * 3_600_000;
+const RETRY_REPLACING_MS = 600_000;
+/** Other devices may have taken the next numbers. */
+const EPOCH_TRIES = 5;
+const ROTATING_WORKERS = 2;
+
+/** The time at which the server saw somebody leave; settled once a key is new. */
+const departureKey = (conversationId: string) => `rekey:${conversationId}`;
+const SETTLED = 'settled ';
+
+/** The account's devices changed: each chat owes a new key for this time … */
+const CUTOFF_KEY = 'rekey_cutoff';
+/** … and has made one for that time. */
+const cutoffDoneKey = (conversationId: string) => `rekeyed:${conversationId}`;
+
+/** The epoch that this phone sends with, "@", and since when. */
+const inUseKey = (conversationId: string) => `key_since:${conversationId}`;
+
+const noteKeyInUse = ({ conversationId, epoch }: ChatEpoch) =>
+  writeSyncState(inUseKey(conversationId), `${epoch}@${Date.now()}`);
+
+async function readCurrentEpoch(conversationId: string): Promise<number> {
+  const { data, error } = await supabase
+    .from('conversations')
+    .select('current_epoch')
+    .eq('id', conversationId)
+    .maybeSingle();
+  if (error) throw new Error(error.message, { cause: error });
+  return Number(data?.current_epoch ?? 0);
+}
+
+/**
+ * Takes the key that another device made. `since`: whoever left at that time
+ * must not have it, so an older key won't do.
+ */
+async function takeEpoch(
+  place: ChatEpoch,
+  since: string | null,
+): Promise<boolean> {
+  const fetched = await fetchKeyCopy(place);
+  if (!fetched) return false;
+  if (since && !(Date.parse(fetched.copiedAt) > Date.parse(since)))
+    return false;
+  await saveLocalKey(fetched);
+  return true;
+}
+
+async function makeOrTakeEpoch(
+  place: ChatEpoch,
+  since: string | null,
+): Promise<boolean> {
+  try {
+    await establishNewEpoch(place);
+    return true;
+  } catch (error) {
+    if (!(error instanceof EpochTakenError)) throw error;
+    return takeEpoch(place, since);
+  }
+}
+
+async function adoptEpoch(place: ChatEpoch): Promise<number> {
+  const { conversationId, epoch } = place;
+  await raiseEncryptionState(conversationId, { version: 1, epoch });
+  await noteKeyInUse(place);
+  return epoch;
+}
+
+/**
+ * Moves the chat to a key above the given epoch. With `since` it has to be newer
+ * than that time; otherwise the server's current one is as good.
+ */
+async function moveOn(
+  conversationId: string,
+  above: number,
+  since: string | null,
+): Promise<number> {
+  const current = await readCurrentEpoch(conversationId);
+  if (!since && current > above) {
+    const place = { conversationId, epoch: current };
+    if (await takeEpoch(place, since)) return adoptEpoch(place);
+  }
+  const first = Math.max(current, above) + 1;
+  for (let epoch = first; epoch < first + EPOCH_TRIES; epoch += 1) {
+    const place = { conversationId, epoch };
+    if (!(await makeOrTakeEpoch(place, since))) continue;
+    const { error } = await supabase.rpc('advance_conversation_epoch', {
+      target_conversation: conversationId,
+      new_epoch: epoch,
+    });
+    if (error)
+      console.warn(
+        '[Crypto] Could not move the chat to its new key:',
+        error.message,
+      );
+    return adoptEpoch(place);
+  }
+  throw new Error('Could not establish encryption session.');
+}
+
+const joinMove = shared<number>();
+
+/** Several texts at once need one new key, not one each. */
+const startNewEpoch = (
+  conversationId: string,
+  above: number,
+  since: string | null = null,
+) =>
+  joinMove(`${conversationId} ${since}`, () =>
+    moveOn(conversationId, above, since),
+  );
+
+const replacing = new Map<string, Promise<void>>();
+const replaceFailedAt = new Map<string, number>();
+
+/** For whoever has to wait until a replacement in the background has ended. */
+export const keyReplacementSettled = async (conversationId: string) =>
+  replacing.get(conversationId);
+
+/** In the background: the text at hand still goes out with the old key. */
+async function replaceKeyIfOld(place: ChatEpoch): Promise<void> {
+  const { conversationId, epoch } = place;
+  const inUse = (await readSyncState(inUseKey(conversationId))) ?? '';
+  const [usedEpoch, since] = inUse.split('@').map(Number);
+  if (usedEpoch !== epoch || !Number.isFinite(since))
+    return noteKeyInUse(place);
+  if (Date.now() - Number(since) < KEY_MAX_AGE_MS) return;
+  const failedAt = replaceFailedAt.get(conversationId) ?? -Infinity;
+  const failedLately = performance.now() - failedAt < RETRY_REPLACING_MS;
+  if (replacing.has(conversationId) || failedLately) return;
+
+  const replacement = startNewEpoch(conversationId, epoch)
+    .then(
+      () => undefined,
+      (error: unknown) => {
+        replaceFailedAt.set(conversationId, performance.now());
+        console.warn('[Crypto] Could not replace an old chat key yet:', error);
+      },
+    )
+    .finally(() => replacing.delete(conversationId));
+  replacing.set(conversationId, replacement);
+}
+
+async function pendingDeparture(conversationId: string) {
+  const departure = await readSyncState(departureKey(conversationId));
+  return departure?.startsWith(SETTLED) ? null : departure;
+}
+
+async function pendingCutoff(conversationId: string) {
+  const cutoff = await readSyncState(CUTOFF_KEY);
+  const done = await readSyncState(cutoffDoneKey(conversationId));
+  return cutoff === done ? null : cutoff;
+}
+
+/**
+ * The epoch to seal with now, whose key is at hand afterwards. Null when the
+ * chat isn't encrypted, or isn't on this phone.
+ */
+export async function ensureSendingEpoch(
+  conversationId: string,
+): Promise<number | null> {
+  const state = await readEncryptionState(conversationId);
+  if (!state || state.version <= 0) return null;
+  const own = await newestOwnEpoch(conversationId);
+  const current = Math.max(state.epoch, 1);
+  const newest = Math.max(own, current);
+
+  const departure = await pendingDeparture(conversationId);
+  if (departure) {
+    const epoch = await startNewEpoch(conversationId, newest, departure);
+    // Whoever left meanwhile has written another time, and got the new key.
+    await replaceSyncState(
+      departureKey(conversationId),
+      departure,
+      SETTLED + departure,
+    );
+    return epoch;
+  }
+  const cutoff = await pendingCutoff(conversationId);
+  if (cutoff) {
+    const epoch = await startNewEpoch(conversationId, newest, cutoff);
+    await writeSyncState(cutoffDoneKey(conversationId), cutoff);
+    return epoch;
+  }
+
+  if (own < current && !(await getSessionKey(conversationId, current)))
+    return startNewEpoch(conversationId, current);
+  await replaceKeyIfOld({ conversationId, epoch: newest }).catch(
+    (error: unknown) =>
+      console.warn("[Crypto] Could not look up a chat key's age:", error),
+  );
+  return newest;
+}
+
+/** The chat's next text gets a key that whoever left doesn't have. */
+export async function noteMemberLeft(
+  conversationId: string,
+  leftAt: string,
+): Promise<void> {
+  const age = serverNow().getTime() - Date.parse(leftAt);
+  if (age > DEPARTURE_WINDOW_MS) return;
+  const state = await readEncryptionState(conversationId);
+  if (!state || state.version <= 0) return;
+  const key = departureKey(conversationId);
+  const known = (await readSyncState(key))?.replace(SETTLED, '') ?? '';
+  // The same departure is told more than once.
+  if (leftAt > known) await writeSyncState(key, leftAt);
+}
+
+/** A device of the account is gone: no chat goes on with a key that it has. */
+export const requireFreshKeys = () =>
+  writeSyncState(CUTOFF_KEY, serverNow().toISOString());
+
+/** Without waiting for the chats' next texts. Returns how many have a key. */
+export async function rotateEncryptedChatsNow(): Promise<number> {
+  const waiting = await listEncryptedChats();
+  let settled = 0;
+  async function work() {
+    for (let chat = waiting.shift(); chat; chat = waiting.shift())
+      await ensureSendingEpoch(chat).then(
+        () => (settled += 1),
+        () => undefined, // Its next text tries again.
+      );
+  }
+  await Promise.all(Array.from({ length: ROTATING_WORKERS }, work));
+  return settled;
+}

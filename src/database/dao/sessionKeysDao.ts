@@ -1,0 +1,117 @@
+import { getDatabase } from '../client';
+
+export type StoredKey = {
+  conversationId: string;
+  epoch: number;
+  /** Sealed with the vault key; plain only when an older release wrote it. */
+  stored: string;
+};
+
+const FIELDS =
+  'conversation_id AS conversationId, key_epoch AS epoch, session_key AS stored';
+
+export async function readSessionKey(
+  conversationId: string,
+  epoch: number,
+): Promise<string | null> {
+  const db = await getDatabase();
+  const row = await db.getFirstAsync<{ session_key: string }>(
+    `SELECT session_key FROM local_session_keys
+     WHERE conversation_id = ? AND key_epoch = ?`,
+    [conversationId, epoch],
+  );
+  return row?.session_key ?? null;
+}
+
+export async function writeSessionKey({
+  conversationId,
+  epoch,
+  stored,
+}: StoredKey): Promise<void> {
+  const db = await getDatabase();
+  await db.runAsync(
+    `INSERT INTO local_session_keys (conversation_id, key_epoch, session_key)
+     VALUES (?, ?, ?)
+     ON CONFLICT (conversation_id, key_epoch)
+       DO UPDATE SET session_key = excluded.session_key`,
+    [conversationId, epoch, stored],
+  );
+}
+
+/** False when somebody wrote another value meanwhile. */
+export async function replaceSessionKey(
+  { conversationId, epoch, stored }: StoredKey,
+  replacement: string,
+): Promise<boolean> {
+  const db = await getDatabase();
+  const { changes } = await db.runAsync(
+    `UPDATE local_session_keys SET session_key = ?
+     WHERE conversation_id = ? AND key_epoch = ? AND session_key = ?`,
+    [replacement, conversationId, epoch, stored],
+  );
+  return changes > 0;
+}
+
+/** Newest first. */
+export async function listSessionKeysOfChat(
+  conversationId: string,
+): Promise<StoredKey[]> {
+  const db = await getDatabase();
+  return db.getAllAsync<StoredKey>(
+    `SELECT ${FIELDS} FROM local_session_keys
+     WHERE conversation_id = ? ORDER BY key_epoch DESC`,
+    [conversationId],
+  );
+}
+
+export async function listSessionKeys(): Promise<StoredKey[]> {
+  const db = await getDatabase();
+  return db.getAllAsync<StoredKey>(
+    `SELECT ${FIELDS} FROM local_session_keys
+     ORDER BY conversation_id, key_epoch DESC`,
+  );
+}
+
+/** By chat: the newest key that its messages need and this phone doesn't hold. */
+export async function listMissingKeys(): Promise<
+  { conversationId: string; epoch: number }[]
+> {
+  const db = await getDatabase();
+  return db.getAllAsync(
+    `SELECT conversation_id AS conversationId, MAX(key_epoch) AS epoch
+     FROM messages AS m
+     WHERE encryption_version > 0 AND content IS NOT NULL
+       AND deleted_at IS NULL
+       AND NOT EXISTS (SELECT 1 FROM local_session_keys AS k
+         WHERE k.conversation_id = m.conversation_id
+           AND k.key_epoch = m.key_epoch)
+     GROUP BY conversation_id`,
+  );
+}
+
+/** A key that a device has from this phone, or had already. */
+export type HandedKey = { epoch: number; deviceId: string };
+
+export async function listHandedKeys(
+  conversationId: string,
+): Promise<HandedKey[]> {
+  const db = await getDatabase();
+  return db.getAllAsync<HandedKey>(
+    `SELECT key_epoch AS epoch, device_id AS deviceId
+     FROM provisioned_device_keys WHERE conversation_id = ?`,
+    [conversationId],
+  );
+}
+
+export async function noteHandedKey(
+  conversationId: string,
+  { epoch, deviceId }: HandedKey,
+): Promise<void> {
+  const db = await getDatabase();
+  await db.runAsync(
+    `INSERT INTO provisioned_device_keys
+       (conversation_id, key_epoch, device_id, created_at)
+     VALUES (?, ?, ?, ?) ON CONFLICT DO NOTHING`,
+    [conversationId, epoch, deviceId, new Date().toISOString()],
+  );
+}
