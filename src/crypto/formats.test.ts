@@ -1,0 +1,94 @@
+import { expect, test, vi } from 'vitest';
+import library from 'libsodium-wrappers-sumo';
+
+import { newPhone } from '../../test/phone';
+
+const bytes = (length: number, first: number) =>
+  Uint8Array.from({ length }, (_, index) => first + index);
+
+const chat = '6F1A4C7E-0b5d-4e0a-9d57-2f1f3b8c9a10';
+const epoch = 3;
+const message = {
+  senderId: 'c0ffee00-1111-4222-8333-444455556666',
+  clientMessageId: '0badcafe-7777-4888-9999-aaaabbbbcccc',
+};
+
+/**
+ * What stands here is stored on phones and servers. If this test fails, the code
+ * is wrong, never the expected value.
+ */
+const fixed = {
+  chatKeyAtRest:
+    'lk1:BwcHBwcHBwcHBwcHBwcHBwcHBwcHBwcH.ULWa73oTZNDAc6UiAji4B60-RlH0V0ffWsIZW7Wu9krF_d8aTgUPRYZoNk5F1vRS',
+  chunks: [
+    'aQ7_IjVLDY_Uxg-xpBxj4AykJ7Wj1NeE',
+    'EghtpJgxswLj8MpfK6BnFXq-NaFMw3Wv',
+    'pKzgyfUpRb5qQI5zU4ky2J1PTLg',
+  ],
+  file: '571Y3Ftvw5x1kH4rTSl2MInR1SUX4tSzqqlR5hXNPOhzdGDL BwcHBwcHBwcHBwcHBwcHBwcHBwcHBwcH',
+  keyExchangeSignature:
+    'cSmJeXILn3GCFVtYZttBl9MDIDeUWIrtsN4-gO5iQ6Gm0OWQ_EaUbufYEMk3Sjv5lLlFwKqx7k07zDRR5uX2CA',
+  textBefore:
+    'BwcHBwcHBwcHBwcHBwcHBwcHBwcHBwcHp9c3uTBJNAvtEVw8o-2QbZyvErvi7gANMAI',
+  preview:
+    'enc1:BwcHBwcHBwcHBwcHBwcHBwcHBwcHBwcH:571Y3Ftvw5x1kH4rTSl2MInR1SUX4tSzqqlR5hXNPOhzdGDL',
+  text: 'v2:BwcHBwcHBwcHBwcHBwcHBwcHBwcHBwcHp9c3uTBJNAvtEYOppBQjIcCAX3l9YNmL6HU',
+  wrapSignature:
+    'X3u-KTo20GI5AGrdfg6hSOvWLovQNc8KNZ48tLNHav-HAMpB-jpIh4xwyR15_4Zw1fzZ_hVZCkrkzUWFyxTcBQ',
+};
+
+test('sealed things keep their form for ever', async () => {
+  vi.spyOn(crypto, 'getRandomValues').mockImplementation((array) => {
+    (array as Uint8Array).fill(7);
+    return array;
+  });
+  const app = await newPhone('formats').start(async () => ({
+    ...(await import('../platform/sodium')),
+    ...(await import('./chatKeyStore')),
+    ...(await import('./chunkedMedia')),
+    ...(await import('./keyBinding')),
+    ...(await import('./localKeyVault')),
+    ...(await import('./MediaCryptoService')),
+    ...(await import('./MessageCryptoService')),
+    ...(await import('./thumbnails')),
+    ...(await import('../database/dao/sessionKeysDao')),
+  }));
+  const { MessageCryptoService, sodium } = app;
+  await sodium.ready;
+  const key = bytes(32, 0);
+  await app.importVaultKey(sodium.toBase64(bytes(32, 100)));
+  await app.saveLocalKey({ conversationId: chat, epoch, key });
+
+  const signer = library.crypto_sign_seed_keypair(bytes(32, 50)).privateKey;
+  const sign = (text: string) =>
+    sodium.toBase64(sodium.signDetached(text, signer));
+  const seal = (now: number) =>
+    MessageCryptoService.encrypt(chat, epoch, 'Ahlan 👋', message, { now });
+  const chunks: Uint8Array[] = [];
+  const file = bytes(20, 1);
+  await app.encryptStream(
+    key,
+    bytes(19, 1),
+    file.length,
+    (async function* () {
+      yield file;
+    })(),
+    (chunk) => void chunks.push(chunk.slice()),
+    8,
+  );
+  const photo = await app.MediaCryptoService.encrypt(chat, epoch, file);
+
+  const sealed = {
+    text: await seal(Date.parse('2026-11-30T00:00:00Z')),
+    textBefore: await seal(Date.parse('2026-11-29T23:59:59.999Z')),
+    chatKeyAtRest: await app.readSessionKey(chat, epoch),
+    keyExchangeSignature: sign(app.kxBindingMessage('Device-1', 'public-key')),
+    wrapSignature: sign(
+      app.wrapBindingMessage(chat, epoch, 'Device-1', 'wrapped-key'),
+    ),
+    preview: await app.sealThumbnail(key, sodium.toStandardBase64(file)),
+    file: sodium.toBase64(photo.ciphertext) + ' ' + photo.nonceBase64,
+    chunks: chunks.map((chunk) => sodium.toBase64(chunk)),
+  };
+  expect(sealed).toEqual(fixed);
+});
