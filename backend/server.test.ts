@@ -1,0 +1,242 @@
+import { expect, inject, test } from 'vitest';
+
+import { ownServer } from '../supabase/tests/ownServer';
+import {
+  done,
+  newClient,
+  refused,
+  signUp,
+  type Person,
+} from '../supabase/tests/people';
+import { signIn } from '../test/signIn';
+import { sql } from './sql';
+
+const url = inject('backendUrl');
+const [amal, omar, stranger] = [
+  await signUp('Amal'),
+  await signUp('Omar'),
+  await signUp('Sami'),
+];
+const chat: string = await done(
+  amal.client.rpc('create_direct_conversation', { other_user: omar.id }),
+);
+
+test('keeps people apart who ask at the same moment', async () => {
+  const people = [amal, omar, stranger];
+  await Promise.all(
+    people.map(({ id, client }) =>
+      done(client.from('user_settings').upsert({ user_id: id })),
+    ),
+  );
+  const answers = await Promise.all(
+    Array.from({ length: 200 }, async (_, index) => {
+      const { id, client } = people[index % people.length] as Person;
+      // Refused statements must not leave their caller behind either.
+      if (index % 5 === 0)
+        return refused(client.from('user_settings').insert({ user_id: id }));
+      const rows = await done(client.from('user_settings').select('user_id'));
+      return rows.every(({ user_id }) => user_id === id) && rows.length;
+    }),
+  );
+  expect(new Set(answers)).toEqual(new Set([1, '23505']));
+});
+
+test('writes nothing when one row was asked for and several are there', async () => {
+  const both = [omar, stranger].map(({ id }) => ({
+    owner_user_id: amal.id,
+    contact_user_id: id,
+  }));
+  await done(amal.client.from('contacts').upsert(both));
+  const rename = amal.client
+    .from('contacts')
+    .update({ nickname: 'Friend' })
+    .eq('owner_user_id', amal.id);
+  expect(await refused(rename.select().single())).toBe('PGRST116');
+  expect(await done(amal.client.from('contacts').select('nickname'))).toEqual([
+    { nickname: null },
+    { nickname: null },
+  ]);
+});
+
+test('takes a code once, and another only after a while', async () => {
+  const strict = await ownServer({ codeWaitSeconds: 30 });
+  const client = newClient(strict.url);
+  const phone = '+96170000001';
+  const ask = () => client.auth.signInWithOtp({ phone });
+  const enter = (token: string) =>
+    client.auth.verifyOtp({ phone, token, type: 'sms' });
+
+  await ask();
+  const again = (await ask()).error;
+  expect(again?.status).toBe(429);
+  expect(again?.message).toMatch(/only request this after (29|30) seconds/);
+
+  const texted = await fetch(`${strict.url}/local/codes/${phone.slice(1)}`);
+  const code = await texted.text();
+  const wrong = String((Number(code) % 900_000) + 100_000);
+  expect((await enter(wrong)).error?.code).toBe('otp_expired');
+  expect((await enter(code)).error).toBeNull();
+  expect((await enter(code)).error?.code).toBe('otp_expired');
+});
+
+test('renews a session for everybody who holds it, until a token turns up late', async () => {
+  const { database, url: ownUrl } = await ownServer();
+  const client = newClient(ownUrl);
+  await signIn(client, undefined, ownUrl);
+  const { data } = await client.auth.getSession();
+  const refresh_token = data.session?.refresh_token ?? '';
+  const renew = () => newClient(ownUrl).auth.refreshSession({ refresh_token });
+
+  // Clients of the same account side by side, none of which knows of the others.
+  const renewed = await Promise.all([renew(), renew(), renew()]);
+  const tokens = renewed.map((each) => each.data.session?.refresh_token);
+  expect(new Set(tokens).size).toBe(1);
+  const [next = ''] = tokens;
+  const newest = await client.auth.refreshSession({ refresh_token: next });
+  expect(newest.error).toBeNull();
+
+  await database.run(sql`
+    update auth.refresh_tokens set updated_at = now() - interval '1 minute'`);
+  expect((await renew()).error?.code).toBe('refresh_token_already_used');
+  const last = newest.data.session?.refresh_token ?? '';
+  const robbed = await client.auth.refreshSession({ refresh_token: last });
+  expect(robbed.error?.status).toBe(400);
+});
+
+test('opens files by links that last, in parts, and deletes them for their owner', async () => {
+  const files = amal.client.storage.from('documents');
+  const path = `${amal.id}/${chat}/letter.txt`;
+  await done(files.upload(path, new Blob(['Dear Omar']), {}));
+
+  const links = await done(files.createSignedUrls([path, 'missing'], 60));
+  expect(links.map(({ signedUrl }) => Boolean(signedUrl))).toEqual([
+    true,
+    false,
+  ]);
+  const link = links[0]?.signedUrl ?? '';
+  const part = await fetch(link, { headers: { range: 'bytes=5-' } });
+  expect([part.status, await part.text()]).toEqual([206, 'Omar']);
+  expect(part.headers.get('content-range')).toBe('bytes 5-8/9');
+
+  const old = await done(files.createSignedUrl(path, -1));
+  for (const bad of [old.signedUrl, link.replace('letter', 'other')])
+    expect((await fetch(bad)).status).toBe(400);
+
+  const remove = ({ client }: Person) =>
+    done(client.storage.from('documents').remove([path]));
+  expect(await remove(omar)).toEqual([]);
+  expect((await fetch(link)).status).toBe(200);
+  expect(await remove(amal)).toHaveLength(1);
+  const gone = (await files.download(path)).error;
+  expect(gone).toMatchObject({
+    statusCode: '404',
+    message: 'Object not found',
+  });
+});
+
+test('refuses files that a bucket does not take', async () => {
+  const avatars = amal.client.storage.from('avatars');
+  const upload = async (name: string, size: number, contentType: string) => {
+    const bytes = new Uint8Array(size);
+    const { error } = await avatars.upload(name, bytes, { contentType });
+    return (error as { statusCode?: string } | null)?.statusCode;
+  };
+  const own = `${amal.id}/avatar-1.jpg`;
+  expect(await upload(own, 10, 'image/png')).toBe('415');
+  expect(await upload(own, 6_000_000, 'image/jpeg')).toBe('413');
+  expect(await upload(`${omar.id}/a.jpg`, 10, 'image/jpeg')).toBe('403');
+  expect(await upload(own, 10, 'image/jpeg')).toBeUndefined();
+  expect(await upload(own, 10, 'image/jpeg')).toBe('409');
+});
+
+/** Joins a channel; answers how that went. */
+const join = (channel: ReturnType<Person['client']['channel']>) =>
+  new Promise<string>((resolve) => channel.subscribe(resolve));
+
+test('shows who is there, and who has gone without a word', async () => {
+  const room = ({ id, client }: Person) =>
+    client.channel(`conversation-presence:${chat}`, {
+      config: { presence: { key: id } },
+    });
+  const [here, there] = [room(amal), room(omar)];
+  const seen = () => Object.keys(here.presenceState()).sort();
+  here.on('presence', { event: 'sync' }, () => undefined);
+  await join(here);
+  await join(there);
+  await here.track({ online_at: 1 });
+  await there.track({ online_at: 2 });
+  await expect.poll(seen).toEqual([amal.id, omar.id].sort());
+  await omar.client.realtime.disconnect();
+  await expect.poll(seen).toEqual([amal.id]);
+  await amal.client.removeAllChannels();
+});
+
+test('keeps private channels to those whom the policies name', async () => {
+  const heard: unknown[] = [];
+  const listen = async ({ client }: Person, isPrivate: boolean) => {
+    await client.realtime.setAuth();
+    const config = { private: isPrivate };
+    const channel = client.channel(`account:${amal.id}`, { config });
+    channel.on('broadcast', { event: '*' }, ({ payload }) =>
+      heard.push([client === amal.client, payload]),
+    );
+    return join(channel);
+  };
+  expect(await listen(stranger, true)).toBe('CHANNEL_ERROR');
+  await stranger.client.removeAllChannels();
+  // An ordinary channel of the same name is another one.
+  expect(await listen(stranger, false)).toBe('SUBSCRIBED');
+  expect(await listen(amal, true)).toBe('SUBSCRIBED');
+
+  const send = async ({ client }: Person, text: string) => {
+    const { data } = await client.auth.getSession();
+    const path = `realtime/v1/api/broadcast/account:${amal.id}/events/news`;
+    await fetch(`${url}/${path}?private=true`, {
+      method: 'POST',
+      headers: {
+        authorization: `Bearer ${data.session?.access_token}`,
+        'content-type': 'application/json',
+      },
+      body: JSON.stringify({ text }),
+    });
+  };
+  await send(stranger, 'forged');
+  await send(amal, 'true');
+  await expect.poll(() => heard).toEqual([[true, { text: 'true' }]]);
+  await Promise.all(
+    [amal, stranger].map(({ client }) => client.removeAllChannels()),
+  );
+});
+
+test('tells of changed rows only those who may read them', async () => {
+  const heard: string[] = [];
+  const follow = async (name: string, { client }: Person) => {
+    await client.realtime.setAuth();
+    const channel = client.channel(`conversation-changes:${chat}`);
+    channel.on(
+      'postgres_changes',
+      {
+        event: 'INSERT',
+        schema: 'public',
+        table: 'messages',
+        filter: `conversation_id=eq.${chat}`,
+      },
+      ({ new: row }) => heard.push(`${name}: ${row.content}`),
+    );
+    return join(channel);
+  };
+  await follow('stranger', stranger);
+  await follow('Omar', omar);
+  await done(
+    amal.client.from('messages').insert({
+      client_message_id: crypto.randomUUID(),
+      conversation_id: chat,
+      sender_id: amal.id,
+      content: 'Hello',
+    }),
+  );
+  await expect.poll(() => heard).toEqual(['Omar: Hello']);
+  await Promise.all(
+    [omar, stranger].map(({ client }) => client.removeAllChannels()),
+  );
+});
