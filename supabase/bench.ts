@@ -1,0 +1,104 @@
+import { test } from 'vitest';
+
+import { sql } from '../backend/sql';
+import { median, within } from '../test/measure';
+import { openChat, write } from './tests/chats';
+import { ownServer } from './tests/ownServer';
+import { done, signUp } from './tests/people';
+
+const { database, url } = await ownServer();
+const [amal, omar] = [await signUp('Amal', url), await signUp('Omar', url)];
+
+test('a message reaches the other phone', async () => {
+  const chat = await openChat(amal, omar);
+  let heard: () => void = () => undefined;
+  await omar.client.realtime.setAuth();
+  const inbox = omar.client.channel(`inbox:${omar.id}`, {
+    config: { private: true },
+  });
+  inbox.on('broadcast', { event: 'message_insert' }, () => heard());
+  await new Promise((resolve) => inbox.subscribe(resolve));
+  const send = () =>
+    median(100, async () => {
+      const arrival = new Promise<void>((resolve) => (heard = resolve));
+      await done(write(amal, chat));
+      await arrival;
+    });
+
+  await send();
+  const complete = await send();
+  await database.run(sql`
+    alter table public.messages disable trigger user;
+    alter table public.messages alter created_at set default clock_timestamp();
+    create function public.notify() returns trigger language plpgsql security definer as $$
+    begin
+      perform realtime.send(to_jsonb(new), 'message_insert', ${`inbox:${omar.id}`}, true);
+      return null;
+    end $$;
+    create trigger notify after insert on public.messages
+      for each row execute function public.notify()`);
+  const bare = await send();
+  await database.run(sql`
+    drop function public.notify cascade;
+    alter table public.messages enable trigger user`);
+  await omar.client.removeAllChannels();
+  within('message until it is heard / bare notification', complete / bare, 2);
+});
+
+/** Chats whose members besides Amal nobody has to see. */
+async function makeGroups(count: number, others: number): Promise<string[]> {
+  const people = await database.run<{ id: string }>(sql`
+    insert into auth.users (id, aud, role)
+    select gen_random_uuid(), 'authenticated', 'authenticated'
+    from generate_series(1, ${others}) returning id`);
+  const members = [amal.id, ...people.map(({ id }) => id)];
+  const chats = await database.run<{ id: string }>(sql`
+    insert into public.conversations (kind, title, created_by)
+    select 'group', 'Group', ${amal.id} from generate_series(1, ${count})
+    returning id`);
+  const ids = chats.map(({ id }) => id);
+  await database.run(sql`
+    insert into public.conversation_members (conversation_id, user_id)
+    select chat::uuid, member::uuid from jsonb_array_elements_text(${ids}) chat,
+      jsonb_array_elements_text(${members}) member`);
+  return ids;
+}
+
+test('a message to a large group costs little more than to a friend', async () => {
+  const [small = ''] = await makeGroups(1, 1);
+  const [large = ''] = await makeGroups(1, 199);
+  const insert = (chat: string) => median(200, () => done(write(amal, chat)));
+  await insert(small);
+  const two = await insert(small);
+  within('message to 200 members / to 2', (await insert(large)) / two, 3);
+});
+
+test('catching up is as quick in a large database', async () => {
+  const chats = await makeGroups(50, 1);
+  /** The newest messages stay the same: the chats grow into the past. */
+  const fill = (from: number, to: number) =>
+    database.run(sql`
+      alter table public.messages disable trigger user;
+      insert into public.messages
+        (client_message_id, conversation_id, sender_id, content, created_at)
+      select gen_random_uuid(), chat::uuid, ${amal.id}, repeat('word ', 20),
+        now() - make_interval(mins => age)
+      from jsonb_array_elements_text(${chats}) chat,
+        generate_series(${from}, ${to}) age;
+      alter table public.messages enable trigger user;
+      analyze public.messages`);
+  const since = new Date(Date.now() - 8 * 60_000).toISOString();
+  const cursors = chats.map((c) => ({ c, t: since }));
+  const sync = () =>
+    median(50, () => done(amal.client.rpc('sync_messages', { cursors })));
+
+  await fill(1, 200);
+  await sync();
+  const few = await sync();
+  await fill(201, 2000);
+  within(
+    'catching up among 100,000 messages / 10,000',
+    (await sync()) / few,
+    1.5,
+  );
+});
