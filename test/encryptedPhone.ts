@@ -1,0 +1,178 @@
+import { expect, inject, vi } from 'vitest';
+
+import type { RemoteMessage } from '../src/services/backendRows';
+import { newPhone } from './phone';
+import { newNumber, signIn } from './signIn';
+
+/**
+ * A phone with everything up to its encryption, which does by itself what the
+ * message and conversation stores would ask of it.
+ */
+export async function encryptedPhone(name: string, number = newNumber()) {
+  const phone = newPhone(name);
+  const app = await phone.start(async () => ({
+    ...(await import('../src/crypto/chatKeyStore')),
+    ...(await import('../src/crypto/chunkedFiles')),
+    ...(await import('../src/crypto/deviceRegistration')),
+    ...(await import('../src/crypto/deviceService')),
+    ...(await import('../src/crypto/encryptByDefault')),
+    ...(await import('../src/crypto/IdentityKeyService')),
+    ...(await import('../src/crypto/MessageCryptoService')),
+    ...(await import('../src/crypto/SessionKeyService')),
+    ...(await import('../src/database/client')),
+    ...(await import('../src/database/dao/conversationsDao')),
+    ...(await import('../src/platform/files')),
+    ...(await import('../src/services/accountSecureStore')),
+    ...(await import('../src/services/authStore')),
+    ...(await import('../src/services/backendRows')),
+    ...(await import('../src/services/RealtimeManager')),
+    ...(await import('../src/services/signedInUser')),
+    ...(await import('../src/services/supabase')),
+    ...(await import('../src/startup/localAccount')),
+  }));
+  const { MessageCryptoService, SessionKeyService, supabase } = app;
+
+  await app.useAuthStore.getState().initialize();
+  const userId = await signIn(supabase, number);
+  await vi.waitFor(() => expect(app.signedInUserId()).toBe(userId));
+  await app.prepareLocalAccount(userId);
+  app.RealtimeManager.start(userId);
+  SessionKeyService.startKeyExchange();
+  await vi.waitFor(() =>
+    expect(app.RealtimeManager.isInboxActive()).toBe(true),
+  );
+
+  async function call(procedure: string, args: object): Promise<unknown> {
+    const { data, error } = await supabase.rpc(procedure, args);
+    if (error) throw error;
+    return data;
+  }
+
+  return {
+    ...app,
+    phone,
+    number,
+    userId,
+    call,
+    async learnChat(chat: string) {
+      const { data } = await supabase
+        .from('conversations')
+        .select('*')
+        .eq('id', chat)
+        .single();
+      const row = app.remoteConversation.read(data);
+      if (!row) throw new Error('No such chat');
+      await app.upsertLocalConversation(row);
+      return row;
+    },
+    /** Returns the epoch that it was sealed with; 0 for a readable text. */
+    async send(chat: string, text: string): Promise<number> {
+      const epoch = await SessionKeyService.ensureSendingEpoch(chat);
+      const clientMessageId = crypto.randomUUID();
+      const message = { senderId: userId, clientMessageId };
+      const { error } = await supabase.from('messages').insert({
+        conversation_id: chat,
+        client_message_id: clientMessageId,
+        sender_id: userId,
+        message_type: 'text',
+        encryption_version: epoch ? 1 : 0,
+        key_epoch: epoch ?? 0,
+        ...(epoch
+          ? {
+              ciphertext: await MessageCryptoService.encrypt(
+                chat,
+                epoch,
+                text,
+                message,
+              ),
+            }
+          : { content: text }),
+      });
+      if (error) throw error;
+      return epoch ?? 0;
+    },
+    async messages(chat: string): Promise<RemoteMessage[]> {
+      const { data } = await supabase
+        .from('messages')
+        .select('*')
+        .eq('conversation_id', chat)
+        .order('created_at');
+      return app.remoteMessage.readAll(data);
+    },
+    /** As a screen would show them. */
+    async texts(chat: string): Promise<(string | null)[]> {
+      const texts = [];
+      for (const row of await this.messages(chat)) {
+        if (row.message_type === 'system') continue;
+        const { sender_id: senderId, client_message_id: clientMessageId } = row;
+        const text = row.ciphertext
+          ? await MessageCryptoService.decrypt(
+              chat,
+              row.key_epoch,
+              row.ciphertext,
+              { senderId, clientMessageId },
+              { forDisplay: true },
+            )
+          : row.content;
+        texts.push(text);
+      }
+      return texts;
+    },
+  };
+}
+
+export type EncryptedPhone = Awaited<ReturnType<typeof encryptedPhone>>;
+
+/** An encrypted group that all of them hold. The first one makes it. */
+export async function encryptedGroup(
+  owner: EncryptedPhone,
+  ...others: EncryptedPhone[]
+): Promise<string> {
+  const everybody = [owner, ...others];
+  await Promise.all(everybody.map((one) => one.ensureDeviceRegistered()));
+  for (const { supabase, userId } of others) {
+    // Only their contacts may add people to groups.
+    const { error } = await supabase
+      .from('contacts')
+      .insert({ owner_user_id: userId, contact_user_id: owner.userId });
+    if (error) throw error;
+  }
+  const group = String(
+    await owner.call('create_group_conversation', {
+      group_title: 'Boats',
+      member_ids: others.map(({ userId }) => userId),
+    }),
+  );
+  await owner.learnChat(group);
+  await owner.maybeEncryptNewConversation(group);
+  for (const one of others) await one.learnChat(group);
+  return group;
+}
+
+/** What must never leave this phone, however it is written. */
+export async function secretsOf(phone: EncryptedPhone): Promise<string[]> {
+  const items = await Promise.all(
+    (
+      [
+        'ovu_identity_signing_priv',
+        'ovu_identity_kx_priv',
+        'ovu_local_key_vault_v1',
+      ] as const
+    ).map(phone.getItemAsync),
+  );
+  const keys = [
+    ...items.map((item) => Buffer.from(item ?? '', 'base64url')),
+    ...(await phone.openedKeys()).map(({ key }) => Buffer.from(key)),
+  ];
+  return keys.flatMap((key) => [
+    key.toString('base64url'),
+    key.toString('base64').replace(/=+$/, ''),
+    key.toString('hex'),
+  ]);
+}
+
+/** Everything that the server knows. */
+export async function serverDump(): Promise<string> {
+  const answer = await fetch(`${inject('backendUrl')}/local/dump`);
+  return answer.text();
+}
