@@ -1,0 +1,127 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+import { afterAll, expect, test } from 'vitest';
+
+import { ownServer } from '../supabase/tests/ownServer';
+import { done, newClient } from '../supabase/tests/people';
+import { signIn } from '../test/signIn';
+import { isDue } from './jobs';
+import { migrate, readMigrations } from './migrations';
+
+const folder = mkdtempSync(join(tmpdir(), 'wendral-'));
+const running = new Set<ChildProcess>();
+afterAll(() => {
+  for (const server of running) server.kill('SIGKILL');
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** Starts the program; answers its address, or its last words. */
+async function start(settings: { port?: string; data?: string } = {}) {
+  const server = spawn(
+    process.execPath,
+    ['--import', 'tsx', fileURLToPath(new URL('main.ts', import.meta.url))],
+    {
+      env: {
+        ...process.env,
+        BACKEND_PORT: settings.port ?? '0',
+        LOCAL_DATA: settings.data ?? folder,
+      },
+    },
+  );
+  running.add(server);
+  const said = await new Promise<string>((resolve) => {
+    let text = '';
+    const hear = (piece: Buffer) => {
+      text += String(piece);
+      if (text.includes('(data in')) resolve(text);
+    };
+    server.stdout.on('data', hear);
+    server.stderr.on('data', hear);
+    server.on('close', () => resolve(text));
+  });
+  return { server, said, url: /http:\S+/.exec(said)?.[0] ?? '' };
+}
+
+test('keeps what it has confirmed when it is killed at its work', async () => {
+  const first = await start();
+  const client = newClient(first.url);
+  const id = await signIn(client, undefined, first.url);
+  const { data } = await client.auth.getSession();
+  const confirmed: string[] = [];
+  const writing = (async () => {
+    for (;;) {
+      const message = `Error ${confirmed.length}`;
+      const { error } = await client
+        .from('client_errors')
+        .insert({ user_id: id, message });
+      if (error) return;
+      confirmed.push(message);
+      if (confirmed.length === 50) first.server.kill('SIGKILL');
+    }
+  })();
+  await writing;
+
+  const second = await start();
+  const again = newClient(second.url);
+  const refresh_token = data.session?.refresh_token ?? '';
+  const renewed = await again.auth.refreshSession({ refresh_token });
+  expect(renewed.data.user?.id).toBe(id);
+  const dump = await (await fetch(`${second.url}/local/dump`)).text();
+  const kept = dump
+    .split('\n')
+    .map((line) => JSON.parse(line) as { table: string; row: object })
+    .filter(({ table }) => table === 'public.client_errors');
+  const messages = kept.map(({ row }) => (row as { message: string }).message);
+  expect(messages).toEqual(expect.arrayContaining(confirmed));
+  await done(again.from('profiles').select('id').single());
+
+  // Nobody else may take over what it holds.
+  const elsewhere = join(folder, 'elsewhere');
+  const port = new URL(second.url).port;
+  expect((await start()).said).toMatch(/Another server is using/);
+  expect((await start({ port, data: elsewhere })).said).toMatch(
+    `Port ${port} is taken`,
+  );
+  writeFileSync(join(folder, 'file'), '');
+  expect((await start({ data: join(folder, 'file') })).said).toMatch(
+    /can't be written/,
+  );
+});
+
+test('applies new steps of the schema, and says when an old one was edited', async () => {
+  const { database } = await ownServer();
+  const before = readMigrations(
+    fileURLToPath(new URL('../supabase', import.meta.url)),
+  );
+  const table = { version: '1', checksum: 'a', text: 'create table a (b int)' };
+  const row = { version: '2', checksum: 'b', text: 'insert into a values (1)' };
+  const broken = {
+    version: '3',
+    checksum: 'c',
+    text: 'drop table a;\n\nselec',
+  };
+  await migrate(database, [...before, table]);
+  await migrate(database, [...before, table, row]);
+  await expect(
+    migrate(database, [...before, table, row, broken]),
+  ).rejects.toThrow('3.sql, line 3: syntax error');
+  const edited = { ...row, checksum: 'd' };
+  await expect(migrate(database, [...before, table, edited])).rejects.toThrow(
+    /2\.sql, which has been edited since.*--empty/,
+  );
+});
+
+test.each([
+  ['* * * * *', true],
+  ['7 * * * *', true],
+  ['8 * * * *', false],
+  ['*/7 9-17 * * 1,2', true],
+  ['*/5 * * * *', false],
+  ['23 3 * * *', false],
+])('runs %s at seven past nine on a Tuesday: %s', (schedule, due) => {
+  expect(isDue(schedule, new Date('2026-12-22T09:07:00Z'))).toBe(due);
+});
