@@ -54,3 +54,25 @@ test('a screen that fails says so, tells the makers and comes back', async () =>
   await page.getByText('Wendral Indigo').waitFor();
   await context.close();
 });
+
+test('two accounts on one phone, each as it was left', async () => {
+  const { page, context } = await openPhone();
+  const openAccounts = async () => {
+    await page.getByRole('tab', { name: 'Settings' }).click();
+    await page.getByRole('button', { name: 'Accounts' }).click();
+  };
+  await signUp(page, 'Amal Haddad');
+  await openAccounts();
+  await page.getByTestId('accounts-add').click();
+  await page.getByText('Back to Amal Haddad').waitFor();
+  await signUp(page, 'Omar Saleh');
+
+  await openAccounts();
+  await picture(page, 'start-accounts');
+  await page.getByText('Amal Haddad').click();
+  await page.getByRole('tab', { name: 'Chats' }).waitFor();
+  await page.getByRole('tab', { name: 'Settings' }).click();
+  await page.getByText('Amal Haddad').waitFor();
+  expect(await page.getByText('Omar Saleh').count()).toBe(0);
+  await context.close();
+});
