@@ -1,0 +1,61 @@
+import { type Href, router } from 'expo-router';
+
+export type ConversationParams = {
+  id: string;
+  /** Shown until the chat itself is known. */
+  initialName?: string;
+  initialAvatar?: string;
+  /** What the answer that is begun in the composer refers to. */
+  statusReply?: string;
+  focusMessageId?: string;
+  mediaAction?: 'reply' | 'forward';
+  mediaMessageId?: string;
+};
+
+const REOPEN_WITHIN_MS = 15_000;
+
+let focused: string | null = null;
+let takenDown: { id: string; at: number } | null = null;
+
+/** The chat whose screen is in front. */
+export const focusedConversation = (): string | null => focused;
+
+/** Returns what the screen calls when it no longer is. */
+export function setFocusedConversation(conversationId: string): () => void {
+  focused = conversationId;
+  return () => {
+    if (focused === conversationId) focused = null;
+  };
+}
+
+/** The one way to open a chat: a second one takes the place of the first. */
+export function openConversation(params: ConversationParams): void {
+  const given = Object.fromEntries(
+    Object.entries(params).filter(([, value]) => value !== undefined),
+  );
+  if (focused === params.id) {
+    router.setParams(given);
+    return;
+  }
+  const route = {
+    pathname: '/conversation/[id]',
+    params: given,
+  } as unknown as Href; // The routes' types are made by a running build only.
+  if (focused === null) router.push(route);
+  else router.replace(route);
+}
+
+/** The screens are about to be built anew. */
+export function noteScreensTakenDown(now = Date.now()): void {
+  takenDown = focused === null ? null : { id: focused, at: now };
+}
+
+/** The chat that was open when they were, once, and only shortly after. */
+export function takeChatOpenAtRebuild(
+  now = Date.now(),
+  within = REOPEN_WITHIN_MS,
+): string | null {
+  const chat = takenDown;
+  takenDown = null;
+  return chat && now - chat.at <= within ? chat.id : null;
+}
