@@ -52,8 +52,11 @@ function colorsOf(variant: Variant, theme: Theme, disabled: boolean): Colors {
   switch (variant) {
     case 'primary':
     case 'gradient':
-      return disabled
-        ? { fill: theme.brandDisabled, label: theme.brandDisabledText }
+      if (disabled)
+        return { fill: theme.brandDisabled, label: theme.brandDisabledText };
+      // The gradient is as dark in one theme as in the other.
+      return variant === 'gradient'
+        ? { fill: palette.brand600, label: palette.neutral0 }
         : {
             fill: theme.brand,
             pressed: theme.brandPressed,
@@ -139,11 +142,18 @@ export function Button({
         </View>
       )}
       {trailingArrow && !isLoading && (
-        <View style={[styles.arrow, { backgroundColor: theme.textInverse }]}>
+        <View
+          style={[
+            styles.arrow,
+            { backgroundColor: disabled ? theme.textInverse : colors.label },
+          ]}
+        >
           <Icon
             name="arrow-forward"
             size={19}
-            color={disabled ? theme.brandDisabledText : theme.brand}
+            color={
+              disabled ? theme.brandDisabledText : (colors.fill ?? theme.brand)
+            }
           />
         </View>
       )}

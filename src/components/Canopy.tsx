@@ -150,7 +150,7 @@ export function TabCanopy({
 
 /** What a main screen shows, on a sheet that overlaps its header. */
 export function TabSheet(props: {
-  children: ReactNode;
+  children?: ReactNode;
   style?: StyleProp<ViewStyle>;
 }) {
   const theme = useTheme();

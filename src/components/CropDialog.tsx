@@ -39,6 +39,7 @@ import {
   type Grip,
   type Rect,
 } from './cropFrame';
+import { LeftToRight } from './LeftToRight';
 import { Pressable } from './Pressable';
 
 const JPEG_QUALITY = 0.95;
@@ -240,7 +241,7 @@ function CropFrame({ frame, fit, square, round }: FrameProps) {
   }));
 
   return (
-    <View style={[StyleSheet.absoluteFill, styles.leftToRight]}>
+    <LeftToRight style={StyleSheet.absoluteFill}>
       <Animated.View style={[styles.shade, styles.wide, styles.top, above]} />
       <Animated.View
         style={[styles.shade, styles.wide, styles.bottom, below]}
@@ -267,7 +268,7 @@ function CropFrame({ frame, fit, square, round }: FrameProps) {
           </GestureDetector>
         ))}
       </Animated.View>
-    </View>
+    </LeftToRight>
   );
 }
 
@@ -293,8 +294,6 @@ const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: '#000000' },
   area: { flex: 1, margin: 16 },
   centred: { alignItems: 'center', justifyContent: 'center' },
-  // The frame's numbers count from the picture's left edge in every language.
-  leftToRight: { direction: 'ltr' },
   shade: { position: 'absolute', backgroundColor: 'rgba(0,0,0,0.6)' },
   wide: { left: 0, right: 0 },
   top: { top: 0 },

@@ -1,5 +1,6 @@
 import { View } from 'react-native';
 
+import { tint } from '../theme/themes';
 import { useTheme } from '../theme/ThemeProvider';
 
 /** The grip at the top of a sheet. */
@@ -13,7 +14,8 @@ export function SheetHandle() {
         height: 4,
         borderRadius: 2,
         alignSelf: 'center',
-        backgroundColor: theme.border,
+        // A plain border colour can't be seen on a dark sheet.
+        backgroundColor: tint(theme.textTertiary, 0.5),
       }}
     />
   );

@@ -5,7 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { useToastStore, type ToastTone } from '../store/toasts';
 import type { IconName } from '../theme/iconName';
-import type { Theme } from '../theme/themes';
+import { isDarkTheme, type Theme } from '../theme/themes';
 import { useTheme } from '../theme/ThemeProvider';
 import { motion, radius, shadows, spacing } from '../theme/tokens';
 import { Icon } from './Icon';
@@ -48,7 +48,13 @@ export function ToastViewport() {
         style={[
           styles.card,
           shadows.large,
-          { backgroundColor: theme.surface, borderColor: theme.border },
+          {
+            borderColor: theme.border,
+            // A shadow alone doesn't lift it off a dark screen.
+            backgroundColor: isDarkTheme(theme)
+              ? theme.surfaceRaised
+              : theme.surface,
+          },
         ]}
       >
         <Icon name={icon} size={21} color={theme[color]} />

@@ -1,6 +1,3 @@
 import type { Fonts } from './fonts.types';
 
-export const fonts: Fonts = {
-  stack: (family) => family,
-  loadAsync: async () => undefined,
-};
+export const fonts: Fonts = { loadAsync: async () => undefined };

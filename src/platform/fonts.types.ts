@@ -4,7 +4,5 @@ import type { FontSource } from 'expo-font';
 export type FontFiles = Record<string, FontSource>;
 
 export interface Fonts {
-  /** The value of a `fontFamily`: the first family that has the letters. */
-  stack(...families: [string, ...string[]]): string;
   loadAsync(files: FontFiles): Promise<void>;
 }

@@ -19,7 +19,9 @@ export function useRouteGuard(): GuardDecision {
   const { findFriendsPending, setFindFriendsPending } = useOnboardingStore();
   const profileLoadedFor = useAuthStore((state) => state.profileLoadedFor);
 
-  const decision = decideRoute({
+  // The gallery of controls, which only development builds have.
+  const isFree = __DEV__ && segments[0] === 'gallery';
+  const decided = decideRoute({
     isStarted: booted && isRouterReady,
     segments,
     account: userId
@@ -32,6 +34,7 @@ export function useRouteGuard(): GuardDecision {
       : null,
   });
 
+  const decision = isFree && booted ? 'stay' : decided;
   const target = typeof decision === 'object' ? decision.goTo : null;
   useEffect(() => {
     if (target !== null) router.replace(target);

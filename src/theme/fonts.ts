@@ -2,19 +2,26 @@ import { everywhere, forArabic } from '../platform/fontFiles';
 import { fonts } from '../platform/fonts';
 import { layoutDirection } from '../platform/layoutDirection';
 
+/** A browser may have to fetch them: after this the screen doesn't wait. */
+const PATIENCE_MS = 1_500;
+
 /**
  * For the start, once the language is known. Texts without their font are drawn
- * in the system's, so a missing file must not hold anything up.
+ * in the system's, so a slow or missing file must not hold anything up.
  */
 export async function loadFonts(): Promise<void> {
   const files = layoutDirection.isRtl()
     ? [...everywhere, ...forArabic]
     : everywhere;
-  await Promise.all(
+  const loaded = Promise.all(
     files.map((file) =>
       fonts.loadAsync(file).catch((error: unknown) => {
         console.warn('[theme] Font not loaded:', error);
       }),
     ),
   );
+  await Promise.race([
+    loaded,
+    new Promise((resolve) => setTimeout(resolve, PATIENCE_MS)),
+  ]);
 }

@@ -1,6 +1,5 @@
 import type { TextStyle, ViewStyle } from 'react-native';
 
-import { fonts } from '../platform/fonts';
 import { layoutDirection } from '../platform/layoutDirection';
 import { moderateScale, responsiveFontSize } from './windowScale';
 
@@ -106,11 +105,7 @@ export const typography = {
   weightBlack: '900' as const,
 };
 
-/**
- * Read once, as the phone does it: a change of direction restarts the
- * application. In a browser the direction is decided later, so nothing that a
- * browser must get right may depend on this alone.
- */
+/** Read once: a change of direction restarts the application. */
 export const ARABIC_LAYOUT = layoutDirection.isRtl();
 
 export const ARABIC_DISPLAY_FONT = 'IBMPlexSansArabic_700Bold';
@@ -118,17 +113,11 @@ export const ARABIC_DISPLAY_FONT = 'IBMPlexSansArabic_700Bold';
 export const displayFont = ARABIC_LAYOUT
   ? { bold: ARABIC_DISPLAY_FONT, extraBold: ARABIC_DISPLAY_FONT }
   : {
-      bold: fonts.stack('PlusJakartaSans_700Bold', ARABIC_DISPLAY_FONT),
-      extraBold: fonts.stack(
-        'PlusJakartaSans_800ExtraBold',
-        ARABIC_DISPLAY_FONT,
-      ),
+      bold: 'PlusJakartaSans_700Bold',
+      extraBold: 'PlusJakartaSans_800ExtraBold',
     };
 
-/**
- * Arabic letters join: any spacing between them tears words apart. (Browsers
- * know and leave it out by themselves.)
- */
+/** Arabic letters join: any spacing between them tears words apart. */
 export const letterSpacing = (amount: number): number =>
   ARABIC_LAYOUT ? 0 : amount;
 

@@ -1,8 +1,0 @@
-import { loadAsync } from 'expo-font';
-
-import type { Fonts } from './fonts.types';
-
-export const fonts: Fonts = {
-  stack: (...families) => families.join(', '),
-  loadAsync,
-};
