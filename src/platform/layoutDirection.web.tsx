@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react';
+import { useEffect, useSyncExternalStore } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import type {
@@ -49,8 +49,28 @@ function subscribe(listener: () => void) {
   };
 }
 
+/**
+ * On a phone every text and field begins where the layout does. A browser goes
+ * by the text's own language and would put an English name on the far side of
+ * an Arabic row. Texts with an alignment of their own keep it.
+ */
+function alignTextsWithLayout() {
+  baseStyles ??= [...document.styleSheets]
+    .flatMap((sheet) => [...sheet.cssRules])
+    .filter((rule) => rule instanceof CSSStyleRule)
+    .filter(
+      ({ style }) => style.textAlign === 'start' || style.resize === 'none',
+    );
+  for (const { style } of baseStyles)
+    style.textAlign = direction === 'rtl' ? 'right' : 'left';
+}
+
+/** What texts and fields start from, before their own styles. */
+let baseStyles: CSSStyleRule[] | undefined;
+
 export const DirectionRoot: DirectionRootType = ({ children }) => {
   const dir = useSyncExternalStore(subscribe, () => direction);
+  useEffect(alignTextsWithLayout, [dir]);
   // Spread, because only the browser's View knows this property.
   const directed = { dir };
   return (
