@@ -17,6 +17,7 @@ import {
   typography,
 } from '../theme/tokens';
 import { Icon } from './Icon';
+import { noOutline } from './noOutline';
 
 type Props = TextInputProps & {
   ref?: Ref<TextInput>;
@@ -137,8 +138,7 @@ const styles = StyleSheet.create({
     minWidth: 0,
     minHeight: 44,
     paddingVertical: 0,
-    outlineWidth: 0,
-    outlineColor: 'transparent',
+    ...noOutline,
   },
   line: { marginTop: 6, marginStart: 2, lineHeight: 17 },
 });

@@ -12,6 +12,7 @@ import {
 import { useTheme } from '../theme/ThemeProvider';
 import { typography } from '../theme/tokens';
 import { Icon } from './Icon';
+import { noOutline } from './noOutline';
 
 type FieldProps = TextInputProps & {
   ref?: Ref<TextInput>;
@@ -95,7 +96,6 @@ const styles = StyleSheet.create({
     paddingVertical: 0,
     fontSize: 15,
     fontWeight: typography.weightRegular,
-    outlineWidth: 0,
-    outlineColor: 'transparent',
+    ...noOutline,
   },
 });
