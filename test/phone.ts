@@ -30,6 +30,7 @@ export function newPhone(
   const sockets = new Set<WebSocketClient>();
   let online = true;
   let fate: (url: string, init?: RequestInit) => Fate = () => 'arrives';
+  let refusedTopic: RegExp | null = null;
   let device: NodePhone | undefined;
 
   const lost = () => new TypeError('Network request failed');
@@ -58,6 +59,19 @@ export function newPhone(
         sockets.add(this);
         this.on('close', () => sockets.delete(this));
         this.on('error', () => undefined);
+      }
+
+      send(frame: unknown, ...rest: unknown[]) {
+        const [joinRef, ref, topic, event] =
+          typeof frame === 'string' ? JSON.parse(frame) : [];
+        if (event === 'phx_join' && refusedTopic?.test(topic)) {
+          const response = { reason: 'Unauthorized' };
+          const answer = { status: 'error', response };
+          const reply = [joinRef, ref, topic, 'phx_reply', answer];
+          this.emit('message', Buffer.from(JSON.stringify(reply)), false);
+          return;
+        }
+        super.send(frame as string, ...(rest as []));
       }
     } as unknown as typeof WebSocket;
 
@@ -91,6 +105,11 @@ export function newPhone(
     setFate(decide: typeof fate) {
       fate = decide;
     },
+    /** Realtime channels that this phone may not join, until null is given. */
+    refuseChannels(topic: RegExp | null) {
+      refusedTopic = topic;
+    },
+    hasEnded: () => device?.ended === true,
     /** Closes the application where it stands, without a word to it. */
     end() {
       if (!device) return;

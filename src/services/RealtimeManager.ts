@@ -128,9 +128,7 @@ class RealtimeManagerImpl {
       channel.on('broadcast', { event: name }, ({ payload }) =>
         this.route(name, (payload ?? {}) as RealtimeRow),
       );
-    this.inboxJoinTimer = setTimeout(() => {
-      if (this.mode === 'connecting') this.useLegacy();
-    }, JOIN_WAIT_MS);
+    this.limitInboxWait();
     void this.joinInbox(channel);
   }
 
@@ -186,14 +184,25 @@ class RealtimeManagerImpl {
     channel.subscribe((status) => {
       if (this.inboxChannel !== channel) return;
       if (status === 'SUBSCRIBED') {
-        clearTimeout(this.inboxJoinTimer);
+        this.endInboxWait();
         this.setMode('inbox');
         this.stopLegacy();
         tell(this.joinListeners, undefined);
-      } else if (status !== 'CLOSED' && this.mode !== 'inbox') {
-        this.useLegacy();
+      } else if (status !== 'CLOSED') {
+        // After a break the client joins again by itself, which may be refused.
+        if (this.mode === 'inbox') this.limitInboxWait();
+        else this.useLegacy();
       }
     });
+  }
+
+  private limitInboxWait(): void {
+    this.inboxJoinTimer ??= setTimeout(() => this.useLegacy(), JOIN_WAIT_MS);
+  }
+
+  private endInboxWait(): void {
+    clearTimeout(this.inboxJoinTimer);
+    this.inboxJoinTimer = undefined;
   }
 
   private route(name: InboxEventName, payload: RealtimeRow): void {
@@ -229,6 +238,7 @@ class RealtimeManagerImpl {
   }
 
   private useLegacy(): void {
+    this.endInboxWait();
     this.setMode('legacy');
     if (this.accountHandlers.size > 0) this.ensureLegacyAccount();
     for (const conversationId of this.conversationHandlers.keys())
@@ -313,7 +323,7 @@ class RealtimeManagerImpl {
   }
 
   private stopInbox(): void {
-    clearTimeout(this.inboxJoinTimer);
+    this.endInboxWait();
     const channel = this.inboxChannel;
     this.inboxChannel = null;
     this.inboxUserId = null;

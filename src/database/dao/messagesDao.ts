@@ -50,6 +50,8 @@ const rowToMessage = (row: MessageRow): StoredMessage => ({
   starred: row.starred === 1,
 });
 
+/** A screen may still know a message by the id that it had before it was sent. */
+const HAS_ID = '(m.id = ? OR m.client_message_id = ?)';
 const NOT_EXPIRED = '(m.expires_at IS NULL OR m.expires_at > ?)';
 /** Server times are unique within a chat; the ids order what the phone wrote. */
 const NEWEST_FIRST = 'm.created_at DESC, m.client_message_id DESC';
@@ -224,9 +226,9 @@ export async function setMessagePinned(
 ): Promise<void> {
   const db = await getDatabase();
   await db.runAsync(
-    `UPDATE messages SET pinned_at = CASE id WHEN ? THEN ? END
-     WHERE conversation_id = ? AND (id = ? OR pinned_at IS NOT NULL)`,
-    [messageId, pinnedAt, conversationId, messageId],
+    `UPDATE messages AS m SET pinned_at = CASE WHEN ${HAS_ID} THEN ? END
+     WHERE m.conversation_id = ? AND (${HAS_ID} OR m.pinned_at IS NOT NULL)`,
+    [messageId, messageId, pinnedAt, conversationId, messageId, messageId],
   );
 }
 
@@ -235,8 +237,9 @@ export async function setMessageStarred(
   starred: boolean,
 ): Promise<void> {
   const db = await getDatabase();
-  await db.runAsync('UPDATE messages SET starred = ? WHERE id = ?', [
+  await db.runAsync(`UPDATE messages AS m SET starred = ? WHERE ${HAS_ID}`, [
     starred,
+    messageId,
     messageId,
   ]);
 }
@@ -252,9 +255,9 @@ export async function markMessageEdited(
 ): Promise<void> {
   const db = await getDatabase();
   await db.runAsync(
-    `UPDATE messages SET content = ?, edited_at = ?
-     WHERE id = ? AND deleted_at IS NULL`,
-    [storedContent, editedAt, messageId],
+    `UPDATE messages AS m SET content = ?, edited_at = ?
+     WHERE ${HAS_ID} AND m.deleted_at IS NULL`,
+    [storedContent, editedAt, messageId, messageId],
   );
 }
 
@@ -264,9 +267,10 @@ export async function markMessageDeletedForEveryone(
 ): Promise<void> {
   const db = await getDatabase();
   await db.runAsync(
-    `UPDATE messages SET content = NULL, deleted_at = COALESCE(deleted_at, ?)
-     WHERE id = ?`,
-    [new Date().toISOString(), messageId],
+    `UPDATE messages AS m
+     SET content = NULL, deleted_at = COALESCE(m.deleted_at, ?)
+     WHERE ${HAS_ID}`,
+    [new Date().toISOString(), messageId, messageId],
   );
 }
 
@@ -324,7 +328,7 @@ export async function removeMessages(
 export async function deleteMessageLocally(messageId: string): Promise<void> {
   const db = await getDatabase();
   await db.withTransactionAsync((tx) =>
-    removeMessages(tx, 'm.id = ?', [messageId]),
+    removeMessages(tx, HAS_ID, [messageId, messageId]),
   );
 }
 

@@ -1,0 +1,112 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+
+import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
+
+let amal: ChatPhone;
+let omar: ChatPhone;
+let chat: string;
+
+const wait = { timeout: 15_000, interval: 50 };
+const statusOf = async (phone: ChatPhone, text: string) =>
+  (await phone.read(chat)).find(({ content }) => content === text)?.syncStatus;
+
+beforeAll(async () => {
+  vi.spyOn(console, 'info').mockReturnValue();
+  amal = await newChatPhone('amal');
+  omar = await newChatPhone('omar');
+  chat = await amal.app.openDirectConversation(omar.userId);
+});
+afterAll(() => {
+  amal.end();
+  omar.end();
+});
+beforeEach(async () => {
+  await amal.app.clearConversationMessages(chat);
+  await omar.app.clearConversationMessages(chat);
+});
+
+test('texts written offline arrive once and in order, also after a restart', async () => {
+  amal.setOnline(false);
+  await amal.write(chat, 'first');
+  await amal.write(chat, 'second');
+  amal.end();
+  await amal.reopen();
+  await amal.write(chat, 'third');
+  expect(await amal.texts(chat)).toEqual(['first', 'second', 'third']);
+  expect(await omar.texts(chat)).toEqual([]);
+
+  amal.setOnline(true);
+  const all = ['first', 'second', 'third'];
+  await expect.poll(() => omar.texts(chat), wait).toEqual(all);
+  await expect.poll(() => statusOf(amal, 'third'), wait).toBe('delivered');
+  expect(await amal.texts(chat)).toEqual(all);
+});
+
+test.each(['loses its answer', 'goes out twice'] as const)(
+  'a text whose request %s arrives once, with one push',
+  async (fate) => {
+    let isFirst = true;
+    amal.setFate((url, init) => {
+      const isInsert = init?.method === 'POST' && /v1\/messages/.test(url);
+      if (!isInsert || !isFirst) return 'arrives';
+      isFirst = false;
+      return fate;
+    });
+    await amal.write(chat, fate);
+    await amal.write(chat, 'next');
+    await expect.poll(() => omar.texts(chat), wait).toEqual([fate, 'next']);
+    await expect.poll(() => statusOf(amal, fate), wait).toBe('delivered');
+    expect(await amal.texts(chat)).toEqual([fate, 'next']);
+  },
+);
+
+test('what is deleted before it has left never arrives', async () => {
+  // It reaches the server, but nothing tells the phone so.
+  amal.refuseChannels(/./);
+  amal.setOnline(false);
+  amal.setFate(() => 'loses its answer');
+  amal.setOnline(true);
+  const { id } = await amal.write(chat, 'regretted');
+  await expect.poll(() => omar.texts(chat), wait).toEqual(['regretted']);
+  await amal.app.deleteMessageLocally(id);
+  amal.setFate(() => 'arrives');
+  amal.refuseChannels(null);
+  await amal.write(chat, 'better');
+
+  await expect.poll(() => omar.texts(chat), wait).toEqual([null, 'better']);
+  await amal.app.catchUpAllConversations();
+  expect(await amal.texts(chat)).toEqual(['better']);
+});
+
+test('receipts rise from sent to read', async () => {
+  omar.setOnline(false);
+  await amal.write(chat, 'are you there?');
+  await expect.poll(() => statusOf(amal, 'are you there?'), wait).toBe('sent');
+  omar.setOnline(true);
+  await expect
+    .poll(() => statusOf(amal, 'are you there?'), wait)
+    .toBe('delivered');
+
+  const { app, userId } = omar;
+  const unread = await app.getUnreadIncomingMessageIds(chat, userId);
+  await app.enqueueReadReceipt(chat, unread, userId);
+  await app.processReceiptQueueOnce();
+  await expect.poll(() => statusOf(amal, 'are you there?'), wait).toBe('read');
+});
+
+test('without the inbox the change feeds bring everything, until it joins', async () => {
+  omar.end();
+  omar.refuseChannels(/inbox:/);
+  await omar.reopen();
+  const isActive = () => omar.app.RealtimeManager.isInboxActive();
+  await expect.poll(isActive, wait).toBe(false);
+  await amal.write(chat, 'over the feed');
+  await expect.poll(() => omar.texts(chat), wait).toEqual(['over the feed']);
+
+  omar.refuseChannels(null);
+  await expect.poll(isActive, wait).toBe(true);
+  await amal.write(chat, 'over the inbox');
+  await expect
+    .poll(() => omar.texts(chat), wait)
+    .toEqual(['over the feed', 'over the inbox']);
+});

@@ -1,0 +1,86 @@
+import { vi } from 'vitest';
+
+import { newPhone } from './phone';
+import { signIn } from './signIn';
+
+const load = async () => ({
+  ...(await import('../src/services/supabase')),
+  ...(await import('../src/services/authStore')),
+  ...(await import('../src/services/RealtimeManager')),
+  ...(await import('../src/startup/localAccount')),
+  ...(await import('../src/platform/networkState.node')),
+  ...(await import('../src/crypto/deviceRegistration')),
+  ...(await import('../src/crypto/SessionKeyService')),
+  ...(await import('../src/database/client')),
+  ...(await import('../src/database/dao/messagesDao')),
+  ...(await import('../src/database/dao/outboxDao')),
+  ...(await import('../src/database/dao/receiptsDao')),
+  ...(await import('../src/database/dao/reactionsDao')),
+  ...(await import('../src/sync/messageStore')),
+  ...(await import('../src/sync/messageQueue')),
+  ...(await import('../src/sync/receiptQueue')),
+  ...(await import('../src/sync/receipts')),
+  ...(await import('../src/sync/reactions')),
+  ...(await import('../src/sync/catchUp')),
+  ...(await import('../src/sync/conversationStore')),
+  ...(await import('../src/sync/deleteConversation')),
+  ...(await import('../src/sync/syncEngine')),
+});
+type App = Awaited<ReturnType<typeof load>>;
+
+async function startServices(app: App, userId: string): Promise<void> {
+  await app.prepareLocalAccount(userId);
+  app.SessionKeyService.startKeyExchange();
+  app.startSyncEngine(userId);
+}
+
+/** A phone whose owner is signed in and writes, without any screens. */
+export async function newChatPhone(name: string) {
+  const phone = newPhone(name);
+  let app = await phone.start(load);
+  await app.useAuthStore.getState().initialize();
+  const userId = await signIn(app.supabase);
+  await vi.waitUntil(() => app.useAuthStore.getState().session);
+  await startServices(app, userId);
+  await app.ensureDeviceRegistered();
+
+  return {
+    ...phone,
+    userId,
+    get app(): App {
+      return app;
+    },
+    async reopen() {
+      app = await phone.start(load);
+      await app.useAuthStore.getState().initialize();
+      await startServices(app, userId);
+    },
+    /** The phone notices, as the system tells it. */
+    setOnline(online: boolean) {
+      phone.setOnline(online);
+      app.setOnline(online);
+    },
+    /** As the screen does it: kept first, then sent. */
+    async write(conversationId: string, content: string) {
+      const message = await app.insertOutgoingMessage({
+        conversationId,
+        senderId: userId,
+        content,
+      });
+      void app.processQueueOnce();
+      return message;
+    },
+    /** The whole chat, oldest first. */
+    async read(conversationId: string) {
+      const messages = await app.getConversationMessages(conversationId, {
+        limit: 10_000,
+      });
+      return messages.reverse();
+    },
+    async texts(conversationId: string) {
+      return (await this.read(conversationId)).map(({ content }) => content);
+    },
+  };
+}
+
+export type ChatPhone = Awaited<ReturnType<typeof newChatPhone>>;
