@@ -15,7 +15,10 @@ export function AppLayout() {
 
   // Screens with the navigator's header. All others draw their own.
   const titles = {
+    contacts: t('nav', 'contacts'),
+    directory: t('nav', 'newChat'),
     'find-friends': t('nav', 'findFriends'),
+    'new-contact': t('nav', 'newContact'),
     'settings/appearance': t('settings', 'appearance'),
     'settings/language': t('language', 'label'),
   };

@@ -46,7 +46,7 @@ export function AuthScaffold({
   const insets = useSafeAreaInsets();
   const { height } = useWindowDimensions();
   // Large screens have room to let the form begin further down.
-  const air = Math.max(0, (height - SMALL_HEIGHT) * 0.08);
+  const air = Math.max(0, (height - SMALL_HEIGHT) * 0.06);
   return (
     <KeyboardAwareScrollView
       style={{ backgroundColor: theme.background }}
@@ -60,7 +60,7 @@ export function AuthScaffold({
       <StatusBar style="light" />
       <View style={styles.canopy}>
         <CanopyBackdrop />
-        <View style={[styles.top, { marginTop: insets.top + air }]}>
+        <View style={[styles.top, { marginTop: insets.top }]}>
           {onBack ? (
             <Pressable
               aria-label={t('common', 'back')}
@@ -83,7 +83,7 @@ export function AuthScaffold({
           {topEnd && <Text style={styles.topEnd}>{topEnd}</Text>}
         </View>
         {head === 'logo' && (
-          <View style={[styles.brand, { paddingBottom: air }]}>
+          <View style={[styles.brand, { marginVertical: air }]}>
             <View accessible role="heading" aria-label={t('login', 'appName')}>
               <Wordmark height={46} onDark />
             </View>
@@ -91,7 +91,7 @@ export function AuthScaffold({
           </View>
         )}
         {head && head !== 'logo' && (
-          <View style={styles.icon}>
+          <View style={[styles.icon, { marginVertical: air }]}>
             <Icon name={head} size={34} color={onCanopy.text} />
           </View>
         )}

@@ -1,7 +1,7 @@
 import type { Ref } from 'react';
 import { StyleSheet, Text, TextInput, View } from 'react-native';
 
-import { layoutDirection } from '../../platform/layoutDirection';
+import { LeftToRight } from '../../components/LeftToRight';
 import { useTheme } from '../../theme/ThemeProvider';
 import { radius, spacing } from '../../theme/tokens';
 import { digitsOf } from '../../utils/digits';
@@ -22,14 +22,7 @@ export function CodeInput({ ref, label, value, onChange, isBusy }: Props) {
   const theme = useTheme();
   return (
     <View>
-      <View
-        aria-hidden
-        style={[
-          styles.boxes,
-          // Codes run from left to right in every language.
-          layoutDirection.isRtl() && styles.reversed,
-        ]}
-      >
+      <LeftToRight aria-hidden style={styles.boxes}>
         {Array.from({ length: CODE_LENGTH }, (_, index) => {
           const isNext = index === value.length && !isBusy;
           return (
@@ -49,7 +42,7 @@ export function CodeInput({ ref, label, value, onChange, isBusy }: Props) {
             </View>
           );
         })}
-      </View>
+      </LeftToRight>
       <TextInput
         ref={ref}
         testID="verify-code"
@@ -69,7 +62,6 @@ export function CodeInput({ ref, label, value, onChange, isBusy }: Props) {
 
 const styles = StyleSheet.create({
   boxes: { flexDirection: 'row', gap: spacing.sm, justifyContent: 'center' },
-  reversed: { flexDirection: 'row-reverse' },
   box: {
     flex: 1,
     maxWidth: 52,

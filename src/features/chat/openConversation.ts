@@ -28,8 +28,14 @@ export function setFocusedConversation(conversationId: string): () => void {
   };
 }
 
-/** The one way to open a chat: a second one takes the place of the first. */
-export function openConversation(params: ConversationParams): void {
+/**
+ * The one way to open a chat: a second one takes the place of the first, and
+ * `inPlace` that of the screen on which it was chosen.
+ */
+export function openConversation(
+  params: ConversationParams,
+  { inPlace = false } = {},
+): void {
   const given = Object.fromEntries(
     Object.entries(params).filter(([, value]) => value !== undefined),
   );
@@ -41,7 +47,7 @@ export function openConversation(params: ConversationParams): void {
     pathname: '/conversation/[id]',
     params: given,
   } as unknown as Href; // The routes' types are made by a running build only.
-  if (focused === null) router.push(route);
+  if (focused === null && !inPlace) router.push(route);
   else router.replace(route);
 }
 

@@ -2,9 +2,10 @@ import { useState } from 'react';
 import { StyleSheet, Text, TextInput, View } from 'react-native';
 
 import { Icon } from '../../components/Icon';
+import { LeftToRight } from '../../components/LeftToRight';
+import { noOutline } from '../../components/noOutline';
 import { Pressable } from '../../components/Pressable';
 import { useTranslation } from '../../i18n';
-import { layoutDirection } from '../../platform/layoutDirection';
 import { useTheme } from '../../theme/ThemeProvider';
 import {
   letterSpacing,
@@ -60,8 +61,6 @@ export function PhoneNumberField({
     onFocus: () => setIsFocused(true),
     onBlur: () => setIsFocused(false),
   };
-  // Numbers run from left to right in every language.
-  const row = layoutDirection.isRtl() ? styles.reversed : styles.row;
   const part = (name: string) => testID && `${testID}-${name}`;
   const inputStyle = [
     typeStyles.input,
@@ -80,9 +79,9 @@ export function PhoneNumberField({
       >
         {caption}
       </Text>
-      <View
+      <LeftToRight
         style={[
-          row,
+          styles.row,
           styles.box,
           {
             backgroundColor: theme.surface,
@@ -95,7 +94,7 @@ export function PhoneNumberField({
           aria-label={country?.name ?? t('countryPicker', 'title')}
           onPress={() => setIsPicking(true)}
           style={({ pressed }) => [
-            row,
+            styles.row,
             styles.flag,
             pressed && { backgroundColor: theme.surfaceRaised },
           ]}
@@ -147,7 +146,7 @@ export function PhoneNumberField({
           style={[inputStyle, styles.number]}
           {...focus}
         />
-      </View>
+      </LeftToRight>
       <Text
         aria-live="polite"
         style={[
@@ -185,7 +184,6 @@ const styles = StyleSheet.create({
     marginStart: 2,
   },
   row: { flexDirection: 'row' },
-  reversed: { flexDirection: 'row-reverse' },
   box: {
     minHeight: 52,
     alignItems: 'center',
@@ -205,7 +203,7 @@ const styles = StyleSheet.create({
     minHeight: 48,
     minWidth: 0,
     paddingVertical: 0,
-    outlineColor: 'transparent',
+    ...noOutline,
     textAlign: 'left',
     writingDirection: 'ltr',
   },

@@ -9,6 +9,7 @@ import { addressBook } from '../../platform/contacts';
 import { answerOf } from '../../services/serverAnswer';
 import { requireStill, requireUserId } from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
+import { chunksOf } from '../../utils/chunksOf';
 import { digitsOf } from '../../utils/digits';
 import { nullable, rowShape, text } from '../../utils/rowShape';
 import { dialCodeOf, normalizePhone, regionDialCode } from './phoneNumbers';
@@ -98,7 +99,7 @@ async function scanAddressBook(ownPhone: OwnPhone): Promise<Discovery> {
   const user = requireUserId();
   const names = await collectNumbers(digitsOf(ownPhone ?? ''));
   const friends = new Map<string, Friend>();
-  for (const phones of slices([...names.keys()], NUMBERS_PER_CALL))
+  for (const phones of chunksOf([...names.keys()], NUMBERS_PER_CALL))
     for (const owner of await findOwners(phones))
       if (!friends.has(owner.userId))
         friends.set(owner.userId, {
@@ -162,7 +163,7 @@ async function rememberContactsOnServer(
   const rows = friends
     .filter((friend) => friend !== user && !removed.has(friend))
     .map((friend) => ({ owner_user_id: user, contact_user_id: friend }));
-  for (const slice of slices(rows, ROWS_PER_UPSERT)) {
+  for (const slice of chunksOf(rows, ROWS_PER_UPSERT)) {
     const { error } = await supabase.from('contacts').upsert(slice, {
       onConflict: 'owner_user_id,contact_user_id',
       ignoreDuplicates: true,
@@ -174,9 +175,4 @@ async function rememberContactsOnServer(
     );
     return;
   }
-}
-
-function* slices<Item>(items: Item[], size: number): Generator<Item[]> {
-  for (let start = 0; start < items.length; start += size)
-    yield items.slice(start, start + size);
 }

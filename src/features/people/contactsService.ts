@@ -15,6 +15,7 @@ import { resolveAvatarUrl } from '../../services/avatarLinks';
 import { answerOf } from '../../services/serverAnswer';
 import { requireStill, requireUserId } from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
+import { chunksOf } from '../../utils/chunksOf';
 import { digitsOf } from '../../utils/digits';
 import { nullable, type Row, rowShape, text } from '../../utils/rowShape';
 import { findUserByPhone } from './contactDiscovery';
@@ -125,15 +126,14 @@ async function readServerProfiles(
   user: string,
   ids: string[],
 ): Promise<LocalProfile[]> {
-  const reads = [];
-  for (let start = 0; start < ids.length; start += PROFILES_PER_CALL)
-    reads.push(
+  const answers = await Promise.all(
+    chunksOf(ids, PROFILES_PER_CALL).map((chunk) =>
       supabase
         .from('profiles')
         .select('id, username, display_name, avatar_url, bio')
-        .in('id', ids.slice(start, start + PROFILES_PER_CALL)),
-    );
-  const answers = await Promise.all(reads);
+        .in('id', chunk),
+    ),
+  );
   const rows = answers.flatMap(({ data }) => profileRow.readAll(data));
   requireStill(user);
   upsertProfilesLocal(rows).catch(ignored);

@@ -8,7 +8,7 @@ import {
 import { answerOf } from '../../services/serverAnswer';
 import { requireUserId } from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
-import { digitsOf } from '../../utils/digits';
+import { asciiDigits, digitsOf } from '../../utils/digits';
 import { nullable, rowShape, text } from '../../utils/rowShape';
 import { findUserByPhone } from './contactDiscovery';
 import { dialCodeOf, normalizePhone } from './phoneNumbers';
@@ -27,7 +27,7 @@ export type ProfileMatch = {
 
 /** Seven or more digits and what people write between them. */
 export const isPhoneLike = (term: string) =>
-  /^\+?[\d\s()-]{7,}$/.test(term.trim());
+  /^\+?[\d\s()-]{7,}$/.test(asciiDigits(term).trim());
 
 /** Fails when the server couldn't be asked: an empty list means nobody. */
 export async function searchProfiles(term: string): Promise<ProfileMatch[]> {

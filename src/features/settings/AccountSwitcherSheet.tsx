@@ -149,7 +149,7 @@ function AccountRow(props: {
   const { slot, username, displayName, avatarUrl, phone } = props.account;
   const isActive = slot === ACTIVE_SLOT;
   const identity = username
-    ? `\u200e@${username}`
+    ? `\u2066@${username}\u2069`
     : phone && `\u2066+${phone.replace(/^\+/, '')}\u2069`;
   const line = [identity, isActive && t('settings', 'activeAccount')]
     .filter(Boolean)
@@ -216,7 +216,11 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
   },
   texts: { flex: 1 },
-  name: { fontSize: typography.sizeMd, fontWeight: '600' },
-  line: { fontSize: 13, lineHeight: 18, textAlign: 'auto' },
+  name: {
+    fontSize: typography.sizeMd,
+    fontWeight: '600',
+    alignSelf: 'flex-start',
+  },
+  line: { fontSize: 13, lineHeight: 18, alignSelf: 'flex-start' },
   full: { fontSize: 13, textAlign: 'center', padding: spacing.lg },
 });

@@ -61,14 +61,16 @@ export function LanguageScreen() {
                 },
               ]}
             >
-              <Text
-                style={[
-                  styles.label,
-                  { color: theme.textPrimary, fontSize: typography.sizeMd },
-                ]}
-              >
-                {t('language', LABELS[choice])}
-              </Text>
+              <View style={styles.label}>
+                <Text
+                  style={[
+                    styles.name,
+                    { color: theme.textPrimary, fontSize: typography.sizeMd },
+                  ]}
+                >
+                  {t('language', LABELS[choice])}
+                </Text>
+              </View>
               {choice === chosen && (
                 <Icon name="checkmark" size={22} color={theme.brand} />
               )}
@@ -143,7 +145,9 @@ const styles = StyleSheet.create({
     gap: spacing.md,
     paddingHorizontal: spacing.lg,
   },
-  label: { flex: 1, fontWeight: '500' },
+  // Each name keeps the layout's side, whichever way it is written.
+  label: { flex: 1, alignItems: 'flex-start' },
+  name: { fontWeight: '500' },
   notice: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -87,7 +87,12 @@ const styles = StyleSheet.create({
     fontWeight: '600',
     alignSelf: 'flex-start',
   },
-  bio: { color: onCanopy.textMuted, fontSize: 13, marginTop: 2 },
+  bio: {
+    color: onCanopy.textMuted,
+    fontSize: 13,
+    marginTop: 2,
+    alignSelf: 'flex-start',
+  },
   switch: {
     width: 40,
     height: 40,

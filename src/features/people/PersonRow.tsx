@@ -1,0 +1,92 @@
+import { memo, type ReactNode } from 'react';
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+
+import { Avatar } from '../../components/Avatar';
+import { Pressable } from '../../components/Pressable';
+import { useTheme } from '../../theme/ThemeProvider';
+import { layout, spacing, typeStyles } from '../../theme/tokens';
+
+type Props = {
+  name: string;
+  avatarUrl?: string | null;
+  line?: string;
+  /** For screen readers: what a press does. */
+  label?: string;
+  isBusy?: boolean;
+  disabled?: boolean;
+  /** Without it the row is only looked at. */
+  onPress?: () => void;
+  right?: ReactNode;
+};
+
+/** Somebody in a list of people. */
+export const PersonRow = memo(function PersonRow({
+  name,
+  avatarUrl,
+  line,
+  label,
+  isBusy = false,
+  disabled = false,
+  onPress,
+  right,
+}: Props) {
+  const theme = useTheme();
+  const content = (
+    <>
+      <Avatar name={name} url={avatarUrl} size={48} />
+      <View style={styles.texts}>
+        <Text
+          numberOfLines={1}
+          style={[
+            typeStyles.chatName,
+            styles.text,
+            { color: theme.textPrimary },
+          ]}
+        >
+          {name}
+        </Text>
+        {line ? (
+          <Text
+            numberOfLines={1}
+            style={[
+              typeStyles.rowSubtitle,
+              styles.text,
+              { color: theme.textSecondary },
+            ]}
+          >
+            {`\u2066${line}\u2069`}
+          </Text>
+        ) : null}
+      </View>
+      {isBusy ? <ActivityIndicator size="small" color={theme.brand} /> : right}
+    </>
+  );
+  if (!onPress) return <View style={styles.row}>{content}</View>;
+  return (
+    <Pressable
+      aria-label={label}
+      aria-busy={isBusy}
+      disabled={disabled}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.row,
+        pressed && { backgroundColor: theme.surfaceRaised },
+      ]}
+    >
+      {content}
+    </Pressable>
+  );
+});
+
+const styles = StyleSheet.create({
+  row: {
+    minHeight: layout.rowMinHeight,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.md,
+    paddingHorizontal: layout.screenGutter,
+    paddingVertical: spacing.sm,
+  },
+  texts: { flex: 1, gap: 1 },
+  text: { alignSelf: 'flex-start' },
+});

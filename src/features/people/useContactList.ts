@@ -1,0 +1,90 @@
+import { useFocusEffect } from 'expo-router';
+import { useCallback, useState } from 'react';
+import { create } from 'zustand';
+
+import { t } from '../../i18n';
+import { useAuthStore } from '../../services/authStore';
+import { requireStill, requireUserId } from '../../services/signedInUser';
+import { onSignOut } from '../../services/signOutHooks';
+import {
+  hasContactsPermission,
+  type Invitee,
+  syncPhoneContactsQuietly,
+} from './contactDiscovery';
+import {
+  type Contact,
+  listContacts,
+  listContactsLocal,
+} from './contactsService';
+
+type ContactList = {
+  /** Null until they were read once. */
+  contacts: Contact[] | null;
+  /** People of the address book who are not on the service. */
+  invitees: Invitee[] | null;
+};
+
+const EMPTY: ContactList = { contacts: null, invitees: null };
+
+/** What the last screen showed, for the next one to begin with. */
+const useContactListStore = create<ContactList>()(() => EMPTY);
+onSignOut(() => useContactListStore.setState(EMPTY));
+
+const NOBODY: never[] = [];
+
+export function useContactList() {
+  const { contacts, invitees } = useContactListStore();
+  const [isAllowed, setIsAllowed] = useState<boolean>();
+  const [syncFailure, setSyncFailure] = useState<string | null>(null);
+
+  const load = useCallback(async ({ force }: { force: boolean }) => {
+    const user = requireUserId();
+    const keep = (part: Partial<ContactList>) => {
+      requireStill(user);
+      useContactListStore.setState(part);
+    };
+    if (useContactListStore.getState().contacts === null) {
+      const known = await listContactsLocal().catch(() => NOBODY);
+      if (known.length > 0) keep({ contacts: known });
+    }
+    const allowed = await hasContactsPermission();
+    setIsAllowed(allowed);
+    if (allowed)
+      try {
+        const phone = useAuthStore.getState().session?.user.phone;
+        const isFirst = useContactListStore.getState().invitees === null;
+        const found = await syncPhoneContactsQuietly(phone, {
+          force: force || isFirst,
+        });
+        if (found) keep({ invitees: found.notOnOvu });
+        setSyncFailure(null);
+      } catch (error) {
+        setSyncFailure(
+          (error instanceof Error && error.message) ||
+            t('people', 'serverUnreachable'),
+        );
+      }
+    try {
+      keep({ contacts: await listContacts() });
+    } catch (error) {
+      console.warn('[Contacts] load failed:', error);
+      if (useContactListStore.getState().contacts === null)
+        keep({ contacts: NOBODY });
+    }
+  }, []);
+
+  useFocusEffect(
+    useCallback(() => {
+      load({ force: false }).catch(() => undefined); // Signed out meanwhile.
+    }, [load]),
+  );
+
+  return {
+    contacts: contacts ?? NOBODY,
+    invitees: invitees ?? NOBODY,
+    isLoading: contacts === null,
+    isAllowed,
+    syncFailure,
+    refresh: () => load({ force: true }).catch(() => undefined),
+  };
+}

@@ -1,0 +1,42 @@
+import { useState } from 'react';
+
+import { t } from '../../i18n';
+import { showToast } from '../../store/toasts';
+import { openDirectConversation } from '../../sync/conversationStore';
+import { openConversation } from '../chat/openConversation';
+
+type Person = { id: string; name: string; avatarUrl: string | null };
+
+/**
+ * Opens the chat with a person: over this screen, or in its place when it was
+ * only there to choose somebody. One at a time.
+ */
+export function useOpenChat({ inPlace = false } = {}) {
+  const [openingId, setOpeningId] = useState<string | null>(null);
+
+  async function openChat({ id, name, avatarUrl }: Person) {
+    if (openingId !== null) return;
+    setOpeningId(id);
+    try {
+      const conversationId = await openDirectConversation(id, {
+        displayName: name,
+        avatarUrl,
+      });
+      openConversation(
+        {
+          id: conversationId,
+          initialName: name,
+          initialAvatar: avatarUrl ?? undefined,
+        },
+        { inPlace },
+      );
+    } catch (error) {
+      console.warn('[people] Chat not opened:', error);
+      showToast(t('people', 'couldNotOpenChat'), 'error');
+    } finally {
+      setOpeningId(null);
+    }
+  }
+
+  return { openingId, openChat };
+}

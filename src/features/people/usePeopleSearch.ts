@@ -1,0 +1,46 @@
+import { useEffect, useState } from 'react';
+
+import { type ProfileMatch, searchProfiles } from './peopleService';
+
+const PAUSE_MS = 400;
+
+type Answer = { query: string; people: ProfileMatch[]; hasFailed: boolean };
+
+const NOBODY: ProfileMatch[] = [];
+
+/** Searches once the person pauses in typing; `retry` asks the same again. */
+export function usePeopleSearch(text: string) {
+  const query = text.trim();
+  const [answer, setAnswer] = useState<Answer>();
+  const [attempt, setAttempt] = useState(0);
+
+  useEffect(() => {
+    if (query === '') return;
+    let isCurrent = true;
+    const timer = setTimeout(async () => {
+      const people = await searchProfiles(query).catch(() => null);
+      if (isCurrent)
+        setAnswer({
+          query,
+          people: people ?? NOBODY,
+          hasFailed: people === null,
+        });
+    }, PAUSE_MS);
+    return () => {
+      isCurrent = false;
+      clearTimeout(timer);
+    };
+  }, [query, attempt]);
+
+  const isSearching = query !== '' && answer?.query !== query;
+  return {
+    isSearching,
+    // The last answer stays until the next one is there.
+    people: query === '' ? NOBODY : (answer?.people ?? NOBODY),
+    hasFailed: !isSearching && query !== '' && answer?.hasFailed === true,
+    retry() {
+      setAnswer(undefined);
+      setAttempt(attempt + 1);
+    },
+  };
+}
