@@ -100,7 +100,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     set({ session: null, profile: null, profileLoadedFor: null });
     keepOwnProfile(null);
     forgetAccount(ACTIVE_SLOT);
-    clearForSignOut();
+    void clearForSignOut();
   }
 
   async function followChange(
@@ -116,6 +116,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       return;
     }
     const isNewUser = session.user.id !== userId();
+    if (isNewUser && userId() !== null) void clearForSignOut();
     if (isNewUser) set({ session, profile: null, profileLoadedFor: null });
     else set({ session });
     const bringsNothingNew =

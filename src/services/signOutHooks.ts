@@ -8,11 +8,11 @@ export function onSignOut(clear: Clear): void {
 }
 
 /** One that fails doesn't save the others. */
-export function clearForSignOut(): void {
+export async function clearForSignOut(): Promise<void> {
   for (const clear of clearings)
-    Promise.resolve()
-      .then(clear)
-      .catch((error: unknown) =>
-        console.warn('[auth] Could not clear after a sign-out:', error),
-      );
+    try {
+      await clear();
+    } catch (error) {
+      console.warn('[auth] Could not clear after a sign-out:', error);
+    }
 }

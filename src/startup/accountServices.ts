@@ -1,4 +1,10 @@
+import { ensureDeviceRegistered } from '../crypto/deviceRegistration';
+import { SessionKeyService } from '../crypto/SessionKeyService';
 import { getUserSettings } from '../features/settings/userSettingsService';
+import { RealtimeManager } from '../services/RealtimeManager';
+import { startLastSeenHeartbeat } from '../sync/presence';
+import { startSyncEngine } from '../sync/syncEngine';
+import { startViewOnceListener } from '../sync/viewOnce';
 import { useAppearanceStore } from '../theme/appearanceStore';
 
 /** Returns what stops it, if it goes on. */
@@ -28,11 +34,25 @@ function followOwnSettings(): void {
     .catch(() => undefined); // What this phone remembers holds.
 }
 
+function registerDevice(): void {
+  ensureDeviceRegistered().catch((error: unknown) =>
+    console.warn('[Root] Device identity setup failed:', error),
+  );
+}
+
 /**
  * Everything that runs while somebody is signed in and their data is ready, in
  * the order in which it starts.
  */
-const services: AccountService[] = [later(followOwnSettings)];
+const services: AccountService[] = [
+  startSyncEngine,
+  registerDevice,
+  (userId) => RealtimeManager.start(userId), // Ends with the sign-in.
+  SessionKeyService.startKeyExchange,
+  startLastSeenHeartbeat,
+  startViewOnceListener,
+  later(followOwnSettings),
+];
 
 export function startAccountServices(userId: string): () => void {
   const stops = services.map((start) => start(userId));

@@ -1,6 +1,7 @@
 import { getDatabase } from '../database/client';
 import { initI18n } from '../i18n';
 import { becomeOnlyWindow } from '../platform/onlyWindow';
+import { sodium } from '../platform/sodium';
 import {
   ACTIVE_SLOT,
   clearAccountAlerts,
@@ -20,6 +21,7 @@ import { useStartupStore } from './startupStore';
 /** What every first screen needs, whoever is signed in. */
 async function startSharedBoot(): Promise<void> {
   await Promise.all([
+    sodium.ready,
     loadStoredAccent(),
     loadStoredAppearance(),
     loadStoredFontScale(),

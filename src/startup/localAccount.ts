@@ -9,10 +9,12 @@ import {
 } from '../database/dao/localAccountDao';
 import { deleteAccountSecureItems } from '../services/accountSecureStore';
 import { ACTIVE_SLOT } from '../services/accountSlots';
+import { clearForSignOut } from '../services/signOutHooks';
 
-/** What else the former owner of the slot has left on this phone. */
-const leftovers: (() => void | Promise<void>)[] = [
+/** What the former owner of the slot has left outside the database. */
+const leftovers: (() => Promise<void>)[] = [
   () => deleteAccountSecureItems(ACTIVE_SLOT),
+  clearForSignOut,
 ];
 
 async function isolateLocalAccount(userId: string): Promise<void> {

@@ -1,4 +1,5 @@
 import type { Message } from '../database/records';
+import { onSignOut } from '../services/signOutHooks';
 
 const MOST_CHATS = 12;
 
@@ -53,3 +54,4 @@ export function forgetCachedChat(conversationId: string): void {
 export function clearChatCache(): void {
   chats.clear();
 }
+onSignOut(clearChatCache);
