@@ -11,25 +11,31 @@ import { newNumber, signIn } from './signIn';
 export async function encryptedPhone(name: string, number = newNumber()) {
   const phone = newPhone(name);
   const app = await phone.start(async () => ({
+    ...(await import('../src/crypto/chatKeyCopies')),
     ...(await import('../src/crypto/chatKeyStore')),
     ...(await import('../src/crypto/chunkedFiles')),
     ...(await import('../src/crypto/deviceRegistration')),
     ...(await import('../src/crypto/deviceService')),
     ...(await import('../src/crypto/encryptByDefault')),
     ...(await import('../src/crypto/IdentityKeyService')),
+    ...(await import('../src/crypto/localKeyVault')),
     ...(await import('../src/crypto/MessageCryptoService')),
     ...(await import('../src/crypto/SessionKeyService')),
     ...(await import('../src/database/client')),
     ...(await import('../src/database/dao/conversationsDao')),
+    ...(await import('../src/database/dao/sessionKeysDao')),
     ...(await import('../src/platform/files')),
+    ...(await import('../src/platform/sodium')),
     ...(await import('../src/services/accountSecureStore')),
     ...(await import('../src/services/authStore')),
     ...(await import('../src/services/backendRows')),
     ...(await import('../src/services/RealtimeManager')),
     ...(await import('../src/services/signedInUser')),
+    ...(await import('../src/services/signOutHooks')),
     ...(await import('../src/services/supabase')),
     ...(await import('../src/startup/localAccount')),
   }));
+  const device = globalThis.phone!;
   const { MessageCryptoService, SessionKeyService, supabase } = app;
 
   await app.useAuthStore.getState().initialize();
@@ -50,10 +56,20 @@ export async function encryptedPhone(name: string, number = newNumber()) {
 
   return {
     ...app,
-    phone,
     number,
     userId,
     call,
+    /** Lets something happen just before the phone's next request of this kind. */
+    before(path: string, job: () => Promise<unknown>) {
+      const send = device.fetch!;
+      device.fetch = async (input, init) => {
+        if (String(input).includes(path)) {
+          device.fetch = send;
+          await job();
+        }
+        return send(input, init);
+      };
+    },
     async learnChat(chat: string) {
       const { data } = await supabase
         .from('conversations')

@@ -23,11 +23,10 @@ let opened = new Map<string, Uint8Array>();
 /** Stored, but they don't open: as good as missing. */
 let broken = new Map<string, ChatEpoch>();
 
-export function forgetOpenedKeys(): void {
+onSignOut(() => {
   opened = new Map();
   broken = new Map();
-}
-onSignOut(forgetOpenedKeys);
+});
 
 export const keyInMemory = (conversationId: string, epoch: number) =>
   opened.get(nameOf(conversationId, epoch));

@@ -196,17 +196,25 @@ export async function trustFetchedKey(
     });
   if (!copy.createdByDeviceId) return judge(null);
 
+  const wasKnown = lookups.has(copy.createdByDeviceId);
   const creator = await lookUpDevice(copy.createdByDeviceId);
-  if (creator === null)
-    return refused('made by a device the server does not know');
   if (creator === undefined) {
     const pinned = await readPinnedDevice(copy.createdByDeviceId);
     return copy.signature && !pinned?.signingPublicKey
       ? refused('cannot check the signature right now')
       : judge(pinned);
   }
-  const observed = await observeDevice(creator, place.conversationId);
-  return observed
+  const observed =
+    creator && (await observeDevice(creator, place.conversationId));
+  const verdict = observed
     ? judge(observed)
-    : refused('made by a device whose key is not vouched for');
+    : refused(
+        creator
+          ? 'made by a device whose key is not vouched for'
+          : 'made by a device the server does not know',
+      );
+  if (verdict.trusted || !wasKnown) return verdict;
+  // The device may be new, or have got new keys, since it was looked up.
+  lookups.delete(copy.createdByDeviceId);
+  return trustFetchedKey(copy, place);
 }

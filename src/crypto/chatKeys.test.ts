@@ -1,0 +1,180 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import {
+  encryptedGroup,
+  encryptedPhone,
+  type EncryptedPhone,
+} from '../../test/encryptedPhone';
+
+// Each of these tests is about something that goes wrong, and is said so.
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined);
+});
+
+/** What a new start would find: only what is stored. */
+async function forgetMemory(phone: EncryptedPhone): Promise<void> {
+  phone.clearForSignOut();
+  await new Promise((resolve) => setImmediate(resolve));
+}
+
+test('a stored key that does not open is fetched again', async () => {
+  const amal = await encryptedPhone('amal');
+  const group = await encryptedGroup(amal, await encryptedPhone('omar'));
+  const { getSessionKey, ensureSendingEpoch } = amal.SessionKeyService;
+  const key = await getSessionKey(group, 1);
+  const stored = await amal.readSessionKey(group, 1);
+  const store = async (epoch: number, value: string) => {
+    await amal.writeSessionKey({ conversationId: group, epoch, stored: value });
+    await forgetMemory(amal);
+  };
+
+  for (const broken of ['', 'lk1:', 'lk1:AAAA.AAAA', 'AAAA', 'nonsense!']) {
+    await store(1, broken);
+    expect(await getSessionKey(group, 1), broken).toEqual(key);
+  }
+  await amal.importVaultKey(amal.sodium.toBase64(new Uint8Array(32)));
+  await store(1, stored!);
+  expect(await getSessionKey(group, 1)).toEqual(key);
+
+  // The newest key that opens is the one to send with.
+  await amal.establishNewEpoch({ conversationId: group, epoch: 2 });
+  expect(await ensureSendingEpoch(group)).toBe(2);
+  await store(2, 'lk1:AAAA.AAAA');
+  expect(await ensureSendingEpoch(group)).toBe(1);
+
+  // A vault that can't be read right now is no reason to give anything up.
+  const before = await amal.listSessionKeys();
+  const vault = await amal.exportVaultKey();
+  await amal.setItemAsync('ovu_local_key_vault_v1', '?');
+  await forgetMemory(amal);
+  await expect(getSessionKey(group, 1)).rejects.toThrow();
+  await expect(ensureSendingEpoch(group)).rejects.toThrow();
+  expect(await amal.listSessionKeys()).toEqual(before);
+  await amal.setItemAsync('ovu_local_key_vault_v1', vault!);
+  expect(await ensureSendingEpoch(group)).toBe(1);
+});
+
+test('who leaves while a new key is being made does not keep it', async () => {
+  const amal = await encryptedPhone('amal');
+  const omar = await encryptedPhone('omar');
+  const zeina = await encryptedPhone('zeina');
+  const group = await encryptedGroup(amal, omar, zeina);
+  const { ensureSendingEpoch, noteMemberLeft } = amal.SessionKeyService;
+  const leave = async (leaver: typeof amal) => {
+    await leaver.call('leave_conversation', { target_conversation: group });
+    return (await amal.messages(group)).at(-1)!.created_at;
+  };
+
+  // Zeina goes between the making of the key and its first use.
+  let departure = '';
+  amal.before('advance_conversation_epoch', async () => {
+    departure = await leave(zeina);
+    await noteMemberLeft(group, departure);
+  });
+  await noteMemberLeft(group, await leave(omar));
+  expect(await ensureSendingEpoch(group)).toBe(2);
+  expect(await zeina.SessionKeyService.getSessionKey(group, 2)).toBeTruthy();
+  expect(await ensureSendingEpoch(group)).toBe(3);
+  expect(await zeina.SessionKeyService.getSessionKey(group, 3)).toBeNull();
+
+  // Told again by the next catch-up, it changes nothing.
+  await noteMemberLeft(group, departure);
+  expect(await ensureSendingEpoch(group)).toBe(3);
+});
+
+test("another device's key is good enough when it is younger than the departure", async () => {
+  const amal = await encryptedPhone('amal');
+  const omar = await encryptedPhone('omar');
+  const zeina = await encryptedPhone('zeina');
+  const group = await encryptedGroup(amal, omar, zeina);
+
+  // Omar's phone made a key and got no further; Zeina has a copy.
+  await omar.establishNewEpoch({ conversationId: group, epoch: 2 });
+  await zeina.call('leave_conversation', { target_conversation: group });
+  const departure = (await amal.messages(group)).at(-1)!.created_at;
+  for (const one of [amal, omar])
+    await one.SessionKeyService.noteMemberLeft(group, departure);
+  expect(await amal.SessionKeyService.ensureSendingEpoch(group)).toBe(3);
+
+  // Both at once settle for one key.
+  await amal.SessionKeyService.requireFreshKeys();
+  await omar.SessionKeyService.requireFreshKeys();
+  const epochs = await Promise.all(
+    [amal, omar, amal].map((one) =>
+      one.SessionKeyService.ensureSendingEpoch(group),
+    ),
+  );
+  expect(new Set(epochs).size).toBeLessThanOrEqual(2);
+  await amal.send(group, 'Still here');
+  await omar.send(group, 'Me too');
+  for (const one of [amal, omar])
+    await vi.waitFor(async () =>
+      expect(await one.texts(group)).toEqual(['Still here', 'Me too']),
+    );
+});
+
+test('first calls at the same moment make one device with one set of keys', async () => {
+  const amal = await encryptedPhone('amal');
+  const omar = await encryptedPhone('omar');
+  const identities = await Promise.all(
+    Array.from({ length: 5 }, () =>
+      Promise.all([
+        amal.getCurrentDeviceId(),
+        amal.IdentityKeyService.getOrGenerateKeys(),
+        amal.ensureDeviceRegistered(),
+      ]),
+    ),
+  );
+  for (const identity of identities) expect(identity).toEqual(identities[0]);
+  expect(await amal.getMyDevices()).toHaveLength(1);
+
+  // Both people encrypt their new chat at once.
+  const chat = String(
+    await amal.call('create_direct_conversation', { other_user: omar.userId }),
+  );
+  await Promise.all([amal, omar].map((one) => one.learnChat(chat)));
+  await Promise.all(
+    [amal, omar].map((one) => one.maybeEncryptNewConversation(chat)),
+  );
+  expect(await amal.send(chat, 'Hello')).toBeGreaterThan(0);
+  expect(await omar.send(chat, 'Hello yourself')).toBeGreaterThan(0);
+  for (const one of [amal, omar])
+    await vi.waitFor(async () =>
+      expect(await one.texts(chat)).toEqual(['Hello', 'Hello yourself']),
+    );
+
+  // What was made counts after a restart, too.
+  await forgetMemory(amal);
+  expect(await amal.IdentityKeyService.getOrGenerateKeys()).toEqual(
+    identities[0]![1],
+  );
+  // Without its secret half a public key is worth nothing: there are new ones,
+  // and what they sign is believed.
+  await amal.deleteItemAsync('ovu_identity_kx_priv');
+  await forgetMemory(amal);
+  const renewed = await amal.IdentityKeyService.getOrGenerateKeys();
+  expect(renewed.kxPublicKey).not.toBe(identities[0]![1].kxPublicKey);
+  await amal.SessionKeyService.requireFreshKeys();
+  await amal.send(chat, 'With a new key');
+  await vi.waitFor(async () =>
+    expect(await omar.texts(chat)).toContain('With a new key'),
+  );
+});
+
+test("one member's unusable device does not keep the chat from being encrypted", async () => {
+  const amal = await encryptedPhone('amal');
+  const omar = await encryptedPhone('omar');
+  const [broken, keyless] = [crypto.randomUUID(), crypto.randomUUID()];
+  for (const id of [broken, keyless])
+    await omar.supabase.from('devices').insert({ id, user_id: omar.userId });
+  await omar.call('register_device_identity_keys', {
+    target_device: broken,
+    signing_public_key: 'nonsense',
+    kx_public_key: 'nonsense',
+  });
+  const group = await encryptedGroup(amal, omar);
+  expect(await amal.send(group, 'Hello')).toBe(1);
+  await vi.waitFor(async () =>
+    expect(await omar.texts(group)).toEqual(['Hello']),
+  );
+});
