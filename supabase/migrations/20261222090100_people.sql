@@ -108,23 +108,27 @@ language sql stable security definer set search_path = '' as $$
   )
 $$;
 
--- What someone chose; a missing row or key counts as the phone's default.
+-- Null when the phone's default holds.
 create function private.privacy_choice(owner uuid, setting text) returns text
 language sql stable security definer set search_path = '' as $$
-  select coalesce(
-    (select privacy ->> setting from public.user_settings where user_id = owner),
-    case setting when 'who_can_add_to_groups' then 'contacts' else 'everyone' end
-  )
+  select privacy ->> setting from public.user_settings where user_id = owner
 $$;
 
 -- The one answer to every question of privacy: may the viewer have what the
--- owner's choice guards?
+-- owner's choice guards? Lists of people ask it for each of them, so it is one
+-- query: calling the helpers above takes seven times as long.
 create function private.allows(owner uuid, viewer uuid, setting text)
 returns boolean
 language sql stable security definer set search_path = '' as $$
   select owner = viewer or (
-    not private.has_blocked(owner, viewer)
-    and case private.privacy_choice(owner, setting)
+    not exists (
+      select from public.blocked_users
+      where blocker_id = owner and blocked_id = viewer
+    )
+    and case coalesce(
+        (select privacy ->> setting from public.user_settings where user_id = owner),
+        case setting when 'who_can_add_to_groups' then 'contacts' else 'everyone' end
+      )
       when 'everyone' then true
       when 'contacts' then exists (
         select from public.contacts
@@ -215,7 +219,9 @@ begin
     where (p.username ilike '%' || pattern or p.display_name ilike '%' || pattern)
       and p.id <> me
       and not p.needs_setup
-      and not private.has_blocked(p.id, me)
+      and not exists (
+        select from public.blocked_users where blocker_id = p.id and blocked_id = me
+      )
     order by
       lower(p.username) = term desc,
       p.username ilike pattern desc,

@@ -185,10 +185,11 @@ create table public.message_edits (
 );
 alter table public.message_edits enable row level security;
 create index message_edits_by_message on public.message_edits (message_id, replaced_at);
--- Whoever sees the message sees its history.
+-- Whoever sees the message sees its history. Not `exists`: that may be planned as
+-- a list of everything that the caller can see.
 create policy "edits of visible messages" on public.message_edits
   for select to authenticated
-  using (exists (select from public.messages where id = message_id));
+  using ((select true from public.messages where id = message_id));
 grant select on public.message_edits to authenticated;
 
 create function private.keep_message_history() returns trigger
@@ -234,10 +235,8 @@ create index message_receipts_by_user on public.message_receipts (user_id);
 create policy "own receipts and those of own messages" on public.message_receipts
   for select to authenticated
   using (
-    user_id = (select auth.uid())
-    or exists (
-      select from public.messages
-      where id = message_id and sender_id = (select auth.uid())
+    (select auth.uid()) in (
+      user_id, (select sender_id from public.messages where id = message_id)
     )
   );
 grant select on public.message_receipts to authenticated;
@@ -285,7 +284,7 @@ create function public.mark_messages_read(
 language sql security definer set search_path = '' as $$
   select private.mark_messages(
     target_conversation, target_messages,
-    private.privacy_choice(private.caller(), 'read_receipts') <> 'false')
+    private.privacy_choice(private.caller(), 'read_receipts') is distinct from 'false')
 $$;
 
 create table public.message_reactions (
@@ -346,10 +345,8 @@ create index view_once_opens_by_user on public.view_once_opens (user_id);
 create policy "own openings and those of own messages" on public.view_once_opens
   for select to authenticated
   using (
-    user_id = (select auth.uid())
-    or exists (
-      select from public.messages
-      where id = message_id and sender_id = (select auth.uid())
+    (select auth.uid()) in (
+      user_id, (select sender_id from public.messages where id = message_id)
     )
   );
 create policy "receivers open" on public.view_once_opens for insert to authenticated

@@ -324,7 +324,7 @@ returns boolean
 language sql stable security definer set search_path = '' as $$
   select setting_name in ('online_status', 'last_seen')
     and private.allows(target_user, private.caller(), setting_name)
-    and private.privacy_choice(private.caller(), setting_name) <> 'nobody'
+    and private.privacy_choice(private.caller(), setting_name) is distinct from 'nobody'
 $$;
 
 -- Everybody in a chat sees who is online in it, so all of them must be allowed to.
