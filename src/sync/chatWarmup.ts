@@ -1,4 +1,4 @@
-import { getConversationMessages } from './messageStore';
+import { readChatPage } from './chatPage';
 import { getCachedChat, setCachedChat } from './openChatCache';
 
 const WARM_CHATS = 8;
@@ -9,10 +9,9 @@ async function readIntoCache(
   { replace }: { replace: boolean },
 ): Promise<void> {
   const before = getCachedChat(conversationId);
-  const messages = await getConversationMessages(conversationId);
+  const page = await readChatPage(conversationId);
   const now = getCachedChat(conversationId);
-  if (!now || (replace && now === before))
-    setCachedChat(conversationId, messages);
+  if (!now || (replace && now === before)) setCachedChat(conversationId, page);
 }
 
 const reading = new Set<string>();

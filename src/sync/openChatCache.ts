@@ -1,26 +1,19 @@
-import type { Message } from '../database/records';
 import { onSignOut } from '../services/signOutHooks';
+import type { ChatPage } from './chatPage';
 
 const MOST_CHATS = 12;
 
-/** An opened chat as it was last loaded, newest message first. */
-export type CachedChat = { messages: Message[] };
+type Waiter = (chat: ChatPage) => void;
 
-type Waiter = (chat: CachedChat) => void;
-
-/** In the order in which they were written. */
-const chats = new Map<string, CachedChat>();
+/** Chats as they were last loaded, in the order in which they were written. */
+const chats = new Map<string, ChatPage>();
 const waiters = new Map<string, Set<Waiter>>();
 
 export const getCachedChat = (
   conversationId: string | undefined,
-): CachedChat | null => chats.get(conversationId ?? '') ?? null;
+): ChatPage | null => chats.get(conversationId ?? '') ?? null;
 
-export function setCachedChat(
-  conversationId: string,
-  messages: Message[],
-): void {
-  const chat = { messages };
+export function setCachedChat(conversationId: string, chat: ChatPage): void {
   chats.delete(conversationId);
   chats.set(conversationId, chat);
   for (const oldest of chats.keys()) {
