@@ -33,6 +33,7 @@ language sql stable security definer set search_path = '' as $$
   )
 $$;
 
+-- Years of messages take a while; the REST service reads its time limit from here.
 create function public.delete_own_account() returns void
 language plpgsql security definer set search_path = '' set statement_timeout = '5min' as $$
 declare
