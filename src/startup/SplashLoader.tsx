@@ -10,7 +10,10 @@ import Animated, {
 } from 'react-native-reanimated';
 
 import { BrandMark } from '../components/brand/BrandMark';
+import { LeftToRight } from '../components/LeftToRight';
 import { useTranslation } from '../i18n';
+import { isDarkTheme } from '../theme/themes';
+import { useTheme } from '../theme/ThemeProvider';
 import { palette } from '../theme/tokens';
 
 const TRACK = 132;
@@ -19,6 +22,7 @@ const ONE_WAY_MS = 850;
 
 /** Stands in the place of the screens until there is one to show. */
 export function SplashLoader() {
+  const theme = useTheme();
   const { t } = useTranslation();
   const { width, height } = useWindowDimensions();
   const logoSize = Math.min(200, 0.5 * width, 0.26 * height);
@@ -39,11 +43,11 @@ export function SplashLoader() {
   }));
 
   return (
-    <View style={styles.screen}>
+    <View style={[styles.screen, { backgroundColor: theme.background }]}>
       <View role="img" aria-label="Wendral">
-        <BrandMark size={logoSize} />
+        <BrandMark size={logoSize} onDark={isDarkTheme(theme)} />
       </View>
-      <View
+      <LeftToRight
         role="progressbar"
         aria-label={t('misc', 'loading')}
         style={[styles.track, { top: height / 2 + logoSize * 0.38 + 28 }]}
@@ -56,7 +60,7 @@ export function SplashLoader() {
             style={styles.bar}
           />
         </Animated.View>
-      </View>
+      </LeftToRight>
     </View>
   );
 }
@@ -66,7 +70,6 @@ const styles = StyleSheet.create({
     ...StyleSheet.absoluteFill,
     alignItems: 'center',
     justifyContent: 'center',
-    backgroundColor: palette.neutral0,
   },
   track: {
     position: 'absolute',
@@ -75,8 +78,6 @@ const styles = StyleSheet.create({
     borderRadius: 3,
     overflow: 'hidden',
     backgroundColor: palette.brand100,
-    // To and fro is the same in every language.
-    direction: 'ltr',
   },
   bar: { width: BAR, height: 5, borderRadius: 3 },
 });
