@@ -24,7 +24,13 @@ export function atLeast(
   expect(figure, name).toBeGreaterThanOrEqual(limit);
 }
 
-/** The middle of several runs: one hiccup of the machine changes nothing. */
+/** One hiccup of the machine doesn't change it. */
+export function middleOf(times: number[]): number {
+  const sorted = [...times].sort((a, b) => a - b);
+  return sorted[Math.floor(times.length / 2)] ?? 0;
+}
+
+/** The middle of several runs. */
 export async function median(
   runs: number,
   job: () => unknown,
@@ -35,6 +41,5 @@ export async function median(
     await job();
     times.push(performance.now() - since);
   }
-  times.sort((a, b) => a - b);
-  return times[Math.floor(runs / 2)] ?? 0;
+  return middleOf(times);
 }
