@@ -149,6 +149,9 @@ create trigger announce_message after insert on public.messages
 create function private.check_message_change() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
+  if old.message_type = 'system' then
+    raise exception 'This message can''t be changed.';
+  end if;
   if old.deleted_at is not null then
     return old;
   end if;
@@ -158,9 +161,6 @@ begin
     new.deleted_at := clock_timestamp();
     new.edited_at := old.edited_at;
     return new;
-  end if;
-  if old.message_type = 'system' then
-    raise exception 'This message can''t be edited.';
   end if;
   if (case when old.encryption_version > 0 then new.content else new.ciphertext end)
      is not null then

@@ -223,6 +223,12 @@ test('takes messages away when their time is up', async () => {
   expect(await visible()).toBe(true);
   await expect.poll(visible, { timeout: 3000 }).toBe(false);
   await vanish(omar, 0);
+  // Phones act on what the server tells; nobody takes that back.
+  const unsay = omar.client
+    .from('messages')
+    .update({ deleted_at: new Date().toISOString() })
+    .eq('message_type', 'system');
+  expect(await refused(unsay)).toBe("This message can't be changed.");
   expect(await readNotices(omar, chat)).toEqual([
     {
       event: 'disappearing_changed',
