@@ -7,6 +7,8 @@ import type { Caller } from './tokens';
 
 export type Row = Record<string, unknown>;
 
+const LAST_BUILT_IN_TYPE = 4096;
+
 /** What migrations may ask for; schema/5-jobs.sql stands in for them. */
 const emptyExtensions = ['pg_cron', 'pg_net'];
 
@@ -28,6 +30,9 @@ export class Database {
       postgres.Module.FS.writeFile(`${path}.control`, "default_version = '1'");
       postgres.Module.FS.writeFile(`${path}--1.sql`, '');
     }
+    // Each answer copies this table, so lists of table rows are left out of it.
+    for (const type of Object.keys(postgres.parsers))
+      if (Number(type) > LAST_BUILT_IN_TYPE) delete postgres.parsers[type];
     const database = new Database(postgres);
     await database.startSession();
     return database;

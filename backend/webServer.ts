@@ -76,7 +76,8 @@ async function answer(
     incoming.removeAllListeners('data').resume();
     await finished(incoming);
   }
-  outgoing.writeHead(response.status, Object.fromEntries(response.headers));
+  outgoing.statusCode = response.status;
+  outgoing.setHeaders(response.headers);
   if (!response.body) outgoing.end();
   // Only files say their length beforehand.
   else if (response.headers.has('content-length'))
