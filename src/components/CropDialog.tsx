@@ -210,30 +210,18 @@ function CropFrame({ frame, fit, square, round }: FrameProps) {
       transform: [{ translateX: x }, { translateY: y }],
     };
   });
-  const above = useAnimatedStyle(() => ({ height: frame.get().y }));
-  const below = useAnimatedStyle(() => ({
-    top: frame.get().y + frame.get().h,
-  }));
-  const before = useAnimatedStyle(() => {
-    const { x, y, h } = frame.get();
-    return { top: y, height: h, width: x };
-  });
-  const after = useAnimatedStyle(() => {
+  // One border so wide that it covers everything outside: separate pieces would
+  // show seams where they meet.
+  const width = 2 * Math.max(fit.x + fit.w, fit.y + fit.h);
+  const shade = useAnimatedStyle(() => {
     const { x, y, w, h } = frame.get();
-    return { top: y, height: h, left: x + w };
-  });
-  // A ring thick enough to darken the corners of the square around a circle.
-  const ring = useAnimatedStyle(() => {
-    const { w } = frame.get();
-    const thickness = w * 0.22;
-    const side = w + 2 * thickness;
     return {
-      top: -thickness,
-      left: -thickness,
-      width: side,
-      height: side,
-      borderRadius: side / 2,
-      borderWidth: thickness,
+      left: x - width,
+      top: y - width,
+      width: w + 2 * width,
+      height: h + 2 * width,
+      borderWidth: width,
+      borderRadius: round ? width + w / 2 : 0,
     };
   });
   const outline = useAnimatedStyle(() => ({
@@ -242,23 +230,17 @@ function CropFrame({ frame, fit, square, round }: FrameProps) {
 
   return (
     <LeftToRight style={StyleSheet.absoluteFill}>
-      <Animated.View style={[styles.shade, styles.wide, styles.top, above]} />
-      <Animated.View
-        style={[styles.shade, styles.wide, styles.bottom, below]}
-      />
-      <Animated.View style={[styles.shade, styles.left, before]} />
-      <Animated.View style={[styles.shade, styles.right, after]} />
+      <View style={[StyleSheet.absoluteFill, styles.clip]}>
+        <Animated.View style={[styles.shade, shade]} />
+      </View>
       <Animated.View style={[styles.frame, placed]}>
         <GestureDetector gesture={drag('move')}>
-          <View style={[StyleSheet.absoluteFill, styles.clip]}>
-            {round && <Animated.View style={[styles.ring, ring]} />}
-            <Animated.View style={[styles.outline, outline]}>
-              <View style={[styles.line, styles.upright, { left: '33.3%' }]} />
-              <View style={[styles.line, styles.upright, { left: '66.6%' }]} />
-              <View style={[styles.line, styles.level, { top: '33.3%' }]} />
-              <View style={[styles.line, styles.level, { top: '66.6%' }]} />
-            </Animated.View>
-          </View>
+          <Animated.View style={[styles.outline, outline]}>
+            <View style={[styles.line, styles.upright, { left: '33.3%' }]} />
+            <View style={[styles.line, styles.upright, { left: '66.6%' }]} />
+            <View style={[styles.line, styles.level, { top: '33.3%' }]} />
+            <View style={[styles.line, styles.level, { top: '66.6%' }]} />
+          </Animated.View>
         </GestureDetector>
         {CORNERS.map((corner) => (
           <GestureDetector key={corner} gesture={drag(corner)}>
@@ -294,15 +276,9 @@ const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: '#000000' },
   area: { flex: 1, margin: 16 },
   centred: { alignItems: 'center', justifyContent: 'center' },
-  shade: { position: 'absolute', backgroundColor: 'rgba(0,0,0,0.6)' },
-  wide: { left: 0, right: 0 },
-  top: { top: 0 },
-  bottom: { bottom: 0 },
-  left: { left: 0 },
-  right: { right: 0 },
+  clip: { overflow: 'hidden', pointerEvents: 'none' },
+  shade: { position: 'absolute', borderColor: 'rgba(0,0,0,0.6)' },
   frame: { position: 'absolute', top: 0, left: 0 },
-  clip: { overflow: 'hidden', cursor: 'pointer' },
-  ring: { position: 'absolute', borderColor: 'rgba(0,0,0,0.6)' },
   outline: {
     ...StyleSheet.absoluteFill,
     borderWidth: 2,
