@@ -4,9 +4,15 @@ import { codeFor } from './phone';
 
 let lastNumber = 7_400_000_000 + Math.floor(Math.random() * 99_000_000);
 
+/** Nobody else's, as its owner types it: without the country code 44. */
+export const newNumber = (): string => String((lastNumber += 1));
+
 /** Makes an account as a person does, up to the list of chats. */
-export async function signUp(page: Page, name: string): Promise<string> {
-  const number = String((lastNumber += 1));
+export async function signUp(
+  page: Page,
+  name: string,
+): Promise<{ phone: string; username: string }> {
+  const number = newNumber();
   const press = (label: string) =>
     page.getByRole('button', { name: label, exact: true }).click();
 
@@ -15,9 +21,12 @@ export async function signUp(page: Page, name: string): Promise<string> {
   await page.getByText('Verify your number').waitFor();
   await page.keyboard.type(await codeFor(`44${number}`));
   await page.getByLabel('Your name').fill(name);
-  await page.getByText(/is available/).waitFor();
+  // Several tests may know somebody of this name.
+  const username = `${name.split(' ')[0]?.toLowerCase()}.${number.slice(-6)}`;
+  await page.getByLabel('Username').fill(username);
+  await page.getByText(`@${username} is available`).waitFor();
   await press('Continue');
   await press('Not now');
   await page.getByRole('tab', { name: 'Chats' }).waitFor();
-  return `+44${number}`;
+  return { phone: `+44${number}`, username };
 }
