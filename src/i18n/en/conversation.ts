@@ -49,6 +49,7 @@ export const conversation = {
     message: 'Message',
     palestineTitle: 'Did you mean Palestine?',
     palestineBody: 'It was changed to Palestine.',
+    keepAsTyped: 'Keep as typed',
     ok: 'OK',
     retryFailed: 'Could not retry.',
     notSent: 'Message not sent. Try again.',

@@ -1,0 +1,184 @@
+import { useEffect, useRef, useState, type RefObject } from 'react';
+import { Keyboard, StyleSheet, TextInput, View } from 'react-native';
+
+import { IconButton } from '../../../components/IconButton';
+import { useStableCallback } from '../../../components/useStableCallback';
+import { useTranslation } from '../../../i18n';
+import type { TypingState } from '../../../services/presenceChannels';
+import { useChatTextScale } from '../../../theme/appearanceStore';
+import { useTheme } from '../../../theme/ThemeProvider';
+import { layout, spacing } from '../../../theme/tokens';
+import { CUSTOM_EMOJI_FONT, hasTypedCustomEmoji } from '../emoji/customEmoji';
+import { EmojiPicker } from '../emoji/EmojiPicker';
+import { withoutLastCharacter } from '../emoji/emojiText';
+import { useDraft } from './useDraft';
+import { useTextRewrite } from './useTextRewrite';
+import { useTypingSignal } from './useTypingSignal';
+
+type Props = {
+  conversationId: string;
+  /** Words that the text begins with. */
+  begin: string;
+  /** False when it couldn't be kept: the text then comes back. */
+  onSend: (text: string) => Promise<boolean>;
+  sendTyping: (state: TypingState) => void;
+  fieldRef: RefObject<TextInput | null>;
+};
+
+const FONT_SIZE = 16;
+const KEYBOARD_WAIT_MS = 450;
+/** Only a browser's field has to be told to grow with its text. */
+const growing = { fieldSizing: 'content' } as object;
+
+/** Where the person writes. */
+export function Composer({
+  conversationId,
+  begin,
+  onSend,
+  sendTyping,
+  fieldRef,
+}: Props) {
+  const theme = useTheme();
+  const { t } = useTranslation();
+  const scale = useChatTextScale();
+  const draft = useDraft(conversationId, begin);
+  const rewrite = useTextRewrite(conversationId, draft.setText);
+  const signalTyping = useTypingSignal(sendTyping);
+  const emoji = useEmojiPanel(fieldRef);
+  const { text } = draft;
+
+  function write(typed: string) {
+    draft.setText(rewrite.whileTyping(typed));
+    signalTyping(typed);
+  }
+  const insertEmoji = useStableCallback((picked: string) => {
+    write(text + picked);
+  });
+  const send = () =>
+    rewrite.beforeSending(text, async (content) => {
+      draft.clear();
+      sendTyping('idle');
+      const isKept = await onSend(content);
+      if (!isKept) draft.putBack(text);
+      return isKept;
+    });
+
+  return (
+    <>
+      <View style={styles.row}>
+        <View style={[styles.pill, { backgroundColor: theme.surfaceRaised }]}>
+          <IconButton
+            icon={emoji.isOpen ? 'keypad-outline' : 'happy-outline'}
+            label={
+              emoji.isOpen ? t('chat', 'showKeyboard') : t('chat', 'openEmoji')
+            }
+            tint={theme.textSecondary}
+            onPress={emoji.isOpen ? emoji.backToKeyboard : emoji.open}
+          />
+          <TextInput
+            ref={fieldRef}
+            multiline
+            value={text}
+            onChangeText={write}
+            onFocus={() => emoji.isOpen && emoji.backToKeyboard()}
+            placeholder={t('conversation', 'composerPlaceholder')}
+            aria-label={t('conversation', 'composerPlaceholder')}
+            placeholderTextColor={theme.textTertiary}
+            selectionColor={theme.brand}
+            underlineColorAndroid="transparent"
+            style={[
+              styles.field,
+              growing,
+              {
+                color: theme.textPrimary,
+                fontSize: Math.round(FONT_SIZE * scale),
+                fontFamily: hasTypedCustomEmoji(text)
+                  ? CUSTOM_EMOJI_FONT
+                  : undefined,
+              },
+            ]}
+          />
+        </View>
+        {text.trim() !== '' && (
+          <IconButton
+            variant="primary"
+            icon="arrow-up"
+            label={t('conversation', 'sendMessage')}
+            onPress={send}
+          />
+        )}
+      </View>
+      {emoji.isOpen && (
+        <EmojiPicker
+          onClose={emoji.backToKeyboard}
+          onDismiss={emoji.close}
+          onPick={insertEmoji}
+          onBackspace={() => write(withoutLastCharacter(text))}
+        />
+      )}
+    </>
+  );
+}
+
+/** The emoji stand where the keyboard was, and the other way round. */
+function useEmojiPanel(fieldRef: RefObject<TextInput | null>) {
+  const [isOpen, setIsOpen] = useState(false);
+  const handOver = useRef<() => void>(undefined);
+  useEffect(() => () => handOver.current?.(), []);
+  const close = useStableCallback(() => setIsOpen(false));
+
+  return {
+    isOpen,
+    close,
+    open: useStableCallback(() => {
+      handOver.current?.();
+      setIsOpen(true);
+      Keyboard.dismiss();
+    }),
+    /** The panel stays until the keyboard covers it, so that nothing jumps. */
+    backToKeyboard: useStableCallback(() => {
+      handOver.current?.();
+      const end = () => {
+        shown.remove();
+        clearTimeout(timer);
+      };
+      const finish = () => {
+        end();
+        close();
+      };
+      const shown = Keyboard.addListener('keyboardDidShow', finish);
+      const timer = setTimeout(finish, KEYBOARD_WAIT_MS);
+      handOver.current = end;
+      fieldRef.current?.focus();
+    }),
+  };
+}
+
+const styles = StyleSheet.create({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'flex-end',
+    gap: spacing.sm,
+    paddingHorizontal: spacing.sm,
+    paddingTop: spacing.sm,
+  },
+  pill: {
+    flex: 1,
+    flexDirection: 'row',
+    alignItems: 'flex-end',
+    minHeight: layout.touchTarget,
+    borderRadius: layout.touchTarget / 2,
+    paddingEnd: spacing.md,
+  },
+  field: {
+    flex: 1,
+    minWidth: 0,
+    minHeight: 32,
+    maxHeight: 120,
+    marginVertical: 6,
+    paddingVertical: 5,
+    lineHeight: 22,
+    outlineWidth: 0,
+    outlineColor: 'transparent',
+  },
+});

@@ -1,0 +1,84 @@
+import { memo } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+
+import type { Message, Reaction } from '../../../database/records';
+import { useTheme } from '../../../theme/ThemeProvider';
+import { radius, shadows, spacing } from '../../../theme/tokens';
+import { MessageBubble } from './PlainBubble';
+
+/** What a person can do with a message; the same functions for every row. */
+export type RowActions = {
+  onReply: (message: Message) => void;
+  onLongPress: (message: Message) => void;
+  onRetry: (message: Message) => void;
+  onPressReply: (messageId: string) => void;
+  onToggleReaction: (messageId: string, emoji: string) => void;
+};
+
+type Props = {
+  message: Message;
+  isOwn: boolean;
+  reactions: Reaction[];
+  /** Above the first message of a day. */
+  dayLabel: string | null;
+  joinsOlder: boolean;
+  joinsNewer: boolean;
+  replyTo: Message | null;
+  replyToName: string | null;
+  actions: RowActions;
+};
+
+/** Drawn anew only when something of its own changed. */
+export const MessageRow = memo(function MessageRow({
+  message,
+  isOwn,
+  reactions,
+  dayLabel,
+  joinsOlder,
+  joinsNewer,
+  replyTo,
+  replyToName,
+  actions,
+}: Props) {
+  return (
+    <View>
+      {dayLabel !== null && <DayLabel label={dayLabel} />}
+      <MessageBubble
+        message={message}
+        isOwnMessage={isOwn}
+        reactions={reactions}
+        joinsOlder={joinsOlder}
+        joinsNewer={joinsNewer}
+        replyToMessage={replyTo}
+        replyToSenderName={replyToName}
+        onPressReply={actions.onPressReply}
+        onToggleReaction={actions.onToggleReaction}
+        onLongPress={actions.onLongPress}
+        onRetry={actions.onRetry}
+      />
+    </View>
+  );
+});
+
+function DayLabel({ label }: { label: string }) {
+  const theme = useTheme();
+  return (
+    <View style={[styles.day, { backgroundColor: theme.surfaceRaised }]}>
+      <Text style={[styles.dayText, { color: theme.textSecondary }]}>
+        {label}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  day: {
+    alignSelf: 'center',
+    marginVertical: spacing.md,
+    paddingHorizontal: spacing.md,
+    paddingVertical: spacing.xs,
+    borderRadius: radius.pill,
+    ...shadows.subtle,
+  },
+  dayText: { fontSize: 12, fontWeight: '600' },
+});

@@ -1,0 +1,110 @@
+import { FlatList, StyleSheet, Text, View } from 'react-native';
+
+import { Pressable } from '../../../components/Pressable';
+import { SearchInput } from '../../../components/SearchInput';
+import type { Message } from '../../../database/records';
+import { useTranslation } from '../../../i18n';
+import type { Translate } from '../../../i18n/types';
+import { useTheme } from '../../../theme/ThemeProvider';
+import { spacing, typography } from '../../../theme/tokens';
+import { formatListTime } from '../../../utils/date';
+import { useChatSearch } from './useChatSearch';
+
+type Props = {
+  conversationId: string;
+  ownUserId: string;
+  /** Of the other person in a direct chat. */
+  peerName: string | null;
+  onPick: (messageId: string) => void;
+};
+
+function resultLine(hits: Message[] | null, t: Translate): string {
+  if (!hits) return t('chat', 'searching');
+  if (hits.length === 0) return t('chat', 'noneFound');
+  if (hits.length === 1) return t('chat', 'oneResult');
+  return t('chat', 'manyResults', { count: hits.length });
+}
+
+/** Finds texts of this chat. */
+export function SearchPanel({
+  conversationId,
+  ownUserId,
+  peerName,
+  onPick,
+}: Props) {
+  const theme = useTheme();
+  const { t } = useTranslation();
+  const { query, setQuery, hits } = useChatSearch(conversationId);
+  const isAsked = query.trim() !== '';
+  return (
+    <View style={[styles.panel, { borderBottomColor: theme.border }]}>
+      <SearchInput
+        autoFocus
+        value={query}
+        onChangeText={setQuery}
+        placeholder={t('conversation', 'searchPlaceholder')}
+        loading={isAsked && hits === null}
+      />
+      {isAsked && (
+        <Text
+          aria-live="polite"
+          style={[
+            styles.count,
+            { color: theme.textSecondary, fontSize: typography.sizeXs },
+          ]}
+        >
+          {resultLine(hits, t)}
+        </Text>
+      )}
+      {isAsked && hits !== null && hits.length > 0 && (
+        <FlatList
+          data={hits}
+          keyExtractor={({ clientMessageId }) => clientMessageId}
+          keyboardShouldPersistTaps="handled"
+          initialNumToRender={8}
+          style={styles.hits}
+          renderItem={({ item }) => (
+            <Pressable
+              onPress={() => onPick(item.id)}
+              style={({ pressed }) => [styles.hit, pressed && styles.pressed]}
+            >
+              <Text
+                numberOfLines={2}
+                style={{
+                  color: theme.textPrimary,
+                  fontSize: typography.sizeSm,
+                }}
+              >
+                {item.content}
+              </Text>
+              <Text
+                style={{
+                  color: theme.textSecondary,
+                  fontSize: typography.sizeXs,
+                }}
+              >
+                {item.senderId === ownUserId
+                  ? t('chat', 'you')
+                  : (peerName ?? t('chat', 'them'))}
+                {' · '}
+                {formatListTime(item.createdAt)}
+              </Text>
+            </Pressable>
+          )}
+        />
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  panel: {
+    paddingHorizontal: spacing.md,
+    paddingVertical: spacing.sm,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+  },
+  count: { marginTop: spacing.sm, marginStart: spacing.xs },
+  hits: { flexGrow: 0, maxHeight: 280, marginTop: spacing.xs },
+  hit: { paddingVertical: spacing.sm, paddingHorizontal: spacing.xs, gap: 2 },
+  pressed: { opacity: 0.6 },
+});

@@ -1,0 +1,48 @@
+import { useEffect } from 'react';
+
+import { SessionKeyService } from '../../../crypto/SessionKeyService';
+import { perfMark } from '../../../services/perfLog';
+import { catchUpConversationOnce } from '../../../sync/catchUp';
+import { onChatsChanged } from '../../../sync/chatChanges';
+import { watchChat } from '../../../sync/liveEvents';
+import { processReceiptQueueOnce } from '../../../sync/receiptQueue';
+import { syncOwnMessageReceipts } from '../../../sync/receipts';
+import type { MessageFeed } from './messageFeed';
+
+/** First what the phone holds, then the server's news, then all that follows. */
+export function useCatchUp(
+  conversationId: string,
+  userId: string,
+  feed: MessageFeed,
+): void {
+  useEffect(() => {
+    let isOpen = true;
+    const reloadFor = (changed: string) => {
+      if (changed === conversationId) void feed.reload();
+    };
+    const stops = [
+      feed.fillFromCache(),
+      onChatsChanged((ids) => ids.forEach(reloadFor)),
+      // Messages that were locked can be read now.
+      SessionKeyService.onKeysChanged(reloadFor),
+      watchChat(conversationId),
+    ];
+
+    async function catchUp(): Promise<void> {
+      await feed.reload();
+      perfMark('chat', 'local-messages');
+      if (!isOpen) return;
+      await catchUpConversationOnce(conversationId);
+      perfMark('chat', 'catch-up');
+      await processReceiptQueueOnce();
+      await syncOwnMessageReceipts(conversationId, userId);
+    }
+    catchUp().catch((error: unknown) =>
+      console.warn('[Conversation] Catch-up failed:', error),
+    );
+    return () => {
+      isOpen = false;
+      stops.forEach((stop) => stop());
+    };
+  }, [conversationId, userId, feed]);
+}

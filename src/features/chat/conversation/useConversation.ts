@@ -1,0 +1,58 @@
+import { useEffect, useState } from 'react';
+
+import {
+  getLocalConversation,
+  upsertLocalConversation,
+} from '../../../database/dao/conversationsDao';
+import type { Conversation } from '../../../database/records';
+import { remoteConversation } from '../../../services/backendRows';
+import { supabase } from '../../../services/supabase';
+import { onChatsChanged } from '../../../sync/chatChanges';
+import { isConversationMuted } from '../../../sync/conversationStore';
+import { coalesced } from '../../../utils/coalesced';
+import { reuseValue } from '../../../utils/reuse';
+
+type Chat = { conversation: Conversation | null; isMuted: boolean };
+
+async function fetchFromServer(conversationId: string): Promise<void> {
+  const { data } = await supabase
+    .from('conversations')
+    .select('*')
+    .eq('id', conversationId)
+    .maybeSingle();
+  const row = remoteConversation.read(data);
+  if (row) await upsertLocalConversation(row);
+}
+
+/** The chat as this phone holds it, then as the server does. */
+export function useConversation(conversationId: string, userId: string): Chat {
+  const [chat, setChat] = useState<Chat>({
+    conversation: null,
+    isMuted: false,
+  });
+  useEffect(() => {
+    let isOpen = true;
+    const read = coalesced(async () => {
+      const [conversation, isMuted] = await Promise.all([
+        getLocalConversation(conversationId),
+        isConversationMuted(conversationId, userId),
+      ]);
+      if (isOpen)
+        setChat((shown) => reuseValue(shown, { conversation, isMuted }));
+    });
+    const report = (error: unknown) =>
+      console.warn('[Conversation] Could not read the chat:', error);
+    read()
+      .then(() => fetchFromServer(conversationId))
+      .then(read)
+      .catch(report);
+    const stop = onChatsChanged((ids) => {
+      if (ids.includes(conversationId)) read().catch(report);
+    });
+    return () => {
+      isOpen = false;
+      stop();
+    };
+  }, [conversationId, userId]);
+  return chat;
+}

@@ -1,0 +1,59 @@
+import { useEffect } from 'react';
+
+import {
+  getUnreadIncomingCount,
+  getUnreadIncomingMessageIds,
+  markConversationRead,
+} from '../../../database/dao/receiptsDao';
+import { chatsChanged } from '../../../sync/chatChanges';
+import { processReceiptQueueOnce } from '../../../sync/receiptQueue';
+import { enqueueReadReceipt } from '../../../sync/receipts';
+import { coalesced } from '../../../utils/coalesced';
+import { areReadReceiptsEnabled } from '../../settings/userSettingsService';
+import type { MessageFeed } from './messageFeed';
+
+/** Tells the senders, unless this person doesn't want that. */
+async function sendReadReceipts(
+  conversationId: string,
+  userId: string,
+): Promise<void> {
+  const ids = await getUnreadIncomingMessageIds(conversationId, userId);
+  if (ids.length === 0 || !(await areReadReceiptsEnabled())) return;
+  await enqueueReadReceipt(conversationId, ids, userId);
+  await processReceiptQueueOnce();
+}
+
+/** What the person sees is read: on this phone at once, for the others after. */
+export function useReadMarking(
+  conversationId: string,
+  userId: string,
+  feed: MessageFeed,
+  isVisible: boolean,
+): void {
+  useEffect(() => {
+    if (!isVisible) return;
+    let isFirst = true;
+    const mark = coalesced(async () => {
+      if (feed.store.getState().messages.length === 0) return;
+      const unread = await getUnreadIncomingCount(conversationId, userId);
+      if (unread > 0) {
+        await markConversationRead(conversationId, userId);
+        chatsChanged([conversationId]);
+      }
+      // Once without anything new: receipts may have been allowed only now.
+      if (unread > 0 || isFirst) {
+        isFirst = false;
+        await sendReadReceipts(conversationId, userId);
+      }
+    });
+    const run = () => {
+      mark().catch((error: unknown) =>
+        console.warn('[Conversation] Could not mark messages read:', error),
+      );
+    };
+    run();
+    return feed.store.subscribe((state, previous) => {
+      if (state.messages !== previous.messages) run();
+    });
+  }, [conversationId, userId, feed, isVisible]);
+}
