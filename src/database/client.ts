@@ -28,6 +28,9 @@ const isReleasedHandleError = (error: unknown) =>
     String(error),
   );
 
+const useLog = (db: SqlDatabase) =>
+  db.getFirstAsync<{ journal_mode: string }>('PRAGMA journal_mode = WAL');
+
 async function tuneConnection(db: SqlDatabase): Promise<void> {
   try {
     await db.execAsync('PRAGMA busy_timeout = 5000');
@@ -35,8 +38,15 @@ async function tuneConnection(db: SqlDatabase): Promise<void> {
     console.warn('[DB] Could not set busy_timeout:', error);
   }
   try {
+    const answer = await useLog(db).catch(() => null);
+    if (answer?.journal_mode !== 'wal') {
+      // A browser has no memory that connections share. One that is alone with
+      // its file needs none, and then writes several times as fast.
+      await db.execAsync('PRAGMA locking_mode = EXCLUSIVE');
+      await useLog(db);
+    }
     await db.execAsync(
-      'PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL',
+      'PRAGMA synchronous = NORMAL; PRAGMA temp_store = MEMORY',
     );
   } catch (error) {
     console.warn('[DB] Could not enable WAL:', error);
