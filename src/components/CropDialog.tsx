@@ -261,6 +261,8 @@ export function CropHost() {
     <Modal
       visible={request !== null}
       animationType="fade"
+      // Its picture goes first; a white page must not stay behind.
+      transparent
       statusBarTranslucent
       navigationBarTranslucent
       onRequestClose={() => request?.finish(null)}

@@ -28,8 +28,8 @@ export function CountryPicker({ visible, onClose, ...list }: Props) {
       statusBarTranslucent
       navigationBarTranslucent
     >
-      {/* Gone while closed, so that each opening starts with an empty search. */}
-      {visible && <Countries {...list} onClose={onClose} />}
+      {/* A closed window keeps nothing: each opening has an empty search. */}
+      <Countries {...list} onClose={onClose} />
     </Modal>
   );
 }
