@@ -17,6 +17,8 @@ export type ForeignKey = {
   columns: string[];
   to: string;
   referenced: string[];
+  /** One row at most refers to another: the columns are unique together. */
+  unique: boolean;
 };
 
 export type Procedure = {
@@ -65,14 +67,16 @@ export async function readCatalog(database: Database): Promise<Catalog> {
           array(select attname::text from unnest(k.conkey) with ordinality u(n, i)
             join pg_attribute on attrelid = k.conrelid and attnum = u.n order by i) as columns,
           array(select attname::text from unnest(k.confkey) with ordinality u(n, i)
-            join pg_attribute on attrelid = k.confrelid and attnum = u.n order by i) as referenced
+            join pg_attribute on attrelid = k.confrelid and attnum = u.n order by i) as referenced,
+          exists (select from pg_index where indrelid = k.conrelid and indisunique
+            and indpred is null and indkey::int2[] <@ k.conkey) as "unique"
         from pg_constraint k
           join shown f on f.base = k.conrelid
           join shown t on t.base = k.confrelid
         where k.contype = 'f'
       )
       select name, (select relname from pg_class where oid = from_relation) as "from",
-        (select relname from pg_class where oid = to_relation) as "to", columns, referenced
+        (select relname from pg_class where oid = to_relation) as "to", columns, referenced, "unique"
       from keys
       where columns <@ array(select attname::text from pg_attribute where attrelid = from_relation)
         and referenced <@ array(select attname::text from pg_attribute where attrelid = to_relation)`),

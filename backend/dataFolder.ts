@@ -71,7 +71,12 @@ export async function holdFolder(folder: string): Promise<() => Promise<void>> {
 }
 
 export function emptyFolder(folder: string): void {
-  for (const part of ['database', 'files', 'secret'])
+  // Half a database must not be taken for one, should this be broken off.
+  const database = join(folder, 'database');
+  const old = join(folder, 'database.old');
+  rmSync(old, { recursive: true, force: true });
+  if (existsSync(database)) renameSync(database, old);
+  for (const part of ['database.old', 'files', 'secret'])
     rmSync(join(folder, part), { recursive: true, force: true });
   prepareFolder(folder);
 }

@@ -53,6 +53,7 @@ export class Connection {
   constructor(
     readonly socket: WebSocket,
     private readonly version1: boolean,
+    readonly key: string | null,
   ) {}
 
   send({ joinRef, ref, topic, event, payload }: Frame): void {

@@ -75,8 +75,10 @@ export class Realtime {
         return;
       }
       this.sockets.handleUpgrade(request, socket, head, (webSocket) => {
-        const version1 = url.searchParams.get('vsn') === '1.0.0';
-        this.serve(new Connection(webSocket, version1));
+        const { searchParams: settings } = url;
+        const version1 = settings.get('vsn') === '1.0.0';
+        const key = settings.get('apikey');
+        this.serve(new Connection(webSocket, version1, key));
       });
     });
   }
@@ -189,7 +191,8 @@ export class Realtime {
     let changes: Subscription[];
     const name = topic.slice(PREFIX.length);
     try {
-      if (access_token) caller = this.tokens.callerOf(access_token);
+      if (access_token)
+        caller = this.tokens.callerOf(access_token, connection.key);
       if (config.private) access = await this.access(caller, name);
       changes = await this.changes.subscribe(config.postgres_changes ?? []);
     } catch (error) {
@@ -222,7 +225,7 @@ export class Realtime {
 
   private async renew(member: Member, token: string): Promise<boolean> {
     try {
-      member.caller = this.tokens.callerOf(token);
+      member.caller = this.tokens.callerOf(token, member.connection.key);
       if (member.private) {
         const name = member.topic.slice(PREFIX.length);
         const { listen, send } = await this.access(member.caller, name);

@@ -1,17 +1,5 @@
+import { RestError } from './restErrors';
 import { join, name, sql, Sql } from './sql';
-
-/** A request that the REST interface refuses before the database sees it. */
-export class RestError extends Error {
-  constructor(
-    readonly status: number,
-    readonly code: string,
-    message: string,
-    readonly details: string | null = null,
-    readonly hint: string | null = null,
-  ) {
-    super(message);
-  }
-}
 
 const misread = (text: string) =>
   new RestError(400, 'PGRST100', `"failed to parse (${text})"`);

@@ -58,6 +58,22 @@ test('writes nothing when one row was asked for and several are there', async ()
   ]);
 });
 
+test('reads related rows, and counts what it writes', async () => {
+  const { client } = amal;
+  const members = client
+    .from('conversations')
+    .select('members:conversation_members(profiles!inner(display_name))')
+    .eq('id', chat)
+    .single();
+  const { members: found } = await done(members);
+  const names = found.map(({ profiles }) => profiles);
+  expect(names).toHaveLength(2);
+  expect(names).toContainEqual({ display_name: 'Omar' });
+
+  const own = client.from('contacts').delete({ count: 'exact' });
+  expect((await own.eq('owner_user_id', amal.id)).count).toBe(2);
+});
+
 test('takes a code once, and another only after a while', async () => {
   const strict = await ownServer({ codeWaitSeconds: 30 });
   const client = newClient(strict.url);
@@ -121,6 +137,10 @@ test('opens files by links that last, in parts, and deletes them for their owner
   const old = await done(files.createSignedUrl(path, -1));
   for (const bad of [old.signedUrl, link.replace('letter', 'other')])
     expect((await fetch(bad)).status).toBe(400);
+  const token = new URL(link).searchParams.get('token');
+  const headers = { authorization: `Bearer ${token}` };
+  const asked = await fetch(`${url}/rest/v1/profiles`, { headers });
+  expect(asked.status).toBe(401);
 
   const remove = ({ client }: Person) =>
     done(client.storage.from('documents').remove([path]));

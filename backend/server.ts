@@ -132,7 +132,8 @@ export async function startBackend({
       try {
         return await route(request);
       } catch (error) {
-        log(`${request.method} ${request.url} failed: ${String(error)}`);
+        const { pathname } = new URL(request.url);
+        log(`${request.method} ${pathname} failed: ${String(error)}`);
         return Response.json({ message: 'Internal error' }, { status: 500 });
       }
     });

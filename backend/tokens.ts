@@ -1,6 +1,7 @@
 import { createHmac, timingSafeEqual } from 'node:crypto';
 
-export type Role = 'anon' | 'authenticated' | 'service_role';
+const roles = ['anon', 'authenticated', 'service_role'] as const;
+export type Role = (typeof roles)[number];
 
 export type Claims = {
   role: Role;
@@ -60,24 +61,20 @@ export class Tokens {
    */
   caller(headers: Headers): Caller {
     const key = headers.get('apikey');
-    const bearer = headers.get('authorization')?.replace(/^bearer\s+/i, '');
-    const token = bearer && bearer !== key ? bearer : undefined;
-    if (token) return this.callerOf(token);
-    return (key && this.ownKey(key)) || anybody;
+    const token =
+      headers.get('authorization')?.replace(/^bearer\s+/i, '') ?? key;
+    return token ? this.callerOf(token, key) : anybody;
   }
 
-  callerOf(token: string): Caller {
-    // New publishable keys are no tokens.
-    if (token.startsWith('sb_')) return anybody;
-    const claims = this.read(token);
-    return { role: claims.role, claims };
-  }
-
-  private ownKey(key: string): Caller | undefined {
+  callerOf(token: string, publishableKey: string | null): Caller {
     try {
-      return this.callerOf(key);
-    } catch {
-      return undefined;
+      const claims = this.read(token);
+      // Links to files are signed alike, and give nobody a role.
+      if (!roles.includes(claims.role)) throw new TokenError(false);
+      return { role: claims.role, claims };
+    } catch (error) {
+      if (token === publishableKey) return anybody;
+      throw error;
     }
   }
 }
