@@ -28,7 +28,7 @@ const isReleasedHandleError = (error: unknown) =>
     String(error),
   );
 
-const useLog = (db: SqlDatabase) =>
+const writeAhead = (db: SqlDatabase) =>
   db.getFirstAsync<{ journal_mode: string }>('PRAGMA journal_mode = WAL');
 
 async function tuneConnection(db: SqlDatabase): Promise<void> {
@@ -38,12 +38,12 @@ async function tuneConnection(db: SqlDatabase): Promise<void> {
     console.warn('[DB] Could not set busy_timeout:', error);
   }
   try {
-    const answer = await useLog(db).catch(() => null);
+    const answer = await writeAhead(db).catch(() => null);
     if (answer?.journal_mode !== 'wal') {
       // A browser has no memory that connections share. One that is alone with
       // its file needs none, and then writes several times as fast.
       await db.execAsync('PRAGMA locking_mode = EXCLUSIVE');
-      await useLog(db);
+      await writeAhead(db);
     }
     await db.execAsync(
       'PRAGMA synchronous = NORMAL; PRAGMA temp_store = MEMORY',
