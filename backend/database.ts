@@ -13,6 +13,21 @@ const LAST_BUILT_IN_TYPE = 4096;
 const emptyExtensions = ['pg_cron', 'pg_net'];
 
 /**
+ * Postgres begins and ends like a program of its own: it sets the exit code, and
+ * failed tests would pass for good ones.
+ */
+async function keepExitCode<Result>(
+  job: () => Promise<Result>,
+): Promise<Result> {
+  const { exitCode } = process;
+  try {
+    return await job();
+  } finally {
+    process.exitCode = exitCode;
+  }
+}
+
+/**
  * The embedded Postgres. It has one connection, so everything here goes by one
  * rule: a text of SQL is a transaction. It runs whole or not at all, nobody
  * else's statement comes between, and the caller's role and claims, which are
@@ -22,9 +37,9 @@ export class Database {
   private constructor(private readonly postgres: PGlite) {}
 
   static async open(folder: string): Promise<Database> {
-    const postgres = await PGlite.create(folder, {
-      extensions: { pgcrypto, pg_trgm },
-    });
+    const postgres = await keepExitCode(() =>
+      PGlite.create(folder, { extensions: { pgcrypto, pg_trgm } }),
+    );
     for (const extension of emptyExtensions) {
       const path = `/pglite/share/postgresql/extension/${extension}`;
       postgres.Module.FS.writeFile(`${path}.control`, "default_version = '1'");
@@ -90,6 +105,6 @@ export class Database {
   }
 
   close(): Promise<void> {
-    return this.postgres.close();
+    return keepExitCode(() => this.postgres.close());
   }
 }
