@@ -12,9 +12,12 @@ const LAST_BUILT_IN_TYPE = 4096;
 /** What migrations may ask for; schema/5-jobs.sql stands in for them. */
 const emptyExtensions = ['pg_cron', 'pg_net'];
 
+/** Exit codes with which Postgres begins, refuses a statement and ends. */
+const POSTGRES_CODES: unknown[] = [99, 100, 0];
+
 /**
- * Postgres begins and ends like a program of its own: it sets the exit code, and
- * failed tests would pass for good ones.
+ * Postgres takes itself for a program of its own and sets the exit code of this
+ * one, so that failed tests would pass for good ones and the other way round.
  */
 async function keepExitCode<Result>(
   job: () => Promise<Result>,
@@ -23,7 +26,10 @@ async function keepExitCode<Result>(
   try {
     return await job();
   } finally {
-    process.exitCode = exitCode;
+    if (POSTGRES_CODES.includes(process.exitCode))
+      process.exitCode = POSTGRES_CODES.includes(exitCode)
+        ? undefined
+        : exitCode;
   }
 }
 
@@ -53,16 +59,20 @@ export class Database {
     return database;
   }
 
+  private exec(text: string) {
+    return keepExitCode(() => this.postgres.exec(text));
+  }
+
   /** Settings as hosted connections have them; schema scripts may change them. */
   async startSession(): Promise<void> {
-    await this.postgres.exec(
+    await this.exec(
       `set timezone = 'UTC'; set search_path = public, extensions`,
     );
   }
 
   /** Answers the rows of the last statement. */
   async run<Answer = Row>(statements: Sql): Promise<Answer[]> {
-    const results = await this.postgres.exec(statements.text);
+    const results = await this.exec(statements.text);
     return (results.at(-1)?.rows ?? []) as Answer[];
   }
 
@@ -87,7 +97,7 @@ export class Database {
       from pg_class where relkind = 'r' and relpersistence <> 't'
         and pg_relation_size(oid) / 8192 > relpages * 1.2 + 4`);
     const tables = grown.map(({ table }) => table).join(', ');
-    if (tables) await this.postgres.exec(`vacuum (analyze) ${tables}`);
+    if (tables) await this.exec(`vacuum (analyze) ${tables}`);
   }
 
   /** Every row of every table as a line of JSON, for those who look for leaks. */
