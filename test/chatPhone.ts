@@ -10,6 +10,7 @@ const load = async () => ({
   ...(await import('../src/startup/localAccount')),
   ...(await import('../src/platform/networkState.node')),
   ...(await import('../src/crypto/deviceRegistration')),
+  ...(await import('../src/crypto/MessageCryptoService')),
   ...(await import('../src/crypto/SessionKeyService')),
   ...(await import('../src/database/client')),
   ...(await import('../src/database/dao/messagesDao')),
@@ -28,6 +29,7 @@ const load = async () => ({
 });
 type App = Awaited<ReturnType<typeof load>>;
 
+/** What a signed-in account runs, without the parts that belong to screens. */
 async function startServices(app: App, userId: string): Promise<void> {
   await app.prepareLocalAccount(userId);
   app.SessionKeyService.startKeyExchange();
@@ -42,6 +44,7 @@ export async function newChatPhone(name: string) {
   const userId = await signIn(app.supabase);
   await vi.waitUntil(() => app.useAuthStore.getState().session);
   await startServices(app, userId);
+  // Until then nobody can hand this phone the key of a chat.
   await app.ensureDeviceRegistered();
 
   return {
@@ -60,14 +63,17 @@ export async function newChatPhone(name: string) {
       phone.setOnline(online);
       app.setOnline(online);
     },
-    /** As the screen does it: kept first, then sent. */
+    /** As the screen does it: kept first, then sent. Null when closed before. */
     async write(conversationId: string, content: string) {
-      const message = await app.insertOutgoingMessage({
-        conversationId,
-        senderId: userId,
-        content,
-      });
-      void app.processQueueOnce();
+      const message = await Promise.race([
+        app.insertOutgoingMessage({
+          conversationId,
+          senderId: userId,
+          content,
+        }),
+        phone.whenEnded().then(() => null),
+      ]);
+      if (message) void app.processQueueOnce();
       return message;
     },
     /** The whole chat, oldest first. */

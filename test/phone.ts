@@ -79,6 +79,13 @@ export function newPhone(
     for (const socket of sockets) socket.terminate();
   }
 
+  function end(running: NodePhone) {
+    if (running.ended) return;
+    running.ended = true;
+    for (const close of running.atEnd ?? []) close();
+    if (running === device) dropConnections();
+  }
+
   return {
     name,
     folder,
@@ -109,13 +116,15 @@ export function newPhone(
     refuseChannels(topic: RegExp | null) {
       refusedTopic = topic;
     },
-    hasEnded: () => device?.ended === true,
+    /** Resolves when the application is closed. */
+    whenEnded: () =>
+      new Promise<void>((resolve) => {
+        if (device?.ended) resolve();
+        else device?.atEnd?.push(resolve);
+      }),
     /** Closes the application where it stands, without a word to it. */
     end() {
-      if (!device) return;
-      device.ended = true;
-      for (const close of device.atEnd ?? []) close();
-      dropConnections();
+      if (device) end(device);
     },
     /** Closes it at the given step out of its memory, counted from now. */
     endAtStep(step: number) {
@@ -124,7 +133,7 @@ export function newPhone(
       if (running)
         running.onStep = () => {
           steps += 1;
-          if (steps === step) this.end();
+          if (steps === step) end(running);
         };
     },
   };

@@ -64,6 +64,11 @@ async function tidy(label: string, job: () => Promise<unknown>): Promise<void> {
   );
 }
 
+/** Without a network there is nothing to report: it comes back by itself. */
+function report(error: unknown): void {
+  if (isCurrentlyOnline()) console.warn('[sync] Could not catch up:', error);
+}
+
 let lastPassAt = 0;
 
 /** Sends, fetches and tidies everything once. Never fails. */
@@ -74,7 +79,7 @@ export async function runFullSyncPass({ atStartup = false } = {}) {
     if (atStartup) await pause(STARTING_MS);
     await during('catch-up', catchUpAllConversations);
   } catch (error) {
-    console.warn('[sync] Could not catch up:', error);
+    report(error);
     return;
   }
   for (const [label, job] of HOUSEKEEPING) await tidy(label, job);
@@ -98,9 +103,6 @@ async function onBackOnline(): Promise<void> {
   await Promise.all([makeWaitingMessagesDue(), makeWaitingReceiptsDue()]);
   await runFullSyncPass();
 }
-
-const report = (error: unknown) =>
-  console.warn('[sync] Could not catch up:', error);
 
 let stopRunning: (() => void) | null = null;
 

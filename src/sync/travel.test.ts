@@ -66,9 +66,9 @@ test('what is deleted before it has left never arrives', async () => {
   amal.setOnline(false);
   amal.setFate(() => 'loses its answer');
   amal.setOnline(true);
-  const { id } = await amal.write(chat, 'regretted');
+  const regretted = await amal.write(chat, 'regretted');
   await expect.poll(() => omar.texts(chat), wait).toEqual(['regretted']);
-  await amal.app.deleteMessageLocally(id);
+  await amal.app.deleteMessageLocally(regretted?.id ?? '');
   amal.setFate(() => 'arrives');
   amal.refuseChannels(null);
   await amal.write(chat, 'better');

@@ -64,6 +64,15 @@ export async function removeReactionLocal({
   return changes > 0;
 }
 
+export async function countReactions(conversationId: string): Promise<number> {
+  const db = await getDatabase();
+  const row = await db.getFirstAsync<{ count: number }>(
+    `SELECT COUNT(*) AS count FROM message_reactions WHERE conversation_id = ?`,
+    [conversationId],
+  );
+  return row?.count ?? 0;
+}
+
 /** Makes the chat's reactions equal to the server's. */
 export async function replaceReactions(
   conversationId: string,

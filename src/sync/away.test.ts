@@ -1,0 +1,143 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+
+import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
+import { done } from '../../supabase/tests/people';
+import type { Message } from '../database/records';
+
+const CHATS = 50;
+const MESSAGES = 1_000;
+
+let phones: ChatPhone[];
+beforeAll(async () => {
+  vi.spyOn(console, 'info').mockReturnValue();
+  phones = [];
+  for (const name of ['amal', 'omar', 'sara'])
+    phones.push(await newChatPhone(name));
+});
+afterAll(() => phones.forEach((phone) => phone.end()));
+
+/** What a person sees of a chat. */
+async function seen({ app, read }: ChatPhone, chat: string) {
+  const messages = await read(chat);
+  const reactions = await app.getReactionsForMessages(
+    messages.map(({ id }) => id),
+  );
+  return messages.map(({ id, content, editedAt, deletedAt }) => ({
+    content,
+    edited: editedAt !== null,
+    deleted: deletedAt !== null,
+    reactions: (reactions.get(id) ?? [])
+      .map(({ userId, emoji }) => `${userId} ${emoji}`)
+      .sort(),
+  }));
+}
+
+const wait = { timeout: 60_000, interval: 200 };
+
+/** For everyone: the server changes the row, and tells who is there. */
+async function edit({ app }: ChatPhone, message: Message, text: string) {
+  const { id, conversationId, keyEpoch, encryptionVersion } = message;
+  const content = encryptionVersion
+    ? await app.MessageCryptoService.encrypt(
+        conversationId,
+        keyEpoch,
+        text,
+        message,
+      )
+    : text;
+  await done(
+    app.supabase
+      .from('messages')
+      .update({ [encryptionVersion ? 'ciphertext' : 'content']: content })
+      .eq('id', id),
+  );
+}
+
+const deleteForEveryone = ({ app }: ChatPhone, { id }: Message) =>
+  done(
+    app.supabase
+      .from('messages')
+      .update({ deleted_at: new Date().toISOString() })
+      .eq('id', id),
+  );
+
+async function makeGroups([amal, ...others]: ChatPhone[]): Promise<string[]> {
+  if (!amal) return [];
+  // Most people only let contacts add them to groups.
+  for (const { app, userId } of others)
+    await done(
+      app.supabase
+        .from('contacts')
+        .upsert({ owner_user_id: userId, contact_user_id: amal.userId }),
+    );
+  const chats: string[] = [];
+  for (let index = 0; index < CHATS; index += 1) {
+    const chat: string = await done(
+      amal.app.supabase.rpc('create_group_conversation', {
+        group_title: `Group ${index}`,
+        member_ids: others.map(({ userId }) => userId),
+      }),
+    );
+    if (index % 5 === 0)
+      await amal.app.SessionKeyService.activateEncryption(chat);
+    chats.push(chat);
+  }
+  return chats;
+}
+
+test('a phone that was away shows exactly what the others show', async () => {
+  const [amal, omar, sara] = phones as [ChatPhone, ChatPhone, ChatPhone];
+  const chats = await makeGroups(phones);
+  const everythingOf = (phone: ChatPhone) =>
+    Promise.all(chats.map((chat) => seen(phone, chat)));
+  const allHold = (count: number, who: ChatPhone[]) =>
+    expect
+      .poll(async () => {
+        const all = await Promise.all(who.map(everythingOf));
+        return all.map((chatsOfPhone) => chatsOfPhone.flat().length);
+      }, wait)
+      .toEqual(who.map(() => count));
+  async function writeAround(from: number, to: number) {
+    for (let index = from; index < to; index += 1)
+      await (index % 2 ? amal : omar).write(
+        chats[index % CHATS] ?? '',
+        `message ${index}`,
+      );
+  }
+
+  await writeAround(0, 100);
+  await allHold(100, phones);
+  const chat = chats[0] ?? '';
+  const [old] = await omar.read(chat);
+  await omar.app.toggleReaction(old?.id ?? '', chat, omar.userId, '👍');
+  await expect
+    .poll(async () => (await seen(sara, chat))[0]?.reactions, wait)
+    .toEqual([`${omar.userId} 👍`]);
+
+  sara.setOnline(false);
+  await writeAround(100, 100 + MESSAGES);
+  await allHold(100 + MESSAGES, [amal, omar]);
+  for (const chat of chats) {
+    // Old ones that she holds, and new ones that she has never seen.
+    const own = (await omar.read(chat)).filter(
+      ({ senderId }) => senderId === omar.userId,
+    );
+    for (const [index, message] of [
+      ...own.slice(0, 3),
+      ...own.slice(-3),
+    ].entries())
+      if (index % 3 === 0)
+        await edit(omar, message, `${message.content}, edited`);
+      else if (index % 3 === 1) await deleteForEveryone(omar, message);
+      else await amal.app.toggleReaction(message.id, chat, amal.userId, '🎉');
+  }
+  await omar.app.toggleReaction(old?.id ?? '', chat, omar.userId, '👍');
+
+  sara.setOnline(true);
+  await allHold(100 + MESSAGES, phones);
+  for (const chat of chats) await sara.app.catchUpConversationOnce(chat);
+  const truth = await everythingOf(amal);
+  expect(truth.flat().filter(({ edited }) => edited)).toHaveLength(50);
+  await expect.poll(() => everythingOf(omar), wait).toEqual(truth);
+  await expect.poll(() => everythingOf(sara), wait).toEqual(truth);
+}, 120_000);
