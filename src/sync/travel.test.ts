@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
+import { done } from '../../supabase/tests/people';
+import { pushesTo } from '../../supabase/tests/pushes';
 import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
 
 let amal: ChatPhone;
@@ -52,11 +54,23 @@ test.each(['loses its answer', 'goes out twice'] as const)(
       isFirst = false;
       return fate;
     });
+    await done(
+      omar.app.supabase.rpc('claim_push_token', {
+        push_token: 'ExponentPushToken[omar]',
+        push_platform: 'android',
+      }),
+    );
     await amal.write(chat, fate);
     await amal.write(chat, 'next');
     await expect.poll(() => omar.texts(chat), wait).toEqual([fate, 'next']);
     await expect.poll(() => statusOf(amal, fate), wait).toBe('delivered');
-    expect(await amal.texts(chat)).toEqual([fate, 'next']);
+    const [message] = await amal.read(chat);
+    expect(message?.content).toBe(fate);
+    const pushes = async () =>
+      (await pushesTo({ id: omar.userId })).filter(
+        ({ data }) => data.messageId === message?.id,
+      );
+    await expect.poll(pushes, wait).toHaveLength(1);
   },
 );
 
@@ -76,6 +90,33 @@ test('what is deleted before it has left never arrives', async () => {
   await expect.poll(() => omar.texts(chat), wait).toEqual([null, 'better']);
   await amal.app.catchUpAllConversations();
   expect(await amal.texts(chat)).toEqual(['better']);
+});
+
+test('a deleted chat comes back with what is new, and answers stay sealed', async () => {
+  await amal.write(chat, 'old');
+  await expect.poll(() => omar.texts(chat), wait).toEqual(['old']);
+  await omar.app.deleteChatLocally(chat);
+  await omar.app.catchUpAllConversations();
+  expect(await omar.app.getConversationPreviews(omar.userId)).toEqual([]);
+
+  // Written before the phone knows again what kind of chat it is.
+  omar.setOnline(false);
+  await amal.write(chat, 'new');
+  await omar.write(chat, 'answer');
+  omar.setOnline(true);
+  await expect.poll(() => omar.texts(chat), wait).toEqual(['new', 'answer']);
+  await expect
+    .poll(() => amal.texts(chat), wait)
+    .toEqual(['old', 'new', 'answer']);
+  const [preview] = await omar.app.getConversationPreviews(omar.userId);
+  expect(preview).toMatchObject({ id: chat, lastContent: 'answer' });
+  const rows = await done(
+    amal.app.supabase
+      .from('messages')
+      .select('content')
+      .eq('conversation_id', chat),
+  );
+  expect(rows.filter(({ content }) => content !== null)).toEqual([]);
 });
 
 test('receipts rise from sent to read', async () => {

@@ -10,7 +10,7 @@ export type Push = {
 };
 
 /** What the push relay was told to send to somebody, so far. */
-export async function pushesTo({ id }: Person): Promise<Push[]> {
+export async function pushesTo({ id }: Pick<Person, 'id'>): Promise<Push[]> {
   const sent = await fetch(`${inject('backendUrl')}/local/pushes`);
   const pushes = (await sent.json()) as Push[];
   return pushes.filter(({ data }) => data.recipientId === id);
