@@ -45,8 +45,10 @@ async function tuneConnection(db: SqlDatabase): Promise<void> {
       await db.execAsync('PRAGMA locking_mode = EXCLUSIVE');
       await writeAhead(db);
     }
+    // 8 MB of pages: the chat list of a large account fits in.
     await db.execAsync(
-      'PRAGMA synchronous = NORMAL; PRAGMA temp_store = MEMORY',
+      `PRAGMA synchronous = NORMAL; PRAGMA temp_store = MEMORY;
+       PRAGMA cache_size = -8000`,
     );
   } catch (error) {
     console.warn('[DB] Could not enable WAL:', error);

@@ -364,9 +364,6 @@ export const MIGRATION_SQL: readonly string[] = [
  * may lack them.
  */
 export const DERIVED_SQL: readonly string[] = [
-  // A message is known by either of its two ids while it is being sent.
-  `CREATE INDEX IF NOT EXISTS idx_messages_client_id
-     ON messages (client_message_id)`,
   `CREATE INDEX IF NOT EXISTS idx_messages_expiring
      ON messages (expires_at) WHERE expires_at IS NOT NULL`,
   // Search and receipts look at the newest messages of all chats.

@@ -176,7 +176,7 @@ async function deliver(message: QueuedMessage): Promise<void> {
     senderId,
     replyToMessageId: local.replyToMessageId,
   });
-  const isStillHere = await markMessageSynced(clientMessageId, copy);
+  const isStillHere = await markMessageSynced(message, copy);
   if (!isStillHere) return;
   void notifyRecipients(conversationId, payload.messageType, {
     messageId: copy.id,

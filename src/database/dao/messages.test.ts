@@ -208,11 +208,10 @@ test("the server's copy of an own message and its acknowledgement meet in one ro
     key_epoch: 2,
   });
   const acknowledge = () =>
-    outbox.markMessageSynced('client-x', {
-      id: 'server-x',
-      createdAt: at(7),
-      expiresAt: at(59),
-    });
+    outbox.markMessageSynced(
+      { conversationId: CHAT, clientMessageId: 'client-x' },
+      { id: 'server-x', createdAt: at(7), expiresAt: at(59) },
+    );
   const read = () =>
     receipts.applyReceipts([
       {

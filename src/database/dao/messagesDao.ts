@@ -50,8 +50,6 @@ const rowToMessage = (row: MessageRow): StoredMessage => ({
   starred: row.starred === 1,
 });
 
-/** A screen may still know a message by the id that it had before it was sent. */
-const HAS_ID = '(m.id = ? OR m.client_message_id = ?)';
 const NOT_EXPIRED = '(m.expires_at IS NULL OR m.expires_at > ?)';
 /** Server times are unique within a chat; the ids order what the phone wrote. */
 const NEWEST_FIRST = 'm.created_at DESC, m.client_message_id DESC';
@@ -218,61 +216,74 @@ export async function readStarredMessages(
   }));
 }
 
+/**
+ * Works on one message. A screen may still know it by the id that it had before
+ * it was sent; to look for that one takes longer, and is seldom needed.
+ */
+async function withMessage(
+  messageId: string,
+  job: (tx: SqlRunner, id: string) => Promise<unknown>,
+): Promise<void> {
+  const db = await getDatabase();
+  await db.withTransactionAsync(async (tx) => {
+    const found =
+      (await tx.getFirstAsync<{ id: string }>(
+        'SELECT id FROM messages WHERE id = ?',
+        [messageId],
+      )) ??
+      (await tx.getFirstAsync<{ id: string }>(
+        'SELECT id FROM messages WHERE client_message_id = ?',
+        [messageId],
+      ));
+    if (found) await job(tx, found.id);
+  });
+}
+
 /** A chat has one pinned message at most. Null unpins. */
-export async function setMessagePinned(
+export const setMessagePinned = (
   conversationId: string,
   messageId: string,
   pinnedAt: string | null,
-): Promise<void> {
-  const db = await getDatabase();
-  await db.runAsync(
-    `UPDATE messages AS m SET pinned_at = CASE WHEN ${HAS_ID} THEN ? END
-     WHERE m.conversation_id = ? AND (${HAS_ID} OR m.pinned_at IS NOT NULL)`,
-    [messageId, messageId, pinnedAt, conversationId, messageId, messageId],
+) =>
+  withMessage(messageId, (tx, id) =>
+    tx.runAsync(
+      `UPDATE messages SET pinned_at = CASE id WHEN ? THEN ? END
+       WHERE conversation_id = ? AND (id = ? OR pinned_at IS NOT NULL)`,
+      [id, pinnedAt, conversationId, id],
+    ),
   );
-}
 
-export async function setMessageStarred(
-  messageId: string,
-  starred: boolean,
-): Promise<void> {
-  const db = await getDatabase();
-  await db.runAsync(`UPDATE messages AS m SET starred = ? WHERE ${HAS_ID}`, [
-    starred,
-    messageId,
-    messageId,
-  ]);
-}
+export const setMessageStarred = (messageId: string, starred: boolean) =>
+  withMessage(messageId, (tx, id) =>
+    tx.runAsync('UPDATE messages SET starred = ? WHERE id = ?', [starred, id]),
+  );
 
 /**
  * After the server has taken the edit. `editedAt` is the server's time for it:
  * by that time later answers are judged newer or older.
  */
-export async function markMessageEdited(
+export const markMessageEdited = (
   messageId: string,
   storedContent: string,
   editedAt: string,
-): Promise<void> {
-  const db = await getDatabase();
-  await db.runAsync(
-    `UPDATE messages AS m SET content = ?, edited_at = ?
-     WHERE ${HAS_ID} AND m.deleted_at IS NULL`,
-    [storedContent, editedAt, messageId, messageId],
+) =>
+  withMessage(messageId, (tx, id) =>
+    tx.runAsync(
+      `UPDATE messages SET content = ?, edited_at = ?
+       WHERE id = ? AND deleted_at IS NULL`,
+      [storedContent, editedAt, id],
+    ),
   );
-}
 
 /** After the server has deleted it. */
-export async function markMessageDeletedForEveryone(
-  messageId: string,
-): Promise<void> {
-  const db = await getDatabase();
-  await db.runAsync(
-    `UPDATE messages AS m
-     SET content = NULL, deleted_at = COALESCE(m.deleted_at, ?)
-     WHERE ${HAS_ID}`,
-    [new Date().toISOString(), messageId, messageId],
+export const markMessageDeletedForEveryone = (messageId: string) =>
+  withMessage(messageId, (tx, id) =>
+    tx.runAsync(
+      `UPDATE messages SET content = NULL, deleted_at = COALESCE(deleted_at, ?)
+       WHERE id = ?`,
+      [new Date().toISOString(), id],
+    ),
   );
-}
 
 /**
  * Deletes messages with all that belongs to them, the places in the queues
@@ -325,12 +336,8 @@ export async function removeMessages(
 }
 
 /** From this phone only. One that hasn't left never goes out afterwards. */
-export async function deleteMessageLocally(messageId: string): Promise<void> {
-  const db = await getDatabase();
-  await db.withTransactionAsync((tx) =>
-    removeMessages(tx, HAS_ID, [messageId, messageId]),
-  );
-}
+export const deleteMessageLocally = (messageId: string) =>
+  withMessage(messageId, (tx, id) => removeMessages(tx, 'm.id = ?', [id]));
 
 export async function clearMessagesOfChat(
   tx: SqlRunner,

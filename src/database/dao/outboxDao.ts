@@ -168,6 +168,8 @@ export async function storeSealedPayload(
   });
 }
 
+type MessageName = Pick<QueuedMessage, 'conversationId' | 'clientMessageId'>;
+
 export type ServerCopy = {
   id: string;
   createdAt: string;
@@ -179,7 +181,7 @@ export type ServerCopy = {
  * deleted on this phone meanwhile.
  */
 export async function markMessageSynced(
-  clientMessageId: string,
+  { conversationId, clientMessageId }: MessageName,
   { id, createdAt, expiresAt }: ServerCopy,
 ): Promise<boolean> {
   const db = await getDatabase();
@@ -189,16 +191,15 @@ export async function markMessageSynced(
       `UPDATE messages SET id = ?, created_at = ?, expires_at = ?,
          sync_status = CASE id WHEN ? THEN sync_status
            ELSE ${STATUS_FROM_RECEIPTS('?')} END
-       WHERE client_message_id = ?`,
-      [id, createdAt, expiresAt, id, id, clientMessageId],
+       WHERE conversation_id = ? AND client_message_id = ?`,
+      [id, createdAt, expiresAt, id, id, conversationId, clientMessageId],
     );
     // Answers to it that wait behind it know it by its former id.
     await tx.runAsync(
       `UPDATE messages SET reply_to_message_id = ?
-       WHERE id = client_message_id AND reply_to_message_id = ?
-         AND conversation_id =
-           (SELECT conversation_id FROM messages WHERE id = ?)`,
-      [id, clientMessageId, id],
+       WHERE conversation_id = ? AND id = client_message_id
+         AND reply_to_message_id = ?`,
+      [id, conversationId, clientMessageId],
     );
     await tx.runAsync('DELETE FROM outbox WHERE client_message_id = ?', [
       clientMessageId,
@@ -224,8 +225,7 @@ export async function markMessageFailed(
   const db = await getDatabase();
   await db.withTransactionAsync(async (tx) => {
     await tx.runAsync(
-      `UPDATE messages SET sync_status = 'failed'
-       WHERE client_message_id = ? AND id = client_message_id`,
+      `UPDATE messages SET sync_status = 'failed' WHERE id = ?`,
       [clientMessageId],
     );
     await tx.runAsync(
@@ -289,8 +289,12 @@ export async function retryFailedMessage(
     await tx.runAsync(
       `UPDATE messages SET sync_status =
          CASE id WHEN client_message_id THEN 'sending' ELSE 'sent' END
-       WHERE client_message_id = ?`,
-      [clientMessageId],
+       WHERE client_message_id = ? AND conversation_id IN (
+         SELECT conversation_id FROM outbox WHERE client_message_id = ?
+         UNION
+         SELECT conversation_id FROM media_upload_queue
+         WHERE client_message_id = ?)`,
+      [clientMessageId, clientMessageId, clientMessageId],
     );
   });
 }
