@@ -1,5 +1,7 @@
+import { useRouter } from 'expo-router';
 import { StyleSheet, View } from 'react-native';
 
+import { Button } from '../../components/Button';
 import { TabCanopy, TabSheet, useCanopy } from '../../components/Canopy';
 import { EmptyChatPane } from '../../components/EmptyChatPane';
 import { OfflineBanner } from '../../components/OfflineBanner';
@@ -11,6 +13,7 @@ import { useTranslation } from '../../i18n';
 /** The chats, on a wide screen beside the one that is open. */
 export function ChatsScreen() {
   const { t } = useTranslation();
+  const router = useRouter();
   const canopy = useCanopy();
   const { split, listWidth } = useSplitView();
   const list = (
@@ -21,6 +24,12 @@ export function ChatsScreen() {
         <StateView
           icon="chatbubbles-outline"
           title={t('chats', 'emptyTitle')}
+          action={
+            <Button
+              label={t('nav', 'newChat')}
+              onPress={() => router.push('/contacts?mode=new-chat')}
+            />
+          }
         />
       </TabSheet>
     </Screen>
