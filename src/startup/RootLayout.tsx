@@ -26,6 +26,7 @@ import { boot } from './boot';
 import { startOrientationWatcher } from './orientation';
 import { StartScreen } from './StartScreen';
 import { useStartupStore } from './startupStore';
+import { useAwaitedChat } from './useAwaitedChat';
 import { useCurrentTheme } from './useCurrentTheme';
 import { useRouteGuard } from './useRouteGuard';
 
@@ -56,6 +57,8 @@ export function RootLayout() {
   useEffect(() => setBaseNavigationBar(scheme !== 'dark'), [scheme]);
 
   const isInPlace = decision === 'stay';
+  useAwaitedChat(isInPlace && segments[0] === '(app)');
+
   useEffect(() => {
     if (!isInPlace) return;
     const frame = requestAnimationFrame(() => {

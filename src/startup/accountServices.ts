@@ -1,6 +1,8 @@
 import { ensureDeviceRegistered } from '../crypto/deviceRegistration';
 import { SessionKeyService } from '../crypto/SessionKeyService';
+import { syncPhoneContactsQuietly } from '../features/people/contactDiscovery';
 import { getUserSettings } from '../features/settings/userSettingsService';
+import { useAuthStore } from '../services/authStore';
 import { RealtimeManager } from '../services/RealtimeManager';
 import { startLastSeenHeartbeat } from '../sync/presence';
 import { startSyncEngine } from '../sync/syncEngine';
@@ -34,6 +36,11 @@ function followOwnSettings(): void {
     .catch(() => undefined); // What this phone remembers holds.
 }
 
+function lookForContacts(): void {
+  const phone = useAuthStore.getState().session?.user.phone;
+  syncPhoneContactsQuietly(phone).catch(() => undefined); // Due again later.
+}
+
 function registerDevice(): void {
   ensureDeviceRegistered().catch((error: unknown) =>
     console.warn('[Root] Device identity setup failed:', error),
@@ -52,6 +59,7 @@ const services: AccountService[] = [
   startLastSeenHeartbeat,
   startViewOnceListener,
   later(followOwnSettings),
+  later(lookForContacts),
 ];
 
 export function startAccountServices(userId: string): () => void {
