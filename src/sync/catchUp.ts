@@ -15,6 +15,7 @@ import {
 import { beginChanges, syncChanges } from './messageChanges';
 import { storeReceivedMessages } from './messageStore';
 import { syncReactions } from './reactions';
+import { processReceiptQueueOnce } from './receiptQueue';
 import { syncNewestReceipts } from './receipts';
 
 const ROWS_TOGETHER = 400;
@@ -119,16 +120,19 @@ async function pullOneByOne(cursors: Cursors, userId: string): Promise<number> {
 }
 
 async function pullMessages(cursors: Cursors, userId: string): Promise<number> {
-  try {
-    return await pullTogether(cursors, userId);
-  } catch (error) {
-    if (!(error instanceof ServerFault)) throw error;
-    console.warn(
-      '[sync] One-request catch-up failed; pulling chat by chat:',
-      error,
-    );
-    return pullOneByOne(cursors, userId);
-  }
+  const received = await pullTogether(cursors, userId).catch(
+    (error: unknown) => {
+      if (!(error instanceof ServerFault)) throw error;
+      console.warn(
+        '[sync] One-request catch-up failed; pulling chat by chat:',
+        error,
+      );
+      return pullOneByOne(cursors, userId);
+    },
+  );
+  // Their senders learn that the messages have arrived.
+  if (received > 0) await processReceiptQueueOnce();
+  return received;
 }
 
 /**
