@@ -1,3 +1,5 @@
+import { mkdirSync, renameSync, rmdirSync } from 'node:fs';
+
 import { expect, test, vi } from 'vitest';
 
 import { newPhone, type Phone } from '../../test/phone';
@@ -87,6 +89,28 @@ test('whoever signs in after a sign-out finds a database that lasts', async () =
   const next = await start(phone);
   expect(next.preparedFor()).toBe(amal);
   expect(await next.read()).toEqual(['after']);
+});
+
+test('a database that can’t be opened is tried again, not replaced', async () => {
+  const phone = newPhone('unreadable');
+  const app = await start(phone);
+  const amal = await app.signIn();
+  await app.write('kept');
+  const file = (await app.getDatabase()).databasePath;
+  phone.end();
+  renameSync(file, `${file}.away`);
+  mkdirSync(file);
+
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  const next = await start(phone);
+  const failedFor = () => next.useStartupStore.getState().failedFor;
+  await vi.waitFor(() => expect(failedFor()).toBe(amal));
+  errors.mockRestore();
+  rmdirSync(file);
+  renameSync(`${file}.away`, file);
+  next.retryPreparation();
+  await vi.waitFor(() => expect(next.preparedFor()).toBe(amal));
+  expect(await next.read()).toEqual(['kept']);
 });
 
 test('nothing of a former owner stays, wherever the preparation was cut short', async () => {
