@@ -47,6 +47,37 @@ test('a request ends with its time or with its caller', async () => {
   vi.unstubAllGlobals();
 });
 
+test("a sign-in ends by this phone's clock, or when the server says so", async () => {
+  // As a phone sees it whose clock is days slow.
+  const session = {
+    access_token: 'a',
+    token_type: 'bearer',
+    refresh_token: 'r',
+    expires_in: 3600,
+    expires_at: Math.floor(Date.now() / 1000) + 300_000,
+    user: { id: 'amal' },
+  };
+  const server = vi.fn(async (input: unknown) =>
+    String(input).includes('/auth/')
+      ? Response.json(session)
+      : new Response('{}', { status: 401 }),
+  );
+  vi.stubGlobal('fetch', server);
+  const { data } = await app.supabase.auth.signInWithPassword({
+    email: 'amal@chat.example',
+    password: 'secret',
+  });
+  const inAnHour = Date.now() / 1000 + 3600;
+  expect(Math.abs((data.session?.expires_at ?? 0) - inAnHour)).toBeLessThan(5);
+
+  await app.supabase.from('profiles').select('id');
+  const renewal = expect.stringContaining('grant_type=refresh_token');
+  await vi.waitFor(() =>
+    expect(server).toHaveBeenCalledWith(renewal, expect.anything()),
+  );
+  vi.unstubAllGlobals();
+});
+
 test('only a whole session counts as saved', async () => {
   const session = {
     user: { id: 'amal' },

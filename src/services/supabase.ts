@@ -39,6 +39,30 @@ export function timeLimitOf(url: string, method: string): number | null {
   return limit?.ms ?? null;
 }
 
+/**
+ * A new session says when it ends by the server's clock, and the client compares
+ * that with this phone's. Without it the client reckons from now, so a phone
+ * whose clock is wrong renews its sign-in neither all the time nor too late.
+ */
+async function withoutServerExpiry(answer: Response): Promise<Response> {
+  const session: unknown = await answer.json();
+  const text = JSON.stringify(session, (name, value) =>
+    name === 'expires_at' ? undefined : value,
+  );
+  const { status, headers } = answer;
+  return new Response(text, { status, headers });
+}
+
+const RENEW_AGAIN_MS = 10_000;
+let renewedAt = -Infinity;
+
+/** The server has the last word on whether a sign-in still holds. */
+function renewRefusedSignIn(): void {
+  if (performance.now() - renewedAt < RENEW_AGAIN_MS) return;
+  renewedAt = performance.now();
+  supabase.auth.refreshSession().catch(() => undefined);
+}
+
 /** A request that hangs fails like any other that the network lost. */
 export const fetchWithTimeLimit: typeof fetch = async (input, init) => {
   const request = input instanceof Request ? input : null;
@@ -61,7 +85,10 @@ export const fetchWithTimeLimit: typeof fetch = async (input, init) => {
     // Whole seconds, and hidden from browsers by some servers.
     const date = answer.headers.get('date');
     if (date) noteServerTime(date, sentAt, Date.now(), 1_000);
-    return answer;
+    const isSignIn = url.includes('/auth/v1/');
+    if (answer.status === 401 && !isSignIn) renewRefusedSignIn();
+    const bringsSession = /\/auth\/v1\/(token|verify|signup)/.test(url);
+    return bringsSession && answer.ok ? withoutServerExpiry(answer) : answer;
   } finally {
     clearTimeout(timer);
     callers?.removeEventListener('abort', abort);
