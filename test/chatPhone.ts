@@ -10,6 +10,7 @@ const load = async () => ({
   ...(await import('../src/startup/localAccount')),
   ...(await import('../src/platform/networkState.node')),
   ...(await import('../src/crypto/deviceRegistration')),
+  ...(await import('../src/crypto/encryptByDefault')),
   ...(await import('../src/crypto/MessageCryptoService')),
   ...(await import('../src/crypto/SessionKeyService')),
   ...(await import('../src/database/client')),

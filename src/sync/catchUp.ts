@@ -1,7 +1,4 @@
-import {
-  readCursors,
-  type SyncCursor,
-} from '../database/dao/remoteMessagesDao';
+import { readCursors } from '../database/dao/remoteMessagesDao';
 import { remoteMessage, type RemoteMessage } from '../services/backendRows';
 import { signedInUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
@@ -12,6 +9,7 @@ import {
   restoreConversationsWithNewMessages,
   syncConversations,
 } from './conversationSync';
+import { cursorsAfter } from './cursors';
 import { beginChanges, syncChanges } from './messageChanges';
 import { storeReceivedMessages } from './messageStore';
 import { syncReactions } from './reactions';
@@ -24,28 +22,6 @@ const CHATS_AT_ONCE = 4;
 
 /** By chat: the time of the newest message that this phone has from the server. */
 type Cursors = Map<string, string>;
-
-/**
- * How far an answer brings each chat. Rows that share the last time of an answer
- * may go on in the next one, so they come again, unless nothing else is there.
- */
-export function cursorsAfter(
-  messages: Pick<RemoteMessage, 'conversation_id' | 'created_at'>[],
-  more: boolean,
-): SyncCursor[] {
-  const boundary = more ? messages.at(-1)?.created_at : undefined;
-  const complete = messages.filter((row) => row.created_at !== boundary);
-  const cursors = new Map<string, string>();
-  for (const row of complete.length > 0 ? complete : messages) {
-    const known = cursors.get(row.conversation_id) ?? '';
-    if (row.created_at > known)
-      cursors.set(row.conversation_id, row.created_at);
-  }
-  return [...cursors].map(([conversationId, createdAt]) => ({
-    conversationId,
-    createdAt,
-  }));
-}
 
 /** The server refused or failed, rather than not being reached. */
 class ServerFault extends Error {}

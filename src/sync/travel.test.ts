@@ -119,6 +119,36 @@ test('a deleted chat comes back with what is new, and answers stay sealed', asyn
   expect(rows.filter(({ content }) => content !== null)).toEqual([]);
 });
 
+test('a text of a chat that was encrypted meanwhile leaves sealed; a broken one stays', async () => {
+  const { app, userId } = amal;
+  await app.useEncryptByDefaultStore.getState().setEnabled(false);
+  const sara = await newChatPhone('sara');
+  const plain = await app.openDirectConversation(sara.userId);
+  await sara.app.catchUpAllConversations();
+  amal.setOnline(false);
+  const broken = await amal.write(plain, 'broken');
+  await amal.write(plain, 'secret');
+  const db = await app.getDatabase();
+  await db.runAsync(
+    `UPDATE outbox SET payload = '{' WHERE client_message_id = ?`,
+    [broken?.id ?? ''],
+  );
+  await sara.app.SessionKeyService.activateEncryption(plain);
+  amal.setOnline(true);
+
+  await expect.poll(() => sara.texts(plain), wait).toEqual(['secret']);
+  const rows = await done(
+    sara.app.supabase
+      .from('messages')
+      .select('content')
+      .eq('sender_id', userId),
+  );
+  expect(rows.map(({ content }) => content)).toEqual([null]);
+  const [, failed] = await amal.read(plain);
+  expect(failed).toMatchObject({ content: 'broken', syncStatus: 'failed' });
+  sara.end();
+});
+
 test('receipts rise from sent to read', async () => {
   omar.setOnline(false);
   await amal.write(chat, 'are you there?');
