@@ -26,7 +26,9 @@ const load = async () => ({
   ...(await import('../src/sync/catchUp')),
   ...(await import('../src/sync/conversationStore')),
   ...(await import('../src/sync/deleteConversation')),
+  ...(await import('../src/sync/editHistory')),
   ...(await import('../src/sync/syncEngine')),
+  ...(await import('../src/sync/viewOnce')),
 });
 type App = Awaited<ReturnType<typeof load>>;
 
@@ -35,6 +37,7 @@ async function startServices(app: App, userId: string): Promise<void> {
   await app.prepareLocalAccount(userId);
   app.SessionKeyService.startKeyExchange();
   app.startSyncEngine(userId);
+  app.startViewOnceListener();
 }
 
 /** A phone whose owner is signed in and writes, without any screens. */

@@ -140,4 +140,10 @@ test('a phone that was away shows exactly what the others show', async () => {
   expect(truth.flat().filter(({ edited }) => edited)).toHaveLength(50);
   await expect.poll(() => everythingOf(omar), wait).toEqual(truth);
   await expect.poll(() => everythingOf(sara), wait).toEqual(truth);
+
+  const edited = (await sara.read(chat)).find(({ editedAt }) => editedAt);
+  const versions = await sara.app.getEditHistory(chat, edited?.id ?? '');
+  expect(versions.map(({ content }) => `${content}, edited`)).toEqual([
+    edited?.content,
+  ]);
 }, 120_000);

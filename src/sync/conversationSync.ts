@@ -34,8 +34,7 @@ export async function syncConversations(): Promise<string | null> {
   while (isFull) {
     const page = await readPage(lastId);
     const rows = remoteConversation.readAll(page);
-    await upsertLocalConversations(rows);
-    chatsChanged(rows.map((row) => row.id));
+    chatsChanged(await upsertLocalConversations(rows));
     for (const { updated_at } of rows)
       if (newest === null || updated_at > newest) newest = updated_at;
     lastId = rows.at(-1)?.id ?? null;

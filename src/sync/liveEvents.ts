@@ -70,9 +70,7 @@ export function startLiveEvents(userId: string): () => void {
 
   async function storeConversation(row: RealtimeRow): Promise<void> {
     const conversation = remoteConversation.read(row);
-    if (!conversation) return;
-    await upsertLocalConversation(conversation);
-    chatsChanged([conversation.id]);
+    if (conversation) chatsChanged(await upsertLocalConversation(conversation));
   }
 
   function onAccountEvent({ type, row }: RealtimeEvent): void {

@@ -165,6 +165,39 @@ test('receipts rise from sent to read', async () => {
   await expect.poll(() => statusOf(amal, 'are you there?'), wait).toBe('read');
 });
 
+test('reactions are taken back when the server is out of reach', async () => {
+  await amal.write(chat, 'good news');
+  await expect.poll(() => omar.texts(chat), wait).toEqual(['good news']);
+  const [{ id } = { id: '' }] = await omar.read(chat);
+  const reactions = async ({ app }: ChatPhone) =>
+    (await app.getReactionsForMessages([id])).get(id) ?? [];
+
+  await omar.app.toggleReaction(id, chat, omar.userId, '🎉');
+  await expect.poll(() => reactions(amal), wait).toHaveLength(1);
+  omar.setOnline(false);
+  const offline = omar.app.toggleReaction(id, chat, omar.userId, '👍');
+  await expect(offline).rejects.toThrow();
+  expect(await reactions(omar)).toHaveLength(1);
+  omar.setOnline(true);
+});
+
+test('the sender of a view-once photo learns that it was opened', async () => {
+  const photo = await amal.app.insertOutgoingMediaMessage({
+    conversationId: chat,
+    senderId: amal.userId,
+    messageType: 'view_once_image',
+  });
+  await amal.app.processQueueOnce();
+  await expect.poll(() => omar.read(chat), wait).toHaveLength(1);
+  const [received] = await omar.read(chat);
+  if (received) await omar.app.recordOpened(received);
+  const { id } = received ?? photo;
+  expect(await omar.app.hasOpenedHere(id)).toBe(true);
+  await expect
+    .poll(() => amal.app.useViewOnceStore.getState().byId[id], wait)
+    .toMatchObject({ openedAt: null, peerOpenedAt: expect.any(String) });
+});
+
 test('without the inbox the change feeds bring everything, until it joins', async () => {
   omar.end();
   omar.refuseChannels(/inbox:/);
