@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 
+import type { Session } from '@supabase/supabase-js';
 import { expect, test } from 'vitest';
 
 import { median, middleOf, speedBeside, within } from '../../test/measure';
@@ -17,6 +18,7 @@ const load = async () => ({
   ...(await import('../database/dao/profilesDao')),
   ...(await import('../database/dao/receiptsDao')),
   ...(await import('../platform/sodium')),
+  ...(await import('../services/authStore')),
   ...(await import('./conversationStore')),
   ...(await import('./messageStore')),
 });
@@ -31,6 +33,7 @@ async function newStore(name: string) {
   const phone = newPhone(name, { backendUrl: 'http://127.0.0.1:9' });
   const app = await phone.start(load);
   await app.sodium.ready;
+  app.useAuthStore.setState({ session: { user: { id: ME } } as Session });
   const chats = Array.from({ length: CHATS }, () => ({
     id: randomUUID(),
     peer: randomUUID(),

@@ -6,6 +6,7 @@ import {
   upsertLocalConversation,
 } from '../database/dao/conversationsDao';
 import { remoteConversation } from '../services/backendRows';
+import { requireStill, requireUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
 
 /**
@@ -15,12 +16,14 @@ import { supabase } from '../services/supabase';
 export async function fetchConversation(
   conversationId: string,
 ): Promise<boolean> {
+  const userId = requireUserId();
   const { data, error } = await supabase
     .from('conversations')
     .select('*')
     .eq('id', conversationId)
     .maybeSingle();
   if (error) throw new Error(error.message, { cause: error });
+  requireStill(userId);
   const row = remoteConversation.read(data);
   if (!row) return false;
   await undeleteConversation(conversationId);

@@ -5,6 +5,7 @@ import {
   upsertLocalConversations,
 } from '../database/dao/conversationsDao';
 import { remoteConversation } from '../services/backendRows';
+import { requireStill, requireUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
 import { chatsChanged } from './chatChanges';
 import { fetchConversation } from './conversationState';
@@ -28,11 +29,13 @@ async function readPage(afterId: string | null): Promise<unknown[]> {
  * message by the server's clock.
  */
 export async function syncConversations(): Promise<string | null> {
+  const userId = requireUserId();
   let newest: string | null = null;
   let lastId: string | null = null;
   let isFull = true;
   while (isFull) {
     const page = await readPage(lastId);
+    requireStill(userId);
     const rows = remoteConversation.readAll(page);
     chatsChanged(await upsertLocalConversations(rows));
     for (const { updated_at } of rows)

@@ -27,6 +27,7 @@ import type { Message, MessageType } from '../database/records';
 import { digest } from '../platform/digest';
 import type { RemoteMessage } from '../services/backendRows';
 import { serverNow } from '../services/serverClock';
+import { requireStill } from '../services/signedInUser';
 import { chatsChanged } from './chatChanges';
 import { newestFirst, placeOf } from './messageOrder';
 import { sealForChat } from './sealing';
@@ -184,6 +185,7 @@ export async function storeReceivedMessages(
   rows: RemoteMessage[],
   { userId, cursors }: { userId: string; cursors?: SyncCursor[] },
 ): Promise<void> {
+  requireStill(userId);
   for (const row of rows) await noteDeparture(row);
   await storeRemoteMessages(rows, { userId, cursors });
   chatsChanged(rows.map((row) => row.conversation_id));

@@ -16,6 +16,7 @@ import { knowsServerTime, serverNow } from '../services/serverClock';
 import { during } from '../services/slowReports';
 import { renewSignInNow } from '../services/supabase';
 import { useNetworkStore } from '../store/networkStore';
+import { repeatEvery } from '../utils/repeatEvery';
 import { catchUpAllConversations } from './catchUp';
 import { startLiveEvents } from './liveEvents';
 import {
@@ -30,6 +31,7 @@ import { finishViewOnceHousekeeping } from './viewOnce';
 const FIRST_PASS_MS = 1_200;
 /** The first screen goes before the catch-up. */
 const STARTING_MS = 1_500;
+const RECEIPTS_EVERY_MS = 5_000;
 const KEY_SHARING_MS = 15_000;
 const FOREGROUND_PASS_EVERY_MS = 15_000;
 const SIGN_IN_LIMIT_MS = 8_000;
@@ -130,11 +132,16 @@ export function startSyncEngine(userId: string): () => void {
     if (lastPassAt === 0) void runFullSyncPass({ atStartup: true });
   }, FIRST_PASS_MS);
   const unsubscribe = [
+    repeatEvery(RECEIPTS_EVERY_MS, () =>
+      processReceiptQueueOnce().catch(report),
+    ),
     RealtimeManager.onJoined(() => void onJoined().catch(report)),
     startLiveEvents(userId),
     useNetworkStore.subscribe(followNetwork),
     appState.onChange((visibility) => {
-      const isDue = Date.now() - lastPassAt > FOREGROUND_PASS_EVERY_MS;
+      // Either way: the phone's clock may have been set meanwhile.
+      const elapsed = Math.abs(Date.now() - lastPassAt);
+      const isDue = elapsed > FOREGROUND_PASS_EVERY_MS;
       if (visibility === 'active' && isDue) void runFullSyncPass();
     }),
   ];
