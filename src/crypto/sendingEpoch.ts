@@ -221,8 +221,9 @@ export async function noteMemberLeft(
 ): Promise<void> {
   const age = serverNow().getTime() - Date.parse(leftAt);
   if (age > DEPARTURE_WINDOW_MS) return;
+  // A chat that isn't here, such as one deleted on this phone, may come back.
   const state = await readEncryptionState(conversationId);
-  if (!state || state.version <= 0) return;
+  if (state?.version === 0) return;
   const key = departureKey(conversationId);
   const known = (await readSyncState(key))?.replace(SETTLED, '') ?? '';
   // The same departure is told more than once.

@@ -162,21 +162,13 @@ export const insertOutgoingVoiceMessage = ({
     messageType: viewOnce ? 'view_once_voice' : 'voice',
   });
 
-/**
- * Whoever leaves must not read on: the next text gets a new key. Noted before
- * the entry is stored, since a stored entry isn't looked at again.
- */
-async function noteDeparture(row: RemoteMessage): Promise<void> {
-  if (row.message_type !== 'system') return;
+function isDeparture({ message_type, content }: RemoteMessage): boolean {
+  if (message_type !== 'system') return false;
   try {
-    const entry = JSON.parse(row.content ?? '') as { event?: unknown } | null;
-    if (entry?.event === 'member_left' || entry?.event === 'member_removed')
-      await SessionKeyService.noteMemberLeft(
-        row.conversation_id,
-        row.created_at,
-      );
-  } catch (error) {
-    console.warn('[Messages] Could not note a departure:', error);
+    const entry = JSON.parse(content ?? '') as { event?: unknown } | null;
+    return entry?.event === 'member_left' || entry?.event === 'member_removed';
+  } catch {
+    return false;
   }
 }
 
@@ -186,7 +178,10 @@ export async function storeReceivedMessages(
   { userId, cursors }: { userId: string; cursors?: SyncCursor[] },
 ): Promise<void> {
   requireStill(userId);
-  for (const row of rows) await noteDeparture(row);
+  // Whoever has left must not read on. Noted first: an entry that is stored
+  // isn't looked at again.
+  for (const row of rows.filter(isDeparture))
+    await SessionKeyService.noteMemberLeft(row.conversation_id, row.created_at);
   await storeRemoteMessages(rows, { userId, cursors });
   chatsChanged(rows.map((row) => row.conversation_id));
 }
