@@ -43,3 +43,19 @@ export async function median(
   }
   return middleOf(times);
 }
+
+/**
+ * How many times as fast as another way to do the same. They take turns, so that
+ * the machine is as busy for both.
+ */
+export async function speedBeside(
+  runs: number,
+  other: () => unknown,
+  job: () => unknown,
+): Promise<number> {
+  const ratios: number[] = [];
+  for (let run = 0; run < runs; run += 1)
+    ratios.push((await median(1, other)) / (await median(1, job)));
+  ratios.sort((a, b) => a - b);
+  return ratios[Math.floor(runs / 2)] ?? 0;
+}

@@ -20,10 +20,10 @@ import { DECRYPTION_FAILED, ENCRYPTED_PLACEHOLDER } from './placeholders';
 
 const NONCE_BYTES = 24;
 
-function open({ envelope, ...message }: SealedText, key: Uint8Array): string {
-  const { conversationId, epoch } = message;
+function open(sealed: SealedText, key: Uint8Array): string {
+  const { conversationId, epoch, envelope } = sealed;
   const bound = isMessageV2(envelope)
-    ? messageBindingData(conversationId, epoch, message)
+    ? messageBindingData(conversationId, epoch, sealed)
     : '';
   return sodium.aeadDecryptText(messageCiphertextBody(envelope), bound, key);
 }

@@ -15,11 +15,14 @@ export type ChatKey = ChatEpoch & { key: Uint8Array };
 export const nameOf = (conversationId: string, epoch: number) =>
   `${conversationId}:${epoch}`;
 
+type KeysOfChats = Map<string, Map<number, Uint8Array>>;
+
 /**
- * Keys opened since the application started. A sign-out puts new ones in place,
- * so that work which is still under way fills maps that nobody reads.
+ * Keys opened since the application started, by chat and epoch. A sign-out puts
+ * new ones in place, so that work which is still under way fills maps that
+ * nobody reads.
  */
-let opened = new Map<string, Uint8Array>();
+let opened: KeysOfChats = new Map();
 /** Stored, but they don't open: as good as missing. */
 let broken = new Map<string, ChatEpoch>();
 
@@ -29,19 +32,27 @@ onSignOut(() => {
 });
 
 export const keyInMemory = (conversationId: string, epoch: number) =>
-  opened.get(nameOf(conversationId, epoch));
+  opened.get(conversationId)?.get(epoch);
+
+function keepInMemory(
+  keys: KeysOfChats,
+  { conversationId, epoch, key }: ChatKey,
+) {
+  const ofChat = keys.get(conversationId);
+  if (ofChat) ofChat.set(epoch, key);
+  else keys.set(conversationId, new Map([[epoch, key]]));
+}
 
 export const listBrokenKeys = (): ChatEpoch[] => [...broken.values()];
 
 async function openStored(row: StoredKey): Promise<Uint8Array | null> {
   const { conversationId, epoch, stored } = row;
-  const name = nameOf(conversationId, epoch);
-  const known = opened.get(name);
+  const known = keyInMemory(conversationId, epoch);
   if (known) return known;
   const [keys, misses] = [opened, broken];
   const key = await openLocalKey(conversationId, epoch, stored);
-  if (key) keys.set(name, key);
-  else misses.set(name, { conversationId, epoch });
+  if (key) keepInMemory(keys, { conversationId, epoch, key });
+  else misses.set(nameOf(conversationId, epoch), { conversationId, epoch });
   return key;
 }
 
@@ -60,17 +71,15 @@ export async function getLocalKey(
  * In two steps, so that a key is only given to others when this phone can keep
  * it as well: the first fails while the vault can't be read.
  */
-export async function prepareLocalKey({
-  conversationId,
-  epoch,
-  key,
-}: ChatKey): Promise<() => Promise<void>> {
+export async function prepareLocalKey(
+  chatKey: ChatKey,
+): Promise<() => Promise<void>> {
+  const { conversationId, epoch, key } = chatKey;
   const [keys, misses] = [opened, broken];
   const stored = await sealLocalKey(conversationId, epoch, key);
-  const name = nameOf(conversationId, epoch);
   return async () => {
-    keys.set(name, key);
-    misses.delete(name);
+    keepInMemory(keys, chatKey);
+    misses.delete(nameOf(conversationId, epoch));
     await writeSessionKey({ conversationId, epoch, stored });
   };
 }

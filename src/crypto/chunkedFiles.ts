@@ -8,6 +8,7 @@ import {
   NONCE_BYTES,
   type Write,
 } from './chunkedMedia';
+import { CHUNK_TAG_BYTES } from './formats';
 import { requireKey } from './MediaCryptoService';
 
 /** Own files above this size go in chunks, so that no phone must hold them whole. */
@@ -80,7 +81,7 @@ export async function decryptChunkedFile(
         key,
         sodium.fromBase64(baseNonce),
         size,
-        files.readPieces(from, CHUNK_PLAIN_BYTES),
+        files.readPieces(from, chunkBytes + CHUNK_TAG_BYTES),
         write,
         chunkBytes,
       ),

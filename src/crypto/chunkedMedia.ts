@@ -59,12 +59,17 @@ const decryptChunk: typeof encryptChunk = (
     room,
   );
 
-/** Blocks of one size in the same memory; the last may be shorter, or empty. */
+/** Blocks of one size; the last may be shorter, or empty. */
 async function* blocksOf(pieces: Pieces, blockBytes: number): Pieces {
   const block = new Uint8Array(blockBytes);
   let filled = 0;
   let isFirst = true;
   for await (const piece of pieces) {
+    if (filled === 0 && piece.length === blockBytes) {
+      yield piece; // as files are read: nothing to regroup
+      isFirst = false;
+      continue;
+    }
     for (let at = 0; at < piece.length;) {
       const part = piece.subarray(at, at + blockBytes - filled);
       block.set(part, filled);

@@ -24,7 +24,9 @@ export function bindingOf(
   label: keyof typeof LABELS,
   ...fields: (string | number)[]
 ): string {
-  return [LABELS[label], ...fields].join('\n');
+  let binding = LABELS[label];
+  for (const field of fields) binding += `\n${field}`;
+  return binding;
 }
 
 export function checkEpoch(epoch: number): void {
