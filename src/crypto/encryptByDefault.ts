@@ -77,9 +77,26 @@ export async function maybeEncryptNewConversation(
   }
 }
 
-/** Chats that this start has dealt with, or failed to. */
-const tried = new Set<string>();
-onSignOut(() => tried.clear());
+/** When a chat is looked at next; those that were tried wait for a new start. */
+const notBefore = new Map<string, number>();
+onSignOut(() => notBefore.clear());
+
+/** The member whose id comes first may begin, the next one a day later. */
+async function dueTime(
+  conversationId: string,
+  userId: string,
+): Promise<number | null> {
+  const { data, error } = await supabase
+    .from('conversation_members')
+    .select('user_id')
+    .eq('conversation_id', conversationId);
+  if (error) return null;
+  const position = data
+    .map((row) => row.user_id)
+    .sort()
+    .indexOf(userId);
+  return position < 0 ? null : CONVERSION_STARTS_MS + position * DAY_MS;
+}
 
 /** True when this phone was the one that switched the chat to encryption. */
 async function convert(conversationId: string): Promise<boolean> {
@@ -101,13 +118,15 @@ export async function encryptLegacyConversations({
   const userId = signedInUserId();
   if (!userId || !(await isSwitchedOn())) return 0;
   let converted = 0;
-  for (const { id, position } of await listPlainChats(userId)) {
+  for (const chat of await listPlainChats()) {
     if (converted >= batch) break;
-    const isDue = now >= CONVERSION_STARTS_MS + position * DAY_MS;
-    if (!isDue || tried.has(id)) continue;
-    tried.add(id);
+    const due = notBefore.get(chat) ?? (await dueTime(chat, userId));
+    if (due === null) continue;
+    notBefore.set(chat, due);
+    if (now < due) continue;
+    notBefore.set(chat, Infinity);
     try {
-      if (await convert(id)) converted += 1;
+      if (await convert(chat)) converted += 1;
     } catch (error) {
       console.warn(
         '[EncryptLegacy] Could not switch an older chat to encryption yet:',

@@ -77,9 +77,8 @@ const writeNotices = (
        (id, conversation_id, user_id, kind, created_at)
      SELECT 'sec:' || chat || ':' || ?1 || ':' || ?4, chat, ?2, ?3, ?4
      FROM (
-       SELECT c.id AS chat FROM conversations AS c
-       JOIN conversation_members AS m ON m.conversation_id = c.id
-       WHERE c.kind = 'direct' AND m.user_id = ?2
+       SELECT id AS chat FROM conversations
+       WHERE kind = 'direct' AND peer_user_id = ?2
        UNION SELECT ?5 WHERE ?5 IS NOT NULL
      )`,
     [deviceId, userId, kind, now, conversationId],
