@@ -53,7 +53,7 @@ const problems = [];
 const graph = new Map();
 
 for (const file of files) {
-  const test = /\.test\.tsx?$/.test(file);
+  const test = /(\.test|\/bench)\.tsx?$/.test(file);
   const text = readFileSync(file, 'utf8');
   const imports = [];
   const pattern =

@@ -178,3 +178,14 @@ test("one member's unusable device does not keep the chat from being encrypted",
     expect(await omar.texts(group)).toEqual(['Hello']),
   );
 });
+
+test('a key in use for a week is replaced behind the scenes', async () => {
+  const amal = await encryptedPhone('amal');
+  const group = await encryptedGroup(amal, await encryptedPhone('omar'));
+  expect(await amal.send(group, 'First')).toBe(1);
+  const weekAgo = Date.now() - 7 * 24 * 3_600_000;
+  await amal.writeSyncState(`key_since:${group}`, `1@${weekAgo}`);
+  expect(await amal.send(group, 'Not held up')).toBe(1);
+  await amal.SessionKeyService.keyReplacementSettled(group);
+  expect(await amal.send(group, 'With the new one')).toBe(2);
+});

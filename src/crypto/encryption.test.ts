@@ -42,6 +42,12 @@ test('two people read each other on three devices, and nobody else does', async 
   await vi.waitFor(() => expect(repaint).toHaveBeenCalledWith(chat), 5_000);
   await vi.waitFor(async () => expect(await tablet.texts(chat)).toEqual(both));
 
+  // Amal is told of it.
+  const page = { limit: 5, before: null };
+  expect(await amal.readSecurityNotices(chat, page)).toMatchObject([
+    { kind: 'new_device', userId: omar.userId },
+  ]);
+
   // Files go up sealed.
   const { files } = amal;
   const photo = `${files.documentsFolder}photo.jpg`;
