@@ -3,6 +3,7 @@ import { ENCRYPTED_PLACEHOLDER } from '../crypto/placeholders';
 import { SessionKeyService } from '../crypto/SessionKeyService';
 import { readEncryptionState } from '../database/dao/conversationsDao';
 import {
+  readLaterMessage,
   readMessagePage,
   readMessages,
   readMessagesWithContent,
@@ -258,6 +259,24 @@ export async function getConversationMessages(
   return [...messages, ...notices.map(noticeToMessage)]
     .sort(newestFirst)
     .slice(0, limit);
+}
+
+/**
+ * The message of the same chat that came this many places later. Null when that
+ * leads to the end, where a page needs no place to begin.
+ */
+export async function getLaterMessage(
+  message: Message,
+  places: number,
+): Promise<Message | null> {
+  const after = placeOf(message);
+  if (after.waiting) return null;
+  const later = await readLaterMessage(message.conversationId, {
+    after,
+    places,
+    now: now(),
+  });
+  return later && open(later);
 }
 
 /** By id; those that aren't here are absent. */

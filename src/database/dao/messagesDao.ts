@@ -96,6 +96,22 @@ export async function readMessagePage(
   return rows.slice(0, limit).map(rowToMessage);
 }
 
+/** The message that stands this many places after another one. */
+export async function readLaterMessage(
+  conversationId: string,
+  { after, places, now }: { after: PagePlace; places: number; now: string },
+): Promise<StoredMessage | null> {
+  const db = await getDatabase();
+  const row = await db.getFirstAsync<MessageRow>(
+    `SELECT ${COLUMNS} FROM messages AS m
+     WHERE m.conversation_id = ? AND m.id <> m.client_message_id
+       AND ${NOT_EXPIRED} AND (m.created_at, m.client_message_id) > (?, ?)
+     ORDER BY m.created_at, m.client_message_id LIMIT 1 OFFSET ?`,
+    [conversationId, now, after.createdAt, after.clientMessageId, places - 1],
+  );
+  return row && rowToMessage(row);
+}
+
 export async function readMessages(
   ids: string[],
   now: string,

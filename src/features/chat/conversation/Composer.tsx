@@ -178,7 +178,8 @@ const styles = StyleSheet.create({
     marginVertical: 6,
     paddingVertical: 5,
     lineHeight: 22,
+    // A browser draws its own frame around everything but this.
+    outlineStyle: 'solid',
     outlineWidth: 0,
-    outlineColor: 'transparent',
   },
 });

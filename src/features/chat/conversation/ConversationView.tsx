@@ -70,8 +70,7 @@ export function ConversationView({
     onReply: setReplyTo,
     onLongPress: setReplyTo,
     onRetry: () => undefined,
-    onPressReply: (messageId: string) =>
-      void list.current?.scrollToMessage(messageId),
+    onPressReply: (messageId: string) => list.current?.bringIntoView(messageId),
     onToggleReaction: () => undefined,
   }));
 
@@ -103,7 +102,7 @@ export function ConversationView({
           peerName={peerName}
           onPick={(messageId) => {
             setIsSearching(false);
-            list.current?.scrollToMessage(messageId);
+            list.current?.bringIntoView(messageId);
           }}
         />
       )}

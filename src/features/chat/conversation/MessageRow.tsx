@@ -2,6 +2,7 @@ import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import type { Message, Reaction } from '../../../database/records';
+import { tint } from '../../../theme/themes';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, shadows, spacing } from '../../../theme/tokens';
 import { MessageBubble } from './PlainBubble';
@@ -25,6 +26,8 @@ type Props = {
   joinsNewer: boolean;
   replyTo: Message | null;
   replyToName: string | null;
+  /** It was looked for: for a moment it stands out. */
+  isFound: boolean;
   actions: RowActions;
 };
 
@@ -38,10 +41,15 @@ export const MessageRow = memo(function MessageRow({
   joinsNewer,
   replyTo,
   replyToName,
+  isFound,
   actions,
 }: Props) {
+  const theme = useTheme();
   return (
-    <View>
+    <View
+      testID="message"
+      style={isFound && { backgroundColor: tint(theme.brand, 0.14) }}
+    >
       {dayLabel !== null && <DayLabel label={dayLabel} />}
       <MessageBubble
         message={message}

@@ -8,6 +8,7 @@ import {
 } from '../../../sync/chatPage';
 import {
   getConversationMessages,
+  getLaterMessage,
   getMessagesByIds,
   getPinnedMessage,
 } from '../../../sync/messageStore';
@@ -21,6 +22,8 @@ import { coalesced } from '../../../utils/coalesced';
 import { reuseItems, reuseMap, reuseValue } from '../../../utils/reuse';
 
 const PAGE = 40;
+/** Few: what is in view must stay among the rows that are drawn. */
+const NEWER_PAGE = 10;
 
 /** What an open chat shows. Whatever a reload didn't change stays the same. */
 export type FeedState = ChatPage & {
@@ -28,6 +31,10 @@ export type FeedState = ChatPage & {
   /** There may be more than what was read. */
   hasOlder: boolean;
   isLoadingOlder: boolean;
+  /** The person looks at a part of the chat that doesn't reach its end. */
+  hasNewer: boolean;
+  /** Another number: the messages are those of another part of the chat. */
+  part: number;
   /** Everything newest that this phone holds has been read once. */
   isLoaded: boolean;
 };
@@ -39,29 +46,34 @@ const EMPTY: ChatPage = {
   replyTargets: new Map(),
 };
 
-/** The messages of one open chat, as far back as the person has scrolled. */
+/**
+ * The messages of one open chat: from the newest as far back as the person has
+ * scrolled, or a part around a message that was looked for.
+ */
 export function createMessageFeed(conversationId: string) {
   const store = createStore<FeedState>()(() => ({
     ...(getCachedChat(conversationId) ?? EMPTY),
     pinned: null,
     hasOlder: true,
     isLoadingOlder: false,
+    hasNewer: false,
+    part: 0,
     isLoaded: false,
   }));
   /** Shown already, and on their way into the database. */
   let unstored: Message[] = [];
-  /** How many of the newest messages a reload covers. */
+  /** The part in view ends before this message; null at the end of the chat. */
+  let end: Message | null = null;
+  /** How many messages from there on a reload covers. */
   let covered = PAGE;
   /** Changed somewhere in the part that a reload doesn't cover. */
   const touched = new Set<string>();
 
-  const storedMessages = () => {
-    const ids = new Set(unstored.map(idOf));
+  function storedMessages(): Message[] {
     const { messages } = store.getState();
-    return ids.size === 0
-      ? messages
-      : messages.filter((message) => !ids.has(idOf(message)));
-  };
+    const ids = new Set(unstored.map(idOf));
+    return messages.filter((message) => !ids.has(idOf(message)));
+  }
 
   function publish(page: ChatPage, changes: Partial<FeedState> = {}): void {
     const stored = new Set(page.messages.map(idOf));
@@ -79,14 +91,6 @@ export function createMessageFeed(conversationId: string) {
     });
   }
 
-  // One after another: a page that arrives during a reload would be lost.
-  let lastTurn: Promise<unknown> = Promise.resolve();
-  function inTurn(job: () => Promise<void>): Promise<void> {
-    const turn = lastTurn.then(job);
-    lastTurn = turn.catch(() => undefined);
-    return turn;
-  }
-
   async function rereadTouched(messages: Message[]): Promise<Message[]> {
     const ids = [...touched];
     touched.clear();
@@ -97,25 +101,33 @@ export function createMessageFeed(conversationId: string) {
     );
   }
 
-  async function refresh(): Promise<void> {
+  async function refresh({ elsewhere = false } = {}): Promise<void> {
     const limit = repaintLimit(covered, PAGE);
-    const fresh = await getConversationMessages(conversationId, { limit });
-    const merged = mergeRepaint(storedMessages(), fresh, limit);
+    const fresh = await getConversationMessages(conversationId, {
+      limit,
+      before: end ?? undefined,
+    });
+    const shown = elsewhere ? [] : storedMessages();
+    const merged = mergeRepaint(shown, fresh, limit);
     const messages = await rereadTouched(merged.messages);
     const [page, pinned] = await Promise.all([
       completePage(messages),
       getPinnedMessage(conversationId),
     ]);
+    const { pinned: shownPinned, part } = store.getState();
     publish(page, {
-      pinned: reuseValue(store.getState().pinned, pinned),
+      pinned: reuseValue(shownPinned, pinned),
+      hasNewer: end !== null,
       isLoaded: true,
+      ...(elsewhere && { part: part + 1 }),
       ...(!merged.keptOlder && { hasOlder: fresh.length === limit }),
     });
     if (merged.keptOlder) covered = Math.max(covered, messages.length);
-    setCachedChat(conversationId, {
-      ...page,
-      messages: store.getState().messages.slice(0, PAGE),
-    });
+    if (end === null)
+      setCachedChat(conversationId, {
+        ...page,
+        messages: page.messages.slice(0, PAGE),
+      });
   }
 
   async function readOlder(): Promise<void> {
@@ -138,38 +150,82 @@ export function createMessageFeed(conversationId: string) {
     );
   }
 
-  const reloadOnce = coalesced(() => inTurn(refresh));
+  async function readNewer(): Promise<void> {
+    if (end === null) return;
+    end = await getLaterMessage(end, NEWER_PAGE);
+    covered += NEWER_PAGE;
+    await refresh();
+  }
+
+  async function readAround(target: Message, newer: number): Promise<void> {
+    end = await getLaterMessage(target, newer + 1);
+    covered = newer + PAGE;
+    await refresh({ elsewhere: true });
+  }
+
+  async function readEnd(): Promise<void> {
+    if (end === null) return;
+    end = null;
+    covered = PAGE;
+    await refresh({ elsewhere: true });
+  }
+
+  // One after another: what arrives during another reading would be lost.
+  let lastTurn: Promise<unknown> = Promise.resolve();
+  async function inTurn(job: () => Promise<void>): Promise<void> {
+    const turn = lastTurn.then(job);
+    lastTurn = turn.catch(() => undefined);
+    try {
+      await turn;
+    } catch (error) {
+      console.warn('[Conversation] Could not read the messages:', error);
+    }
+  }
+  const reload = coalesced(() => inTurn(() => refresh()));
+  const loadNewer = coalesced(() => inTurn(readNewer));
 
   return {
     store,
 
     /** After anything changed. Name a message that may lie far back. */
-    async reload(messageId?: string): Promise<void> {
+    reload(messageId?: string): Promise<void> {
       if (messageId !== undefined) touched.add(messageId);
-      try {
-        await reloadOnce();
-      } catch (error) {
-        console.warn('[Conversation] Could not read the messages:', error);
-      }
+      return reload();
     },
 
     async loadOlder(): Promise<void> {
       const { hasOlder, isLoadingOlder, messages } = store.getState();
       if (!hasOlder || isLoadingOlder || messages.length === 0) return;
       store.setState({ isLoadingOlder: true });
-      try {
-        await inTurn(readOlder);
-      } catch (error) {
-        console.warn('[Conversation] Could not read older messages:', error);
-      } finally {
-        store.setState({ isLoadingOlder: false });
-      }
+      await inTurn(readOlder);
+      store.setState({ isLoadingOlder: false });
     },
+
+    async loadNewer(): Promise<void> {
+      if (store.getState().hasNewer) await loadNewer();
+    },
+
+    /**
+     * Goes to the part of the chat around a message, with this many newer ones.
+     * False when this phone doesn't have it.
+     */
+    async goTo(messageId: string, newer: number): Promise<boolean> {
+      const target = (await getMessagesByIds([messageId])).get(messageId);
+      if (target?.conversationId !== conversationId) return false;
+      await inTurn(() => readAround(target, newer));
+      return true;
+    },
+
+    goToEnd: () => inTurn(readEnd),
 
     /** Shows what was written before it is stored. */
     show(message: Message): void {
       unstored = [message, ...unstored];
-      store.setState(({ messages }) => ({ messages: [message, ...messages] }));
+      if (end !== null) void inTurn(readEnd);
+      else
+        store.setState(({ messages }) => ({
+          messages: [message, ...messages],
+        }));
     },
 
     /** It couldn't be stored. */

@@ -1,0 +1,96 @@
+import { randomUUID } from 'node:crypto';
+
+import type { Database } from 'libsql';
+
+type Use = {
+  ownUserId: string;
+  chats: number;
+  messages: number;
+  /** A chat that is there already, and how many of the messages are its own. */
+  longChat?: { id: string; peerId: string; messages: number };
+};
+
+const WORDS =
+  'the garden was quiet when we came back so I made tea and read your letter again before the others woke up and asked about bread lemons or the early train'.split(
+    ' ',
+  );
+const MINUTE_MS = 60_000;
+
+function textOf(seed: number): string {
+  const count = 1 + ((seed * 7) % 23);
+  return Array.from(
+    { length: count },
+    (_, place) => WORDS[(seed * 13 + place * 5) % WORDS.length],
+  ).join(' ');
+}
+
+/** Fills a phone's database with direct chats, all of them read. */
+export function addYearsOfUse(database: Database, use: Use): void {
+  const { ownUserId, longChat } = use;
+  const insertMessage = database.prepare(
+    `INSERT INTO messages (id, client_message_id, conversation_id, sender_id,
+       content, created_at, sync_status, reply_to_message_id)
+     VALUES (?, ?, ?, ?, ?, ?, 'read', ?)`,
+  );
+  const markRead = database.prepare(
+    `INSERT INTO local_message_state (message_id, is_read, created_at)
+     VALUES (?, 1, ?)`,
+  );
+  const addReceipt = database.prepare(
+    `INSERT INTO message_receipts (message_id, user_id, delivered_at, read_at)
+     VALUES (?, ?, ?, ?)`,
+  );
+  const addReaction = database.prepare(
+    `INSERT INTO message_reactions VALUES (?, ?, ?, '👍', ?)`,
+  );
+
+  function addMessages(chat: string, peer: string, count: number, end: number) {
+    const ids = Array.from({ length: count }, () => randomUUID());
+    for (const [index, id] of ids.entries()) {
+      const isOwn = index % 5 < 2;
+      const time = new Date(end - (count - index) * 7 * MINUTE_MS);
+      const at = time.toISOString();
+      const answers = index % 11 === 10 ? ids[index - 3] : null;
+      const sender = isOwn ? ownUserId : peer;
+      if (!isOwn) markRead.run(id, at);
+      insertMessage.run(
+        id,
+        `c-${id}`,
+        chat,
+        sender,
+        textOf(index),
+        at,
+        answers,
+      );
+      if (!isOwn) addReceipt.run(id, ownUserId, at, at);
+      if (index % 13 === 0) addReaction.run(id, peer, chat, at);
+    }
+  }
+
+  database.exec('BEGIN');
+  const now = Date.now() - 10 * MINUTE_MS;
+  const others = use.messages - (longChat?.messages ?? 0);
+  const perChat = Math.floor(others / use.chats);
+  for (let number = 0; number < use.chats; number += 1) {
+    const [chat, peer] = [randomUUID(), randomUUID()];
+    const end = now - number * 37 * MINUTE_MS;
+    const at = new Date(end).toISOString();
+    const name = `Person ${number}`;
+    database
+      .prepare(
+        `INSERT INTO profiles (id, username, display_name, created_at, updated_at)
+         VALUES (?, ?, ?, ?, ?)`,
+      )
+      .run(peer, `person_${number}`, name, at, at);
+    database
+      .prepare(
+        `INSERT INTO conversations (id, kind, title, created_by, created_at,
+           updated_at, peer_user_id) VALUES (?, 'direct', ?, ?, ?, ?, ?)`,
+      )
+      .run(chat, name, ownUserId, at, at, peer);
+    addMessages(chat, peer, perChat, end);
+  }
+  if (longChat)
+    addMessages(longChat.id, longChat.peerId, longChat.messages, now);
+  database.exec('COMMIT');
+}
