@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 
 import type { IconName } from '../theme/iconName';
-import { tint } from '../theme/themes';
+import { isDarkTheme, mixHex, tint } from '../theme/themes';
 import { useTheme } from '../theme/ThemeProvider';
 import { spacing } from '../theme/tokens';
 import { Icon } from './Icon';
@@ -31,7 +31,10 @@ export function NavigationRow({
   testID,
 }: Props) {
   const theme = useTheme();
-  const iconColor = color ?? theme.brand;
+  const dark = isDarkTheme(theme);
+  // Colours chosen for a light tile would sink into a dark one.
+  const iconColor =
+    color && dark ? mixHex(color, '#FFFFFF', 0.3) : (color ?? theme.brand);
   return (
     <Pressable
       testID={testID}
@@ -42,7 +45,12 @@ export function NavigationRow({
         pressed && { backgroundColor: theme.surfaceRaised },
       ]}
     >
-      <View style={[styles.tile, { backgroundColor: tint(iconColor, 0.086) }]}>
+      <View
+        style={[
+          styles.tile,
+          { backgroundColor: tint(iconColor, dark ? 0.16 : 0.086) },
+        ]}
+      >
         <Icon name={icon} size={18} color={iconColor} />
       </View>
       <RowText

@@ -18,7 +18,7 @@ import { scheduleOnRN } from 'react-native-worklets';
 
 import { t } from '../i18n';
 import { useTheme } from '../theme/ThemeProvider';
-import { motion } from '../theme/tokens';
+import { layout, motion } from '../theme/tokens';
 import { useReducedMotion } from './useReducedMotion';
 
 type Props = {
@@ -99,20 +99,28 @@ export function Overlay({
             { backgroundColor: theme.overlay },
             dimmed,
           ]}
+        />
+        <KeyboardAvoidingView
+          behavior="padding"
+          style={[
+            styles.room,
+            from === 'bottom' ? styles.atBottom : styles.inMiddle,
+          ]}
         >
           {dismissBeside && (
             <Backdrop
               role="button"
               aria-label={t('callSheet', 'close')}
               onPress={onDismiss}
-              style={[styles.fill, styles.backdrop]}
+              style={[StyleSheet.absoluteFill, styles.backdrop]}
             />
           )}
-        </Animated.View>
-        <KeyboardAvoidingView behavior="padding" style={styles.room}>
           <Animated.View
             style={[
-              from === 'bottom' ? styles.bottom : styles.middle,
+              styles.content,
+              from === 'middle' && styles.card,
+              // What is on its way out can't be pressed a second time.
+              { pointerEvents: visible ? 'auto' : 'none' },
               arriving,
             ]}
           >
@@ -128,13 +136,14 @@ const styles = StyleSheet.create({
   fill: { flex: 1 },
   // No hand over the whole dimmed screen.
   backdrop: { cursor: 'auto' },
-  room: { flex: 1, pointerEvents: 'box-none' },
-  bottom: { flex: 1, justifyContent: 'flex-end', pointerEvents: 'box-none' },
-  middle: {
-    flex: 1,
+  room: { flex: 1, alignItems: 'center' },
+  atBottom: { justifyContent: 'flex-end' },
+  inMiddle: { justifyContent: 'center', padding: 20 },
+  content: {
+    flexShrink: 1,
+    width: '100%',
+    maxWidth: layout.sheetMaxWidth,
     alignItems: 'center',
-    justifyContent: 'center',
-    padding: 20,
-    pointerEvents: 'box-none',
   },
+  card: { maxWidth: 420 },
 });

@@ -76,7 +76,7 @@ function Card({ request }: { request: AlertRequest }) {
         {(cancel ? [cancel, ...others] : others).map((button, index) => (
           <Pressable
             key={index}
-            onPress={() => pressAlertButton(button)}
+            onPress={() => pressAlertButton(request, button)}
             style={({ pressed }) => [
               styles.button,
               {
@@ -124,12 +124,12 @@ function Choices({ request }: { request: AlertRequest }) {
             label={labelOf(button)}
             icon={button.icon}
             destructive={button.style === 'destructive'}
-            onPress={() => pressAlertButton(button)}
+            onPress={() => pressAlertButton(request, button)}
           />
         ))}
       {cancel && (
         <Pressable
-          onPress={() => pressAlertButton(cancel)}
+          onPress={() => pressAlertButton(request, cancel)}
           style={({ pressed }) => [
             styles.cancel,
             { backgroundColor: theme.surfaceRaised },

@@ -19,10 +19,14 @@ beforeEach(() => {
 
 test('dialogs come one at a time; a handler finds its own one gone', () => {
   const titles: (string | undefined)[] = [];
-  showAlert('first', '', [{ onPress: () => titles.push(shown()?.title) }]);
+  const button = { onPress: () => titles.push(shown()?.title) };
+  showAlert('first', '', [button]);
   showAlert('second');
-  const [button] = shown()?.buttons ?? [];
-  if (button) pressAlertButton(button);
+  const first = shown();
+  if (!first) throw new Error('No dialog');
+  // A second tap, while it goes away, must not answer the next one.
+  pressAlertButton(first, button);
+  pressAlertButton(first, button);
   expect(titles).toEqual([]);
   vi.runAllTimers();
   expect(titles).toEqual(['second']);

@@ -63,20 +63,27 @@ export const cancelButtonOf = ({ buttons }: AlertRequest) =>
 export const isSheet = ({ buttons }: AlertRequest): boolean =>
   buttons.length >= 3 || buttons.some(({ icon }) => icon !== undefined);
 
-/** The handler runs once the dialog has gone, so that it can open another. */
-function close(handler: (() => void) | undefined) {
-  useDialogStore.getState().pop();
+/**
+ * Only the dialog that is shown can be answered, and only once. The handler runs
+ * when it has gone, so that it can open another.
+ */
+function close(request: AlertRequest, handler: (() => void) | undefined) {
+  const { queue, pop } = useDialogStore.getState();
+  if (queue[0] !== request) return;
+  pop();
   if (handler) setTimeout(handler, 0);
 }
 
-export const pressAlertButton = (button: AlertButton): void =>
-  close(button.onPress);
+export const pressAlertButton = (
+  request: AlertRequest,
+  button: AlertButton,
+): void => close(request, button.onPress);
 
 /** The back button, or a tap beside the dialog. */
 export function dismissAlert(request: AlertRequest): void {
   const { buttons, options } = request;
   const cancel = cancelButtonOf(request);
-  if (cancel) close(cancel.onPress);
-  else if (buttons.length === 1) close(buttons[0]?.onPress);
-  else if (options.cancelable) close(options.onDismiss);
+  if (cancel) close(request, cancel.onPress);
+  else if (buttons.length === 1) close(request, buttons[0]?.onPress);
+  else if (options.cancelable) close(request, options.onDismiss);
 }
