@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type RefObject } from 'react';
+import { memo, useEffect, useRef, useState, type RefObject } from 'react';
 import { Keyboard, StyleSheet, TextInput, View } from 'react-native';
 
 import { IconButton } from '../../../components/IconButton';
@@ -31,7 +31,7 @@ const KEYBOARD_WAIT_MS = 450;
 const growing = { fieldSizing: 'content' } as object;
 
 /** Where the person writes. */
-export function Composer({
+export const Composer = memo(function Composer({
   conversationId,
   begin,
   onSend,
@@ -118,7 +118,7 @@ export function Composer({
       )}
     </>
   );
-}
+});
 
 /** The emoji stand where the keyboard was, and the other way round. */
 function useEmojiPanel(fieldRef: RefObject<TextInput | null>) {

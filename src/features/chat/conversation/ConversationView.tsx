@@ -1,24 +1,32 @@
 import { useRef, useState } from 'react';
 import { StyleSheet, View, type TextInput } from 'react-native';
+import { useStore } from 'zustand';
 
 import { OfflineBanner } from '../../../components/OfflineBanner';
+import { OptionsSheet } from '../../../components/OptionsSheet';
 import { Screen } from '../../../components/Screen';
 import { useStableCallback } from '../../../components/useStableCallback';
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { showToast } from '../../../store/toasts';
+import { toggleReaction } from '../../../sync/reactions';
 import { useTheme } from '../../../theme/ThemeProvider';
 import type { ConversationParams } from '../openConversation';
 import { useChatVisible } from '../visibleChat';
 import { ChatHeader } from './ChatHeader';
 import { Composer } from './Composer';
+import { confirmDelete } from './confirmDelete';
+import { EditDialog } from './EditDialog';
+import { EmptyChat } from './EmptyChat';
 import { createMessageFeed } from './messageFeed';
 import { MessageList, type MessageListHandle } from './MessageList';
 import { PinnedBanner } from './PinnedBanner';
 import { ReplyBar } from './ReplyBar';
+import { retryMessage } from './retryMessage';
 import { SearchPanel } from './SearchPanel';
 import { sendText } from './sendText';
 import { useCatchUp } from './useCatchUp';
+import { useChatMenu } from './useChatMenu';
 import { useConversation } from './useConversation';
 import { useLastSeen } from './useLastSeen';
 import { peerNameOf, usePeer } from './usePeer';
@@ -26,7 +34,6 @@ import { usePresence } from './usePresence';
 import { useReadMarking } from './useReadMarking';
 
 type Props = ConversationParams & { ownUserId: string };
-const NAMES = new Map<string, string>();
 
 export function ConversationView({
   id,
@@ -37,18 +44,32 @@ export function ConversationView({
 }: Props) {
   const theme = useTheme();
   const [feed] = useState(() => createMessageFeed(id));
-  const { conversation } = useConversation(id, ownUserId);
+  const { conversation, isMuted } = useConversation(id, ownUserId);
   const peer = usePeer(id, conversation, ownUserId);
   const peerName = peerNameOf(peer);
   useCatchUp(id, ownUserId, feed);
   const sendTyping = usePresence(id, ownUserId);
   useLastSeen(peer);
   useReadMarking(id, ownUserId, feed, useChatVisible(id));
+  const isEmpty = useStore(
+    feed.store,
+    ({ isLoaded, messages }) => isLoaded && messages.length === 0,
+  );
 
   const list = useRef<MessageListHandle>(null);
   const field = useRef<TextInput>(null);
   const [replyTo, setReplyTo] = useState<Message | null>(null);
   const [isSearching, setIsSearching] = useState(false);
+  const [isMenuOpen, setIsMenuOpen] = useState(false);
+  const [selected, setSelected] = useState<Message | null>(null);
+  const [edited, setEdited] = useState<Message | null>(null);
+  const menu = useChatMenu({
+    conversationId: id,
+    ownUserId,
+    conversation,
+    isMuted,
+    peerUserId: peer.userId,
+  });
 
   const send = useStableCallback(async (content: string) => {
     setReplyTo(null);
@@ -68,10 +89,11 @@ export function ConversationView({
   });
   const [actions] = useState(() => ({
     onReply: setReplyTo,
-    onLongPress: setReplyTo,
-    onRetry: () => undefined,
+    onLongPress: setSelected,
+    onRetry: (message: Message) => void retryMessage(message),
     onPressReply: (messageId: string) => list.current?.bringIntoView(messageId),
-    onToggleReaction: () => undefined,
+    onToggleReaction: (messageId: string, emoji: string) =>
+      void toggleReaction(messageId, id, ownUserId, emoji),
   }));
 
   const title =
@@ -90,9 +112,8 @@ export function ConversationView({
           null
         }
         peer={peer}
-        names={NAMES}
         search={{ isOpen: isSearching, close: () => setIsSearching(false) }}
-        onOpenMenu={() => setIsSearching(true)}
+        onOpenMenu={() => setIsMenuOpen(true)}
       />
       <PinnedBanner feed={feed} />
       {isSearching && (
@@ -107,14 +128,17 @@ export function ConversationView({
         />
       )}
       <View style={[styles.fill, { backgroundColor: theme.chatBackground }]}>
-        <MessageList
-          ref={list}
-          feed={feed}
-          ownUserId={ownUserId}
-          peerName={peerName}
-          names={NAMES}
-          actions={actions}
-        />
+        {isEmpty ? (
+          <EmptyChat />
+        ) : (
+          <MessageList
+            ref={list}
+            feed={feed}
+            ownUserId={ownUserId}
+            peerName={peerName}
+            actions={actions}
+          />
+        )}
       </View>
       {replyTo && (
         <ReplyBar
@@ -133,6 +157,50 @@ export function ConversationView({
         onSend={send}
         sendTyping={sendTyping}
         fieldRef={field}
+      />
+      <EditDialog
+        message={edited}
+        onClose={() => setEdited(null)}
+        onSaved={(message) => void feed.reload(message.id)}
+      />
+      <OptionsSheet
+        visible={isMenuOpen}
+        options={[
+          { key: 'search', label: t('chatMenu', 'searchInChat') },
+          { key: 'mute', label: t('chatMenu', isMuted ? 'unmute' : 'mute') },
+          { key: 'disappearing', label: t('chatMenu', 'disappearing') },
+          { key: 'delete', label: t('chatMenu', 'deleteChat') },
+          { key: 'block', label: t('chatMenu', 'blockUser') },
+        ]}
+        onClose={() => setIsMenuOpen(false)}
+        onSelect={(key) => {
+          if (key === 'search') setIsSearching(true);
+          if (key === 'mute') menu.toggleMute();
+          if (key === 'disappearing') menu.chooseLifetime();
+          if (key === 'delete') menu.deleteChat();
+          if (key === 'block') menu.block();
+        }}
+      />
+      <OptionsSheet
+        visible={selected !== null}
+        options={[
+          { key: 'reply', label: t('messageActions', 'reply') },
+          { key: 'edit', label: t('messageActions', 'edit') },
+          { key: 'react', label: '👍' },
+          { key: 'delete', label: t('messageActions', 'delete') },
+        ]}
+        onClose={() => setSelected(null)}
+        onSelect={(key) => {
+          if (!selected) return;
+          if (key === 'reply') setReplyTo(selected);
+          if (key === 'edit') setEdited(selected);
+          if (key === 'react') actions.onToggleReaction(selected.id, '👍');
+          if (key === 'delete')
+            confirmDelete(selected, {
+              isOwn: selected.senderId === ownUserId,
+              onDone: () => void feed.reload(selected.id),
+            });
+        }}
       />
     </Screen>
   );

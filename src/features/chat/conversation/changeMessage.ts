@@ -1,0 +1,84 @@
+import { MessageCryptoService } from '../../../crypto/MessageCryptoService';
+import {
+  deleteMessageLocally,
+  markMessageDeletedForEveryone,
+  markMessageEdited,
+  readMessageByClientId,
+} from '../../../database/dao/messagesDao';
+import type { Message } from '../../../database/records';
+import { supabase } from '../../../services/supabase';
+import { chatsChanged } from '../../../sync/chatChanges';
+import { processQueueOnce } from '../../../sync/messageQueue';
+import { isWaiting } from '../../../sync/messageOrder';
+
+/** As it is by now: sending it gives a message another id. */
+const current = ({ conversationId, clientMessageId }: Message) =>
+  readMessageByClientId(conversationId, clientMessageId);
+
+/** The others keep theirs. One that hasn't left never goes out. */
+export async function deleteForMe(message: Message): Promise<void> {
+  const stored = await current(message);
+  if (stored) await deleteMessageLocally(stored.id);
+  chatsChanged([message.conversationId]);
+}
+
+/** Fails unless the server has done it. */
+export async function deleteForEveryone(message: Message): Promise<void> {
+  let stored = await current(message);
+  if (stored && isWaiting(stored)) {
+    await deleteMessageLocally(stored.id);
+    // Takes it back where it has arrived without an answer.
+    void processQueueOnce();
+    // Unless it was sent at this very moment.
+    stored = await current(message);
+  }
+  if (stored) {
+    const { data, error } = await supabase
+      .from('messages')
+      .update({
+        deleted_at: new Date().toISOString(),
+        content: null,
+        ciphertext: null,
+      })
+      .eq('id', stored.id)
+      .select('id');
+    // Row security hides rows instead of refusing: no row back, nothing done.
+    if (error || data.length === 0)
+      throw new Error('The server did not delete the message', {
+        cause: error,
+      });
+    await markMessageDeletedForEveryone(stored.id);
+  }
+  chatsChanged([message.conversationId]);
+}
+
+/** Gives an own message another text, sealed as the first one was. */
+export async function editMessage(
+  message: Message,
+  text: string,
+): Promise<void> {
+  const { id, conversationId, keyEpoch, senderId } = message;
+  const isSealed = message.encryptionVersion > 0;
+  const content = isSealed
+    ? await MessageCryptoService.encrypt(
+        conversationId,
+        keyEpoch,
+        text,
+        message,
+      )
+    : text;
+  const { data, error } = await supabase
+    .from('messages')
+    .update({
+      content: isSealed ? null : content,
+      ciphertext: isSealed ? content : null,
+      edited_at: new Date().toISOString(),
+    })
+    .eq('id', id)
+    .eq('sender_id', senderId)
+    .select('edited_at')
+    .single<{ edited_at: string }>();
+  if (error) throw new Error(error.message, { cause: error });
+  await markMessageEdited(id, content, data.edited_at);
+  chatsChanged([conversationId]);
+}

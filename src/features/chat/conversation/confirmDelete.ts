@@ -1,0 +1,37 @@
+import type { Message } from '../../../database/records';
+import { t } from '../../../i18n';
+import { type AlertButton, showAlert } from '../../../store/dialogs';
+import { deleteForEveryone, deleteForMe } from './changeMessage';
+
+/** Asks for whom a message goes, as far as there is a choice. */
+export function confirmDelete(
+  message: Message,
+  { isOwn, onDone }: { isOwn: boolean; onDone: () => void },
+): void {
+  const run = (remove: (message: Message) => Promise<void>) => () =>
+    remove(message).then(onDone, (error: unknown) => {
+      console.warn('[Conversation] Delete failed:', error);
+      showAlert(t('chat', 'deleteFailed'), t('chat', 'deleteEveryoneFailed'));
+    });
+  const forMe: AlertButton = {
+    text: t('messageActions', 'deleteForMe'),
+    onPress: run(deleteForMe),
+  };
+  showAlert(
+    t('chat', 'deleteQuestion'),
+    t('chat', isOwn ? 'deleteChoose' : 'deleteLocalOnly'),
+    [
+      { text: t('common', 'cancel'), style: 'cancel' },
+      ...(isOwn
+        ? [
+            forMe,
+            {
+              text: t('chat', 'deleteForEveryone'),
+              style: 'destructive' as const,
+              onPress: run(deleteForEveryone),
+            },
+          ]
+        : [{ ...forMe, style: 'destructive' as const }]),
+    ],
+  );
+}

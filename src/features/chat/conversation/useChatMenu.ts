@@ -1,0 +1,130 @@
+import { router } from 'expo-router';
+
+import type { Conversation } from '../../../database/records';
+import { t } from '../../../i18n';
+import type { PlainKey } from '../../../i18n/types';
+import { showAlert } from '../../../store/dialogs';
+import { showToast } from '../../../store/toasts';
+import { chatsChanged } from '../../../sync/chatChanges';
+import {
+  setConversationMuted,
+  setDisappearingMessages,
+} from '../../../sync/conversationStore';
+import { deleteChatLocally } from '../../../sync/deleteConversation';
+import { blockUser } from '../../people/blockService';
+import { findPeer } from './usePeer';
+
+const LIFETIMES: readonly [PlainKey<'chat'>, number | null][] = [
+  ['off', null],
+  ['hour1', 3_600],
+  ['hours24', 86_400],
+  ['days7', 604_800],
+  ['days30', 2_592_000],
+];
+
+const messageOf = (error: unknown, otherwise: string): string =>
+  (error instanceof Error && error.message) || otherwise;
+
+type Chat = {
+  conversationId: string;
+  ownUserId: string;
+  conversation: Conversation | null;
+  isMuted: boolean;
+  peerUserId: string | null;
+};
+
+/** What the chat's own menu does with the chat as a whole. */
+export function useChatMenu({
+  conversationId,
+  ownUserId,
+  conversation,
+  isMuted,
+  peerUserId,
+}: Chat) {
+  const cancel = { text: t('common', 'cancel'), style: 'cancel' } as const;
+
+  async function toggleMute(): Promise<void> {
+    try {
+      await setConversationMuted(conversationId, ownUserId, !isMuted);
+      chatsChanged([conversationId]);
+      showToast(t('chatList', isMuted ? 'unmuted' : 'muted'), 'success');
+    } catch (error) {
+      showToast(messageOf(error, t('chatList', 'muteFailed')), 'error');
+    }
+  }
+
+  async function setLifetime(seconds: number | null, choice: string) {
+    try {
+      await setDisappearingMessages(conversationId, seconds);
+      chatsChanged([conversationId]);
+      showToast(t('chat', 'disappearingSet', { choice }));
+    } catch (error) {
+      showAlert(
+        t('chat', 'settingFailed'),
+        messageOf(error, t('chat', 'adminOnly')),
+      );
+    }
+  }
+
+  async function deleteChat(): Promise<void> {
+    try {
+      await deleteChatLocally(conversationId);
+      router.replace('/chats');
+    } catch (error) {
+      showAlert(t('chat', 'deleteChatFailed'), messageOf(error, ''));
+    }
+  }
+
+  async function block(): Promise<void> {
+    try {
+      const userId = peerUserId ?? (await findPeer(conversationId, ownUserId));
+      if (!userId) throw new Error('Nobody to block');
+      await blockUser(userId);
+      showToast(t('chat', 'contactBlocked'), 'success');
+    } catch (error) {
+      console.warn('[Conversation] Block failed:', error);
+      showAlert(
+        t('contactInfo', 'couldNotBlock'),
+        t('accountScreen', 'somethingWrong'),
+      );
+    }
+  }
+
+  return {
+    toggleMute: () => void toggleMute(),
+
+    chooseLifetime: () => {
+      const now = conversation?.disappearingSeconds ?? null;
+      showAlert(t('chatMenu', 'disappearing'), t('chat', 'disappearingBody'), [
+        ...LIFETIMES.map(([key, seconds]) => {
+          const choice = t('chat', key);
+          return {
+            text: seconds === now ? `✓ ${choice}` : choice,
+            onPress: () => void setLifetime(seconds, choice),
+          };
+        }),
+        cancel,
+      ]);
+    },
+
+    deleteChat: () =>
+      showAlert(t('chat', 'deleteChatQuestion'), t('chat', 'deleteChatBody'), [
+        cancel,
+        {
+          text: t('chatList', 'delete'),
+          style: 'destructive',
+          onPress: () => void deleteChat(),
+        },
+      ]),
+
+    block: () =>
+      showAlert(t('chat', 'blockQuestion'), t('chat', 'blockBody'), [
+        cancel,
+        {
+          text: t('contactInfo', 'block'),
+          style: 'destructive',
+          onPress: () => void block(),
+        },
+      ]),
+  };
+}
