@@ -12,7 +12,7 @@ import { perfMark } from '../services/perfLog';
 import {
   loadStoredAccent,
   loadStoredAppearance,
-  loadStoredFontScale,
+  loadStoredChatTextSize,
 } from '../theme/appearanceStore';
 import { loadFonts } from '../theme/fonts';
 import { prepareLocalAccount } from './localAccount';
@@ -24,7 +24,7 @@ async function startSharedBoot(): Promise<void> {
     sodium.ready,
     loadStoredAccent(),
     loadStoredAppearance(),
-    loadStoredFontScale(),
+    loadStoredChatTextSize(),
     initI18n().then(loadFonts),
   ]);
 }

@@ -10,7 +10,7 @@ const start = (phone: Phone) =>
     await Promise.all([
       store.loadStoredAppearance(),
       store.loadStoredAccent(),
-      store.loadStoredFontScale(),
+      store.loadStoredChatTextSize(),
     ]);
     return { choices: store.useAppearanceStore.getState(), secureStore };
   });
@@ -21,12 +21,10 @@ test('theme, accent and chat text size hold after a restart', async () => {
   choices.setAppearance('dark');
   choices.setAccentKey('indigo');
   choices.setChatTextSize('xlarge');
-  choices.setFontScale(1.3);
   expect((await start(phone)).choices).toMatchObject({
     appearance: 'dark',
     accentKey: 'indigo',
     chatTextSize: 'xlarge',
-    fontScale: 1,
   });
 });
 

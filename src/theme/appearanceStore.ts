@@ -14,45 +14,32 @@ export const CHAT_TEXT_SIZES = [
 
 export type ChatTextSize = (typeof CHAT_TEXT_SIZES)[number]['value'];
 
-export const DEFAULT_FONT_SCALE = 1;
-
-export const FONT_SCALE_OPTIONS = [
-  { key: 'small', label: 'Small', value: 0.88 },
-  { key: 'default', label: 'Default', value: DEFAULT_FONT_SCALE },
-  { key: 'large', label: 'Large', value: 1.15 },
-  { key: 'xlarge', label: 'Extra large', value: 1.3 },
-] as const;
-
 // Choices of this phone, whichever account is in use.
 const KEYS = {
   appearance: 'ovu.appearance.theme',
   chatTextSize: 'ovu.appearance.chatTextSize',
-  fontScale: 'ovu.appearance.fontScale',
   accent: 'ovu.appearance.accent',
 };
 
 type AppearanceState = {
   appearance: Appearance;
   chatTextSize: ChatTextSize;
-  fontScale: number;
   accentKey: string;
   setAppearance: (appearance: Appearance) => void;
   setChatTextSize: (size: ChatTextSize) => void;
-  setFontScale: (scale: number) => void;
   setAccentKey: (key: string) => void;
 };
 
 /** A choice that can't be written still holds until the next start. */
-function keep(key: string, value: string, name?: string) {
+function keep(key: string, value: string) {
   secureStore.setItemAsync(key, value).catch((error: unknown) => {
-    if (name) console.warn(`[appearance] Could not persist ${name}:`, error);
+    console.warn(`[appearance] Could not keep ${key}:`, error);
   });
 }
 
 export const useAppearanceStore = create<AppearanceState>()((set, get) => ({
   appearance: 'system',
   chatTextSize: 'medium',
-  fontScale: DEFAULT_FONT_SCALE,
   accentKey: DEFAULT_ACCENT_KEY,
   setAppearance: (appearance) => {
     if (appearance === get().appearance) return;
@@ -63,13 +50,9 @@ export const useAppearanceStore = create<AppearanceState>()((set, get) => ({
     set({ chatTextSize });
     keep(KEYS.chatTextSize, chatTextSize);
   },
-  setFontScale: (fontScale) => {
-    set({ fontScale });
-    keep(KEYS.fontScale, String(fontScale), 'font scale');
-  },
   setAccentKey: (accentKey) => {
     set({ accentKey });
-    keep(KEYS.accent, accentKey, 'accent');
+    keep(KEYS.accent, accentKey);
   },
 }));
 
@@ -99,10 +82,7 @@ export async function loadStoredAccent(): Promise<void> {
   if (accentKey) useAppearanceStore.setState({ accentKey });
 }
 
-/** No screen offers a font scale, so one written earlier must not stay in force. */
-export async function loadStoredFontScale(): Promise<void> {
-  useAppearanceStore.setState({ fontScale: DEFAULT_FONT_SCALE });
-  await secureStore.deleteItemAsync(KEYS.fontScale).catch(() => undefined);
+export async function loadStoredChatTextSize(): Promise<void> {
   const chosen = await stored(KEYS.chatTextSize);
   const size = CHAT_TEXT_SIZES.find(({ value }) => value === chosen);
   if (size) useAppearanceStore.setState({ chatTextSize: size.value });

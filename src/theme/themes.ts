@@ -185,7 +185,7 @@ export const ACCENT_OPTIONS: readonly Accent[] = [
 ];
 
 /** A read mark closer to the bubble's colour than this can't be made out. */
-export const READ_TICK_MIN_LUMINANCE_DELTA = 0.2;
+const READ_TICK_MIN_LUMINANCE_DELTA = 0.2;
 
 function channels(color: string): [number, number, number] {
   const value = Number.parseInt(color.replace('#', ''), 16);

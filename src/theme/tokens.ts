@@ -89,7 +89,6 @@ export const radius = {
   pill: 999,
 };
 
-/** Not constant: the application's text size rewrites the sizes in place. */
 export const typography = {
   sizeXs: responsiveFontSize(12),
   sizeSm: responsiveFontSize(14),
@@ -108,10 +107,11 @@ export const typography = {
 /** Read once: a change of direction restarts the application. */
 export const ARABIC_LAYOUT = layoutDirection.isRtl();
 
-export const ARABIC_DISPLAY_FONT = 'IBMPlexSansArabic_700Bold';
-
 export const displayFont = ARABIC_LAYOUT
-  ? { bold: ARABIC_DISPLAY_FONT, extraBold: ARABIC_DISPLAY_FONT }
+  ? {
+      bold: 'IBMPlexSansArabic_700Bold',
+      extraBold: 'IBMPlexSansArabic_700Bold',
+    }
   : {
       bold: 'PlusJakartaSans_700Bold',
       extraBold: 'PlusJakartaSans_800ExtraBold',
@@ -121,7 +121,6 @@ export const displayFont = ARABIC_LAYOUT
 export const letterSpacing = (amount: number): number =>
   ARABIC_LAYOUT ? 0 : amount;
 
-/** Rewritten in place together with `typography`. */
 export const typeStyles = {
   largeTitle: {
     fontSize: typography.sizeXxl,
