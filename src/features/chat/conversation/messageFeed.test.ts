@@ -1,0 +1,124 @@
+import { expect, test } from 'vitest';
+
+import { newPhone } from '../../../../test/phone';
+
+const app = await newPhone('reader').start(async () => ({
+  ...(await import('../../../database/client')),
+  ...(await import('../../../database/dao/messagesDao')),
+  ...(await import('../../../sync/openChatCache')),
+  ...(await import('./messageFeed')),
+}));
+
+let chats = 0;
+/** A feed on a chat whose messages say their number, from 1 on. */
+async function chatOf(count: number) {
+  const id = `chat ${(chats += 1)}`;
+  let written = 0;
+  async function write(more: number) {
+    const db = await app.getDatabase();
+    const numbers = Array.from({ length: more }, () => (written += 1));
+    await db.runAsync(
+      `INSERT INTO messages
+         (id, client_message_id, conversation_id, sender_id, content, created_at)
+       SELECT ?1 || value, 'c' || value, ?1, 'omar', value,
+         strftime('%Y-%m-%dT%H:%M:%fZ', 1700000000 + value, 'unixepoch')
+       FROM json_each(?2)`,
+      [id, JSON.stringify(numbers)],
+    );
+  }
+  await write(count);
+  const feed = app.createMessageFeed(id);
+  await feed.reload();
+  const state = () => feed.store.getState();
+  return {
+    id,
+    feed,
+    write,
+    state,
+    /** The newest and the oldest that are shown, and how many there are. */
+    shown: () => {
+      const texts = state().messages.map(({ content }) => Number(content));
+      expect(texts).toEqual([...texts].sort((a, b) => b - a));
+      return [texts[0], texts.at(-1), texts.length];
+    },
+  };
+}
+
+test('reads back page by page, and keeps all of it through a reload', async () => {
+  const short = await chatOf(25);
+  expect(short.state().hasOlder).toBe(false);
+
+  const { feed, state, shown, write } = await chatOf(500);
+  expect(shown()).toEqual([500, 461, 40]);
+  // A second call while a page loads does nothing.
+  await Promise.all([feed.loadOlder(), feed.loadOlder()]);
+  expect(shown()).toEqual([500, 421, 80]);
+  while (state().hasOlder) await feed.loadOlder();
+  expect(shown()).toEqual([500, 1, 500]);
+
+  const former = state().messages;
+  await feed.reload();
+  expect(state().messages).toBe(former);
+  await write(1);
+  await Promise.all([feed.reload(), feed.loadOlder()]);
+  expect(shown()).toEqual([501, 1, 501]);
+  expect(state().messages[1]).toBe(former[0]);
+});
+
+test('a change far back is seen when it is named', async () => {
+  const { id, feed, state } = await chatOf(450);
+  while (state().hasOlder) await feed.loadOlder();
+  await app.deleteMessageLocally(`${id}3`);
+  await feed.reload(`${id}3`);
+  expect(state().messages.map((message) => message.id)).not.toContain(`${id}3`);
+  expect(state().messages).toHaveLength(449);
+});
+
+test('goes to any message, and from there back to the end', async () => {
+  const { id, feed, state, shown, write } = await chatOf(1_000);
+  expect(await feed.goTo(`${id}100`, 12)).toBe(true);
+  expect(state()).toMatchObject({ hasNewer: true, hasOlder: true, part: 1 });
+  expect(shown()).toEqual([112, 33, 80]);
+  // What arrives belongs to another part of the chat.
+  await write(1);
+  await feed.reload();
+  expect(shown()[0]).toBe(112);
+
+  await feed.loadNewer();
+  await feed.loadOlder();
+  expect(shown()).toEqual([122, 1, 122]);
+  await feed.goToEnd();
+  expect(shown()).toEqual([1_001, 962, 40]);
+  expect(state()).toMatchObject({ hasNewer: false, part: 2 });
+
+  await feed.goTo(`${id}990`, 20);
+  expect(state().hasNewer).toBe(false);
+  expect(shown()[0]).toBe(1_001);
+  expect(await feed.goTo('nowhere', 12)).toBe(false);
+});
+
+test('what is written shows at once, wherever the person is', async () => {
+  const { id, feed, state, shown } = await chatOf(300);
+  const [newest] = state().messages;
+  if (!newest) throw new Error('The chat is empty');
+  const written = { ...newest, id: 'new', clientMessageId: 'new' };
+  feed.show(written);
+  await feed.reload();
+  expect(state().messages.slice(0, 2)).toEqual([written, newest]);
+  feed.takeBack('new');
+  expect(state().messages[0]).toBe(newest);
+
+  await feed.goTo(`${id}50`, 5);
+  feed.show(written);
+  await feed.reload();
+  expect(state().messages[0]).toEqual(written);
+  feed.takeBack('new');
+  expect(shown()[0]).toBe(300);
+});
+
+test('a chat opens as it was left', async () => {
+  const { id, feed, state } = await chatOf(90);
+  await feed.loadOlder();
+  const again = app.createMessageFeed(id).store.getState();
+  expect(again.messages).toEqual(state().messages.slice(0, 40));
+});
