@@ -1,9 +1,10 @@
+import { imagePicker } from '../platform/imagePicker';
 import {
-  imagePicker,
   PickerLostError,
   type PickedMedia,
-} from '../platform/imagePicker';
+} from '../platform/imagePicker.types';
 import { withAppLockHeld } from '../services/appLockHold';
+import { reportError } from '../services/crashReporter';
 import { ensureCameraPermission } from '../services/permissions';
 import { restartApp } from '../services/updates';
 import { showAlert } from '../store/dialogs';
@@ -15,7 +16,7 @@ async function launch(
     return await withAppLockHeld(picker);
   } catch (error) {
     if (!(error instanceof PickerLostError)) throw error;
-    console.warn('[picker] Lost:', error.cause);
+    reportError(error.cause, { where: 'picker-lost' });
     showAlert(
       'Restart Wendral',
       'Android stopped Wendral from opening the gallery or camera this time. A quick restart fixes it, and your chats stay as they are.',

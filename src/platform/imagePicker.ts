@@ -5,20 +5,11 @@ import {
   type ImagePickerResult,
 } from 'expo-image-picker';
 
-export type PickedMedia = {
-  uri: string;
-  kind: 'image' | 'video';
-  width: number | null;
-  height: number | null;
-  /** Of a video. */
-  durationMs: number | null;
-  /** 0 when not reported. */
-  byteSize: number;
-  mimeType: string;
-};
-
-/** The system lost the way back from its picker; only a restart mends it. */
-export class PickerLostError extends Error {}
+import {
+  PickerLostError,
+  type ImagePicker,
+  type PickedMedia,
+} from './imagePicker.types';
 
 function pickedMedia(asset: ImagePickerAsset): PickedMedia {
   const video = asset.type === 'video';
@@ -47,11 +38,10 @@ async function firstOf(
   }
 }
 
-/** The system's picker and camera; null when the person backs out. */
-export const imagePicker = {
+export const imagePicker: ImagePicker = {
   pickImageAsync: () =>
     firstOf(launchImageLibraryAsync({ mediaTypes: ['images'], quality: 1 })),
-  captureAsync: (kind: 'photo' | 'video') =>
+  captureAsync: (kind) =>
     firstOf(
       launchCameraAsync({
         mediaTypes: [kind === 'video' ? 'videos' : 'images'],

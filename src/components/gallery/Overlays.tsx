@@ -5,12 +5,15 @@ import { cropImage, type CropShape } from '../../store/cropRequests';
 import { showAlert } from '../../store/dialogs';
 import { askPermissionPrimer } from '../../store/permissionPrimers';
 import { showToast } from '../../store/toasts';
-import { pickImageFromLibrary } from '../../media/mediaPickers';
+import {
+  captureFromCamera,
+  pickImageFromLibrary,
+} from '../../media/mediaPickers';
 import { spacing } from '../../theme/tokens';
 import { Button } from '../Button';
 import { Card } from '../Card';
 import { OptionsSheet } from '../OptionsSheet';
-import { PhotoSourceSheet } from '../PhotoSourceSheet';
+import { PhotoSourceSheet, type PhotoSource } from '../PhotoSourceSheet';
 
 const options = [
   { key: 'pin', label: 'Pin', icon: 'pin-outline' },
@@ -39,13 +42,13 @@ function askWhy() {
   ]);
 }
 
-async function crop(shape: CropShape) {
-  const picked = await pickImageFromLibrary();
+async function crop(shape: CropShape, source: PhotoSource = 'library') {
+  const picked = await (source === 'camera'
+    ? captureFromCamera('photo')
+    : pickImageFromLibrary());
   if (!picked) return;
-  const result = await cropImage(picked.uri, {
-    shape,
-    round: shape === 'square',
-  });
+  const round = shape === 'square';
+  const result = await cropImage(picked.uri, { shape, round });
   showToast(result ? 'Cropped' : 'Nothing chosen');
 }
 
@@ -96,7 +99,9 @@ export function Overlays() {
         canRemove
         visible={open === 'photo'}
         onClose={close}
-        onChoose={chosen}
+        onChoose={(source) =>
+          source === 'remove' ? chosen(source) : void crop('square', source)
+        }
       />
     </Card>
   );
