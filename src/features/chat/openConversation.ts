@@ -7,9 +7,8 @@ export type ConversationParams = {
   initialAvatar?: string;
   /** What the answer that is begun in the composer refers to. */
   statusReply?: string;
+  /** A message to bring into view. */
   focusMessageId?: string;
-  mediaAction?: 'reply' | 'forward';
-  mediaMessageId?: string;
 };
 
 const REOPEN_WITHIN_MS = 15_000;

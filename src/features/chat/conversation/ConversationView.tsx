@@ -1,4 +1,5 @@
-import { useRef, useState } from 'react';
+import { useFocusEffect } from 'expo-router';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { StyleSheet, View, type TextInput } from 'react-native';
 import { useStore } from 'zustand';
 
@@ -11,7 +12,10 @@ import { t } from '../../../i18n';
 import { showToast } from '../../../store/toasts';
 import { toggleReaction } from '../../../sync/reactions';
 import { useTheme } from '../../../theme/ThemeProvider';
-import type { ConversationParams } from '../openConversation';
+import {
+  type ConversationParams,
+  setFocusedConversation,
+} from '../openConversation';
 import { useChatVisible } from '../visibleChat';
 import { ChatHeader } from './ChatHeader';
 import { Composer } from './Composer';
@@ -41,6 +45,7 @@ export function ConversationView({
   initialName = '',
   initialAvatar = '',
   statusReply = '',
+  focusMessageId,
 }: Props) {
   const theme = useTheme();
   const [feed] = useState(() => createMessageFeed(id));
@@ -51,12 +56,14 @@ export function ConversationView({
   const sendTyping = usePresence(id, ownUserId);
   useLastSeen(peer);
   useReadMarking(id, ownUserId, feed, useChatVisible(id));
-  const isEmpty = useStore(
-    feed.store,
-    ({ isLoaded, messages }) => isLoaded && messages.length === 0,
-  );
+  useFocusEffect(useCallback(() => setFocusedConversation(id), [id]));
+  const isLoaded = useStore(feed.store, (state) => state.isLoaded);
+  const isEmpty = useStore(feed.store, ({ messages }) => messages.length === 0);
 
   const list = useRef<MessageListHandle>(null);
+  useEffect(() => {
+    if (isLoaded && focusMessageId) list.current?.bringIntoView(focusMessageId);
+  }, [isLoaded, focusMessageId]);
   const field = useRef<TextInput>(null);
   const [replyTo, setReplyTo] = useState<Message | null>(null);
   const [isSearching, setIsSearching] = useState(false);
@@ -128,7 +135,7 @@ export function ConversationView({
         />
       )}
       <View style={[styles.fill, { backgroundColor: theme.chatBackground }]}>
-        {isEmpty ? (
+        {isLoaded && isEmpty ? (
           <EmptyChat />
         ) : (
           <MessageList

@@ -24,6 +24,7 @@ import { dayLabelFor, sameChatDay } from './dayLabels';
 import type { MessageFeed } from './messageFeed';
 import { MessageRow, type RowActions } from './MessageRow';
 import { useListPosition } from './useListPosition';
+import { useOpeningTime } from './useOpeningTime';
 
 export type MessageListHandle = {
   bringIntoView: (messageId: string) => void;
@@ -64,8 +65,8 @@ export const MessageList = memo(function MessageList({
   const replyTargets = useStore(feed.store, (state) => state.replyTargets);
   const list = useRef<FlatList<Message>>(null);
   const position = useListPosition(list, feed, ownUserId, rowsOnScreen);
-  const { found } = position;
-  const { bringIntoView } = position;
+  const { found, bringIntoView } = position;
+  const noteOnScreen = useOpeningTime();
   useImperativeHandle(ref, () => ({ bringIntoView }), [bringIntoView]);
 
   const senderName = useCallback(
@@ -119,6 +120,7 @@ export const MessageList = memo(function MessageList({
         onEndReachedThreshold={2}
         onStartReached={position.loadNewer}
         onStartReachedThreshold={1}
+        onContentSizeChange={() => noteOnScreen(messages.length)}
         onScroll={position.onScroll}
         scrollEventThrottle={32}
         onScrollToIndexFailed={position.onScrollToIndexFailed}
