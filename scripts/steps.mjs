@@ -109,16 +109,27 @@ export async function installPackages() {
     throw new StepError(
       `Node.js 20.19 or newer is needed; this is ${process.version}.`,
     );
-  const lock = readFileSync(join(root, 'package-lock.json'));
-  const mark = join(root, 'node_modules/.installed');
-  const wanted = createHash('sha256').update(lock).digest('hex');
-  if (existsSync(mark) && readFileSync(mark, 'utf8') === wanted) return;
+  if (packagesInPlace()) return;
   await step('packages installed', () =>
     run('npm', ['ci', '--no-audit', '--no-fund'], {
       advice: 'Check the network and run the command again.',
     }),
   );
-  writeFileSync(mark, wanted);
+}
+
+/** npm notes in node_modules what it put there. */
+function packagesInPlace() {
+  const packages = (path) =>
+    JSON.parse(readFileSync(join(root, path), 'utf8')).packages;
+  try {
+    const installed = packages('node_modules/.package-lock.json');
+    return Object.entries(packages('package-lock.json')).every(
+      ([path, { version, optional, peer }]) =>
+        path === '' || optional || peer || installed[path]?.version === version,
+    );
+  } catch {
+    return false; // nothing was installed yet
+  }
 }
 
 /** Builds the browser application into dist/web when its sources changed. */
