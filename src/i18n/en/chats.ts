@@ -58,6 +58,7 @@ export const chats = {
       'Set a screen lock (PIN, pattern or fingerprint) on your phone first.',
     unlockThis: 'Unlock this chat',
     lockThis: 'Lock this chat',
+    unlockAll: 'Unlock your locked chats',
     markedRead: 'Chat marked as read.',
     markedUnread: 'Chat marked as unread.',
     nfcLabel: 'Add by NFC: tap phones together',

@@ -1,0 +1,151 @@
+import { create } from 'zustand';
+
+import { t } from '../../../i18n';
+import { appState } from '../../../platform/appState';
+import { deviceAuth } from '../../../platform/deviceAuth';
+import {
+  getItemAsync,
+  setItemAsync,
+} from '../../../services/accountSecureStore';
+import { withAppLockHeld } from '../../../services/appLockHold';
+import { onSignOut } from '../../../services/signOutHooks';
+import { retryDelay } from '../../../utils/retryDelay';
+
+const KEY = 'ovu_wendral_locked_chats';
+/** Some five seconds. */
+const FAILURES_UNTIL_UNREADABLE = 3;
+
+type ChatLock = {
+  locked: ReadonlySet<string>;
+  /** Until then nobody knows which chats are locked, and none may be shown. */
+  loaded: boolean;
+  /** The list could not be read for a while. It is tried again all the time. */
+  unreadable: boolean;
+  /** The phone's owner was here since the application last went away. */
+  unlockedThisSession: boolean;
+  /** Resolves when the list is known. */
+  load: () => Promise<void>;
+  setLocked: (conversationId: string, isLocked: boolean) => Promise<void>;
+  markUnlocked: () => void;
+  relock: () => void;
+};
+
+const NOTHING_KNOWN = {
+  locked: new Set<string>(),
+  loaded: false,
+  unreadable: false,
+  unlockedThisSession: false,
+};
+
+export const useChatLockStore = create<ChatLock>()((set, get) => ({
+  ...NOTHING_KNOWN,
+  load() {
+    if (!reading) {
+      reading = new AbortController();
+      void read(reading.signal);
+    }
+    return whenLoaded();
+  },
+  async setLocked(conversationId, isLocked) {
+    await get().load();
+    const locked = new Set(get().locked);
+    if (isLocked) locked.add(conversationId);
+    else locked.delete(conversationId);
+    set({ locked });
+    await write(locked);
+  },
+  markUnlocked: () => set({ unlockedThisSession: true }),
+  relock: () => set({ unlockedThisSession: false }),
+}));
+
+let reading: AbortController | null = null;
+
+async function read(signal: AbortSignal): Promise<void> {
+  for (let failures = 1; !signal.aborted; failures += 1)
+    try {
+      const locked = parse(await getItemAsync(KEY));
+      if (!signal.aborted)
+        useChatLockStore.setState({ locked, loaded: true, unreadable: false });
+      return;
+    } catch (error) {
+      console.warn('[ChatLock] Could not read the locked chats:', error);
+      if (failures === FAILURES_UNTIL_UNREADABLE && !signal.aborted)
+        useChatLockStore.setState({ unreadable: true });
+      await new Promise((resolve) => setTimeout(resolve, retryDelay(failures)));
+    }
+}
+
+/** A value that makes no sense locks nothing. */
+function parse(text: string | null): ReadonlySet<string> {
+  try {
+    const ids: unknown = JSON.parse(text ?? '[]');
+    return new Set(Array.isArray(ids) ? ids.filter(isText) : []);
+  } catch {
+    return new Set();
+  }
+}
+
+const isText = (value: unknown) => typeof value === 'string';
+
+const write = (locked: ReadonlySet<string>) =>
+  setItemAsync(KEY, JSON.stringify([...locked]));
+
+function whenLoaded(): Promise<void> {
+  if (useChatLockStore.getState().loaded) return Promise.resolve();
+  return new Promise((resolve) => {
+    const stop = useChatLockStore.subscribe(({ loaded }) => {
+      if (!loaded) return;
+      stop();
+      resolve();
+    });
+  });
+}
+
+export const isChatLocked = (conversationId: string | undefined): boolean =>
+  useChatLockStore.getState().locked.has(conversationId ?? '');
+
+/** Whether the phone has a lock that could guard a chat. */
+export const canUseChatLock = (): Promise<boolean> => deviceAuth.isSetUpAsync();
+
+/** One success is enough until the application goes to the background. */
+export async function authenticateForLockedChats(
+  prompt = t('chatList', 'unlockAll'),
+): Promise<boolean> {
+  const { unlockedThisSession, markUnlocked } = useChatLockStore.getState();
+  if (unlockedThisSession) return true;
+  const isOwner = await withAppLockHeld(() =>
+    deviceAuth.authenticateAsync({ prompt, cancel: t('common', 'cancel') }),
+  ).catch(() => false);
+  if (isOwner) markUnlocked();
+  return isOwner;
+}
+
+/**
+ * Opens the chats although nobody can tell which were locked: to the phone's
+ * owner, or to everybody where the phone has no lock either. None is locked
+ * afterwards.
+ */
+export async function openWithoutLockList(): Promise<void> {
+  const isAllowed =
+    !(await canUseChatLock()) || (await authenticateForLockedChats());
+  if (!isAllowed || useChatLockStore.getState().loaded) return;
+  reading?.abort();
+  useChatLockStore.setState({
+    locked: new Set(),
+    loaded: true,
+    unreadable: false,
+  });
+  await write(new Set()).catch((error: unknown) =>
+    console.warn('[ChatLock] Could not begin a new list:', error),
+  );
+}
+
+appState.onChange((visibility) => {
+  if (visibility === 'background') useChatLockStore.getState().relock();
+});
+
+onSignOut(() => {
+  reading?.abort();
+  reading = null;
+  useChatLockStore.setState(NOTHING_KNOWN);
+});
