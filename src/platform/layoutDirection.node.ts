@@ -4,6 +4,7 @@ let rightToLeft: boolean | undefined;
 
 export const layoutDirection: LayoutDirection = {
   isRtl: () => rightToLeft === true,
+  textAlignFor: (script) => (script === 'rtl' ? 'right' : 'left'),
   follow: (_language, rtl) => {
     rightToLeft ??= rtl;
   },

@@ -7,6 +7,9 @@ import type {
 
 export const layoutDirection: LayoutDirection = {
   isRtl: () => I18nManager.isRTL,
+  // Left and right change places with the layout.
+  textAlignFor: (script) =>
+    (script === 'rtl') === I18nManager.isRTL ? 'left' : 'right',
   // The system keeps both flags and reads them when the runtime starts.
   follow: (_language, rtl) => {
     I18nManager.allowRTL(rtl);

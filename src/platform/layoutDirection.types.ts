@@ -3,6 +3,8 @@ import type { ReactNode } from 'react';
 export interface LayoutDirection {
   /** The direction that the running application draws in. */
   isRtl(): boolean;
+  /** Puts a text on the side where a script begins, whatever the layout does. */
+  textAlignFor(script: 'rtl' | 'ltr'): 'left' | 'right';
   /**
    * Lays the application out for a language. Once anything was drawn, a new
    * direction shows only after a restart.

@@ -30,6 +30,7 @@ turnPage();
 
 export const layoutDirection: LayoutDirection = {
   isRtl: () => direction === 'rtl',
+  textAlignFor: (script) => (script === 'rtl' ? 'right' : 'left'),
   follow: (language, rtl) => {
     const wanted = rtl ? 'rtl' : 'ltr';
     localStorage.setItem(STORED, wanted);

@@ -1,4 +1,8 @@
-const AVATAR_GRADIENTS: readonly (readonly [string, string])[] = [
+import { pickFor } from '../utils/pickFor';
+
+type Gradient = readonly [string, string];
+
+const AVATAR_GRADIENTS: readonly [Gradient, ...Gradient[]] = [
   ['#7A77F2', '#3A36DB'],
   ['#38BDF8', '#0A7EA4'],
   ['#3DD68C', '#0B7A45'],
@@ -10,10 +14,5 @@ const AVATAR_GRADIENTS: readonly (readonly [string, string])[] = [
 ];
 
 /** The colours behind somebody's initials: the same name, the same colours. */
-export function getAvatarGradient(name = ''): readonly [string, string] {
-  let hash = 0;
-  for (let index = 0; index < name.length; index += 1)
-    hash = (Math.imul(hash, 31) + name.charCodeAt(index)) | 0;
-  const chosen = AVATAR_GRADIENTS[Math.abs(hash) % AVATAR_GRADIENTS.length];
-  return chosen as readonly [string, string]; // The index is below the length.
-}
+export const getAvatarGradient = (name = ''): Gradient =>
+  pickFor(name, AVATAR_GRADIENTS);

@@ -1,0 +1,70 @@
+import { StyleSheet, Text, View, type ViewStyle } from 'react-native';
+
+import { Icon } from '../../../components/Icon';
+import type { Message } from '../../../database/records';
+import { layoutDirection } from '../../../platform/layoutDirection';
+import { useTheme } from '../../../theme/ThemeProvider';
+import { MessageTicks } from './MessageTicks';
+import type { BubbleColors } from './useBubbleColors';
+
+const MARK = 15;
+
+type Props = {
+  message: Message;
+  text: string;
+  isOwnMessage: boolean;
+  colors: BubbleColors;
+  /** Over the last line of a text of this direction; else in a row of its own. */
+  over?: 'rtl' | 'ltr';
+};
+
+/** When a message was written, and how far an own one has come. */
+export function Footer({ message, text, isOwnMessage, colors, over }: Props) {
+  const theme = useTheme();
+  return (
+    <View style={over ? cornerFor(over) : styles.row}>
+      {message.starred && (
+        <Icon name="star" size={11} color={theme.warning} style={styles.star} />
+      )}
+      <Text style={[styles.text, { color: colors.quiet }]}>{text}</Text>
+      {isOwnMessage && (
+        <DeliveryMark status={message.syncStatus} colors={colors} />
+      )}
+    </View>
+  );
+}
+
+/** The side follows the text and not the layout. */
+const cornerFor = (script: 'rtl' | 'ltr'): ViewStyle =>
+  (script === 'rtl') === layoutDirection.isRtl()
+    ? styles.atEnd
+    : styles.atStart;
+
+type MarkProps = { status: Message['syncStatus']; colors: BubbleColors };
+
+function DeliveryMark({ status, colors }: MarkProps) {
+  const theme = useTheme();
+  switch (status) {
+    case 'sending':
+      return <Icon name="time-outline" size={MARK} color={colors.quiet} />;
+    case 'failed':
+      return <Icon name="alert-circle" size={MARK} color={theme.danger} />;
+    case 'sent':
+      return <MessageTicks double={false} color={colors.quiet} size={MARK} />;
+    case 'delivered':
+      return <MessageTicks double color={colors.quiet} size={MARK} />;
+    case 'read':
+      return <MessageTicks double color={theme.readTick} size={MARK} />;
+  }
+}
+
+const line = { flexDirection: 'row', alignItems: 'center', gap: 3 } as const;
+const corner = { ...line, position: 'absolute', bottom: 5 } as const;
+
+const styles = StyleSheet.create({
+  row: { ...line, alignSelf: 'flex-end', marginTop: 2 },
+  atEnd: { ...corner, end: 10 },
+  atStart: { ...corner, start: 10, flexDirection: 'row-reverse' },
+  text: { fontSize: 11, lineHeight: 15 },
+  star: { marginEnd: 1 },
+});

@@ -1,0 +1,370 @@
+import { memo, type ReactNode } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+
+import { Avatar } from '../../../components/Avatar';
+import { Icon } from '../../../components/Icon';
+import { Pressable } from '../../../components/Pressable';
+import type { Message, Reaction } from '../../../database/records';
+import { t } from '../../../i18n';
+import { useChatTextScale } from '../../../theme/appearanceStore';
+import type { IconName } from '../../../theme/iconName';
+import { useTheme } from '../../../theme/ThemeProvider';
+import {
+  letterSpacing,
+  radius,
+  shadows,
+  spacing,
+  typography,
+} from '../../../theme/tokens';
+import { AnimatedEmojiLine } from '../emoji/AnimatedEmojiLine';
+import { LinkPreviewCard } from '../text/LinkPreviewCard';
+import { openLinkWithWarning } from '../text/openLink';
+import { isRtlText } from '../text/textDirection';
+import { readBubble, type BubbleContent } from './bubbleContent';
+import { Footer } from './Footer';
+import { footerRoom, footerText } from './footer';
+import { messageSummary } from './messageSummary';
+import { MessageText } from './MessageText';
+import { ReplyQuote, StatusReplyQuote } from './Quote';
+import { Reactions } from './Reactions';
+import { spokenMessage } from './spokenMessage';
+import { SystemLine } from './SystemLine';
+import { useBubbleColors, type BubbleColors } from './useBubbleColors';
+
+const LONG_PRESS_MS = 280;
+
+type Props = {
+  message: Message;
+  isOwnMessage: boolean;
+  reactions: readonly Reaction[];
+  senderName?: string | null;
+  /** It opens a run in a group. */
+  showSenderName?: boolean;
+  senderNameColor?: string;
+  inGroup?: boolean;
+  groupAvatarUrl?: string | null;
+  /** The message above is in the same run. */
+  joinsOlder?: boolean;
+  /** The message below is in the same run. */
+  joinsNewer?: boolean;
+  /** Reads the pages that incoming messages link to without a tap. */
+  autoLoadLinkPreview?: boolean;
+  replyToMessage?: Message | null;
+  replyToSenderName?: string | null;
+  onPressReply: (messageId: string) => void;
+  onRetry: (message: Message) => void;
+  onToggleReaction: (messageId: string, emoji: string) => void;
+  onLongPress: (message: Message) => void;
+};
+
+/** One message of a chat. Drawn anew only when one of its properties changes. */
+export const MessageBubble = memo(function MessageBubble(props: Props) {
+  return props.message.messageType === 'system' ? (
+    <SystemLine {...props} />
+  ) : (
+    <WrittenMessage {...props} />
+  );
+});
+
+function WrittenMessage({
+  message,
+  isOwnMessage,
+  reactions,
+  senderName = null,
+  showSenderName = false,
+  senderNameColor,
+  inGroup = false,
+  groupAvatarUrl,
+  joinsOlder = false,
+  joinsNewer = false,
+  autoLoadLinkPreview = false,
+  replyToMessage,
+  replyToSenderName = null,
+  onPressReply,
+  onRetry,
+  onToggleReaction,
+  onLongPress,
+}: Props) {
+  const theme = useTheme();
+  const colors = useBubbleColors(isOwnMessage);
+  const content = readBubble(message);
+  const footer = footerText(message);
+  const hasRoom = leavesRoomForFooter(content) && !message.starred;
+  const openActions = () => onLongPress(message);
+  const isNamed = !isOwnMessage && showSenderName && Boolean(senderName);
+  return (
+    <View
+      style={[
+        styles.row,
+        isOwnMessage ? styles.own : styles.incoming,
+        !joinsOlder && styles.opensRun,
+        inGroup && !isOwnMessage && styles.besideAvatar,
+      ]}
+    >
+      {isNamed && inGroup && (
+        <Avatar
+          name={senderName}
+          url={groupAvatarUrl}
+          size={30}
+          style={styles.avatar}
+        />
+      )}
+      {isNamed && (
+        <Text
+          numberOfLines={1}
+          style={[
+            styles.name,
+            { color: senderNameColor ?? theme.textSecondary },
+          ]}
+        >
+          {senderName}
+        </Text>
+      )}
+      {message.pinnedAt && <PinnedBadge />}
+      <Pressable
+        role="article"
+        aria-label={spokenMessage(message, {
+          senderName,
+          isOwn: isOwnMessage,
+          footer,
+        })}
+        delayLongPress={LONG_PRESS_MS}
+        onLongPress={openActions}
+        onPress={
+          message.syncStatus === 'failed' ? () => onRetry(message) : undefined
+        }
+        style={({ pressed }) => [
+          styles.bubble,
+          { backgroundColor: colors.ground },
+          !joinsNewer && (isOwnMessage ? styles.ownTail : styles.incomingTail),
+          message.starred && [styles.starred, { borderColor: theme.warning }],
+          pressed && styles.pressed,
+        ]}
+      >
+        {replyToMessage && (
+          <ReplyQuote
+            message={replyToMessage}
+            senderName={replyToSenderName}
+            colors={colors}
+            onPress={onPressReply}
+            onLongPress={openActions}
+          />
+        )}
+        <Content
+          message={message}
+          content={content}
+          isOwnMessage={isOwnMessage}
+          colors={colors}
+          autoLoadLinkPreview={autoLoadLinkPreview}
+          onLongPress={openActions}
+        >
+          {hasRoom && (
+            <Text style={styles.footerRoom}>
+              {footerRoom(footer, isOwnMessage)}
+            </Text>
+          )}
+        </Content>
+        <Footer
+          message={message}
+          text={footer}
+          isOwnMessage={isOwnMessage}
+          colors={colors}
+          over={
+            hasRoom
+              ? content.kind === 'text' && isRtlText(content.text)
+                ? 'rtl'
+                : 'ltr'
+              : undefined
+          }
+        />
+      </Pressable>
+      {reactions.length > 0 && (
+        <Reactions
+          reactions={reactions}
+          onToggle={(emoji) => onToggleReaction(message.id, emoji)}
+        />
+      )}
+    </View>
+  );
+}
+
+/** Text can end with a gap for the footer; everything else is in its way. */
+const leavesRoomForFooter = (content: BubbleContent): boolean =>
+  content.kind === 'emoji' || (content.kind === 'text' && !content.link);
+
+type ContentProps = {
+  message: Message;
+  content: BubbleContent;
+  isOwnMessage: boolean;
+  colors: BubbleColors;
+  autoLoadLinkPreview: boolean;
+  onLongPress: () => void;
+  /** Ends a text. */
+  children: ReactNode;
+};
+
+function Content({
+  message,
+  content,
+  isOwnMessage,
+  colors,
+  autoLoadLinkPreview,
+  onLongPress,
+  children,
+}: ContentProps) {
+  const scale = useChatTextScale();
+  switch (content.kind) {
+    case 'notice':
+      return (
+        <Notice
+          icon={content.notice === 'deleted' ? 'ban' : 'lock-closed'}
+          text={t('bubble', content.notice)}
+          color={colors.quiet}
+        />
+      );
+    case 'summary':
+      return <MessageText text={messageSummary(message)} colors={colors} />;
+    case 'emoji':
+      return (
+        <>
+          <Topic name={content.topic} colors={colors} />
+          <AnimatedEmojiLine emoji={content.emoji} scale={scale}>
+            {children}
+          </AnimatedEmojiLine>
+        </>
+      );
+    case 'text':
+      return (
+        <>
+          <Topic name={content.topic} colors={colors} />
+          {content.statusReply && (
+            <StatusReplyQuote
+              reply={content.statusReply}
+              isOwnMessage={isOwnMessage}
+              colors={colors}
+            />
+          )}
+          <MessageText
+            text={content.text}
+            colors={colors}
+            onLongPress={onLongPress}
+          >
+            {children}
+          </MessageText>
+          {content.link && (
+            <LinkPreviewCard
+              url={content.link}
+              isOwnMessage={isOwnMessage}
+              autoLoad={isOwnMessage || autoLoadLinkPreview}
+              onOpenLink={openLinkWithWarning}
+            />
+          )}
+        </>
+      );
+  }
+}
+
+type NoticeProps = { icon: IconName; text: string; color: string };
+
+const Notice = ({ icon, text, color }: NoticeProps) => (
+  <View style={styles.notice}>
+    <Icon name={icon} size={15} color={color} />
+    <Text style={[styles.noticeText, { color }]}>{text}</Text>
+  </View>
+);
+
+function Topic({
+  name,
+  colors,
+}: {
+  name: string | null;
+  colors: BubbleColors;
+}) {
+  if (name === null) return null;
+  return (
+    <View style={[styles.topic, { backgroundColor: colors.inset }]}>
+      <Text
+        numberOfLines={1}
+        style={[styles.topicText, { color: colors.accent }]}
+      >
+        #{name}
+      </Text>
+    </View>
+  );
+}
+
+function PinnedBadge() {
+  const theme = useTheme();
+  return (
+    <View style={styles.badge}>
+      <Icon name="pin" size={11} color={theme.brand} />
+      <Text style={[styles.badgeText, { color: theme.brand }]}>
+        {t('bubble', 'pinned')}
+      </Text>
+    </View>
+  );
+}
+
+/** The column of the pictures in a group. */
+const GUTTER = 36;
+const EDGE = 10;
+
+const styles = StyleSheet.create({
+  row: { paddingHorizontal: EDGE, paddingVertical: 1.5 },
+  own: { alignItems: 'flex-end' },
+  incoming: { alignItems: 'flex-start' },
+  opensRun: { paddingTop: 8.5 },
+  besideAvatar: { paddingStart: EDGE + GUTTER },
+  avatar: { position: 'absolute', start: EDGE, top: 8.5 },
+  name: {
+    maxWidth: '70%',
+    marginStart: spacing.md,
+    marginBottom: 2,
+    fontSize: 13,
+    fontWeight: '700',
+  },
+  badge: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 3,
+    marginHorizontal: spacing.sm,
+    marginBottom: 2,
+  },
+  badgeText: {
+    fontSize: 10,
+    fontWeight: '700',
+    textTransform: 'uppercase',
+    letterSpacing: letterSpacing(0.4),
+  },
+  bubble: {
+    maxWidth: '91%',
+    paddingHorizontal: spacing.md,
+    paddingVertical: 8,
+    borderRadius: radius.lg,
+    // A browser would offer to press and to select it.
+    cursor: 'auto',
+    userSelect: 'none',
+    ...shadows.subtle,
+  },
+  ownTail: { borderBottomEndRadius: 6 },
+  incomingTail: { borderBottomStartRadius: 6 },
+  starred: { borderWidth: 1.5 },
+  pressed: { opacity: 0.9 },
+  footerRoom: { fontSize: 10 },
+  notice: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  noticeText: {
+    flexShrink: 1,
+    fontSize: typography.sizeMd,
+    lineHeight: 22,
+    fontStyle: 'italic',
+  },
+  topic: {
+    alignSelf: 'flex-start',
+    maxWidth: 220,
+    marginBottom: spacing.xs,
+    paddingHorizontal: spacing.sm,
+    paddingVertical: 2,
+    borderRadius: radius.pill,
+  },
+  topicText: { fontSize: 12, fontWeight: '700' },
+});

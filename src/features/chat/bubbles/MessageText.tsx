@@ -1,0 +1,96 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, Text, type TextStyle } from 'react-native';
+
+import { layoutDirection } from '../../../platform/layoutDirection';
+import { useChatTextScale } from '../../../theme/appearanceStore';
+import { typography } from '../../../theme/tokens';
+import { withCustomEmoji } from '../emoji/EmojiGlyph';
+import { openLinkWithWarning } from '../text/openLink';
+import {
+  parseRichText,
+  type Mark,
+  type RichTextSegment,
+} from '../text/richText';
+import { isRtlText } from '../text/textDirection';
+import type { BubbleColors } from './useBubbleColors';
+
+const LINE_HEIGHT = 22;
+
+type Props = {
+  text: string;
+  colors: BubbleColors;
+  /** A link takes the finger from the bubble, so it gets this as well. */
+  onLongPress?: () => void;
+  /** Stands behind the last word. */
+  children?: ReactNode;
+};
+
+/** Text as a person wrote it, with its links, mentions and marks. */
+export function MessageText({ text, colors, onLongPress, children }: Props) {
+  const scale = useChatTextScale();
+  return (
+    <Text
+      style={{
+        color: colors.text,
+        fontSize: Math.round(typography.sizeMd * scale),
+        lineHeight: Math.round(LINE_HEIGHT * scale),
+        textAlign: layoutDirection.textAlignFor(
+          isRtlText(text) ? 'rtl' : 'ltr',
+        ),
+      }}
+    >
+      {parseRichText(text).map((segment, place) => (
+        <Segment
+          key={place}
+          segment={segment}
+          colors={colors}
+          onLongPress={onLongPress}
+        />
+      ))}
+      {children}
+    </Text>
+  );
+}
+
+type SegmentProps = {
+  segment: RichTextSegment;
+  colors: BubbleColors;
+  onLongPress?: () => void;
+};
+
+function Segment({ segment, colors, onLongPress }: SegmentProps) {
+  switch (segment.kind) {
+    case 'link':
+      return (
+        <Text
+          role="link"
+          onPress={() => openLinkWithWarning(segment.url)}
+          onLongPress={onLongPress}
+          style={styles.link}
+        >
+          {segment.text}
+        </Text>
+      );
+    case 'mention':
+      return (
+        <Text style={[styles.bold, { color: colors.accent }]}>
+          {segment.text}
+        </Text>
+      );
+    case 'text':
+      return segment.mark ? (
+        <Text style={MARKS[segment.mark]}>{withCustomEmoji(segment.text)}</Text>
+      ) : (
+        withCustomEmoji(segment.text)
+      );
+  }
+}
+
+const styles = StyleSheet.create({
+  link: { textDecorationLine: 'underline' },
+  bold: { fontWeight: '700' },
+  italic: { fontStyle: 'italic' },
+  strike: { textDecorationLine: 'line-through' },
+  code: { fontFamily: 'monospace', fontSize: typography.sizeSm },
+});
+const MARKS: Record<Mark, TextStyle> = styles;

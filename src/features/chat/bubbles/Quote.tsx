@@ -1,0 +1,95 @@
+import { StyleSheet, Text, View } from 'react-native';
+
+import { Pressable } from '../../../components/Pressable';
+import type { Message } from '../../../database/records';
+import { t } from '../../../i18n';
+import { haptics } from '../../../platform/haptics';
+import { radius, spacing, typography } from '../../../theme/tokens';
+import type { StatusReply } from '../../status/statusReply';
+import { withCustomEmoji } from '../emoji/EmojiGlyph';
+import { messageSummary } from './messageSummary';
+import type { BubbleColors } from './useBubbleColors';
+
+type BlockProps = { title: string; text: string; colors: BubbleColors };
+
+const QuoteBlock = ({ title, text, colors }: BlockProps) => (
+  <View
+    style={[
+      styles.block,
+      { backgroundColor: colors.inset, borderStartColor: colors.accent },
+    ]}
+  >
+    <Text numberOfLines={1} style={[styles.title, { color: colors.accent }]}>
+      {title}
+    </Text>
+    <Text numberOfLines={2} style={[styles.text, { color: colors.quiet }]}>
+      {withCustomEmoji(text)}
+    </Text>
+  </View>
+);
+
+type ReplyProps = {
+  message: Message;
+  senderName: string | null;
+  colors: BubbleColors;
+  onPress: (messageId: string) => void;
+  onLongPress?: () => void;
+};
+
+/** The message that another one answers. */
+export const ReplyQuote = ({
+  message,
+  senderName,
+  colors,
+  onPress,
+  onLongPress,
+}: ReplyProps) => (
+  <Pressable
+    aria-label={t('chat', 'replyingTo', {
+      name: senderName || t('bubble', 'aMessage'),
+    })}
+    onPress={() => {
+      haptics.selection();
+      onPress(message.id);
+    }}
+    onLongPress={onLongPress}
+  >
+    <QuoteBlock
+      title={senderName || t('chat', 'message')}
+      text={messageSummary(message)}
+      colors={colors}
+    />
+  </Pressable>
+);
+
+type StatusProps = {
+  reply: StatusReply;
+  isOwnMessage: boolean;
+  colors: BubbleColors;
+};
+
+/** The status that a message answers. */
+export const StatusReplyQuote = ({
+  reply,
+  isOwnMessage,
+  colors,
+}: StatusProps) => (
+  <QuoteBlock
+    title={t('bubble', isOwnMessage ? 'status' : 'youStatus')}
+    text={reply.preview}
+    colors={colors}
+  />
+);
+
+const styles = StyleSheet.create({
+  block: {
+    minWidth: 120,
+    paddingHorizontal: spacing.sm,
+    paddingVertical: 5,
+    marginBottom: spacing.xs,
+    borderStartWidth: 3,
+    borderRadius: radius.sm,
+  },
+  title: { fontSize: 13, lineHeight: 18, fontWeight: '700' },
+  text: { fontSize: typography.sizeSm, lineHeight: 19 },
+});

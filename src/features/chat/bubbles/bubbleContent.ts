@@ -1,0 +1,42 @@
+import { lockedState } from '../../../crypto/placeholders';
+import type { Message } from '../../../database/records';
+import { parseTopicTag } from '../../../sync/topics';
+import { parseStatusReply, type StatusReply } from '../../status/statusReply';
+import { emojiOnlyOf } from '../emoji/emojiText';
+import { firstUrl } from '../text/links';
+
+/** What stands in a bubble. */
+export type BubbleContent =
+  | { kind: 'notice'; notice: 'deleted' | 'waiting' | 'cannotOpen' }
+  | { kind: 'emoji'; emoji: string[]; topic: string | null }
+  | {
+      kind: 'text';
+      text: string;
+      topic: string | null;
+      /** The status that the text answers. */
+      statusReply: StatusReply | null;
+      /** A page to show a preview of. */
+      link: string | null;
+    }
+  /** Nothing draws this type yet, so the bubble says what it is. */
+  | { kind: 'summary' };
+
+export function readBubble(message: Message): BubbleContent {
+  const { messageType, content, deletedAt } = message;
+  if (deletedAt) return { kind: 'notice', notice: 'deleted' };
+  const locked = lockedState(message);
+  if (locked)
+    return {
+      kind: 'notice',
+      notice: locked === 'waiting' ? 'waiting' : 'cannotOpen',
+    };
+  if (messageType !== 'text') return { kind: 'summary' };
+
+  const statusReply = parseStatusReply(content);
+  const tag = parseTopicTag(content);
+  const topic = tag?.topic ?? null;
+  const text = statusReply?.body ?? tag?.body ?? content ?? '';
+  const emoji = statusReply ? null : emojiOnlyOf(text);
+  if (emoji) return { kind: 'emoji', emoji, topic };
+  return { kind: 'text', text, topic, statusReply, link: firstUrl(text) };
+}

@@ -1,0 +1,30 @@
+import type { Message } from '../../../database/records';
+import { t } from '../../../i18n';
+import { formatClockTime } from '../../../utils/formatDate';
+
+/** What stands in a bubble's corner, before the mark of its delivery. */
+export function footerText({
+  syncStatus,
+  editedAt,
+  createdAt,
+}: Pick<Message, 'syncStatus' | 'editedAt' | 'createdAt'>): string {
+  if (syncStatus === 'failed') return t('bubble', 'notSentRetry');
+  const time = formatClockTime(createdAt);
+  return editedAt ? t('bubble', 'editedPrefix') + time : time;
+}
+
+const SPACES_A_SIGN = 2.3;
+const SPACES_BETWEEN = 3;
+const SPACES_OF_MARK = 8;
+
+/**
+ * Ends a text with as much room as the footer over its last line takes, so that
+ * nothing has to be measured. In a font of size 10.
+ */
+export function footerRoom(footer: string, hasMark: boolean): string {
+  const spaces =
+    Math.ceil(footer.length * SPACES_A_SIGN) +
+    SPACES_BETWEEN +
+    (hasMark ? SPACES_OF_MARK : 0);
+  return '\u00a0'.repeat(spaces);
+}

@@ -1,0 +1,31 @@
+import { useTheme } from '../../../theme/ThemeProvider';
+import { tint } from '../../../theme/themes';
+
+export type BubbleColors = {
+  ground: string;
+  text: string;
+  quiet: string;
+  /** Names, mentions and topics. */
+  accent: string;
+  /** What stands in the bubble on a ground of its own. */
+  inset: string;
+};
+
+export function useBubbleColors(isOwnMessage: boolean): BubbleColors {
+  const theme = useTheme();
+  return isOwnMessage
+    ? {
+        ground: theme.bubbleOutgoing,
+        text: theme.bubbleOutgoingText,
+        quiet: 'rgba(255,255,255,0.78)',
+        accent: theme.bubbleOutgoingText,
+        inset: 'rgba(255,255,255,0.16)',
+      }
+    : {
+        ground: theme.bubbleIncoming,
+        text: theme.bubbleIncomingText,
+        quiet: theme.textSecondary,
+        accent: theme.brand,
+        inset: tint(theme.brand, 0.08),
+      };
+}
