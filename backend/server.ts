@@ -21,6 +21,7 @@ import { SignIn } from './signIn';
 import { sql } from './sql';
 import { Storage } from './storage';
 import { Tokens } from './tokens';
+import { Users } from './users';
 import { type Handler, listen } from './webServer';
 
 export type BackendOptions = {
@@ -74,7 +75,7 @@ export async function startBackend({
     const database = await openDatabase(folder, readMigrations(product));
     const tokens = new Tokens(readSecret(folder));
     const codes = new PhoneCodes(database, codeWaitSeconds, log);
-    const signIn = new SignIn(database, tokens, codes);
+    const signIn = new SignIn(new Users(database), tokens, codes);
     const rest = new Rest(database, tokens, await readCatalog(database));
     const realtime = new Realtime(database, tokens, log);
     await realtime.start(web.server);

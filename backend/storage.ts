@@ -8,26 +8,13 @@ import type { ReadableStream } from 'node:stream/web';
 
 import type { Database } from './database';
 import { join, name, sql } from './sql';
-import { type Caller, TokenError, type Tokens } from './tokens';
+import { notFound, refusal, StorageError } from './storageErrors';
+import type { Caller, Tokens } from './tokens';
 
 /** For buckets that set no limit of their own. */
 const LARGEST_FILE = 500 * 1024 * 1024;
 /** The characters that the hosted service takes in names. */
 const NAME = /^[\w/!.*'() &$@=;:+,?-]+$/;
-
-class StorageError extends Error {
-  constructor(
-    readonly statusCode: number,
-    readonly code: string,
-    message: string,
-    readonly error = code,
-  ) {
-    super(message);
-  }
-}
-
-const notFound = () =>
-  new StorageError(404, 'NoSuchKey', 'Object not found', 'not_found');
 
 type Metadata = {
   eTag: string;
@@ -459,32 +446,4 @@ function readRange(header: string | null, size: number) {
   const start = from ? Number(from) : Math.max(size - Number(to), 0);
   const end = from && to ? Math.min(Number(to), size - 1) : size - 1;
   return start > end ? ('outside' as const) : { start, end };
-}
-
-/** The hosted service answers 400 and names the real status in the body. */
-function refusal(error: unknown): Response {
-  const known = recognise(error);
-  if (!known) throw error;
-  const { statusCode, code, message, error: title } = known;
-  return Response.json(
-    { statusCode: String(statusCode), code, error: title, message },
-    { status: 400 },
-  );
-}
-
-function recognise(error: unknown): StorageError | undefined {
-  if (error instanceof StorageError) return error;
-  if (error instanceof TokenError)
-    return new StorageError(400, 'InvalidJWT', error.message);
-  if (!(error instanceof Error) || !('code' in error)) return undefined;
-  if (error.code === '42501')
-    return new StorageError(403, 'AccessDenied', error.message, 'Unauthorized');
-  if (error.code === '23505')
-    return new StorageError(
-      409,
-      'KeyAlreadyExists',
-      'The resource already exists',
-      'Duplicate',
-    );
-  return undefined;
 }

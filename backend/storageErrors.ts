@@ -1,0 +1,42 @@
+import { TokenError } from './tokens';
+
+/** A refusal of the storage service, by the hosted one's codes and words. */
+export class StorageError extends Error {
+  constructor(
+    readonly statusCode: number,
+    readonly code: string,
+    message: string,
+    readonly error = code,
+  ) {
+    super(message);
+  }
+}
+
+export const notFound = () =>
+  new StorageError(404, 'NoSuchKey', 'Object not found', 'not_found');
+
+/** The hosted service answers 400 and names the real status in the body. */
+export function refusal(error: unknown): Response {
+  const { statusCode, code, message, error: title } = recognise(error);
+  return Response.json(
+    { statusCode: String(statusCode), code, error: title, message },
+    { status: 400 },
+  );
+}
+
+function recognise(error: unknown): StorageError {
+  if (error instanceof StorageError) return error;
+  if (error instanceof TokenError)
+    return new StorageError(400, 'InvalidJWT', error.message);
+  if (!(error instanceof Error) || !('code' in error)) throw error;
+  if (error.code === '42501')
+    return new StorageError(403, 'AccessDenied', error.message, 'Unauthorized');
+  if (error.code === '23505')
+    return new StorageError(
+      409,
+      'KeyAlreadyExists',
+      'The resource already exists',
+      'Duplicate',
+    );
+  throw error;
+}
