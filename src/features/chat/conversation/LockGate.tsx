@@ -1,0 +1,68 @@
+import { useEffect, useState, type ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { Icon } from '../../../components/Icon';
+import { useGoBack } from '../../../components/useGoBack';
+import { useStableCallback } from '../../../components/useStableCallback';
+import { t } from '../../../i18n';
+import { useTheme } from '../../../theme/ThemeProvider';
+import {
+  authenticateForLockedChats,
+  isChatLocked,
+  openWithoutLockList,
+  useChatLockStore,
+} from '../lock/chatLock';
+
+const isFree = (conversationId: string) =>
+  useChatLockStore.getState().loaded && !isChatLocked(conversationId);
+
+/**
+ * False while nobody may see the chat: until it is known whether it is locked,
+ * and then until the phone's owner has opened it.
+ */
+function useIsOpen(conversationId: string): boolean {
+  const [isOpen, setIsOpen] = useState(() => isFree(conversationId));
+  const leave = useStableCallback(useGoBack());
+  const isListUnreadable = useChatLockStore((state) => state.unreadable);
+
+  useEffect(() => {
+    if (isOpen) return;
+    let isCurrent = true;
+    async function ask(): Promise<void> {
+      await useChatLockStore.getState().load();
+      const isAllowed =
+        isFree(conversationId) ||
+        (isCurrent &&
+          (await authenticateForLockedChats(t('chatList', 'unlockThis'))));
+      if (!isCurrent) return;
+      if (isAllowed) setIsOpen(true);
+      else leave();
+    }
+    void ask();
+    return () => {
+      isCurrent = false;
+    };
+  }, [conversationId, isOpen, leave]);
+
+  useEffect(() => {
+    if (isListUnreadable) void openWithoutLockList();
+  }, [isListUnreadable]);
+  return isOpen;
+}
+
+type Props = { conversationId: string; children: ReactNode };
+
+/** Stands in front of a chat: nothing of a locked one is drawn or marked read. */
+export function LockGate({ conversationId, children }: Props) {
+  const theme = useTheme();
+  if (useIsOpen(conversationId)) return children;
+  return (
+    <View style={[styles.cover, { backgroundColor: theme.background }]}>
+      <Icon name="lock-closed" size={40} color={theme.textSecondary} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  cover: { flex: 1, alignItems: 'center', justifyContent: 'center' },
+});
