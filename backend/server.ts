@@ -1,7 +1,6 @@
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-import { readCatalog } from './catalog';
 import {
   emptyFolder,
   holdFolder,
@@ -10,18 +9,9 @@ import {
   readSecret,
 } from './dataFolder';
 import type { Database } from './database';
-import { Functions } from './functions';
-import { Jobs } from './jobs';
 import { readMigrations } from './migrations';
-import { PhoneCodes } from './phoneCodes';
-import { PushRelay } from './pushRelay';
-import { Realtime } from './realtime';
-import { Rest } from './rest';
-import { SignIn } from './signIn';
-import { sql } from './sql';
-import { Storage } from './storage';
+import { startServices } from './services';
 import { Tokens } from './tokens';
-import { Users } from './users';
 import { type Handler, listen } from './webServer';
 
 export type BackendOptions = {
@@ -44,7 +34,6 @@ export type Backend = {
   stop(): Promise<void>;
 };
 
-const YEAR = 365 * 24 * 3600;
 const product = fileURLToPath(new URL('../supabase', import.meta.url));
 
 /** Everything that a hosted project offers, on this machine alone. */
@@ -55,102 +44,43 @@ export async function startBackend({
   codeWaitSeconds = 0,
   log = () => undefined,
 }: BackendOptions): Promise<Backend> {
-  prepareFolder(folder);
-  const release = await holdFolder(folder);
-  let begin: (handler: Handler) => void = () => undefined;
-  const handler = new Promise<Handler>((resolve) => (begin = resolve));
-  // Only with folder and port in hand may anything be deleted.
-  const web = await listen(port, handler).catch(async (error: unknown) => {
-    await release();
-    throw error;
-  });
-  const close = async () => {
-    web.server.close();
-    web.server.closeAllConnections();
-    await release();
+  // What has been opened so far, to be closed in the opposite order.
+  const closing: (() => unknown)[] = [];
+  const stop = async () => {
+    while (closing.length > 0) await closing.pop()?.();
   };
-
   try {
+    prepareFolder(folder);
+    closing.push(await holdFolder(folder));
+    let begin: (handler: Handler) => void = () => undefined;
+    const handler = new Promise<Handler>((resolve) => (begin = resolve));
+    const web = await listen(port, handler);
+    const closeWeb = () => {
+      web.server.close();
+      web.server.closeAllConnections();
+    };
+    closing.push(closeWeb);
+
+    // Only with folder and port in hand may anything be deleted.
     if (empty) emptyFolder(folder);
     const database = await openDatabase(folder, readMigrations(product));
-    const tokens = new Tokens(readSecret(folder));
-    const codes = new PhoneCodes(database, codeWaitSeconds, log);
-    const signIn = new SignIn(new Users(database), tokens, codes);
-    const rest = new Rest(database, tokens, await readCatalog(database));
-    const realtime = new Realtime(database, tokens, log);
-    await realtime.start(web.server);
-    const storage = new Storage(database, tokens, join(folder, 'files'));
-    await storage.start();
-    const pushRelay = new PushRelay();
-    const serviceKey = tokens.sign({ role: 'service_role' }, YEAR);
-    const functions = new Functions(join(product, 'functions'), {
-      SUPABASE_URL: web.url,
-      SUPABASE_ANON_KEY: 'sb_publishable_local',
-      SUPABASE_SERVICE_ROLE_KEY: serviceKey,
-      PUSH_RELAY_URL: web.url,
-    });
-    // Where jobs look up how to reach the functions.
-    await database.run(sql`
-      insert into vault.secrets (name, secret)
-      values ('project_url', ${web.url}), ('service_role_key', ${serviceKey})
-      on conflict (name) do update set secret = excluded.secret`);
-    const jobs = new Jobs(database, web.url, log);
-    await jobs.start();
-
-    const route = async (request: Request): Promise<Response> => {
-      const url = new URL(request.url);
-      const [, area, what, which = ''] = url.pathname.split('/');
-      switch (area) {
-        case 'rest':
-          return rest.answer(request, url);
-        case 'auth':
-          return signIn.answer(request, url);
-        case 'storage':
-          return storage.answer(request, url);
-        case 'realtime':
-          return realtime.answer(request, url);
-        case 'functions':
-          return functions.answer(request, url);
-        case '--':
-          return pushRelay.send(request);
-      }
-      // A page elsewhere could give its own name to this machine's address.
-      const isLocal = ['127.0.0.1', 'localhost'].includes(url.hostname);
-      switch (area === 'local' && isLocal ? what : undefined) {
-        case 'codes':
-          return new Response(codes.newest(which) ?? '');
-        case 'pushes':
-          return pushRelay.answer(request);
-        case 'jobs':
-          return jobs.answer(decodeURIComponent(which));
-        case 'dump':
-          return new Response(await database.dump());
-        default:
-          return Response.json({ message: 'Not found' }, { status: 404 });
-      }
-    };
-    begin(async (request) => {
-      try {
-        return await route(request);
-      } catch (error) {
-        const { pathname } = new URL(request.url);
-        log(`${request.method} ${pathname} failed: ${String(error)}`);
-        return Response.json({ message: 'Internal error' }, { status: 500 });
-      }
-    });
-    return {
-      url: web.url,
-      port: web.port,
+    closing.push(() => database.close());
+    const services = await startServices({
       database,
-      async stop() {
-        jobs.stop();
-        realtime.stop();
-        await close();
-        await database.close();
-      },
-    };
+      tokens: new Tokens(readSecret(folder)),
+      web,
+      filesFolder: join(folder, 'files'),
+      functionsFolder: join(product, 'functions'),
+      codeWaitSeconds,
+      log,
+    });
+    closing.push(() => services.stop());
+    // Nobody may ask any more once the services end.
+    closing.push(closeWeb);
+    begin(services.handler);
+    return { url: web.url, port: web.port, database, stop };
   } catch (error) {
-    await close();
+    await stop();
     throw error;
   }
 }

@@ -1,0 +1,121 @@
+import { readCatalog } from './catalog';
+import type { Database } from './database';
+import { Functions } from './functions';
+import { Jobs } from './jobs';
+import { PhoneCodes } from './phoneCodes';
+import { PushRelay } from './pushRelay';
+import { Realtime } from './realtime';
+import { Rest } from './rest';
+import { SignIn } from './signIn';
+import { sql } from './sql';
+import { Storage } from './storage';
+import type { Tokens } from './tokens';
+import { Users } from './users';
+import type { Handler, WebServer } from './webServer';
+
+const YEAR_SECONDS = 365 * 24 * 3600;
+
+type Setting = {
+  database: Database;
+  tokens: Tokens;
+  web: WebServer;
+  filesFolder: string;
+  functionsFolder: string;
+  codeWaitSeconds: number;
+  log: (line: string) => void;
+};
+
+/** Starts every service on the open database, and says who answers what. */
+export async function startServices({
+  database,
+  tokens,
+  web,
+  filesFolder,
+  functionsFolder,
+  codeWaitSeconds,
+  log,
+}: Setting): Promise<{ handler: Handler; stop(): void }> {
+  const codes = new PhoneCodes(database, codeWaitSeconds, log);
+  const signIn = new SignIn(new Users(database), tokens, codes);
+  const rest = new Rest(database, tokens, await readCatalog(database));
+  const realtime = new Realtime(database, tokens, log);
+  const storage = new Storage(database, tokens, filesFolder);
+  const pushRelay = new PushRelay();
+  const jobs = new Jobs(database, web.url, log);
+
+  const serviceKey = tokens.sign({ role: 'service_role' }, YEAR_SECONDS);
+  const functions = new Functions(functionsFolder, {
+    SUPABASE_URL: web.url,
+    SUPABASE_ANON_KEY: 'sb_publishable_local',
+    SUPABASE_SERVICE_ROLE_KEY: serviceKey,
+    PUSH_RELAY_URL: web.url,
+  });
+  // Where jobs look up how to reach the functions.
+  await database.run(sql`
+    insert into vault.secrets (name, secret)
+    values ('project_url', ${web.url}), ('service_role_key', ${serviceKey})
+    on conflict (name) do update set secret = excluded.secret`);
+
+  await storage.start();
+  await realtime.start(web.server);
+  await jobs.start();
+
+  /** For the person at this machine, and for tests. */
+  async function answerLocally(request: Request, url: URL): Promise<Response> {
+    const [, , what, which = ''] = url.pathname.split('/');
+    // A page elsewhere could give its own name to this machine's address.
+    const isLocal = ['127.0.0.1', 'localhost'].includes(url.hostname);
+    switch (isLocal && what) {
+      case 'codes': {
+        const code = codes.newest(which);
+        return new Response(code ?? '', { status: code ? 200 : 404 });
+      }
+      case 'pushes':
+        return pushRelay.answer(request);
+      case 'jobs':
+        return jobs.answer(decodeURIComponent(which));
+      case 'dump':
+        return new Response(await database.dump());
+      default:
+        return new Response('Not found', { status: 404 });
+    }
+  }
+
+  async function route(request: Request): Promise<Response> {
+    const url = new URL(request.url);
+    switch (url.pathname.split('/')[1]) {
+      case 'rest':
+        return rest.answer(request, url);
+      case 'auth':
+        return signIn.answer(request, url);
+      case 'storage':
+        return storage.answer(request, url);
+      case 'realtime':
+        return realtime.answer(request, url);
+      case 'functions':
+        return functions.answer(request, url);
+      case '--':
+        return pushRelay.send(request);
+      case 'local':
+        return answerLocally(request, url);
+      default:
+        return new Response('Not found', { status: 404 });
+    }
+  }
+
+  return {
+    async handler(request) {
+      try {
+        return await route(request);
+      } catch (error) {
+        const { pathname } = new URL(request.url);
+        log(`${request.method} ${pathname} failed: ${String(error)}`);
+        return Response.json({ message: 'Internal error' }, { status: 500 });
+      }
+    },
+    stop() {
+      jobs.stop();
+      realtime.stop();
+    },
+  };
+}
