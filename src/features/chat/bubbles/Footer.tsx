@@ -20,11 +20,15 @@ type Props = {
 
 /** When a message was written, and how far an own one has come. */
 export function Footer({ message, text, isOwnMessage, colors, over }: Props) {
-  const theme = useTheme();
   return (
     <View style={over ? cornerFor(over) : styles.row}>
       {message.starred && (
-        <Icon name="star" size={11} color={theme.warning} style={styles.star} />
+        <Icon
+          name="star"
+          size={11}
+          color={colors.warning}
+          style={styles.star}
+        />
       )}
       <Text style={[styles.text, { color: colors.quiet }]}>{text}</Text>
       {isOwnMessage && (
@@ -48,7 +52,7 @@ function DeliveryMark({ status, colors }: MarkProps) {
     case 'sending':
       return <Icon name="time-outline" size={MARK} color={colors.quiet} />;
     case 'failed':
-      return <Icon name="alert-circle" size={MARK} color={theme.danger} />;
+      return <Icon name="alert-circle" size={MARK} color={colors.danger} />;
     case 'sent':
       return <MessageTicks double={false} color={colors.quiet} size={MARK} />;
     case 'delivered':
@@ -65,6 +69,7 @@ const styles = StyleSheet.create({
   row: { ...line, alignSelf: 'flex-end', marginTop: 2 },
   atEnd: { ...corner, end: 10 },
   atStart: { ...corner, start: 10, flexDirection: 'row-reverse' },
-  text: { fontSize: 11, lineHeight: 15 },
+  // Digits stand a little high in their line.
+  text: { top: 1, fontSize: 11, lineHeight: 15 },
   star: { marginEnd: 1 },
 });

@@ -137,7 +137,7 @@ function WrittenMessage({
           styles.bubble,
           { backgroundColor: colors.ground },
           !joinsNewer && (isOwnMessage ? styles.ownTail : styles.incomingTail),
-          message.starred && [styles.starred, { borderColor: theme.warning }],
+          message.starred && [styles.starred, { borderColor: colors.warning }],
           pressed && styles.pressed,
         ]}
       >
@@ -228,7 +228,10 @@ function Content({
       return (
         <>
           <Topic name={content.topic} colors={colors} />
-          <AnimatedEmojiLine emoji={content.emoji} scale={scale}>
+          <AnimatedEmojiLine
+            emoji={content.emoji}
+            scale={scale * emojiScale(content.emoji.length)}
+          >
             {children}
           </AnimatedEmojiLine>
         </>
@@ -264,11 +267,17 @@ function Content({
   }
 }
 
+/** The fewer they are, the more each one says. */
+function emojiScale(count: number): number {
+  if (count === 1) return 2.6;
+  return count <= 3 ? 2 : 1.4;
+}
+
 type NoticeProps = { icon: IconName; text: string; color: string };
 
 const Notice = ({ icon, text, color }: NoticeProps) => (
   <View style={styles.notice}>
-    <Icon name={icon} size={15} color={color} />
+    <Icon name={icon} size={15} color={color} style={styles.noticeIcon} />
     <Text style={[styles.noticeText, { color }]}>{text}</Text>
   </View>
 );
@@ -351,7 +360,8 @@ const styles = StyleSheet.create({
   starred: { borderWidth: 1.5 },
   pressed: { opacity: 0.9 },
   footerRoom: { fontSize: 10 },
-  notice: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  notice: { flexDirection: 'row', gap: 6 },
+  noticeIcon: { lineHeight: 22 },
   noticeText: {
     flexShrink: 1,
     fontSize: typography.sizeMd,

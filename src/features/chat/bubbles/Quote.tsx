@@ -13,12 +13,8 @@ import type { BubbleColors } from './useBubbleColors';
 type BlockProps = { title: string; text: string; colors: BubbleColors };
 
 const QuoteBlock = ({ title, text, colors }: BlockProps) => (
-  <View
-    style={[
-      styles.block,
-      { backgroundColor: colors.inset, borderStartColor: colors.accent },
-    ]}
-  >
+  <View style={[styles.block, { backgroundColor: colors.inset }]}>
+    <View style={[styles.bar, { backgroundColor: colors.accent }]} />
     <Text numberOfLines={1} style={[styles.title, { color: colors.accent }]}>
       {title}
     </Text>
@@ -81,15 +77,19 @@ export const StatusReplyQuote = ({
   />
 );
 
+const BAR = 3;
+
 const styles = StyleSheet.create({
   block: {
     minWidth: 120,
-    paddingHorizontal: spacing.sm,
+    paddingStart: spacing.sm + BAR,
+    paddingEnd: spacing.sm,
     paddingVertical: 5,
     marginBottom: spacing.xs,
-    borderStartWidth: 3,
     borderRadius: radius.sm,
+    overflow: 'hidden',
   },
+  bar: { position: 'absolute', start: 0, top: 0, bottom: 0, width: BAR },
   title: { fontSize: 13, lineHeight: 18, fontWeight: '700' },
   text: { fontSize: typography.sizeSm, lineHeight: 19 },
 });

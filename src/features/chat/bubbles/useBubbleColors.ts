@@ -1,5 +1,5 @@
 import { useTheme } from '../../../theme/ThemeProvider';
-import { tint } from '../../../theme/themes';
+import { darkTheme, tint } from '../../../theme/themes';
 
 export type BubbleColors = {
   ground: string;
@@ -9,6 +9,8 @@ export type BubbleColors = {
   accent: string;
   /** What stands in the bubble on a ground of its own. */
   inset: string;
+  warning: string;
+  danger: string;
 };
 
 export function useBubbleColors(isOwnMessage: boolean): BubbleColors {
@@ -20,6 +22,9 @@ export function useBubbleColors(isOwnMessage: boolean): BubbleColors {
         quiet: 'rgba(255,255,255,0.78)',
         accent: theme.bubbleOutgoingText,
         inset: 'rgba(255,255,255,0.16)',
+        // An own bubble is dark in both themes.
+        warning: darkTheme.warning,
+        danger: darkTheme.danger,
       }
     : {
         ground: theme.bubbleIncoming,
@@ -27,5 +32,7 @@ export function useBubbleColors(isOwnMessage: boolean): BubbleColors {
         quiet: theme.textSecondary,
         accent: theme.brand,
         inset: tint(theme.brand, 0.08),
+        warning: theme.warning,
+        danger: theme.danger,
       };
 }

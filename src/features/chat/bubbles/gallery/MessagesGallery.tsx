@@ -1,0 +1,66 @@
+import { ScrollView, StyleSheet, View } from 'react-native';
+
+import { isDarkTheme } from '../../../../theme/themes';
+import { useTheme } from '../../../../theme/ThemeProvider';
+import { ChatWallpaper } from '../../wallpaper/WallpaperBackground';
+import { MessageBubble } from '../MessageBubble';
+import { sameRun } from '../runs';
+import { senderColor } from '../senderColor';
+import { OWN, samples, type Sample } from './samples';
+
+const nothing = () => undefined;
+const always = () => true;
+
+/** Every kind of message, for whoever changes how one is drawn. */
+export function MessagesGallery({ page }: { page: string }) {
+  const shown = samples[page] ?? [];
+  return (
+    <ChatWallpaper preset={null}>
+      <ScrollView contentContainerStyle={styles.content}>
+        {shown.map((sample, place) => (
+          <Row
+            key={sample.message.id}
+            {...sample}
+            inGroup={page === 'group'}
+            older={shown[place - 1]}
+            newer={shown[place + 1]}
+          />
+        ))}
+      </ScrollView>
+    </ChatWallpaper>
+  );
+}
+
+type RowProps = Sample & {
+  inGroup: boolean;
+  older: Sample | undefined;
+  newer: Sample | undefined;
+};
+
+function Row({ message, reactions, replyTo, inGroup, older, newer }: RowProps) {
+  const theme = useTheme();
+  const joinsOlder = sameRun(older?.message, message, always);
+  return (
+    <View testID="message">
+      <MessageBubble
+        message={message}
+        isOwnMessage={message.senderId === OWN}
+        reactions={reactions}
+        senderName="Omar Nasser"
+        inGroup={inGroup}
+        showSenderName={inGroup && !joinsOlder}
+        senderNameColor={senderColor(message.senderId, isDarkTheme(theme))}
+        joinsOlder={joinsOlder}
+        joinsNewer={sameRun(newer?.message, message, always)}
+        replyToMessage={replyTo}
+        replyToSenderName="Omar Nasser"
+        onPressReply={nothing}
+        onRetry={nothing}
+        onToggleReaction={nothing}
+        onLongPress={nothing}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ content: { paddingVertical: 8 } });

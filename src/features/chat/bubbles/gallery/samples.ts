@@ -1,0 +1,175 @@
+import {
+  DECRYPTION_FAILED,
+  ENCRYPTED_PLACEHOLDER,
+} from '../../../../crypto/placeholders';
+import type { Message, Reaction } from '../../../../database/records';
+
+export const OWN = 'own';
+const PEER = 'abc';
+
+export type Sample = {
+  message: Message;
+  reactions: Reaction[];
+  replyTo?: Message;
+};
+
+let count = 0;
+
+function sample(
+  senderId: string,
+  content: string | null,
+  changes: Partial<Message> & { reactions?: string; replyTo?: Message } = {},
+): Sample {
+  count += 1;
+  const id = `sample-${count}`;
+  const { reactions = '', replyTo, ...message } = changes;
+  return {
+    message: {
+      id,
+      clientMessageId: id,
+      conversationId: 'gallery',
+      senderId,
+      messageType: 'text',
+      content,
+      encryptionVersion: 1,
+      keyEpoch: 1,
+      replyToMessageId: replyTo?.id ?? null,
+      editedAt: null,
+      deletedAt: null,
+      expiresAt: null,
+      createdAt: new Date(2026, 4, 3, 10, count).toISOString(),
+      syncStatus: 'read',
+      pinnedAt: null,
+      starred: false,
+      ...message,
+    },
+    reactions: reactions
+      .split(' ')
+      .filter(Boolean)
+      .map((emoji, place) => ({ messageId: id, userId: `${place}`, emoji })),
+    replyTo,
+  };
+}
+
+const question = sample(
+  PEER,
+  'Are you coming tonight? The table is for eight.',
+);
+const now = new Date().toISOString();
+
+/** The oldest first. */
+const talk: Sample[] = [
+  question,
+  sample(PEER, 'Bring the *good* camera'),
+  sample(OWN, 'Yes!'),
+  sample(
+    OWN,
+    'Of course. I take the train at seven and walk from the station.',
+    {
+      replyTo: question.message,
+      reactions: '👍 👍 ❤️',
+    },
+  ),
+  sample(PEER, 'مساء الخير، هل وصلت إلى البيت؟ الطريق طويل الليلة'),
+  sample(OWN, 'نعم، وصلت قبل قليل', { syncStatus: 'delivered' }),
+  sample(PEER, 'نلتقي في Café Younes الساعة 8 مساءً، لا تتأخر', {
+    reactions: '🙏',
+  }),
+  sample(OWN, 'See you at مقهى يونس then', { syncStatus: 'sent' }),
+  sample(PEER, '😂'),
+  sample(OWN, '🎉🎉🎉'),
+  sample(OWN, '👨‍👩‍👧 🇵🇸 ❤️ 🌊 ☕ 🍉 🌿 🕊️'),
+];
+
+const texts: Sample[] = [
+  sample(
+    PEER,
+    'Here are *bold*, _italic_, ~gone~ and `code`, for @omar and www.example.com',
+  ),
+  sample(
+    OWN,
+    'Read this: https://example.com/a/very/long/address/that/goes/on',
+  ),
+  sample(
+    OWN,
+    'Donaudampfschifffahrtselektrizitätenhauptbetriebswerkbauunterbeamtengesellschaft',
+  ),
+  sample(
+    PEER,
+    'https://example.com/wwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwwww',
+  ),
+  sample(PEER, '#design The new mark is ready'),
+  sample(OWN, '#design Looks great'),
+  sample(OWN, 'First line\n\nThird line\nLast'),
+  sample(
+    PEER,
+    'A long one: we leave on Friday after work, stop for dinner somewhere on the way, and are there before midnight if the roads are free. Take something warm, the nights are cold by the sea. My aunt has left the key under the blue pot next to the door.',
+    { reactions: '❤️ 😂 😮 😢 🙏 👍 🔥 🎉 👏 💯' },
+  ),
+  sample(
+    OWN,
+    '\u21a9\ufe0e Status 📷 Photo\u206300000000-0000-4000-8000-000000000000\nWhat a view!',
+  ),
+  sample(
+    PEER,
+    '\u21a9\ufe0e Status “Home at last”\u206300000000-0000-4000-8000-000000000000\nWelcome back',
+  ),
+];
+
+const states: Sample[] = [
+  sample(PEER, null, { deletedAt: now }),
+  sample(OWN, null, { deletedAt: now, replyTo: question.message }),
+  sample(PEER, ENCRYPTED_PLACEHOLDER),
+  sample(PEER, DECRYPTION_FAILED),
+  sample(OWN, 'On Friday, not tonight', { editedAt: now }),
+  sample(PEER, 'The door code is 4711', { pinnedAt: now }),
+  sample(PEER, 'The recipe: lentils, rice, onions', { starred: true }),
+  sample(OWN, 'Starred as well', { starred: true }),
+  sample(OWN, 'This one did not make it', { syncStatus: 'failed' }),
+  sample(OWN, 'On its way', { syncStatus: 'sending' }),
+  sample(PEER, 'At the beach', { messageType: 'image' }),
+  sample(OWN, '{}', { messageType: 'poll' }),
+  sample(PEER, null, { messageType: 'voice' }),
+  sample(
+    PEER,
+    '{"event":"call","call_type":"voice","outcome":"completed","duration":125}',
+    {
+      messageType: 'system',
+    },
+  ),
+  sample(
+    PEER,
+    '{"event":"call","call_type":"video","outcome":"missed","duration":0}',
+    {
+      messageType: 'system',
+    },
+  ),
+  sample(
+    OWN,
+    '{"event":"call","call_type":"voice","outcome":"busy","duration":0}',
+    {
+      messageType: 'system',
+    },
+  ),
+  sample(
+    PEER,
+    '{"event":"security_notice","kind":"linked_device","user_name":"Omar"}',
+    {
+      messageType: 'system',
+    },
+  ),
+  sample(
+    PEER,
+    '{"event":"disappearing_changed","seconds":86400,"actor_name":"Omar"}',
+    {
+      messageType: 'system',
+    },
+  ),
+];
+
+export const samples: Record<string, Sample[]> = {
+  talk,
+  texts,
+  states,
+  group: talk,
+};
