@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 
 import { newPhone } from './phone';
-import { signIn } from './signIn';
+import { newNumber, signIn } from './signIn';
 
 const load = async () => ({
   ...(await import('../src/services/supabase')),
@@ -40,12 +40,15 @@ async function startServices(app: App, userId: string): Promise<void> {
   app.startViewOnceListener();
 }
 
-/** A phone whose owner is signed in and writes, without any screens. */
-export async function newChatPhone(name: string) {
+/**
+ * A phone whose owner is signed in and writes, without any screens. The same
+ * number makes it another phone of the same person.
+ */
+export async function newChatPhone(name: string, number = newNumber()) {
   const phone = newPhone(name);
   let app = await phone.start(load);
   await app.useAuthStore.getState().initialize();
-  const userId = await signIn(app.supabase);
+  const userId = await signIn(app.supabase, number);
   await vi.waitUntil(() => app.useAuthStore.getState().session);
   await startServices(app, userId);
   // Until then nobody can hand this phone the key of a chat.
@@ -53,6 +56,7 @@ export async function newChatPhone(name: string) {
 
   return {
     ...phone,
+    number,
     userId,
     get app(): App {
       return app;

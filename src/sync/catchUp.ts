@@ -13,6 +13,7 @@ import { cursorsAfter } from './cursors';
 import { beginChanges, syncChanges } from './messageChanges';
 import { storeReceivedMessages } from './messageStore';
 import { syncReactions } from './reactions';
+import { syncReadMarks } from './readMarks';
 import { processReceiptQueueOnce } from './receiptQueue';
 import { syncNewestReceipts } from './receipts';
 
@@ -113,13 +114,15 @@ async function pullMessages(cursors: Cursors, userId: string): Promise<number> {
 
 /**
  * Brings everything that happened while this phone was away: chats, messages,
- * what was edited or deleted since, and who has read the own ones.
+ * what was edited or deleted since, what another phone of the account read, and
+ * who has read the own ones.
  */
 export const catchUpAllConversations = coalesced(async () => {
   const userId = signedInUserId();
   if (!userId) return;
   const newest = await syncConversations();
   const changesSince = await beginChanges(newest);
+  await syncReadMarks(userId);
   await pullMessages(await readCursors(), userId);
   await restoreConversationsWithNewMessages();
   await syncChanges(changesSince, newest);

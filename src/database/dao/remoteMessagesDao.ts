@@ -2,6 +2,7 @@ import type { SqlRunner } from '../../platform/sqlite.types';
 import type { RemoteMessage } from '../../services/backendRows';
 import { getDatabase } from '../client';
 import { STATUS_FROM_RECEIPTS } from './outboxDao';
+import { markReadElsewhere } from './readMarksDao';
 import { queueDeliveredReceipts } from './receiptQueueDao';
 
 const FIELDS = [
@@ -132,11 +133,12 @@ export async function storeRemoteMessages(
   const db = await getDatabase();
   await db.withTransactionAsync(async (tx) => {
     await mergeRemoteMessages(tx, rows);
-    await queueDeliveredReceipts(
-      tx,
-      rows.filter((row) => row.sender_id !== userId).map((row) => row.id),
-      userId,
-    );
+    const received = rows
+      .filter((row) => row.sender_id !== userId)
+      .map((row) => row.id);
+    // What is announced live is newer than all that was read anywhere.
+    if (cursors.length > 0) await markReadElsewhere(tx, received, userId);
+    await queueDeliveredReceipts(tx, received, userId);
     if (cursors.length > 0) await moveCursors(tx, cursors);
   });
 }

@@ -1,0 +1,96 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+
+import { done } from '../../supabase/tests/people';
+import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
+
+const wait = { timeout: 15_000, interval: 50 };
+const phones: ChatPhone[] = [];
+
+beforeAll(() => {
+  vi.spyOn(console, 'info').mockReturnValue();
+});
+afterAll(() => phones.forEach((phone) => phone.end()));
+
+async function newPhone(...owner: Parameters<typeof newChatPhone>) {
+  const phone = await newChatPhone(...owner);
+  phones.push(phone);
+  return phone;
+}
+
+/** As an open chat does it. */
+async function readChat({ app, userId }: ChatPhone, chat: string) {
+  await app.markConversationRead(chat, userId);
+  const ids = await app.getUnreadIncomingMessageIds(chat, userId);
+  await app.enqueueReadReceipt(chat, ids, userId);
+  await app.processReceiptQueueOnce();
+}
+
+test('what was read on one phone is not new on another', async () => {
+  const old = await newPhone('old');
+  const omar = await newPhone('omar');
+  const chat = await omar.app.openDirectConversation(old.userId);
+  const arrives = (phone: ChatPhone, count: number) =>
+    expect.poll(() => phone.texts(chat), wait).toHaveLength(count);
+  const unread = ({ app, userId }: ChatPhone) =>
+    app.getUnreadIncomingCount(chat, userId);
+
+  await omar.write(chat, 'long ago');
+  await omar.write(chat, 'yesterday');
+  await arrives(old, 2);
+  await readChat(old, chat);
+  await omar.write(chat, 'just now');
+  await arrives(old, 3);
+
+  const receipts: string[] = [];
+  const young = await newPhone('young', old.number);
+  young.setFate((url, init) => {
+    if (url.includes('mark_messages')) receipts.push(String(init?.body));
+    return 'arrives';
+  });
+  await arrives(young, 3);
+  expect(await unread(young)).toBe(1);
+  await readChat(young, chat);
+  const newest = (await young.read(chat)).at(-1)?.id;
+  for (const body of receipts)
+    expect(JSON.parse(body)).toMatchObject({ target_messages: [newest] });
+
+  // The older phone was away meanwhile; so is the younger one now.
+  await old.app.catchUpAllConversations();
+  expect(await unread(old)).toBe(0);
+  await omar.write(chat, 'later');
+  await arrives(young, 4);
+  young.setOnline(false);
+  await arrives(old, 4);
+  await readChat(old, chat);
+  expect(await unread(young)).toBe(1);
+  young.setOnline(true);
+  await expect.poll(() => unread(young), wait).toBe(0);
+
+  await young.app.markConversationUnread(chat, young.userId);
+  await young.app.catchUpAllConversations();
+  expect(await unread(young)).toBe(1);
+});
+
+test('nor for somebody who gives no read receipts', async () => {
+  const old = await newPhone('old');
+  const omar = await newPhone('omar');
+  await done(
+    old.app.supabase
+      .from('user_settings')
+      .upsert({ user_id: old.userId, privacy: { read_receipts: false } }),
+  );
+  const chat = await omar.app.openDirectConversation(old.userId);
+  await omar.write(chat, 'long ago');
+  await expect
+    .poll(async () => (await omar.read(chat))[0]?.syncStatus, wait)
+    .toBe('delivered');
+
+  const young = await newPhone('young', old.number);
+  await expect.poll(() => young.texts(chat), wait).toHaveLength(1);
+  const unread = () => young.app.getUnreadIncomingCount(chat, young.userId);
+  expect(await unread()).toBe(0);
+  await omar.write(chat, 'now');
+  await expect.poll(unread, wait).toBe(1);
+  await young.app.catchUpAllConversations();
+  expect(await unread()).toBe(1);
+});
