@@ -134,6 +134,7 @@ async function preparedDatabase(migrations: Migration[]): Promise<string> {
   const database = await Database.open(draft);
   try {
     await migrate(database, migrations);
+    await database.dropTemplates();
   } catch (error) {
     rmSync(draft, { recursive: true, force: true });
     throw error;

@@ -100,6 +100,13 @@ export class Database {
     if (tables) await this.exec(`vacuum (analyze) ${tables}`);
   }
 
+  /** Nobody makes another database here, and their patterns are half the files. */
+  async dropTemplates(): Promise<void> {
+    await this.run(sql`update pg_database set datistemplate = false`);
+    await this.exec('drop database template0');
+    await this.exec('drop database template1');
+  }
+
   /** Every row of every table as a line of JSON, for those who look for leaks. */
   async dump(): Promise<string> {
     const tables = await this.run<{ table: string }>(sql`

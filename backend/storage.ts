@@ -92,7 +92,7 @@ export class Storage {
       .slice(4)
       .map((segment) => decodeURIComponent(segment));
     const [first = '', ...rest] = segments;
-    if (request.method === 'GET' && first === 'sign')
+    if (request.method !== 'POST' && first === 'sign')
       return this.openLink(request, url, rest.join('/'));
 
     const caller = this.tokens.caller(request.headers);
