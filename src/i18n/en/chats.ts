@@ -59,6 +59,8 @@ export const chats = {
     unlockThis: 'Unlock this chat',
     lockThis: 'Lock this chat',
     unlockAll: 'Unlock your locked chats',
+    locksUnreadable:
+      'Wendral can’t read which chats you locked. Once you open them, none is locked any more.',
     markedRead: 'Chat marked as read.',
     markedUnread: 'Chat marked as unread.',
     nfcLabel: 'Add by NFC: tap phones together',

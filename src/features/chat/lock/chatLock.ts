@@ -120,24 +120,32 @@ export async function authenticateForLockedChats(
   return isOwner;
 }
 
+async function beginNewList(): Promise<void> {
+  const isAllowed =
+    !(await canUseChatLock()) || (await authenticateForLockedChats());
+  if (!isAllowed || useChatLockStore.getState().loaded) return;
+  reading?.abort();
+  const locked = new Set<string>();
+  useChatLockStore.setState({ locked, loaded: true, unreadable: false });
+  await write(locked);
+}
+
+let opening: Promise<void> | null = null;
+
 /**
  * Opens the chats although nobody can tell which were locked: to the phone's
  * owner, or to everybody where the phone has no lock either. None is locked
  * afterwards.
  */
-export async function openWithoutLockList(): Promise<void> {
-  const isAllowed =
-    !(await canUseChatLock()) || (await authenticateForLockedChats());
-  if (!isAllowed || useChatLockStore.getState().loaded) return;
-  reading?.abort();
-  useChatLockStore.setState({
-    locked: new Set(),
-    loaded: true,
-    unreadable: false,
-  });
-  await write(new Set()).catch((error: unknown) =>
-    console.warn('[ChatLock] Could not begin a new list:', error),
-  );
+export function openWithoutLockList(): Promise<void> {
+  opening ??= beginNewList()
+    .catch((error: unknown) =>
+      console.warn('[ChatLock] Could not begin a new list:', error),
+    )
+    .finally(() => {
+      opening = null;
+    });
+  return opening;
 }
 
 appState.onChange((visibility) => {
