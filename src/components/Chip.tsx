@@ -2,6 +2,7 @@ import { StyleSheet, Text } from 'react-native';
 
 import type { IconName } from '../theme/iconName';
 import { useTheme } from '../theme/ThemeProvider';
+import { Badge } from './Badge';
 import { Icon } from './Icon';
 import { Pressable } from './Pressable';
 
@@ -10,11 +11,20 @@ type Props = {
   active: boolean;
   onPress: () => void;
   icon?: IconName;
+  /** How much waits there; nothing is shown for 0. */
+  count?: number;
   testID?: string;
 };
 
 /** One of several choices that stand beside each other. */
-export function Chip({ label, active, onPress, icon, testID }: Props) {
+export function Chip({
+  label,
+  active,
+  onPress,
+  icon,
+  count = 0,
+  testID,
+}: Props) {
   const theme = useTheme();
   return (
     <Pressable
@@ -43,6 +53,7 @@ export function Chip({ label, active, onPress, icon, testID }: Props) {
       >
         {label}
       </Text>
+      {count > 0 && <Badge value={count} />}
     </Pressable>
   );
 }

@@ -1,5 +1,6 @@
 import { ensureDeviceRegistered } from '../crypto/deviceRegistration';
 import { SessionKeyService } from '../crypto/SessionKeyService';
+import { startChatList } from '../features/chat/list/chatListStore';
 import { syncPhoneContactsQuietly } from '../features/people/contactDiscovery';
 import { getUserSettings } from '../features/settings/userSettingsService';
 import { useAuthStore } from '../services/authStore';
@@ -52,6 +53,7 @@ function registerDevice(): void {
  * the order in which it starts.
  */
 const services: AccountService[] = [
+  startChatList,
   startSyncEngine,
   registerDevice,
   (userId) => RealtimeManager.start(userId), // Ends with the sign-in.

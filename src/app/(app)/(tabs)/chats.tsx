@@ -1,1 +1,1 @@
-export { ChatsScreen as default } from '../../../features/chat/ChatsScreen';
+export { ChatsScreen as default } from '../../../features/chat/list/ChatsScreen';

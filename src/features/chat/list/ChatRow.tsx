@@ -1,0 +1,217 @@
+import { memo } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+
+import { AnimatedPressable } from '../../../components/AnimatedPressable';
+import { Avatar } from '../../../components/Avatar';
+import { Badge } from '../../../components/Badge';
+import { Icon } from '../../../components/Icon';
+import { VerifiedBadge } from '../../../components/VerifiedBadge';
+import type { ConversationPreview } from '../../../database/records';
+import { useTranslation } from '../../../i18n';
+import type { Translate } from '../../../i18n/types';
+import { prefetchChat } from '../../../sync/chatWarmup';
+import { useTheme } from '../../../theme/ThemeProvider';
+import {
+  layout,
+  radius,
+  spacing,
+  typeStyles,
+  typography,
+} from '../../../theme/tokens';
+import { formatListTime } from '../../../utils/date';
+import { withCustomEmoji } from '../emoji/EmojiGlyph';
+import { isChatLocked } from '../lock/chatLock';
+import { isMuted } from './isMuted';
+import { LastMessageTick } from './LastMessageTick';
+import { labelled, previewLabel } from './previewLabel';
+import { PreviewTypeIcon } from './PreviewTypeIcon';
+import { useIsOnline } from './useIsOnline';
+import { useTypist } from './useTypist';
+
+type Props = {
+  chat: ConversationPreview;
+  height: number;
+  /** Times are written from here, so rows are drawn anew when it changes. */
+  today: string;
+  isSelected: boolean;
+  onOpen: (chat: ConversationPreview) => void;
+  onLongPress: (chat: ConversationPreview) => void;
+};
+
+const AVATAR = 52;
+
+/** One chat of the list. */
+export const ChatRow = memo(function ChatRow(props: Props) {
+  const { chat, height, isSelected, onOpen, onLongPress } = props;
+  const theme = useTheme();
+  const isOnline = useIsOnline(chat.peerUserId);
+  return (
+    <AnimatedPressable
+      testID="chat-row"
+      aria-selected={isSelected}
+      activeScale={0.985}
+      haptic={false}
+      containerStyle={[styles.place, { height }]}
+      onPressIn={() => {
+        if (!isChatLocked(chat.id)) void prefetchChat(chat.id);
+      }}
+      onPress={() => onOpen(chat)}
+      onLongPress={() => onLongPress(chat)}
+      style={({ pressed }) => [
+        styles.row,
+        (pressed || isSelected) && { backgroundColor: theme.surfaceRaised },
+      ]}
+    >
+      <Avatar
+        name={chat.title}
+        url={chat.avatarUrl}
+        size={AVATAR}
+        isOnline={isOnline}
+      />
+      <View style={styles.lines}>
+        <TitleLine chat={chat} />
+        <PreviewLine chat={chat} />
+      </View>
+    </AnimatedPressable>
+  );
+});
+
+function TitleLine({ chat }: { chat: ConversationPreview }) {
+  const theme = useTheme();
+  const { t } = useTranslation();
+  const isUnread = chat.unreadCount > 0;
+  return (
+    <View style={styles.line}>
+      <View style={styles.title}>
+        {chat.title ? (
+          <Text
+            numberOfLines={1}
+            style={[
+              typeStyles.chatName,
+              styles.name,
+              { color: theme.textPrimary },
+            ]}
+          >
+            {chat.title}
+          </Text>
+        ) : (
+          <View
+            accessible
+            role="img"
+            aria-label={t('chatList', 'loadingName')}
+            style={[
+              styles.nameToCome,
+              { backgroundColor: theme.surfaceRaised },
+            ]}
+          />
+        )}
+        {chat.kind === 'direct' && (
+          <VerifiedBadge userId={chat.peerUserId} size={15} />
+        )}
+      </View>
+      {chat.lastMessageAt && (
+        <Text
+          style={[
+            styles.time,
+            isUnread
+              ? { color: theme.brand, fontWeight: typography.weightBold }
+              : { color: theme.textSecondary },
+          ]}
+        >
+          {formatListTime(chat.lastMessageAt)}
+        </Text>
+      )}
+    </View>
+  );
+}
+
+function PreviewLine({ chat }: { chat: ConversationPreview }) {
+  const theme = useTheme();
+  const { t } = useTranslation();
+  const typist = useTypist(chat);
+  const isUnread = chat.unreadCount > 0;
+  return (
+    <View style={styles.line}>
+      {typist ? (
+        <Text
+          numberOfLines={1}
+          style={[styles.preview, styles.fill, { color: theme.brand }]}
+        >
+          {typist.name && `${typist.name} `}
+          {t('chatList', typist.state)}
+        </Text>
+      ) : (
+        <LastMessage chat={chat} />
+      )}
+      {isMuted(chat) && (
+        <View accessible role="img" aria-label={t('chatList', 'mutedChat')}>
+          <Icon name="notifications-off" size={15} color={theme.textTertiary} />
+        </View>
+      )}
+      {isUnread ? (
+        <Badge value={chat.unreadCount} />
+      ) : (
+        chat.pinnedAt && (
+          <View accessible role="img" aria-label={t('chatList', 'pinnedChat')}>
+            <Icon name="pin" size={15} color={theme.textTertiary} />
+          </View>
+        )
+      )}
+    </View>
+  );
+}
+
+/** More than any screen is wide. */
+const LONGEST = 200;
+const oneLine = (text: string) => text.slice(0, LONGEST).replace(/\s+/g, ' ');
+
+function textOf(chat: ConversationPreview, t: Translate): string {
+  const { draft, lastMessageAt } = chat;
+  if (draft) return labelled(t('chats', 'draftPrefix'), previewLabel(chat));
+  return lastMessageAt ? previewLabel(chat) : t('chats', 'noMessages');
+}
+
+function LastMessage({ chat }: { chat: ConversationPreview }) {
+  const theme = useTheme();
+  const { t } = useTranslation();
+  const text = textOf(chat, t);
+  const look = chat.draft
+    ? { color: theme.danger }
+    : chat.unreadCount > 0
+      ? { color: theme.textPrimary, fontWeight: typography.weightSemibold }
+      : { color: theme.textSecondary };
+  return (
+    <View style={[styles.fill, styles.message]}>
+      {chat.isLastOwn &&
+        chat.lastSyncStatus &&
+        chat.lastMessageType !== 'system' && (
+          <LastMessageTick status={chat.lastSyncStatus} />
+        )}
+      <PreviewTypeIcon preview={chat} />
+      <Text numberOfLines={1} style={[styles.preview, look]}>
+        {withCustomEmoji(oneLine(text))}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  place: { paddingHorizontal: spacing.sm, paddingVertical: 1 },
+  row: {
+    flex: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.md,
+    paddingHorizontal: layout.screenGutter - spacing.sm,
+    borderRadius: radius.md,
+  },
+  lines: { flex: 1, gap: 2 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
+  fill: { flex: 1 },
+  title: { flex: 1, flexDirection: 'row', alignItems: 'center' },
+  name: { flexShrink: 1, lineHeight: 22 },
+  nameToCome: { width: 120, height: 12, marginVertical: 5, borderRadius: 6 },
+  time: { fontSize: typography.sizeXs },
+  message: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  preview: { ...typeStyles.rowSubtitle, flexShrink: 1, lineHeight: 20 },
+});

@@ -1,0 +1,160 @@
+import { useFocusEffect } from 'expo-router';
+import { useCallback, useEffect, useMemo, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { TabCanopy, TabSheet, useCanopy } from '../../../components/Canopy';
+import { EmptyChatPane } from '../../../components/EmptyChatPane';
+import { OfflineBanner } from '../../../components/OfflineBanner';
+import { Screen } from '../../../components/Screen';
+import { useSplitView } from '../../../components/splitView';
+import { useStableCallback } from '../../../components/useStableCallback';
+import type { ConversationPreview } from '../../../database/records';
+import { useTranslation } from '../../../i18n';
+import { haptics } from '../../../platform/haptics';
+import { useAuthStore } from '../../../services/authStore';
+import { perfStart } from '../../../services/perfLog';
+import { useChatLockStore } from '../lock/chatLock';
+import { openConversation } from '../openConversation';
+import { WallpaperPickerSheet } from '../wallpaper/WallpaperPickerSheet';
+import { handleChatAction } from './chatActions';
+import { ChatList } from './ChatList';
+import { ChatListActionsSheet } from './ChatListActionsSheet';
+import { useChatListStore, visitChatList } from './chatListStore';
+import { ChatSearch } from './ChatSearch';
+import {
+  EmptyChatList,
+  LoadingChatList,
+  UnreadableLocks,
+} from './EmptyChatList';
+import { FilterChips } from './FilterChips';
+import { useListViewStore } from './listView';
+import { BackToAllRow, LockedChatsRow } from './LockedChatsRow';
+import { MessageHits } from './MessageHits';
+import { NewChatButton } from './NewChatButton';
+import { useMessageSearch } from './useMessageSearch';
+import { visibleChats } from './visibleChats';
+
+/** `paneFor`: the chat that is open beside the list on a wide screen. */
+type Props = { paneFor?: string };
+
+/** The chats: alone, or on a wide screen beside the one that is open. */
+export function ChatsScreen({ paneFor }: Props) {
+  const userId = useAuthStore((state) => state.session?.user.id);
+  const { split, listWidth } = useSplitView();
+  if (userId === undefined) return null;
+  const list = <ChatsPane userId={userId} paneFor={paneFor} />;
+  if (!split || paneFor !== undefined) return list;
+  return (
+    <View style={styles.panes}>
+      <View style={{ width: listWidth }}>{list}</View>
+      <EmptyChatPane />
+    </View>
+  );
+}
+
+function ChatsPane({ userId, paneFor }: Props & { userId: string }) {
+  const { t } = useTranslation();
+  const canopy = useCanopy();
+  const [selected, setSelected] = useState<ConversationPreview | null>(null);
+  const [wallpaperFor, setWallpaperFor] = useState<string | null>(null);
+  const isFolderOpen = useListViewStore((state) => state.isFolderOpen);
+
+  useFocusEffect(
+    useCallback(() => {
+      void visitChatList(userId);
+    }, [userId]),
+  );
+
+  const open = useStableCallback((chat: ConversationPreview) => {
+    perfStart('chat', 'tap');
+    if (chat.id === paneFor) return;
+    openConversation({
+      id: chat.id,
+      initialName: chat.title,
+      initialAvatar: chat.avatarUrl ?? '',
+    });
+  });
+  const select = useCallback((chat: ConversationPreview) => {
+    haptics.impact('medium');
+    setSelected(chat);
+  }, []);
+
+  return (
+    <Screen topInset={!canopy}>
+      <TabCanopy logo title={t('chats', 'title')}>
+        {!isFolderOpen && <ChatSearch />}
+      </TabCanopy>
+      <TabSheet>
+        <OfflineBanner />
+        <Chats
+          userId={userId}
+          selectedId={paneFor}
+          onOpen={open}
+          onLongPress={select}
+        />
+        <NewChatButton />
+      </TabSheet>
+      <ChatListActionsSheet
+        chat={selected}
+        onClose={() => setSelected(null)}
+        onAction={(action, chat) => {
+          if (action === 'wallpaper') setWallpaperFor(chat.id);
+          else handleChatAction(action, chat, userId);
+        }}
+      />
+      <WallpaperPickerSheet
+        conversationId={wallpaperFor}
+        onClose={() => setWallpaperFor(null)}
+      />
+    </Screen>
+  );
+}
+
+type ChatsProps = {
+  userId: string;
+  selectedId: string | undefined;
+  onOpen: (chat: ConversationPreview) => void;
+  onLongPress: (chat: ConversationPreview) => void;
+};
+
+function Chats(props: ChatsProps) {
+  const chats = useChatListStore((state) => state.chats);
+  const isLoading = useChatListStore((state) => state.isLoading);
+  const { locked, loaded, unreadable } = useChatLockStore();
+  const view = useListViewStore();
+  const { query, isFolderOpen } = view;
+  const hits = useMessageSearch(isFolderOpen ? '' : query);
+  const visible = useMemo(
+    () => visibleChats(chats, locked, view),
+    [chats, locked, view],
+  );
+  const lockedCount = useMemo(
+    () => chats.filter(({ id }) => locked.has(id)).length,
+    [chats, locked],
+  );
+
+  useEffect(() => {
+    // Nothing is left in it, and what is locked next asks for its owner again.
+    if (loaded && lockedCount === 0)
+      useListViewStore.setState({ isFolderOpen: false });
+  }, [loaded, lockedCount]);
+
+  if (unreadable) return <UnreadableLocks />;
+  if (!loaded || isLoading) return <LoadingChatList />;
+  return (
+    <>
+      {isFolderOpen ? <BackToAllRow /> : <FilterChips />}
+      {!isFolderOpen && lockedCount > 0 && query.trim() === '' && (
+        <LockedChatsRow count={lockedCount} />
+      )}
+      <ChatList
+        {...props}
+        chats={visible}
+        footer={<MessageHits hits={hits} query={query} />}
+        empty={hits.length > 0 ? null : <EmptyChatList />}
+      />
+    </>
+  );
+}
+
+const styles = StyleSheet.create({ panes: { flex: 1, flexDirection: 'row' } });

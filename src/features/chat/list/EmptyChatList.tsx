@@ -1,0 +1,77 @@
+import { useRouter } from 'expo-router';
+import { useEffect, useState } from 'react';
+
+import { Button } from '../../../components/Button';
+import { StateView } from '../../../components/StateView';
+import { useTranslation } from '../../../i18n';
+import { openWithoutLockList } from '../lock/chatLock';
+import { useListViewStore } from './listView';
+
+/** Says why no chat is shown. */
+export function EmptyChatList() {
+  const { t } = useTranslation();
+  const router = useRouter();
+  const { query, filter } = useListViewStore();
+  if (query !== '')
+    return (
+      <StateView
+        icon="chatbubbles-outline"
+        title={t('chats', 'noMatchTitle')}
+        message={t('chats', 'noMatchMessage', { query: query.trim() })}
+      />
+    );
+  if (filter !== 'all')
+    return (
+      <StateView
+        icon="chatbubbles-outline"
+        title={t('chats', 'emptyFilterTitle')}
+        message={t('chats', 'emptyFilterMessage')}
+      />
+    );
+  return (
+    <StateView
+      icon="chatbubbles-outline"
+      title={t('chats', 'emptyTitle')}
+      message={t('chats', 'emptyMessage')}
+      action={
+        <Button
+          label={t('chats', 'emptyAction')}
+          onPress={() => router.push('/directory')}
+        />
+      }
+    />
+  );
+}
+
+const PATIENCE_MS = 600;
+
+/** A quick answer shows no sign of waiting. */
+export function LoadingChatList() {
+  const { t } = useTranslation();
+  const [isSlow, setIsSlow] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setIsSlow(true), PATIENCE_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return isSlow ? (
+    <StateView loading title={t('chats', 'loadingTitle')} />
+  ) : null;
+}
+
+/** In place of the list while nobody can tell which chats are locked. */
+export function UnreadableLocks() {
+  const { t } = useTranslation();
+  useEffect(() => void openWithoutLockList(), []);
+  return (
+    <StateView
+      icon="lock-closed"
+      title={t('chatList', 'locksUnreadable')}
+      action={
+        <Button
+          label={t('chatList', 'unlockAll')}
+          onPress={() => void openWithoutLockList()}
+        />
+      }
+    />
+  );
+}

@@ -1,0 +1,43 @@
+import { View } from 'react-native';
+
+import { Icon } from '../../../components/Icon';
+import type { SyncStatus } from '../../../database/records';
+import { t } from '../../../i18n';
+import type { PlainKey } from '../../../i18n/types';
+import { useTheme } from '../../../theme/ThemeProvider';
+import { MessageTicks } from '../bubbles/MessageTicks';
+
+const SPOKEN: Record<SyncStatus, PlainKey<'bubble'>> = {
+  sending: 'sendingShort',
+  sent: 'sent',
+  delivered: 'delivered',
+  read: 'read',
+  failed: 'notSentRetry',
+};
+
+/** How far the own message that a chat shows has come. */
+export function LastMessageTick({ status }: { status: SyncStatus }) {
+  return (
+    <View accessible role="img" aria-label={t('bubble', SPOKEN[status])}>
+      <Mark status={status} />
+    </View>
+  );
+}
+
+function Mark({ status }: { status: SyncStatus }) {
+  const theme = useTheme();
+  switch (status) {
+    case 'sending':
+      return <Icon name="time-outline" size={13} color={theme.textSecondary} />;
+    case 'failed':
+      return <Icon name="alert-circle" size={15} color={theme.danger} />;
+    case 'sent':
+      return (
+        <MessageTicks double={false} size={14} color={theme.textSecondary} />
+      );
+    case 'delivered':
+      return <MessageTicks double size={14} color={theme.textSecondary} />;
+    case 'read':
+      return <MessageTicks double size={14} color={theme.readTick} />;
+  }
+}

@@ -1,0 +1,113 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+
+import { Icon } from '../../../components/Icon';
+import { Pressable } from '../../../components/Pressable';
+import { useTranslation } from '../../../i18n';
+import type { IconName } from '../../../theme/iconName';
+import { tint } from '../../../theme/themes';
+import { useTheme } from '../../../theme/ThemeProvider';
+import { layout, spacing, typeStyles } from '../../../theme/tokens';
+import { authenticateForLockedChats } from '../lock/chatLock';
+import { useListViewStore } from './listView';
+
+async function openLockedFolder(): Promise<void> {
+  if (await authenticateForLockedChats())
+    useListViewStore.setState({ isFolderOpen: true });
+}
+
+/** Leads to the locked chats. */
+export function LockedChatsRow({ count }: { count: number }) {
+  const theme = useTheme();
+  const { t } = useTranslation();
+  return (
+    <Row
+      icon="lock-closed"
+      label={t('chatList', 'openLocked', { count })}
+      onPress={() => void openLockedFolder()}
+    >
+      <Text
+        style={[typeStyles.chatName, styles.text, { color: theme.textPrimary }]}
+      >
+        {t('chats', 'lockedChats')}
+      </Text>
+      <Text style={[typeStyles.rowSubtitle, { color: theme.textSecondary }]}>
+        {count}
+      </Text>
+    </Row>
+  );
+}
+
+/** Stands above the locked chats and leads back. */
+export function BackToAllRow() {
+  const theme = useTheme();
+  const { t } = useTranslation();
+  return (
+    <Row
+      icon="arrow-back"
+      onPress={() => useListViewStore.setState({ isFolderOpen: false })}
+    >
+      <View style={styles.text}>
+        <Text style={[typeStyles.chatName, { color: theme.textPrimary }]}>
+          {t('chats', 'lockedChats')}
+        </Text>
+        <Text style={[typeStyles.rowSubtitle, { color: theme.textSecondary }]}>
+          {t('chatList', 'backToAll')}
+        </Text>
+      </View>
+    </Row>
+  );
+}
+
+type Props = {
+  icon: IconName;
+  label?: string;
+  onPress: () => void;
+  children: ReactNode;
+};
+
+function Row({ icon, label, onPress, children }: Props) {
+  const theme = useTheme();
+  return (
+    <Pressable
+      aria-label={label}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.row,
+        pressed && { backgroundColor: theme.surfaceRaised },
+      ]}
+    >
+      <View style={styles.icons}>
+        <View
+          style={[styles.tile, { backgroundColor: tint(theme.brand, 0.12) }]}
+        >
+          <Icon name={icon} size={19} color={theme.brand} />
+        </View>
+      </View>
+      {children}
+    </Pressable>
+  );
+}
+
+/** As wide as the pictures of the chats below. */
+const PICTURES = 52;
+
+const styles = StyleSheet.create({
+  row: {
+    minHeight: 52,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.md,
+    paddingHorizontal: layout.screenGutter,
+    paddingVertical: spacing.sm,
+  },
+  icons: { width: PICTURES, alignItems: 'center' },
+  tile: {
+    width: 38,
+    height: 38,
+    borderRadius: 19,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  text: { flex: 1 },
+});

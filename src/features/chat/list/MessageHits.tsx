@@ -1,0 +1,92 @@
+import { StyleSheet, Text, View } from 'react-native';
+
+import { Pressable } from '../../../components/Pressable';
+import { SectionHeader } from '../../../components/SectionHeader';
+import { useTheme } from '../../../theme/ThemeProvider';
+import { layout, spacing, typeStyles, typography } from '../../../theme/tokens';
+import { formatListTime } from '../../../utils/date';
+import { openConversation } from '../openConversation';
+import { snippetOf } from './messageSnippet';
+import type { MessageHit } from './useMessageSearch';
+
+type Props = { hits: MessageHit[]; query: string };
+
+/** Messages that were found, below the chats. */
+export function MessageHits({ hits, query }: Props) {
+  if (hits.length === 0) return null;
+  return (
+    <View>
+      <View style={styles.heading}>
+        <SectionHeader title="MESSAGES" />
+      </View>
+      {hits.map((hit) => (
+        <HitRow key={hit.message.id} hit={hit} query={query} />
+      ))}
+    </View>
+  );
+}
+
+function HitRow({ hit, query }: { hit: MessageHit; query: string }) {
+  const theme = useTheme();
+  const { message, conversationTitle } = hit;
+  const { before, match, after } = snippetOf(message.content, query);
+  return (
+    <Pressable
+      testID="message-hit"
+      onPress={() =>
+        openConversation({
+          id: message.conversationId,
+          initialName: conversationTitle,
+          focusMessageId: message.id,
+        })
+      }
+      style={({ pressed }) => [
+        styles.row,
+        pressed && { backgroundColor: theme.surfaceRaised },
+      ]}
+    >
+      <View style={styles.head}>
+        <Text
+          numberOfLines={1}
+          style={[
+            typeStyles.chatName,
+            styles.title,
+            { color: theme.textPrimary },
+          ]}
+        >
+          {conversationTitle}
+        </Text>
+        <Text style={[styles.time, { color: theme.textSecondary }]}>
+          {formatListTime(message.createdAt)}
+        </Text>
+      </View>
+      <Text
+        numberOfLines={2}
+        style={[
+          typeStyles.rowSubtitle,
+          styles.body,
+          { color: theme.textSecondary },
+        ]}
+      >
+        {before}
+        <Text style={{ color: theme.brand, fontWeight: typography.weightBold }}>
+          {match}
+        </Text>
+        {after}
+      </Text>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  heading: { paddingHorizontal: layout.screenGutter, paddingTop: spacing.sm },
+  row: {
+    gap: 2,
+    paddingHorizontal: layout.screenGutter,
+    paddingVertical: spacing.sm + 2,
+  },
+  head: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
+  title: { flexShrink: 1, marginEnd: 'auto' },
+  time: { fontSize: typography.sizeXs },
+  body: { lineHeight: 20 },
+});

@@ -1,0 +1,148 @@
+import {
+  markConversationRead,
+  markConversationUnread,
+} from '../../../database/dao/receiptsDao';
+import type { ConversationPreview } from '../../../database/records';
+import { t } from '../../../i18n';
+import { showAlert } from '../../../store/dialogs';
+import { showToast } from '../../../store/toasts';
+import { chatsChanged } from '../../../sync/chatChanges';
+import {
+  setConversationArchived,
+  setConversationMuted,
+  setConversationPinned,
+} from '../../../sync/conversationStore';
+import {
+  deleteChatLocally,
+  exitAndDeleteGroup,
+} from '../../../sync/deleteConversation';
+import {
+  authenticateForLockedChats,
+  canUseChatLock,
+  isChatLocked,
+  useChatLockStore,
+} from '../lock/chatLock';
+import { useChatListStore } from './chatListStore';
+import { isMuted } from './isMuted';
+
+const MOST_PINNED = 3;
+
+type Action = (chat: ConversationPreview, userId: string) => Promise<void>;
+
+const done = (text: string) => showToast(text, 'success');
+
+const pin: Action = async ({ id, pinnedAt }, userId) => {
+  const pinned = useChatListStore
+    .getState()
+    .chats.filter((chat) => chat.pinnedAt !== null);
+  if (!pinnedAt && pinned.length >= MOST_PINNED) {
+    showToast(t('chatList', 'pinLimit', { count: MOST_PINNED }), 'error');
+    return;
+  }
+  await setConversationPinned(id, userId, !pinnedAt);
+  done(t('chatList', pinnedAt ? 'unpinned' : 'pinned'));
+};
+
+const archive: Action = async ({ id, archivedAt }, userId) => {
+  await setConversationArchived(id, userId, !archivedAt);
+  done(t('chatList', archivedAt ? 'unarchived' : 'archived'));
+};
+
+const mute: Action = async (chat, userId) => {
+  const wasMuted = isMuted(chat);
+  await setConversationMuted(chat.id, userId, !wasMuted);
+  done(t('chatList', wasMuted ? 'unmuted' : 'muted'));
+};
+
+const unread: Action = async ({ id, unreadCount }, userId) => {
+  const mark = unreadCount > 0 ? markConversationRead : markConversationUnread;
+  await mark(id, userId);
+  done(t('chatList', unreadCount > 0 ? 'markedRead' : 'markedUnread'));
+};
+
+const lock: Action = async ({ id }) => {
+  const wasLocked = isChatLocked(id);
+  if (!wasLocked && !(await canUseChatLock())) {
+    showToast(t('chatList', 'needScreenLock'), 'error');
+    return;
+  }
+  const prompt = t('chatList', wasLocked ? 'unlockThis' : 'lockThis');
+  if (!(await authenticateForLockedChats(prompt))) return;
+  await useChatLockStore.getState().setLocked(id, !wasLocked);
+  done(t('chats', wasLocked ? 'chatUnlocked' : 'chatLocked'));
+};
+
+const remove: Action = async ({ id }) => {
+  await deleteChatLocally(id);
+  done(t('chatList', 'chatDeleted'));
+};
+
+const exit: Action = async ({ id }) => {
+  const result = await exitAndDeleteGroup(id);
+  done(t('chatList', result === 'deleted' ? 'groupDeleted' : 'leftGroup'));
+};
+
+/** Says what went wrong, and draws the chat as it is now in any case. */
+async function run(
+  action: Action,
+  chat: ConversationPreview,
+  { userId, failure }: { userId: string; failure: string },
+): Promise<void> {
+  try {
+    await action(chat, userId);
+  } catch (error) {
+    console.warn('[Chats] Action failed:', error);
+    showToast((error instanceof Error && error.message) || failure, 'error');
+  }
+  chatsChanged([chat.id]);
+}
+
+type Question = { title: string; body: string; answer: string };
+
+function ask({ title, body, answer }: Question, onYes: () => void): void {
+  showAlert(title, body, [
+    { text: t('common', 'cancel'), style: 'cancel' },
+    { text: answer, style: 'destructive', onPress: onYes },
+  ]);
+}
+
+const ACTIONS = { pin, archive, mute, unread, lock };
+export type ChatAction = keyof typeof ACTIONS | 'exit' | 'delete';
+
+/** What was chosen from a chat's sheet. */
+export function handleChatAction(
+  action: ChatAction,
+  chat: ConversationPreview,
+  userId: string,
+): void {
+  const { title, kind } = chat;
+  const failure = t('chatList', 'deleteFailed');
+  switch (action) {
+    case 'exit':
+      return ask(
+        {
+          title: t('chatList', 'exitQuestion', { title }),
+          body: t('chatList', 'exitBody'),
+          answer: t('chatMenu', 'exitAndDelete'),
+        },
+        () => void run(exit, chat, { userId, failure }),
+      );
+    case 'delete':
+      return ask(
+        {
+          title: t('chatList', 'deleteQuestion', { title }),
+          body: t(
+            'chatList',
+            kind === 'group' ? 'deleteGroupBody' : 'deleteDirectBody',
+          ),
+          answer: t('chatList', 'delete'),
+        },
+        () => void run(remove, chat, { userId, failure }),
+      );
+    default:
+      void run(ACTIONS[action], chat, {
+        userId,
+        failure: t('common', 'error'),
+      });
+  }
+}

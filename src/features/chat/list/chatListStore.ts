@@ -1,0 +1,163 @@
+import { create } from 'zustand';
+
+import { SessionKeyService } from '../../../crypto/SessionKeyService';
+import type { ConversationPreview } from '../../../database/records';
+import { perfMark, perfMarkOnce } from '../../../services/perfLog';
+import { signedInUserId } from '../../../services/signedInUser';
+import { onSignOut } from '../../../services/signOutHooks';
+import { useUnreadBadgeStore } from '../../../store/unreadBadgeStore';
+import { catchUpAllConversations } from '../../../sync/catchUp';
+import { onChatsChanged } from '../../../sync/chatChanges';
+import { warmTopChats } from '../../../sync/chatWarmup';
+import {
+  getConversationPreviews,
+  resolveDirectChatPeers,
+  syncMyMuteSettings,
+} from '../../../sync/conversationStore';
+import { syncConversations } from '../../../sync/conversationSync';
+import { coalesced } from '../../../utils/coalesced';
+import { reuseItems } from '../../../utils/reuse';
+import { useChatLockStore } from '../lock/chatLock';
+import { listenForTyping } from './listTyping';
+
+/** What comes in a burst, like receipts, is drawn together. */
+const SETTLING_MS = 200;
+/** Those that anybody looks at. */
+const NEWEST = 50;
+const REFRESH_EVERY_MS = 30_000;
+
+type ChatList = {
+  /** In their order. Archived and locked chats are among them. */
+  chats: ConversationPreview[];
+  /** Nobody knows yet whether there are any. */
+  isLoading: boolean;
+};
+
+const UNKNOWN: ChatList = { chats: [], isLoading: true };
+
+/** What every list of chats on the screen draws. */
+export const useChatListStore = create<ChatList>()(() => UNKNOWN);
+
+const idOf = ({ id }: ConversationPreview) => id;
+const idsOf = (chats: ConversationPreview[]) => chats.map(idOf);
+
+async function read(userId: string): Promise<void> {
+  const since = performance.now();
+  const fresh = await getConversationPreviews(userId);
+  if (signedInUserId() !== userId) return;
+  const ms = Math.round(performance.now() - since);
+  perfMarkOnce('boot', 'chat-list-data', fresh.length);
+  perfMark('list', 'previews', `${fresh.length} chats, ${ms} ms`);
+
+  const chats = reuseItems(useChatListStore.getState().chats, fresh, idOf);
+  useChatListStore.setState(
+    chats.length > 0 ? { chats, isLoading: false } : { chats },
+  );
+  useUnreadBadgeStore
+    .getState()
+    .setUnreadChats(chats.filter((chat) => chat.unreadCount > 0).length);
+}
+
+/** A locked chat isn't even read ahead. */
+async function warm(): Promise<void> {
+  await useChatLockStore.getState().load();
+  const { locked } = useChatLockStore.getState();
+  await warmTopChats(
+    useChatListStore
+      .getState()
+      .chats.filter(({ id, archivedAt }) => !archivedAt && !locked.has(id)),
+  );
+}
+
+async function findNames(userId: string): Promise<void> {
+  const nameless = useChatListStore
+    .getState()
+    .chats.filter(
+      ({ kind, titlePending, peerUserId }) =>
+        kind === 'direct' && (titlePending || !peerUserId),
+    );
+  if (nameless.length === 0) return;
+  if ((await resolveDirectChatPeers(idsOf(nameless), userId)) > 0)
+    await read(userId);
+}
+
+/** Draws what the phone holds by now. */
+export const reloadChatList = coalesced(async () => {
+  const userId = signedInUserId();
+  if (!userId) return;
+  try {
+    await read(userId);
+    void warm();
+    void findNames(userId).catch(() => undefined); // Asked again in a while.
+  } catch (error) {
+    console.warn('[Chats] Local load failed', error);
+  }
+  await new Promise((resolve) => setTimeout(resolve, SETTLING_MS));
+});
+
+const report = (error: unknown) =>
+  console.warn('[Chats] Server sync failed:', error);
+
+let refreshedAt = 0;
+
+/** Names, pictures and mutes may have changed without a word to this phone. */
+async function refreshNewest(userId: string): Promise<void> {
+  refreshedAt = Date.now();
+  const newest = useChatListStore.getState().chats.slice(0, NEWEST);
+  const direct = newest.filter(({ kind }) => kind === 'direct');
+  await Promise.all([
+    resolveDirectChatPeers(idsOf(direct), userId),
+    syncMyMuteSettings(idsOf(newest), userId),
+  ]);
+  await reloadChatList();
+}
+
+/** Somebody comes to look at the list. */
+export async function visitChatList(userId: string): Promise<void> {
+  await reloadChatList();
+  if (Date.now() - refreshedAt > REFRESH_EVERY_MS)
+    await refreshNewest(userId).catch(report);
+}
+
+/** Asks the server for everything new. */
+export async function syncFromServer(userId: string): Promise<void> {
+  try {
+    await catchUpAllConversations();
+    await refreshNewest(userId);
+  } catch (error) {
+    report(error);
+  }
+}
+
+async function begin(userId: string): Promise<void> {
+  try {
+    await read(userId);
+    if (useChatListStore.getState().chats.length > 0) return;
+    // A new phone: the account may have many chats all the same.
+    await syncConversations();
+    await read(userId);
+  } finally {
+    if (signedInUserId() === userId)
+      useChatListStore.setState({ isLoading: false });
+  }
+}
+
+/** Keeps the list as the phone's data is, until the returned function is called. */
+export function startChatList(userId: string): () => void {
+  const reload = () => void reloadChatList();
+  void useChatLockStore.getState().load();
+  begin(userId).catch(report).finally(reload);
+  const typing = listenForTyping(userId);
+  const stops = [
+    onChatsChanged(reload),
+    SessionKeyService.onKeysChanged(reload),
+    useChatListStore.subscribe(({ chats }) => typing.follow(chats)),
+    typing.stop,
+  ];
+  return () => stops.forEach((stop) => stop());
+}
+
+onSignOut(() => {
+  refreshedAt = 0;
+  useChatListStore.setState(UNKNOWN);
+});

@@ -1,0 +1,36 @@
+import {
+  type PresenceHandle,
+  RealtimeManager,
+} from '../../../services/RealtimeManager';
+import { useTypingStore } from '../../../sync/presence';
+
+const CHATS_FOLLOWED = 15;
+
+/**
+ * Hears who writes in the chats at the top of the list and says nothing of this
+ * person. `follow` takes the whole list as it is now.
+ */
+export function listenForTyping(userId: string) {
+  const handles = new Map<string, PresenceHandle>();
+
+  const join = (conversationId: string) =>
+    RealtimeManager.subscribeToPresence(conversationId, userId, {
+      onTyping({ userId: typist, state }) {
+        if (typist !== userId)
+          useTypingStore
+            .getState()
+            .setTypingState(conversationId, typist, state);
+      },
+    });
+
+  function follow(chats: readonly { id: string }[]): void {
+    const top = new Set(chats.slice(0, CHATS_FOLLOWED).map(({ id }) => id));
+    for (const [id, handle] of handles)
+      if (!top.has(id)) {
+        handle.unsubscribe();
+        handles.delete(id);
+      }
+    for (const id of top) if (!handles.has(id)) handles.set(id, join(id));
+  }
+  return { follow, stop: () => follow([]) };
+}
