@@ -20,6 +20,8 @@ type Props = {
   onClose: () => void;
   /** Stays in place while the rest scrolls; the sheet can be pulled by it. */
   header?: ReactNode;
+  /** Off for a long list, which scrolls by itself. */
+  scrollable?: boolean;
   children: ReactNode;
 };
 
@@ -28,7 +30,13 @@ const FAR = 90;
 const FAST = 700;
 
 /** Rises from the bottom over any screen. */
-export function Sheet({ visible, onClose, header, children }: Props) {
+export function Sheet({
+  visible,
+  onClose,
+  header,
+  scrollable = true,
+  children,
+}: Props) {
   const theme = useTheme();
   const insets = useSafeAreaInsets();
   const pulled = useSharedValue(0);
@@ -67,15 +75,19 @@ export function Sheet({ visible, onClose, header, children }: Props) {
             {header}
           </View>
         </GestureDetector>
-        <ScrollView
-          bounces={false}
-          overScrollMode="never"
-          keyboardShouldPersistTaps="handled"
-          showsVerticalScrollIndicator={false}
-          style={styles.scroll}
-        >
-          {children}
-        </ScrollView>
+        {scrollable ? (
+          <ScrollView
+            bounces={false}
+            overScrollMode="never"
+            keyboardShouldPersistTaps="handled"
+            showsVerticalScrollIndicator={false}
+            style={styles.content}
+          >
+            {children}
+          </ScrollView>
+        ) : (
+          <View style={styles.content}>{children}</View>
+        )}
       </Animated.View>
     </Overlay>
   );
@@ -91,5 +103,5 @@ const styles = StyleSheet.create({
     borderTopEndRadius: radius.sheet,
   },
   header: { paddingTop: 10, paddingBottom: spacing.sm, gap: spacing.md },
-  scroll: { flexGrow: 0, flexShrink: 1 },
+  content: { flexGrow: 0, flexShrink: 1 },
 });

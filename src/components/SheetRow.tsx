@@ -9,10 +9,14 @@ import { Pressable } from './Pressable';
 
 type Props = {
   label: string;
+  /** What choosing it does, in small letters. */
+  hint?: string;
   icon?: IconName;
   /** Sets the icon on a tinted disc: for a few big choices. */
   disc?: boolean;
   destructive?: boolean;
+  /** Given for what is switched on and off. */
+  selected?: boolean;
   onPress: () => void;
   testID?: string;
 };
@@ -20,9 +24,11 @@ type Props = {
 /** One choice of a sheet. */
 export function SheetRow({
   label,
+  hint,
   icon,
   disc = false,
   destructive = false,
+  selected,
   onPress,
   testID,
 }: Props) {
@@ -31,6 +37,9 @@ export function SheetRow({
   return (
     <Pressable
       testID={testID}
+      aria-label={label}
+      accessibilityHint={hint}
+      aria-selected={selected}
       onPress={onPress}
       style={({ pressed }) => [
         styles.row,
@@ -46,21 +55,42 @@ export function SheetRow({
           <Icon
             name={icon}
             size={21}
-            color={destructive ? theme.danger : theme.textSecondary}
+            color={
+              destructive
+                ? theme.danger
+                : selected
+                  ? theme.brand
+                  : theme.textSecondary
+            }
           />
         ))}
-      <Text
-        style={[
-          styles.label,
-          {
-            color: destructive ? theme.danger : theme.textPrimary,
-            fontSize: typography.sizeMd,
-          },
-          disc && styles.strong,
-        ]}
-      >
-        {label}
-      </Text>
+      <View style={styles.texts}>
+        <Text
+          style={[
+            {
+              color: destructive ? theme.danger : theme.textPrimary,
+              fontSize: typography.sizeMd,
+            },
+            disc && styles.strong,
+          ]}
+        >
+          {label}
+        </Text>
+        {hint && (
+          <Text
+            style={{ color: theme.textSecondary, fontSize: typography.sizeXs }}
+          >
+            {hint}
+          </Text>
+        )}
+      </View>
+      {selected !== undefined && (
+        <Icon
+          name={selected ? 'checkmark-circle' : 'ellipse-outline'}
+          size={21}
+          color={selected ? theme.brand : theme.textTertiary}
+        />
+      )}
     </Pressable>
   );
 }
@@ -81,6 +111,6 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
-  label: { flex: 1 },
+  texts: { flex: 1, minWidth: 0 },
   strong: { fontWeight: '600' },
 });

@@ -6,6 +6,7 @@ import { Icon } from '../../../components/Icon';
 import { Pressable } from '../../../components/Pressable';
 import type { Message, Reaction } from '../../../database/records';
 import { t } from '../../../i18n';
+import { layoutDirection } from '../../../platform/layoutDirection';
 import { useChatTextScale } from '../../../theme/appearanceStore';
 import type { IconName } from '../../../theme/iconName';
 import { useTheme } from '../../../theme/ThemeProvider';
@@ -169,13 +170,7 @@ function WrittenMessage({
           text={footer}
           isOwnMessage={isOwnMessage}
           colors={colors}
-          over={
-            hasRoom
-              ? content.kind === 'text' && isRtlText(content.text)
-                ? 'rtl'
-                : 'ltr'
-              : undefined
-          }
+          over={hasRoom ? scriptOf(content) : undefined}
         />
       </Pressable>
       {reactions.length > 0 && (
@@ -187,6 +182,13 @@ function WrittenMessage({
     </View>
   );
 }
+
+/** Emoji stand as the layout runs. */
+const scriptOf = (content: BubbleContent): 'rtl' | 'ltr' => {
+  const isRtl =
+    content.kind === 'text' ? isRtlText(content.text) : layoutDirection.isRtl();
+  return isRtl ? 'rtl' : 'ltr';
+};
 
 /** Text can end with a gap for the footer; everything else is in its way. */
 const leavesRoomForFooter = (content: BubbleContent): boolean =>

@@ -26,6 +26,5 @@ export function footerRoom(footer: string, hasMark: boolean): string {
     Math.ceil(footer.length * SPACES_A_SIGN) +
     SPACES_BETWEEN +
     (hasMark ? SPACES_OF_MARK : 0);
-  // Where it doesn't fit behind the last word, it goes on alone.
-  return '\u200b' + '\u00a0'.repeat(spaces);
+  return '\u00a0'.repeat(spaces);
 }

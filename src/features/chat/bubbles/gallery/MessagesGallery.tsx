@@ -1,7 +1,10 @@
+import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
+import type { Message } from '../../../../database/records';
 import { isDarkTheme } from '../../../../theme/themes';
 import { useTheme } from '../../../../theme/ThemeProvider';
+import { MessageActions } from '../../actions/MessageActions';
 import { ChatWallpaper } from '../../wallpaper/WallpaperBackground';
 import { MessageBubble } from '../MessageBubble';
 import { sameRun } from '../runs';
@@ -14,6 +17,7 @@ const always = () => true;
 /** Every kind of message, for whoever changes how one is drawn. */
 export function MessagesGallery({ page }: { page: string }) {
   const shown = samples[page] ?? [];
+  const [selected, setSelected] = useState<Message | null>(null);
   return (
     <ChatWallpaper preset={null}>
       <ScrollView contentContainerStyle={styles.content}>
@@ -24,9 +28,21 @@ export function MessagesGallery({ page }: { page: string }) {
             inGroup={page === 'group'}
             older={shown[place - 1]}
             newer={shown[place + 1]}
+            onLongPress={setSelected}
           />
         ))}
       </ScrollView>
+      <MessageActions
+        message={selected}
+        reactions={[]}
+        ownUserId={OWN}
+        onClose={() => setSelected(null)}
+        onReply={nothing}
+        onEdit={nothing}
+        onDelete={nothing}
+        onMarked={nothing}
+        onToggleReaction={nothing}
+      />
     </ChatWallpaper>
   );
 }
@@ -35,9 +51,18 @@ type RowProps = Sample & {
   inGroup: boolean;
   older: Sample | undefined;
   newer: Sample | undefined;
+  onLongPress: (message: Message) => void;
 };
 
-function Row({ message, reactions, replyTo, inGroup, older, newer }: RowProps) {
+function Row({
+  message,
+  reactions,
+  replyTo,
+  inGroup,
+  older,
+  newer,
+  onLongPress,
+}: RowProps) {
   const theme = useTheme();
   const joinsOlder = sameRun(older?.message, message, always);
   return (
@@ -57,7 +82,7 @@ function Row({ message, reactions, replyTo, inGroup, older, newer }: RowProps) {
         onPressReply={nothing}
         onRetry={nothing}
         onToggleReaction={nothing}
-        onLongPress={nothing}
+        onLongPress={onLongPress}
       />
     </View>
   );

@@ -1,0 +1,79 @@
+import { lockedState } from '../../../crypto/placeholders';
+import type { Message } from '../../../database/records';
+import type { PlainKey } from '../../../i18n/types';
+import { isViewOnce } from '../../../sync/viewOnce';
+import type { IconName } from '../../../theme/iconName';
+
+export type ActionKey =
+  'reply' | 'edit' | 'copy' | 'forward' | 'delete' | 'history' | 'star' | 'pin';
+
+export type MessageAction = {
+  key: ActionKey;
+  icon: IconName;
+  label: PlainKey<'messageActions'>;
+  hint?: PlainKey<'messageActions'>;
+  destructive?: boolean;
+  /** Given for what is switched on and off. */
+  selected?: boolean;
+};
+
+const hasLeft = ({ syncStatus }: Message): boolean =>
+  syncStatus !== 'sending' && syncStatus !== 'failed';
+
+/** The server knows it, and it still says something. */
+export const canReactTo = (message: Message): boolean =>
+  hasLeft(message) && !message.deletedAt;
+
+/** What can be done with a message, in the order in which it is offered. */
+export function actionsFor(message: Message, isOwn: boolean): MessageAction[] {
+  const { messageType, deletedAt, editedAt, pinnedAt, starred } = message;
+  const canChooseForWhom = isOwn && !deletedAt;
+  const remove: MessageAction = {
+    key: 'delete',
+    icon: 'trash-outline',
+    label: canChooseForWhom ? 'delete' : 'deleteForMe',
+    hint: canChooseForWhom ? 'deleteChoose' : 'deleteLocal',
+    destructive: true,
+  };
+  if (deletedAt) return [remove];
+
+  const isText = messageType === 'text' && !lockedState(message);
+  const canBeKept = !isViewOnce(messageType);
+  const offered: [isOffered: boolean, MessageAction][] = [
+    [true, { key: 'reply', icon: 'arrow-undo-outline', label: 'reply' }],
+    [
+      isText && isOwn && hasLeft(message),
+      { key: 'edit', icon: 'create-outline', label: 'edit' },
+    ],
+    [isText, { key: 'copy', icon: 'copy-outline', label: 'copy' }],
+    [isText, { key: 'forward', icon: 'arrow-redo-outline', label: 'forward' }],
+    [
+      editedAt !== null,
+      { key: 'history', icon: 'time-outline', label: 'history' },
+    ],
+    [
+      canBeKept,
+      {
+        key: 'star',
+        icon: starred ? 'star' : 'star-outline',
+        label: starred ? 'unstar' : 'star',
+        selected: starred,
+      },
+    ],
+    [
+      canBeKept,
+      {
+        key: 'pin',
+        icon: pinnedAt ? 'pin' : 'pin-outline',
+        label: pinnedAt ? 'unpin' : 'pin',
+        selected: pinnedAt !== null,
+      },
+    ],
+  ];
+  const actions = offered.flatMap(([isOffered, action]) =>
+    isOffered ? action : [],
+  );
+  const forward = actions.findIndex(({ key }) => key === 'forward');
+  const place = forward < 0 ? actions.length : forward + 1;
+  return [...actions.slice(0, place), remove, ...actions.slice(place)];
+}

@@ -1,0 +1,6 @@
+import type { Message } from '../../../database/records';
+import { parseStatusReply } from '../../status/statusReply';
+
+/** What a person wrote, without the status that it answers. */
+export const writtenText = ({ content }: Message): string =>
+  parseStatusReply(content)?.body ?? content ?? '';
