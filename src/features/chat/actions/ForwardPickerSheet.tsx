@@ -1,19 +1,14 @@
 import { useState } from 'react';
-import {
-  FlatList,
-  StyleSheet,
-  Text,
-  useWindowDimensions,
-  View,
-} from 'react-native';
+import { FlatList, StyleSheet, useWindowDimensions, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
 import { SearchInput } from '../../../components/SearchInput';
 import { Sheet } from '../../../components/Sheet';
+import { SheetTitle } from '../../../components/SheetTitle';
 import { StateView } from '../../../components/StateView';
 import { useTranslation } from '../../../i18n';
 import { useTheme } from '../../../theme/ThemeProvider';
-import { spacing, typeStyles } from '../../../theme/tokens';
+import { spacing } from '../../../theme/tokens';
 import { PersonRow } from '../../people/PersonRow';
 import { useChatListStore } from '../list/chatListStore';
 import { useChatLockStore } from '../lock/chatLock';
@@ -29,24 +24,12 @@ type Props = {
 
 /** Lets a person choose one of their chats. */
 export function ForwardPickerSheet({ visible, title, ...choice }: Props) {
-  const theme = useTheme();
   return (
     <Sheet
       visible={visible}
       onClose={choice.onClose}
       scrollable={false}
-      header={
-        <Text
-          role="heading"
-          style={[
-            typeStyles.contentHeading,
-            styles.title,
-            { color: theme.textPrimary },
-          ]}
-        >
-          {title}
-        </Text>
-      }
+      header={<SheetTitle>{title}</SheetTitle>}
     >
       {visible && <Chats {...choice} />}
     </Sheet>
@@ -103,7 +86,6 @@ function Chats({ onSelect }: Pick<Props, 'onSelect'>) {
 }
 
 const styles = StyleSheet.create({
-  title: { paddingHorizontal: spacing.xl },
   chats: { flexShrink: 1 },
   search: { paddingHorizontal: spacing.lg, paddingBottom: spacing.sm },
 });
