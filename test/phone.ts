@@ -1,6 +1,7 @@
 import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 
 import { inject, vi } from 'vitest';
 import WebSocketClient from 'ws';
@@ -9,7 +10,16 @@ import type { NodePhone } from '../src/platform/phone.node';
 
 /** What happens to a request on its way. */
 export type Fate =
-  'arrives' | 'is lost' | 'loses its answer' | 'goes out twice';
+  | 'arrives'
+  | 'is lost'
+  | 'loses its answer'
+  | 'goes out twice'
+  /** When the phone has given it up already. */
+  | 'arrives late'
+  /** Somebody else answers: a network that wants a sign-in, a broken gateway. */
+  | 'is answered by another';
+
+const LATEST_MS = 2_000;
 
 const root = mkdtempSync(join(tmpdir(), 'phones-'));
 
@@ -32,6 +42,8 @@ export function newPhone(
   let fate: (url: string, init?: RequestInit) => Fate = () => 'arrives';
   let refusedTopic: RegExp | null = null;
   let device: NodePhone | undefined;
+  const late = new Set<Promise<unknown>>();
+  let held: { path: RegExp; released: Promise<void> } | null = null;
 
   const lost = () => new TypeError('Network request failed');
 
@@ -43,8 +55,22 @@ export function newPhone(
     const url = input instanceof Request ? input.url : String(input);
     const decided = fate(url, init);
     if (decided === 'is lost') throw lost();
+    if (decided === 'is answered by another')
+      return new Response('<html>Welcome to the harbour café</html>', {
+        status: Math.random() < 0.5 ? 200 : 502,
+      });
+    if (decided === 'arrives late') {
+      const arrival = sleep(Math.random() * LATEST_MS)
+        .then(() => fetch(input, { ...init, signal: null }))
+        .catch(() => undefined)
+        .finally(() => late.delete(arrival));
+      late.add(arrival);
+      throw lost();
+    }
     if (decided === 'goes out twice') await fetch(input, init);
     const answer = await fetch(input, init);
+    if (held?.path.test(url)) await held.released;
+    init?.signal?.throwIfAborted();
     if (decided === 'loses its answer' || !online) throw lost();
     return answer;
   }
@@ -112,6 +138,20 @@ export function newPhone(
     setFate(decide: typeof fate) {
       fate = decide;
     },
+    /** Keeps answers back until the returned function is called. */
+    holdAnswers(path: RegExp): () => void {
+      let release = () => {};
+      const released = new Promise<void>((resolve) => {
+        release = resolve;
+      });
+      held = { path, released };
+      return () => {
+        held = null;
+        release();
+      };
+    },
+    /** Resolves when everything that was late has arrived. */
+    whenArrived: () => Promise.all(late),
     /** Realtime channels that this phone may not join, until null is given. */
     refuseChannels(topic: RegExp | null) {
       refusedTopic = topic;

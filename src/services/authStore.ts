@@ -10,7 +10,12 @@ import {
 } from './accountSlots';
 import { type Profile, remoteProfile, rowToProfile } from './backendRows';
 import { clearForSignOut } from './signOutHooks';
-import { readSavedSession, supabase, SUPABASE_URL } from './supabase';
+import {
+  dropRequests,
+  readSavedSession,
+  supabase,
+  SUPABASE_URL,
+} from './supabase';
 
 export type OwnProfile = Profile & { needsSetup: boolean };
 
@@ -97,6 +102,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
   }
 
   function forgetUser(): void {
+    dropRequests();
     set({ session: null, profile: null, profileLoadedFor: null });
     keepOwnProfile(null);
     forgetAccount(ACTIVE_SLOT);
@@ -116,7 +122,10 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       return;
     }
     const isNewUser = session.user.id !== userId();
-    if (isNewUser && userId() !== null) void clearForSignOut();
+    if (isNewUser && userId() !== null) {
+      dropRequests();
+      void clearForSignOut();
+    }
     if (isNewUser) set({ session, profile: null, profileLoadedFor: null });
     else set({ session });
     const bringsNothingNew =

@@ -21,28 +21,48 @@ test.each([
   expect(app.timeLimitOf(`http://chat.example${path}`, method)).toBe(limit);
 });
 
-test('a request ends with its time or with its caller', async () => {
-  const hangs = vi.fn(
-    (_input: unknown, init?: RequestInit) =>
-      new Promise<Response>((_resolve, reject) => {
-        const fail = () => reject(new Error('aborted'));
-        if (init?.signal?.aborted) fail();
-        init?.signal?.addEventListener('abort', fail);
+const aborted = (init: RequestInit | undefined, fail: () => void) => {
+  if (init?.signal?.aborted) fail();
+  init?.signal?.addEventListener('abort', fail);
+};
+test.each<[string, (init?: RequestInit) => Promise<Response>]>([
+  [
+    'nobody answers',
+    (init) =>
+      new Promise((_resolve, reject) => {
+        aborted(init, () => reject(new Error('aborted')));
       }),
-  );
-  vi.stubGlobal('fetch', hangs);
+  ],
+  [
+    'the answer breaks off',
+    async (init) =>
+      new Response(
+        new ReadableStream({
+          start: (body) =>
+            aborted(init, () => body.error(new Error('aborted'))),
+        }),
+      ),
+  ],
+])('a request ends where %s', async (_name, answer) => {
+  vi.stubGlobal('fetch', (_input: unknown, init?: RequestInit) => answer(init));
   vi.useFakeTimers();
-  const url = 'http://chat.example/auth/v1/user';
+  const url = 'http://chat.example/rest/v1/messages';
+  const ends = (init?: RequestInit) =>
+    expect(app.fetchWithTimeLimit(url, init)).rejects.toThrow('aborted');
 
-  const late = expect(app.fetchWithTimeLimit(url)).rejects.toThrow('aborted');
-  await vi.advanceTimersByTimeAsync(15_000);
+  const late = ends();
+  await vi.advanceTimersByTimeAsync(45_000);
   await late;
 
   const caller = new AbortController();
-  const request = app.fetchWithTimeLimit(url, { signal: caller.signal });
-  const ended = expect(request).rejects.toThrow('aborted');
+  const given = ends({ signal: caller.signal });
   caller.abort();
-  await ended;
+  await given;
+
+  // What was asked for one person must not reach the next.
+  const dropped = ends();
+  app.dropRequests();
+  await dropped;
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });

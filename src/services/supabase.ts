@@ -44,13 +44,17 @@ export function timeLimitOf(url: string, method: string): number | null {
  * that with this phone's. Without it the client reckons from now, so a phone
  * whose clock is wrong renews its sign-in neither all the time nor too late.
  */
-async function withoutServerExpiry(answer: Response): Promise<Response> {
-  const session: unknown = await answer.json();
-  const text = JSON.stringify(session, (name, value) =>
+const withoutServerExpiry = (session: string) =>
+  JSON.stringify(JSON.parse(session), (name, value) =>
     name === 'expires_at' ? undefined : value,
   );
-  const { status, headers } = answer;
-  return new Response(text, { status, headers });
+
+/** What the person who is signed in asked for. Sign-ins are nobody's yet. */
+const underWay = new Set<AbortController>();
+
+/** At a sign-out: an answer that comes later would reach the next person. */
+export function dropRequests(): void {
+  for (const request of underWay) request.abort();
 }
 
 const RENEW_AGAIN_MS = 10_000;
@@ -63,19 +67,23 @@ function renewRefusedSignIn(): void {
   supabase.auth.refreshSession().catch(() => undefined);
 }
 
-/** A request that hangs fails like any other that the network lost. */
+/**
+ * A request that hangs fails like any other that the network lost, also when it
+ * hangs in the middle of the answer. Files are handed on as they come.
+ */
 export const fetchWithTimeLimit: typeof fetch = async (input, init) => {
   const request = input instanceof Request ? input : null;
   const url = request?.url ?? String(input);
   const ms = timeLimitOf(url, init?.method ?? request?.method ?? 'GET');
-  if (ms === null) return transport.fetch(input, init);
+  const isSignIn = url.includes('/auth/v1/');
 
   const controller = new AbortController();
   const abort = () => controller.abort();
   const callers = init?.signal;
   if (callers?.aborted) abort();
   callers?.addEventListener('abort', abort);
-  const timer = setTimeout(abort, ms);
+  const timer = ms === null ? undefined : setTimeout(abort, ms);
+  if (!isSignIn) underWay.add(controller);
   const sentAt = Date.now();
   try {
     const answer = await transport.fetch(input, {
@@ -85,13 +93,19 @@ export const fetchWithTimeLimit: typeof fetch = async (input, init) => {
     // Whole seconds, and hidden from browsers by some servers.
     const date = answer.headers.get('date');
     if (date) noteServerTime(date, sentAt, Date.now(), 1_000);
-    const isSignIn = url.includes('/auth/v1/');
     if (answer.status === 401 && !isSignIn) renewRefusedSignIn();
+    if (ms === null) return answer;
+
+    const text = await answer.text();
     const bringsSession = /\/auth\/v1\/(token|verify|signup)/.test(url);
-    return bringsSession && answer.ok ? withoutServerExpiry(answer) : answer;
+    const body = bringsSession && answer.ok ? withoutServerExpiry(text) : text;
+    const { status, headers } = answer;
+    // Some answers may have no body at all, not even an empty one.
+    return new Response(body || null, { status, headers });
   } finally {
     clearTimeout(timer);
     callers?.removeEventListener('abort', abort);
+    underWay.delete(controller);
   }
 };
 

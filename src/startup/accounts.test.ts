@@ -2,6 +2,7 @@ import { mkdirSync, renameSync, rmdirSync } from 'node:fs';
 
 import { expect, test, vi } from 'vitest';
 
+import { newChatPhone } from '../../test/chatPhone';
 import { newPhone, type Phone } from '../../test/phone';
 import { newNumber, signIn } from '../../test/signIn';
 
@@ -18,6 +19,9 @@ async function start(phone: Phone) {
     ...(await import('../services/accountSwitch')),
     ...(await import('../services/authStore')),
     ...(await import('../services/supabase')),
+    ...(await import('../sync/catchUp')),
+    ...(await import('../sync/reactions')),
+    ...(await import('../sync/receipts')),
   }));
   await app.boot();
   app.followAccount();
@@ -89,6 +93,49 @@ test('whoever signs in after a sign-out finds a database that lasts', async () =
   const next = await start(phone);
   expect(next.preparedFor()).toBe(amal);
   expect(await next.read()).toEqual(['after']);
+});
+
+test('what is under way at a sign-out reaches nobody else', async () => {
+  const omar = await newChatPhone('omar');
+  const phone = newPhone('lent');
+  const app = await start(phone);
+  const amal = await app.signIn();
+  const chat = await omar.app.openDirectConversation(amal);
+  await omar.write(chat, 'For Amal');
+  const everything = async () => {
+    const db = await app.getDatabase();
+    const tables = await db.getAllAsync<{ name: string }>(
+      "SELECT name FROM sqlite_master WHERE type = 'table'",
+    );
+    const rows = tables.map(({ name }) =>
+      db.getAllAsync(`SELECT * FROM "${name}"`),
+    );
+    return JSON.stringify(await Promise.all(rows));
+  };
+  await vi.waitFor(async () => expect(await everything()).toContain(chat));
+  await omar.app.processQueueOnce();
+  const [message] = await omar.read(chat);
+  await omar.app.toggleReaction(message?.id ?? '', chat, omar.userId, '👍');
+  await omar.write(chat, 'Still for Amal');
+
+  const release = phone.holdAnswers(/rest\/v1/);
+  const passes = [
+    app.catchUpAllConversations(),
+    app.catchUpConversationOnce(chat),
+    app.syncReactions(chat),
+    app.syncNewestReceipts(amal),
+  ];
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  await app.logout();
+  await app.signIn();
+  release();
+  await Promise.allSettled(passes);
+  await app.catchUpAllConversations();
+  const found = await everything();
+  for (const trace of [chat, amal, omar.userId])
+    expect(found).not.toContain(trace);
+  omar.end();
+  phone.end();
 });
 
 test('a database that can’t be opened is tried again, not replaced', async () => {
