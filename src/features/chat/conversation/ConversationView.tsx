@@ -17,6 +17,7 @@ import {
   setFocusedConversation,
 } from '../openConversation';
 import { useChatVisible } from '../visibleChat';
+import { useIsOpened } from './afterOpening';
 import { ChatHeader } from './ChatHeader';
 import { Composer } from './Composer';
 import { confirmDelete } from './confirmDelete';
@@ -60,6 +61,7 @@ export function ConversationView({
   const isLoaded = useStore(feed.store, (state) => state.isLoaded);
   const isEmpty = useStore(feed.store, ({ messages }) => messages.length === 0);
 
+  const isOpened = useIsOpened();
   const list = useRef<MessageListHandle>(null);
   useEffect(() => {
     if (isLoaded && focusMessageId) list.current?.bringIntoView(focusMessageId);
@@ -135,14 +137,15 @@ export function ConversationView({
         />
       )}
       <View style={[styles.fill, { backgroundColor: theme.chatBackground }]}>
-        {isLoaded && isEmpty ? (
-          <EmptyChat />
+        {isEmpty ? (
+          isLoaded && <EmptyChat />
         ) : (
           <MessageList
             ref={list}
             feed={feed}
             ownUserId={ownUserId}
-            peerName={peerName}
+            peerName={title}
+            isPeerTrusted={peer.isContact}
             actions={actions}
           />
         )}
@@ -165,50 +168,57 @@ export function ConversationView({
         sendTyping={sendTyping}
         fieldRef={field}
       />
-      <EditDialog
-        message={edited}
-        onClose={() => setEdited(null)}
-        onSaved={(message) => void feed.reload(message.id)}
-      />
-      <OptionsSheet
-        visible={isMenuOpen}
-        options={[
-          { key: 'search', label: t('chatMenu', 'searchInChat') },
-          { key: 'mute', label: t('chatMenu', isMuted ? 'unmute' : 'mute') },
-          { key: 'disappearing', label: t('chatMenu', 'disappearing') },
-          { key: 'delete', label: t('chatMenu', 'deleteChat') },
-          { key: 'block', label: t('chatMenu', 'blockUser') },
-        ]}
-        onClose={() => setIsMenuOpen(false)}
-        onSelect={(key) => {
-          if (key === 'search') setIsSearching(true);
-          if (key === 'mute') menu.toggleMute();
-          if (key === 'disappearing') menu.chooseLifetime();
-          if (key === 'delete') menu.deleteChat();
-          if (key === 'block') menu.block();
-        }}
-      />
-      <OptionsSheet
-        visible={selected !== null}
-        options={[
-          { key: 'reply', label: t('messageActions', 'reply') },
-          { key: 'edit', label: t('messageActions', 'edit') },
-          { key: 'react', label: '👍' },
-          { key: 'delete', label: t('messageActions', 'delete') },
-        ]}
-        onClose={() => setSelected(null)}
-        onSelect={(key) => {
-          if (!selected) return;
-          if (key === 'reply') setReplyTo(selected);
-          if (key === 'edit') setEdited(selected);
-          if (key === 'react') actions.onToggleReaction(selected.id, '👍');
-          if (key === 'delete')
-            confirmDelete(selected, {
-              isOwn: selected.senderId === ownUserId,
-              onDone: () => void feed.reload(selected.id),
-            });
-        }}
-      />
+      {isOpened && (
+        <>
+          <EditDialog
+            message={edited}
+            onClose={() => setEdited(null)}
+            onSaved={(message) => void feed.reload(message.id)}
+          />
+          <OptionsSheet
+            visible={isMenuOpen}
+            options={[
+              { key: 'search', label: t('chatMenu', 'searchInChat') },
+              {
+                key: 'mute',
+                label: t('chatMenu', isMuted ? 'unmute' : 'mute'),
+              },
+              { key: 'disappearing', label: t('chatMenu', 'disappearing') },
+              { key: 'delete', label: t('chatMenu', 'deleteChat') },
+              { key: 'block', label: t('chatMenu', 'blockUser') },
+            ]}
+            onClose={() => setIsMenuOpen(false)}
+            onSelect={(key) => {
+              if (key === 'search') setIsSearching(true);
+              if (key === 'mute') menu.toggleMute();
+              if (key === 'disappearing') menu.chooseLifetime();
+              if (key === 'delete') menu.deleteChat();
+              if (key === 'block') menu.block();
+            }}
+          />
+          <OptionsSheet
+            visible={selected !== null}
+            options={[
+              { key: 'reply', label: t('messageActions', 'reply') },
+              { key: 'edit', label: t('messageActions', 'edit') },
+              { key: 'react', label: '👍' },
+              { key: 'delete', label: t('messageActions', 'delete') },
+            ]}
+            onClose={() => setSelected(null)}
+            onSelect={(key) => {
+              if (!selected) return;
+              if (key === 'reply') setReplyTo(selected);
+              if (key === 'edit') setEdited(selected);
+              if (key === 'react') actions.onToggleReaction(selected.id, '👍');
+              if (key === 'delete')
+                confirmDelete(selected, {
+                  isOwn: selected.senderId === ownUserId,
+                  onDone: () => void feed.reload(selected.id),
+                });
+            }}
+          />
+        </>
+      )}
     </Screen>
   );
 }

@@ -5,7 +5,7 @@ import type { Message, Reaction } from '../../../database/records';
 import { tint } from '../../../theme/themes';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, shadows, spacing } from '../../../theme/tokens';
-import { MessageBubble } from './PlainBubble';
+import { MessageBubble } from '../bubbles/MessageBubble';
 
 /** What a person can do with a message; the same functions for every row. */
 export type RowActions = {
@@ -19,6 +19,9 @@ export type RowActions = {
 type Props = {
   message: Message;
   isOwn: boolean;
+  senderName: string | null;
+  /** It links to a page that is read without a tap. */
+  loadsLinkPreview: boolean;
   reactions: Reaction[];
   /** Above the first message of a day. */
   dayLabel: string | null;
@@ -35,6 +38,8 @@ type Props = {
 export const MessageRow = memo(function MessageRow({
   message,
   isOwn,
+  senderName,
+  loadsLinkPreview,
   reactions,
   dayLabel,
   joinsOlder,
@@ -54,6 +59,8 @@ export const MessageRow = memo(function MessageRow({
       <MessageBubble
         message={message}
         isOwnMessage={isOwn}
+        senderName={senderName}
+        autoLoadLinkPreview={loadsLinkPreview}
         reactions={reactions}
         joinsOlder={joinsOlder}
         joinsNewer={joinsNewer}

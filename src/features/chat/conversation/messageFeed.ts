@@ -184,6 +184,14 @@ export function createMessageFeed(conversationId: string) {
   const reload = coalesced(() => inTurn(() => refresh()));
   const loadNewer = coalesced(() => inTurn(readNewer));
 
+  if (store.getState().messages.length === 0) {
+    // Whichever is first: what the list reads ahead, or this.
+    whenCachedChat(conversationId, (page) => {
+      if (store.getState().messages.length === 0) publish(page);
+    });
+    void reload();
+  }
+
   return {
     store,
 
@@ -234,12 +242,6 @@ export function createMessageFeed(conversationId: string) {
       unstored = unstored.filter(others);
       store.setState(({ messages }) => ({ messages: messages.filter(others) }));
     },
-
-    /** Reading ahead may end after the screen has opened. */
-    fillFromCache: () =>
-      whenCachedChat(conversationId, (page) => {
-        if (store.getState().messages.length === 0) publish(page);
-      }),
   };
 }
 

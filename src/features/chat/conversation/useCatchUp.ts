@@ -7,6 +7,7 @@ import { onChatsChanged } from '../../../sync/chatChanges';
 import { watchChat } from '../../../sync/liveEvents';
 import { processReceiptQueueOnce } from '../../../sync/receiptQueue';
 import { syncOwnMessageReceipts } from '../../../sync/receipts';
+import { afterOpening } from './afterOpening';
 import type { MessageFeed } from './messageFeed';
 
 /** First what the phone holds, then the server's news, then all that follows. */
@@ -15,34 +16,37 @@ export function useCatchUp(
   userId: string,
   feed: MessageFeed,
 ): void {
-  useEffect(() => {
-    let isOpen = true;
-    const reloadFor = (changed: string) => {
-      if (changed === conversationId) void feed.reload();
-    };
-    const stops = [
-      feed.fillFromCache(),
-      onChatsChanged((ids) => ids.forEach(reloadFor)),
-      // Messages that were locked can be read now.
-      SessionKeyService.onKeysChanged(reloadFor),
-      watchChat(conversationId),
-    ];
+  useEffect(
+    () =>
+      afterOpening(() => {
+        let isOpen = true;
+        const reloadFor = (changed: string) => {
+          if (changed === conversationId) void feed.reload();
+        };
+        const stops = [
+          onChatsChanged((ids) => ids.forEach(reloadFor)),
+          // Messages that were locked can be read now.
+          SessionKeyService.onKeysChanged(reloadFor),
+          watchChat(conversationId),
+        ];
 
-    async function catchUp(): Promise<void> {
-      await feed.reload();
-      perfMark('chat', 'local-messages');
-      if (!isOpen) return;
-      await catchUpConversationOnce(conversationId);
-      perfMark('chat', 'catch-up');
-      await processReceiptQueueOnce();
-      await syncOwnMessageReceipts(conversationId, userId);
-    }
-    catchUp().catch((error: unknown) =>
-      console.warn('[Conversation] Catch-up failed:', error),
-    );
-    return () => {
-      isOpen = false;
-      stops.forEach((stop) => stop());
-    };
-  }, [conversationId, userId, feed]);
+        async function catchUp(): Promise<void> {
+          await feed.reload();
+          perfMark('chat', 'local-messages');
+          if (!isOpen) return;
+          await catchUpConversationOnce(conversationId);
+          perfMark('chat', 'catch-up');
+          await processReceiptQueueOnce();
+          await syncOwnMessageReceipts(conversationId, userId);
+        }
+        catchUp().catch((error: unknown) =>
+          console.warn('[Conversation] Catch-up failed:', error),
+        );
+        return () => {
+          isOpen = false;
+          stops.forEach((stop) => stop());
+        };
+      }),
+    [conversationId, userId, feed],
+  );
 }

@@ -11,6 +11,7 @@ import { onChatsChanged } from '../../../sync/chatChanges';
 import { isConversationMuted } from '../../../sync/conversationStore';
 import { coalesced } from '../../../utils/coalesced';
 import { reuseValue } from '../../../utils/reuse';
+import { afterOpening } from './afterOpening';
 
 type Chat = { conversation: Conversation | null; isMuted: boolean };
 
@@ -30,29 +31,33 @@ export function useConversation(conversationId: string, userId: string): Chat {
     conversation: null,
     isMuted: false,
   });
-  useEffect(() => {
-    let isOpen = true;
-    const read = coalesced(async () => {
-      const [conversation, isMuted] = await Promise.all([
-        getLocalConversation(conversationId),
-        isConversationMuted(conversationId, userId),
-      ]);
-      if (isOpen)
-        setChat((shown) => reuseValue(shown, { conversation, isMuted }));
-    });
-    const report = (error: unknown) =>
-      console.warn('[Conversation] Could not read the chat:', error);
-    read()
-      .then(() => fetchFromServer(conversationId))
-      .then(read)
-      .catch(report);
-    const stop = onChatsChanged((ids) => {
-      if (ids.includes(conversationId)) read().catch(report);
-    });
-    return () => {
-      isOpen = false;
-      stop();
-    };
-  }, [conversationId, userId]);
+  useEffect(
+    () =>
+      afterOpening(() => {
+        let isOpen = true;
+        const read = coalesced(async () => {
+          const [conversation, isMuted] = await Promise.all([
+            getLocalConversation(conversationId),
+            isConversationMuted(conversationId, userId),
+          ]);
+          if (isOpen)
+            setChat((shown) => reuseValue(shown, { conversation, isMuted }));
+        });
+        const report = (error: unknown) =>
+          console.warn('[Conversation] Could not read the chat:', error);
+        read()
+          .then(() => fetchFromServer(conversationId))
+          .then(read)
+          .catch(report);
+        const stop = onChatsChanged((ids) => {
+          if (ids.includes(conversationId)) read().catch(report);
+        });
+        return () => {
+          isOpen = false;
+          stop();
+        };
+      }),
+    [conversationId, userId],
+  );
   return chat;
 }

@@ -7,6 +7,7 @@ import {
 import { supabase } from '../../../services/supabase';
 import { useOnlineStore, useTypingStore } from '../../../sync/presence';
 import type { TypingState } from '../../../services/presenceChannels';
+import { afterOpening } from './afterOpening';
 
 /**
  * Hears who is here and who writes, and says the same of this person as far as
@@ -18,36 +19,41 @@ export function usePresence(
 ): (state: TypingState) => void {
   const handle = useRef<PresenceHandle | null>(null);
 
-  useEffect(() => {
-    let isOpen = true;
-    const { setTypingState, clearConversation } = useTypingStore.getState();
-    const channel = RealtimeManager.subscribeToPresence(
-      conversationId,
-      userId,
-      {
-        onTyping({ userId: typist, state }) {
-          // Another phone of this account.
-          if (typist !== userId) setTypingState(conversationId, typist, state);
-        },
-        onPresence: (present) =>
-          useOnlineStore
-            .getState()
-            .applyPresenceSync(Object.keys(present), userId),
-      },
-    );
-    handle.current = channel;
-    void supabase
-      .rpc('should_share_presence', { target_conversation: conversationId })
-      .then(({ data }) => {
-        if (data === true && isOpen) channel.track();
-      });
-    return () => {
-      isOpen = false;
-      handle.current = null;
-      channel.unsubscribe();
-      clearConversation(conversationId);
-    };
-  }, [conversationId, userId]);
+  useEffect(
+    () =>
+      afterOpening(() => {
+        let isOpen = true;
+        const { setTypingState, clearConversation } = useTypingStore.getState();
+        const channel = RealtimeManager.subscribeToPresence(
+          conversationId,
+          userId,
+          {
+            onTyping({ userId: typist, state }) {
+              // Another phone of this account.
+              if (typist !== userId)
+                setTypingState(conversationId, typist, state);
+            },
+            onPresence: (present) =>
+              useOnlineStore
+                .getState()
+                .applyPresenceSync(Object.keys(present), userId),
+          },
+        );
+        handle.current = channel;
+        void supabase
+          .rpc('should_share_presence', { target_conversation: conversationId })
+          .then(({ data }) => {
+            if (data === true && isOpen) channel.track();
+          });
+        return () => {
+          isOpen = false;
+          handle.current = null;
+          channel.unsubscribe();
+          clearConversation(conversationId);
+        };
+      }),
+    [conversationId, userId],
+  );
 
   return useCallback((state) => handle.current?.sendTyping(state), []);
 }

@@ -10,6 +10,7 @@ import { processReceiptQueueOnce } from '../../../sync/receiptQueue';
 import { enqueueReadReceipt } from '../../../sync/receipts';
 import { coalesced } from '../../../utils/coalesced';
 import { areReadReceiptsEnabled } from '../../settings/userSettingsService';
+import { afterOpening } from './afterOpening';
 import type { MessageFeed } from './messageFeed';
 
 /** Tells the senders, unless this person doesn't want that. */
@@ -32,28 +33,30 @@ export function useReadMarking(
 ): void {
   useEffect(() => {
     if (!isVisible) return;
-    let isFirst = true;
-    const mark = coalesced(async () => {
-      if (feed.store.getState().messages.length === 0) return;
-      const unread = await getUnreadIncomingCount(conversationId, userId);
-      if (unread > 0) {
-        await markConversationRead(conversationId, userId);
-        chatsChanged([conversationId]);
-      }
-      // Once without anything new: receipts may have been allowed only now.
-      if (unread > 0 || isFirst) {
-        isFirst = false;
-        await sendReadReceipts(conversationId, userId);
-      }
-    });
-    const run = () => {
-      mark().catch((error: unknown) =>
-        console.warn('[Conversation] Could not mark messages read:', error),
-      );
-    };
-    run();
-    return feed.store.subscribe((state, previous) => {
-      if (state.messages !== previous.messages) run();
+    return afterOpening(() => {
+      let isFirst = true;
+      const mark = coalesced(async () => {
+        if (feed.store.getState().messages.length === 0) return;
+        const unread = await getUnreadIncomingCount(conversationId, userId);
+        if (unread > 0) {
+          await markConversationRead(conversationId, userId);
+          chatsChanged([conversationId]);
+        }
+        // Once without anything new: receipts may have been allowed only now.
+        if (unread > 0 || isFirst) {
+          isFirst = false;
+          await sendReadReceipts(conversationId, userId);
+        }
+      });
+      const run = () => {
+        mark().catch((error: unknown) =>
+          console.warn('[Conversation] Could not mark messages read:', error),
+        );
+      };
+      run();
+      return feed.store.subscribe((state, previous) => {
+        if (state.messages !== previous.messages) run();
+      });
     });
   }, [conversationId, userId, feed, isVisible]);
 }

@@ -1,0 +1,27 @@
+import { useEffect, useState } from 'react';
+
+type Stop = () => void;
+
+/** By then the messages are drawn and have moved into place. */
+const OPENING_MS = 120;
+
+/**
+ * For what an open chat needs besides its messages: nothing of it may make them
+ * come later. Returns what ends it, whether it has begun or not.
+ */
+export function afterOpening(start: () => Stop | void): Stop {
+  let stop: Stop | void;
+  const timer = setTimeout(() => {
+    stop = start();
+  }, OPENING_MS);
+  return () => {
+    clearTimeout(timer);
+    stop?.();
+  };
+}
+
+export function useIsOpened(): boolean {
+  const [isOpened, setIsOpened] = useState(false);
+  useEffect(() => afterOpening(() => setIsOpened(true)), []);
+  return isOpened;
+}
