@@ -8,27 +8,30 @@ import { supabase } from '../services/supabase';
 import { coalesced } from '../utils/coalesced';
 import { retryDelay } from '../utils/retryDelay';
 
-type Outcome = 'sent' | 'refused' | 'lost';
+type Outcome = 'sent' | 'waits' | 'lost';
+
+/** A server that is busy or doesn't know this sign-in refuses nothing for good. */
+const isRefusal = (status: number) =>
+  status >= 400 && status < 500 && status !== 401 && status !== 429;
 
 async function send(receipts: QueuedReceipts): Promise<Outcome> {
-  const { id, conversationId, messageIds, kind } = receipts;
-  const { error } = await supabase.rpc(`mark_messages_${kind}`, {
+  const { conversationId, messageIds, kind } = receipts;
+  const { error, status } = await supabase.rpc(`mark_messages_${kind}`, {
     target_conversation: conversationId,
     target_messages: messageIds,
   });
   if (!error) {
-    await removeQueuedReceipts(id);
+    await removeQueuedReceipts(receipts);
     return 'sent';
   }
   // Only a refusal counts: a lost network must never end a receipt.
-  const wasRefused = Boolean(error.code);
-  const attempts = receipts.attempts + Number(wasRefused);
-  await postponeReceipts(id, {
+  const attempts = receipts.attempts + Number(isRefusal(status));
+  await postponeReceipts(receipts, {
     attempts,
     nextAttemptAt: new Date(Date.now() + retryDelay(attempts)),
     error: error.message,
   });
-  return wasRefused ? 'refused' : 'lost';
+  return status === 0 ? 'lost' : 'waits';
 }
 
 /** Tells the server what was delivered and read. */
