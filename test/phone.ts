@@ -17,7 +17,9 @@ export type Fate =
   /** When the phone has given it up already. */
   | 'arrives late'
   /** Somebody else answers: a network that wants a sign-in, a broken gateway. */
-  | 'is answered by another';
+  | 'is answered by another'
+  /** What the server answers instead. */
+  | Response;
 
 const LATEST_MS = 2_000;
 
@@ -55,6 +57,7 @@ export function newPhone(
     const url = input instanceof Request ? input.url : String(input);
     const decided = fate(url, init);
     if (decided === 'is lost') throw lost();
+    if (decided instanceof Response) return decided;
     if (decided === 'is answered by another')
       return new Response('<html>Welcome to the harbour café</html>', {
         status: Math.random() < 0.5 ? 200 : 502,

@@ -1,9 +1,10 @@
 import { readCursors } from '../database/dao/remoteMessagesDao';
-import { remoteMessage, type RemoteMessage } from '../services/backendRows';
+import { remoteMessage } from '../services/backendRows';
 import { signedInUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
 import { coalesced } from '../utils/coalesced';
 import { shared } from '../utils/shared';
+import { MOST_ROWS, nextBatchSize } from './batchSize';
 import {
   fetchUnknownConversations,
   restoreConversationsWithNewMessages,
@@ -17,7 +18,6 @@ import { syncReadMarks } from './readMarks';
 import { processReceiptQueueOnce } from './receiptQueue';
 import { syncNewestReceipts } from './receipts';
 
-const ROWS_TOGETHER = 400;
 const ROWS_OF_A_CHAT = 100;
 const CHATS_AT_ONCE = 4;
 
@@ -33,15 +33,19 @@ function check(error: { message: string; code?: string } | null): void {
   throw new Error(error.message, { cause: error });
 }
 
+let rowsTogether = MOST_ROWS;
+
 /** Everything newer than the cursors, of all their chats together. */
 async function pullTogether(cursors: Cursors, userId: string): Promise<number> {
   let received = 0;
   let more = cursors.size > 0;
   while (more) {
+    const askedAt = performance.now();
     const { data, error } = await supabase.rpc('sync_messages', {
       cursors: [...cursors].map(([c, t]) => ({ c, t })),
-      max_rows: ROWS_TOGETHER,
+      max_rows: rowsTogether,
     });
+    rowsTogether = nextBatchSize(rowsTogether, performance.now() - askedAt);
     check(error);
     const messages = remoteMessage.readAll(data?.messages);
     // An answer that brings nothing would be asked for without end.
@@ -61,7 +65,7 @@ async function pullChat(
 ): Promise<number> {
   let received = 0;
   let since = cursor;
-  let messages: RemoteMessage[];
+  let isFull: boolean;
   do {
     const page = supabase
       .from('messages')
@@ -71,14 +75,15 @@ async function pullChat(
       .limit(ROWS_OF_A_CHAT);
     const { data, error } = await (since ? page.gt('created_at', since) : page);
     check(error);
-    messages = remoteMessage.readAll(data);
+    const messages = remoteMessage.readAll(data);
+    isFull = data?.length === ROWS_OF_A_CHAT && messages.length > 0;
     since = messages.at(-1)?.created_at ?? since;
     await storeReceivedMessages(messages, {
       userId,
       cursors: cursorsAfter(messages, false),
     });
     received += messages.length;
-  } while (messages.length === ROWS_OF_A_CHAT);
+  } while (isFull);
   return received;
 }
 

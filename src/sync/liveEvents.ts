@@ -53,9 +53,12 @@ export const watchChat = (conversationId: string) =>
 
 /**
  * Stores what the server announces, whatever screen is open, and says which
- * chats changed. What fails here comes again with the next catch-up.
+ * chats changed. Where that fails, only a catch-up brings the messages again.
  */
-export function startLiveEvents(userId: string): () => void {
+export function startLiveEvents(
+  userId: string,
+  catchUp: () => void,
+): () => void {
   let arrived: RemoteMessage[] = [];
 
   // Messages that come in a burst are stored together, in their order.
@@ -78,7 +81,10 @@ export function startLiveEvents(userId: string): () => void {
       const message = remoteMessage.read(row);
       if (!message) return;
       arrived.push(message);
-      storeArrived().catch(report('messages'));
+      storeArrived().catch((error: unknown) => {
+        report('messages')(error);
+        catchUp();
+      });
     } else if (type === 'conversation_insert' || type === 'conversation_update')
       storeConversation(row).catch(report('a chat'));
   }

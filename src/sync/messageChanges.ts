@@ -5,7 +5,9 @@ import { supabase } from '../services/supabase';
 import { chatsChanged } from './chatChanges';
 
 const KEY = 'message_changes_through';
-const ROWS_A_PAGE = 500;
+const ROWS_A_PAGE = 200;
+/** One that changes once more meanwhile moves to the end, and all behind it up. */
+const ROWS_AGAIN = 20;
 /** Changes become visible when they are complete, not in the order of their times. */
 const OVERLAP_MS = 60_000;
 
@@ -29,7 +31,7 @@ async function pull(
 ): Promise<string> {
   const from = new Date(Date.parse(since) - OVERLAP_MS).toISOString();
   let newest = since;
-  for (let start = 0; ; start += ROWS_A_PAGE) {
+  for (let start = 0; ; start += ROWS_A_PAGE - ROWS_AGAIN) {
     const { data, error } = await supabase
       .from('messages')
       .select('*')

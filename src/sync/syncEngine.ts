@@ -17,6 +17,7 @@ import { during } from '../services/slowReports';
 import { renewSignInNow } from '../services/supabase';
 import { useNetworkStore } from '../store/networkStore';
 import { repeatEvery } from '../utils/repeatEvery';
+import { retryDelay } from '../utils/retryDelay';
 import { catchUpAllConversations } from './catchUp';
 import { startLiveEvents } from './liveEvents';
 import {
@@ -38,7 +39,16 @@ const SIGN_IN_LIMIT_MS = 8_000;
 /** A connection that has just come back often breaks once more. */
 const SECOND_LOOK_MS = 10_000;
 
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+let stopRunning: (() => void) | null = null;
+
+/** What follows belongs to this account, so it never comes after a stop. */
+const pause = (ms: number) =>
+  new Promise<void>((resolve) => {
+    const engine = stopRunning;
+    setTimeout(() => {
+      if (stopRunning === engine) resolve();
+    }, ms);
+  });
 
 async function sendAllThatWaits(): Promise<void> {
   await Promise.all([processQueueOnce(), processReceiptQueueOnce()]);
@@ -71,42 +81,65 @@ function report(error: unknown): void {
   if (isCurrentlyOnline()) console.warn('[sync] Could not catch up:', error);
 }
 
+let failures = 0;
+let nextTry: ReturnType<typeof setTimeout> | undefined;
+
+/**
+ * Again and again until it succeeds: as long as the connection stays, nothing
+ * else would ask for what was missed. False when it failed this time.
+ */
+async function catchUp(): Promise<boolean> {
+  try {
+    await during('catch-up', catchUpAllConversations);
+    failures = 0;
+    clearTimeout(nextTry);
+    return true;
+  } catch (error) {
+    report(error);
+    failures += 1;
+    clearTimeout(nextTry);
+    if (stopRunning)
+      nextTry = setTimeout(() => void catchUp(), retryDelay(failures));
+    return false;
+  }
+}
+
 let lastPassAt = 0;
 
 /** Sends, fetches and tidies everything once. Never fails. */
 export async function runFullSyncPass({ atStartup = false } = {}) {
+  const engine = stopRunning;
+  const goesOn = () => stopRunning === engine;
   lastPassAt = Date.now();
-  try {
-    await sendAllThatWaits();
-    if (atStartup) await pause(STARTING_MS);
-    await during('catch-up', catchUpAllConversations);
-  } catch (error) {
-    report(error);
-    return;
-  }
-  for (const [label, job] of HOUSEKEEPING) await tidy(label, job);
-  if (atStartup) await pause(KEY_SHARING_MS);
-  await tidy('key sharing', SessionKeyService.syncKeysToNewDevices);
+  await sendAllThatWaits().catch(report);
+  if (atStartup) await pause(STARTING_MS);
+  // Where the server can't be reached, all the rest would fail as well.
+  if (!(await catchUp()) && !isCurrentlyOnline()) return;
+  for (const [label, job] of HOUSEKEEPING) if (goesOn()) await tidy(label, job);
+  if (atStartup && goesOn()) await pause(KEY_SHARING_MS);
+  if (goesOn())
+    await tidy('key sharing', SessionKeyService.syncKeysToNewDevices);
 }
+
+/** There is a way to the server again, so nothing sits out the rest of its wait. */
+const makeAllDue = () =>
+  Promise.all([makeWaitingMessagesDue(), makeWaitingReceiptsDue()]);
 
 /**
  * The server's events flow, for the first time or again. What happened before
- * isn't announced again, and what waited for a way has one.
+ * isn't announced again.
  */
 async function onJoined(): Promise<void> {
-  await Promise.all([makeWaitingMessagesDue(), makeWaitingReceiptsDue()]);
-  await sendAllThatWaits();
-  await catchUpAllConversations();
+  await makeAllDue().then(sendAllThatWaits).catch(report);
+  await catchUp();
 }
 
 async function onBackOnline(): Promise<void> {
   await Promise.race([renewSignInNow(), pause(SIGN_IN_LIMIT_MS)]);
   useNetworkStore.getState().markBackOnline();
-  await Promise.all([makeWaitingMessagesDue(), makeWaitingReceiptsDue()]);
+  await makeAllDue();
   await runFullSyncPass();
 }
-
-let stopRunning: (() => void) | null = null;
 
 /** Keeps this account's messages moving until it is stopped. */
 export function startSyncEngine(userId: string): () => void {
@@ -122,7 +155,7 @@ export function startSyncEngine(userId: string): () => void {
       onBackOnline().catch(report);
       clearTimeout(secondLook);
       secondLook = setTimeout(() => {
-        if (isCurrentlyOnline()) catchUpAllConversations().catch(report);
+        if (isCurrentlyOnline()) void catchUp();
       }, SECOND_LOOK_MS);
     }
     wasOnline = isOnline;
@@ -135,8 +168,8 @@ export function startSyncEngine(userId: string): () => void {
     repeatEvery(RECEIPTS_EVERY_MS, () =>
       processReceiptQueueOnce().catch(report),
     ),
-    RealtimeManager.onJoined(() => void onJoined().catch(report)),
-    startLiveEvents(userId),
+    RealtimeManager.onJoined(() => void onJoined()),
+    startLiveEvents(userId, () => void catchUp()),
     useNetworkStore.subscribe(followNetwork),
     appState.onChange((visibility) => {
       // Either way: the phone's clock may have been set meanwhile.
@@ -149,6 +182,7 @@ export function startSyncEngine(userId: string): () => void {
     unsubscribe.forEach((stop) => stop());
     clearTimeout(firstPass);
     clearTimeout(secondLook);
+    clearTimeout(nextTry);
     stopMessageQueueWorker();
     stopNetworkMonitor();
     resetSenderPushContext();
@@ -157,7 +191,7 @@ export function startSyncEngine(userId: string): () => void {
   return stopSyncEngine;
 }
 
-/** A pass that runs goes on to its end. */
+/** A pass that runs ends with its present step. */
 export function stopSyncEngine(): void {
   stopRunning?.();
   stopRunning = null;

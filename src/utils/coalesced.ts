@@ -1,6 +1,6 @@
 /**
  * Makes a job that runs once at a time. Asked for again meanwhile, it runs once
- * more, and everybody waits for the last run.
+ * more, and everybody waits for the last run: only its failure counts.
  */
 export function coalesced(job: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | null = null;
@@ -10,7 +10,9 @@ export function coalesced(job: () => Promise<void>): () => Promise<void> {
     try {
       while (again) {
         again = false;
-        await job();
+        await job().catch((error: unknown) => {
+          if (!again) throw error;
+        });
       }
     } finally {
       running = null;
