@@ -8,7 +8,11 @@ import type { TypingState } from '../../../services/presenceChannels';
 import { useChatTextScale } from '../../../theme/appearanceStore';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, spacing } from '../../../theme/tokens';
-import { CUSTOM_EMOJI_FONT, hasTypedCustomEmoji } from '../emoji/customEmoji';
+import {
+  CUSTOM_EMOJI_FONT,
+  hasTypedCustomEmoji,
+  toSentText,
+} from '../emoji/customEmoji';
 import { EmojiPicker } from '../emoji/EmojiPicker';
 import { withoutLastCharacter } from '../emoji/emojiText';
 import { useDraft } from './useDraft';
@@ -55,10 +59,10 @@ export const Composer = memo(function Composer({
     write(text + picked);
   });
   const send = () =>
-    rewrite.beforeSending(text, async (content) => {
+    rewrite.beforeSending(text, async (words) => {
       draft.clear();
       sendTyping('idle');
-      const isKept = await onSend(content);
+      const isKept = await onSend(toSentText(words).trim());
       if (!isKept) draft.putBack(text);
       return isKept;
     });

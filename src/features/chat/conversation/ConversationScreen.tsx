@@ -1,14 +1,44 @@
+import { StyleSheet, View } from 'react-native';
+
+import { PaneWidthContext, useSplitView } from '../../../components/splitView';
 import { useAuthStore } from '../../../services/authStore';
+import { useTheme } from '../../../theme/ThemeProvider';
+import { ChatsScreen } from '../list/ChatsScreen';
 import type { ConversationParams } from '../openConversation';
 import { ConversationView } from './ConversationView';
 import { LockGate } from './LockGate';
 
+/** An open chat, on a wide screen beside the list of all. */
 export function ConversationScreen(params: ConversationParams) {
+  const theme = useTheme();
+  const { split, listWidth, chatWidth } = useSplitView();
   const ownUserId = useAuthStore((state) => state.session?.user.id);
   if (!ownUserId) return null;
-  return (
+  const chat = (
     <LockGate key={params.id} conversationId={params.id}>
       <ConversationView {...params} ownUserId={ownUserId} />
     </LockGate>
   );
+  if (!split) return chat;
+  return (
+    <View style={[styles.panes, { backgroundColor: theme.background }]}>
+      <View
+        style={[
+          styles.list,
+          { width: listWidth, borderEndColor: theme.border },
+        ]}
+      >
+        <ChatsScreen paneFor={params.id} />
+      </View>
+      <PaneWidthContext value={chatWidth}>
+        <View style={styles.chat}>{chat}</View>
+      </PaneWidthContext>
+    </View>
+  );
 }
+
+const styles = StyleSheet.create({
+  panes: { flex: 1, flexDirection: 'row' },
+  list: { borderEndWidth: StyleSheet.hairlineWidth },
+  chat: { flex: 1, minWidth: 0 },
+});

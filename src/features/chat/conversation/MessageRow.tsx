@@ -5,6 +5,7 @@ import type { Message, Reaction } from '../../../database/records';
 import { tint } from '../../../theme/themes';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, shadows, spacing } from '../../../theme/tokens';
+import { SwipeToReply } from '../actions/SwipeToReply';
 import { MessageBubble } from '../bubbles/MessageBubble';
 
 /** What a person can do with a message; the same functions for every row. */
@@ -34,6 +35,9 @@ type Props = {
   actions: RowActions;
 };
 
+const canBeAnswered = ({ messageType, deletedAt }: Message) =>
+  messageType !== 'system' && deletedAt === null;
+
 /** Drawn anew only when something of its own changed. */
 export const MessageRow = memo(function MessageRow({
   message,
@@ -50,27 +54,39 @@ export const MessageRow = memo(function MessageRow({
   actions,
 }: Props) {
   const theme = useTheme();
+  const bubble = (
+    <MessageBubble
+      message={message}
+      isOwnMessage={isOwn}
+      senderName={senderName}
+      autoLoadLinkPreview={loadsLinkPreview}
+      reactions={reactions}
+      joinsOlder={joinsOlder}
+      joinsNewer={joinsNewer}
+      replyToMessage={replyTo}
+      replyToSenderName={replyToName}
+      onPressReply={actions.onPressReply}
+      onToggleReaction={actions.onToggleReaction}
+      onLongPress={actions.onLongPress}
+      onRetry={actions.onRetry}
+    />
+  );
   return (
     <View
       testID="message"
       style={isFound && { backgroundColor: tint(theme.brand, 0.14) }}
     >
       {dayLabel !== null && <DayLabel label={dayLabel} />}
-      <MessageBubble
-        message={message}
-        isOwnMessage={isOwn}
-        senderName={senderName}
-        autoLoadLinkPreview={loadsLinkPreview}
-        reactions={reactions}
-        joinsOlder={joinsOlder}
-        joinsNewer={joinsNewer}
-        replyToMessage={replyTo}
-        replyToSenderName={replyToName}
-        onPressReply={actions.onPressReply}
-        onToggleReaction={actions.onToggleReaction}
-        onLongPress={actions.onLongPress}
-        onRetry={actions.onRetry}
-      />
+      {canBeAnswered(message) ? (
+        <SwipeToReply
+          isOwnMessage={isOwn}
+          onReply={() => actions.onReply(message)}
+        >
+          {bubble}
+        </SwipeToReply>
+      ) : (
+        bubble
+      )}
     </View>
   );
 });

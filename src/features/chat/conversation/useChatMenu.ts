@@ -25,7 +25,7 @@ const LIFETIMES: readonly [PlainKey<'chat'>, number | null][] = [
 const messageOf = (error: unknown, otherwise: string): string =>
   (error instanceof Error && error.message) || otherwise;
 
-type Chat = {
+export type MenuChat = {
   conversationId: string;
   ownUserId: string;
   conversation: Conversation | null;
@@ -40,7 +40,7 @@ export function useChatMenu({
   conversation,
   isMuted,
   peerUserId,
-}: Chat) {
+}: MenuChat) {
   const cancel = { text: t('common', 'cancel'), style: 'cancel' } as const;
 
   async function toggleMute(): Promise<void> {
