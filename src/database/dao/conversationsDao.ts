@@ -71,6 +71,15 @@ const MERGED = {
   updated_at: 'excluded.updated_at',
 };
 
+const valueOf = (field: (typeof FIELDS)[number]) =>
+  field === 'encryption_version'
+    ? // One that was deleted here and comes back is as encrypted as before: its
+      // keys have stayed.
+      `CASE WHEN value ->> 'id' IN (SELECT conversation_id FROM local_session_keys
+         EXCEPT SELECT id FROM conversations)
+       THEN MAX(1, value ->> '${field}') ELSE value ->> '${field}' END`
+    : `value ->> '${field}'`;
+
 /**
  * Takes over the server's rows; chats that were deleted on this phone stay away.
  * Returns the ids of those that are new or changed.
@@ -83,7 +92,7 @@ export async function upsertLocalConversations(
   const merged = Object.entries(MERGED);
   const changed = await db.getAllAsync<{ id: string }>(
     `INSERT INTO conversations (${FIELDS.join(', ')})
-     SELECT ${FIELDS.map((field) => `value ->> '${field}'`).join(', ')}
+     SELECT ${FIELDS.map(valueOf).join(', ')}
      FROM json_each(?)
      WHERE value ->> 'id' NOT IN
        (SELECT conversation_id FROM deleted_conversations)
