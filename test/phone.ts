@@ -21,7 +21,7 @@ export type Fate =
   /** What the server answers instead. */
   | Response;
 
-const LATEST_MS = 2_000;
+const LATE_MS = 1_000;
 
 const root = mkdtempSync(join(tmpdir(), 'phones-'));
 
@@ -63,7 +63,7 @@ export function newPhone(
         status: Math.random() < 0.5 ? 200 : 502,
       });
     if (decided === 'arrives late') {
-      const arrival = sleep(Math.random() * LATEST_MS)
+      const arrival = sleep(LATE_MS)
         .then(() => fetch(input, { ...init, signal: null }))
         .catch(() => undefined)
         .finally(() => late.delete(arrival));

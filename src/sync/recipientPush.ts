@@ -1,4 +1,6 @@
 import type { MessageType } from '../database/records';
+import { keptUntilSignOut } from '../services/keptUntilSignOut';
+import { requireUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
 
 /** Never the text: a push passes through others' hands. */
@@ -21,15 +23,9 @@ const LABELS: Record<MessageType, string | undefined> = {
 };
 
 type SenderContext = { name: string | undefined; showPreview: boolean };
-let senderContext: SenderContext | null = null;
 
-/** Name and settings belong to the account that was signed in. */
-export function resetSenderPushContext(): void {
-  senderContext = null;
-}
-
-async function getSenderPushContext(userId: string): Promise<SenderContext> {
-  if (senderContext) return senderContext;
+const senderContext = keptUntilSignOut(async (): Promise<SenderContext> => {
+  const userId = requireUserId();
   const [settings, profile] = await Promise.all([
     supabase
       .from('user_settings')
@@ -42,21 +38,30 @@ async function getSenderPushContext(userId: string): Promise<SenderContext> {
       .eq('id', userId)
       .maybeSingle(),
   ]);
-  senderContext = {
+  const error = settings.error ?? profile.error;
+  if (error) throw new Error(error.message, { cause: error });
+  return {
     name: profile.data?.display_name ?? undefined,
     showPreview: settings.data?.notifications?.preview !== false,
   };
-  return senderContext;
-}
+});
+
+/** The next push asks anew. */
+export const resetSenderPushContext = senderContext.forget;
+
+/** While that can't be asked, somebody who wants no previews must get none. */
+const UNKNOWN: SenderContext = { name: undefined, showPreview: false };
 
 /** Wakes the other members' phones for a message that the server has. */
 export async function notifyRecipients(
   conversationId: string,
   messageType: MessageType,
-  { messageId, senderId }: { messageId: string; senderId: string },
+  messageId: string,
 ): Promise<void> {
   try {
-    const { name, showPreview } = await getSenderPushContext(senderId);
+    const { name, showPreview } = await senderContext
+      .get()
+      .catch(() => UNKNOWN);
     const { error } = await supabase.functions.invoke('push-notify', {
       body: {
         kind: 'message',

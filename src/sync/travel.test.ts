@@ -92,6 +92,23 @@ test('what is deleted before it has left never arrives', async () => {
   expect(await amal.texts(chat)).toEqual(['better']);
 });
 
+test('what arrives only after it was deleted is taken back', async () => {
+  let isSent = false;
+  amal.setFate((url, init) => {
+    if (init?.method !== 'POST' || !/v1\/messages/.test(url)) return 'arrives';
+    isSent = true;
+    return 'arrives late';
+  });
+  const regretted = await amal.write(chat, 'regretted');
+  await vi.waitUntil(() => isSent);
+  amal.setFate(() => 'arrives');
+  if (regretted) await amal.app.deleteForEveryone(regretted);
+  await amal.write(chat, 'better');
+  await amal.whenArrived();
+  await expect.poll(() => omar.texts(chat), wait).toEqual(['better', null]);
+  expect(await amal.texts(chat)).toEqual(['better']);
+});
+
 test('a deleted chat comes back with what is new, and answers stay sealed', async () => {
   await amal.write(chat, 'old');
   await expect.poll(() => omar.texts(chat), wait).toEqual(['old']);

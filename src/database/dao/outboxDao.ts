@@ -22,6 +22,8 @@ export type OutboxPayload = {
 export type QueuedMessage = {
   clientMessageId: string;
   conversationId: string;
+  /** Who wrote it. */
+  senderId: string;
   /** Null when it can't be read. */
   payload: OutboxPayload | null;
   attempts: number;
@@ -30,6 +32,7 @@ export type QueuedMessage = {
 type OutboxRow = {
   client_message_id: string;
   conversation_id: string;
+  sender_id: string;
   payload: string;
   attempt_count: number;
 };
@@ -124,20 +127,24 @@ export async function listDueMessages(): Promise<QueuedMessage[]> {
   const now = new Date().toISOString();
   const soon = new Date(Date.now() + LONGEST_WAIT_MS).toISOString();
   const rows = await db.getAllAsync<OutboxRow>(
-    `SELECT client_message_id, conversation_id, payload, attempt_count
-     FROM outbox AS o
-     WHERE attempt_count < ? AND NOT ${waits('o')}
+    `SELECT o.client_message_id, o.conversation_id, m.sender_id, o.payload,
+       o.attempt_count
+     FROM outbox AS o JOIN messages AS m
+       ON m.conversation_id = o.conversation_id
+         AND m.client_message_id = o.client_message_id
+     WHERE o.attempt_count < ? AND NOT ${waits('o')}
        AND NOT EXISTS (
          SELECT 1 FROM outbox AS earlier
          WHERE earlier.conversation_id = o.conversation_id
            AND earlier.created_at < o.created_at AND earlier.attempt_count < ?
            AND ${waits('earlier')})
-     ORDER BY created_at LIMIT ?`,
+     ORDER BY o.created_at LIMIT ?`,
     [REFUSED, now, soon, REFUSED, now, soon, ROWS_A_DRAIN],
   );
   return rows.map((row) => ({
     clientMessageId: row.client_message_id,
     conversationId: row.conversation_id,
+    senderId: row.sender_id,
     payload: readPayload(row.payload),
     attempts: row.attempt_count,
   }));
