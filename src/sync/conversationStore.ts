@@ -17,6 +17,7 @@ import { upsertProfilesLocal } from '../database/dao/profilesDao';
 import type { ConversationPreview, MessageType } from '../database/records';
 import { remoteProfile } from '../services/backendRows';
 import { serverNow } from '../services/serverClock';
+import { onSignOut } from '../services/signOutHooks';
 import { supabase } from '../services/supabase';
 import { chatsChanged } from './chatChanges';
 import { chunksOf } from '../utils/chunksOf';
@@ -88,6 +89,7 @@ const NO_PEER_PAUSE_MS = 300_000;
 const resolving = new Set<string>();
 /** When a chat whose other person couldn't be found is looked at again. */
 const notBefore = new Map<string, number>();
+onSignOut(() => notBefore.clear());
 
 async function resolvePeers(
   conversationIds: string[],

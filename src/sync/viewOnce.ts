@@ -8,6 +8,7 @@ import {
 } from '../database/dao/viewOnceDao';
 import type { Message, MessageType } from '../database/records';
 import { RealtimeManager } from '../services/RealtimeManager';
+import { onSignOut } from '../services/signOutHooks';
 import { supabase } from '../services/supabase';
 import { batched } from '../utils/batched';
 
@@ -108,6 +109,12 @@ const askForOpening = batched(async (messageIds) => {
 });
 
 const askedAt = new Map<string, number>();
+
+/** In a chat that two people of this phone share, each opens it once. */
+onSignOut(() => {
+  askedAt.clear();
+  useViewOnceStore.setState({ byId: {} });
+});
 
 /** An announcement may have been missed, so the sender asks now and then. */
 async function checkPeerOpening(message: Message): Promise<void> {
