@@ -13,12 +13,20 @@ export type PressableProps = Omit<PlatformProps, 'hitSlop'> & {
   ref?: Ref<View>;
 };
 
+/** Milliseconds until holding something counts. */
+const LONG_PRESS = 280;
+
 /** The one that every control is pressed by: a button unless told otherwise. */
 export function Pressable({ reach = 0, children, ...props }: PressableProps) {
   const [sides, ends] = typeof reach === 'number' ? [reach, reach] : reach;
   const by = { top: ends, bottom: ends, left: sides, right: sides };
   return (
-    <PlatformPressable role="button" hitSlop={by} {...props}>
+    <PlatformPressable
+      role="button"
+      hitSlop={by}
+      delayLongPress={LONG_PRESS}
+      {...props}
+    >
       {(state) => (
         <>
           {reach !== 0 && <TouchReach by={by} />}

@@ -1,4 +1,4 @@
-import { memo, type ReactNode } from 'react';
+import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { Avatar } from '../../../components/Avatar';
@@ -7,32 +7,21 @@ import { Pressable } from '../../../components/Pressable';
 import type { Message, Reaction } from '../../../database/records';
 import { t } from '../../../i18n';
 import { layoutDirection } from '../../../platform/layoutDirection';
-import { useChatTextScale } from '../../../theme/appearanceStore';
-import type { IconName } from '../../../theme/iconName';
 import { useTheme } from '../../../theme/ThemeProvider';
-import {
-  letterSpacing,
-  radius,
-  shadows,
-  spacing,
-  typography,
-} from '../../../theme/tokens';
-import { AnimatedEmojiLine } from '../emoji/AnimatedEmojiLine';
-import { LinkPreviewCard } from '../text/LinkPreviewCard';
-import { openLinkWithWarning } from '../text/openLink';
+import { letterSpacing, radius, shadows, spacing } from '../../../theme/tokens';
 import { isRtlText } from '../text/textDirection';
 import { readBubble, type BubbleContent } from './bubbleContent';
 import { Footer } from './Footer';
-import { footerRoom, footerText } from './footer';
-import { messageSummary } from './messageSummary';
-import { MessageText } from './MessageText';
-import { ReplyQuote, StatusReplyQuote } from './Quote';
+import { footerRoom, footerText } from './footerText';
+import { MessageContent } from './MessageContent';
+import { ReplyQuote } from './Quote';
 import { Reactions } from './Reactions';
 import { spokenMessage } from './spokenMessage';
 import { SystemLine } from './SystemLine';
-import { useBubbleColors, type BubbleColors } from './useBubbleColors';
+import { useBubbleColors } from './useBubbleColors';
 
-const LONG_PRESS_MS = 280;
+/** Lets a screen reader offer what holding a message does. */
+const ACCESSIBILITY_ACTIONS = [{ name: 'longpress' }];
 
 type Props = {
   message: Message;
@@ -86,13 +75,11 @@ function WrittenMessage({
   onToggleReaction,
   onLongPress,
 }: Props) {
-  const theme = useTheme();
   const colors = useBubbleColors(isOwnMessage);
   const content = readBubble(message);
   const footer = footerText(message);
   const hasRoom = leavesRoomForFooter(content) && !message.starred;
   const openActions = () => onLongPress(message);
-  const isNamed = !isOwnMessage && showSenderName && Boolean(senderName);
   return (
     <View
       style={[
@@ -102,24 +89,12 @@ function WrittenMessage({
         inGroup && !isOwnMessage && styles.besideAvatar,
       ]}
     >
-      {isNamed && inGroup && (
-        <Avatar
+      {!isOwnMessage && showSenderName && senderName && (
+        <Sender
           name={senderName}
-          url={groupAvatarUrl}
-          size={30}
-          style={styles.avatar}
+          color={senderNameColor}
+          avatarUrl={groupAvatarUrl}
         />
-      )}
-      {isNamed && (
-        <Text
-          numberOfLines={1}
-          style={[
-            styles.name,
-            { color: senderNameColor ?? theme.textSecondary },
-          ]}
-        >
-          {senderName}
-        </Text>
       )}
       {message.pinnedAt && <PinnedBadge />}
       <Pressable
@@ -129,7 +104,8 @@ function WrittenMessage({
           isOwn: isOwnMessage,
           footer,
         })}
-        delayLongPress={LONG_PRESS_MS}
+        accessibilityActions={ACCESSIBILITY_ACTIONS}
+        onAccessibilityAction={openActions}
         onLongPress={openActions}
         onPress={
           message.syncStatus === 'failed' ? () => onRetry(message) : undefined
@@ -151,7 +127,7 @@ function WrittenMessage({
             onLongPress={openActions}
           />
         )}
-        <Content
+        <MessageContent
           message={message}
           content={content}
           isOwnMessage={isOwnMessage}
@@ -164,7 +140,7 @@ function WrittenMessage({
               {footerRoom(footer, isOwnMessage)}
             </Text>
           )}
-        </Content>
+        </MessageContent>
         <Footer
           message={message}
           text={footer}
@@ -194,113 +170,25 @@ const scriptOf = (content: BubbleContent): 'rtl' | 'ltr' => {
 const leavesRoomForFooter = (content: BubbleContent): boolean =>
   content.kind === 'emoji' || (content.kind === 'text' && !content.link);
 
-type ContentProps = {
-  message: Message;
-  content: BubbleContent;
-  isOwnMessage: boolean;
-  colors: BubbleColors;
-  autoLoadLinkPreview: boolean;
-  onLongPress: () => void;
-  /** Ends a text. */
-  children: ReactNode;
+type SenderProps = {
+  name: string;
+  color: string | undefined;
+  avatarUrl: string | null | undefined;
 };
 
-function Content({
-  message,
-  content,
-  isOwnMessage,
-  colors,
-  autoLoadLinkPreview,
-  onLongPress,
-  children,
-}: ContentProps) {
-  const scale = useChatTextScale();
-  switch (content.kind) {
-    case 'notice':
-      return (
-        <Notice
-          icon={content.notice === 'deleted' ? 'ban' : 'lock-closed'}
-          text={t('bubble', content.notice)}
-          color={colors.quiet}
-        />
-      );
-    case 'summary':
-      return <MessageText text={messageSummary(message)} colors={colors} />;
-    case 'emoji':
-      return (
-        <>
-          <Topic name={content.topic} colors={colors} />
-          <AnimatedEmojiLine
-            emoji={content.emoji}
-            scale={scale * emojiScale(content.emoji.length)}
-          >
-            {children}
-          </AnimatedEmojiLine>
-        </>
-      );
-    case 'text':
-      return (
-        <>
-          <Topic name={content.topic} colors={colors} />
-          {content.statusReply && (
-            <StatusReplyQuote
-              reply={content.statusReply}
-              isOwnMessage={isOwnMessage}
-              colors={colors}
-            />
-          )}
-          <MessageText
-            text={content.text}
-            colors={colors}
-            onLongPress={onLongPress}
-          >
-            {children}
-          </MessageText>
-          {content.link && (
-            <LinkPreviewCard
-              url={content.link}
-              isOwnMessage={isOwnMessage}
-              autoLoad={isOwnMessage || autoLoadLinkPreview}
-              onOpenLink={openLinkWithWarning}
-            />
-          )}
-        </>
-      );
-  }
-}
-
-/** The fewer they are, the more each one says. */
-function emojiScale(count: number): number {
-  if (count === 1) return 2.6;
-  return count <= 3 ? 2 : 1.4;
-}
-
-type NoticeProps = { icon: IconName; text: string; color: string };
-
-const Notice = ({ icon, text, color }: NoticeProps) => (
-  <View style={styles.notice}>
-    <Icon name={icon} size={15} color={color} style={styles.noticeIcon} />
-    <Text style={[styles.noticeText, { color }]}>{text}</Text>
-  </View>
-);
-
-function Topic({
-  name,
-  colors,
-}: {
-  name: string | null;
-  colors: BubbleColors;
-}) {
-  if (name === null) return null;
+/** Who wrote what follows, in a group. */
+function Sender({ name, color, avatarUrl }: SenderProps) {
+  const theme = useTheme();
   return (
-    <View style={[styles.topic, { backgroundColor: colors.inset }]}>
+    <>
+      <Avatar name={name} url={avatarUrl} size={30} style={styles.avatar} />
       <Text
         numberOfLines={1}
-        style={[styles.topicText, { color: colors.accent }]}
+        style={[styles.name, { color: color ?? theme.textSecondary }]}
       >
-        #{name}
+        {name}
       </Text>
-    </View>
+    </>
   );
 }
 
@@ -362,21 +250,4 @@ const styles = StyleSheet.create({
   starred: { borderWidth: 1.5 },
   pressed: { opacity: 0.9 },
   footerRoom: { fontSize: 10 },
-  notice: { flexDirection: 'row', gap: 6 },
-  noticeIcon: { lineHeight: 22 },
-  noticeText: {
-    flexShrink: 1,
-    fontSize: typography.sizeMd,
-    lineHeight: 22,
-    fontStyle: 'italic',
-  },
-  topic: {
-    alignSelf: 'flex-start',
-    maxWidth: 220,
-    marginBottom: spacing.xs,
-    paddingHorizontal: spacing.sm,
-    paddingVertical: 2,
-    borderRadius: radius.pill,
-  },
-  topicText: { fontSize: 12, fontWeight: '700' },
 });

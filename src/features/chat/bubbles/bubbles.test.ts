@@ -6,7 +6,7 @@ import {
 } from '../../../crypto/placeholders';
 import type { Message } from '../../../database/records';
 import { readBubble } from './bubbleContent';
-import { footerRoom } from './footer';
+import { footerRoom } from './footerText';
 import { messageSummary } from './messageSummary';
 import { sameRun } from './runs';
 import { senderColor } from './senderColor';

@@ -1,5 +1,6 @@
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
+import { parseRichText } from '../text/richText';
 import { messageSummary } from './messageSummary';
 
 const STATUS = {
@@ -18,7 +19,10 @@ export function spokenMessage(
 ): string {
   const { syncStatus } = message;
   const who = isOwn ? t('chat', 'you') : senderName;
-  const said = messageSummary(message);
+  // Without the signs that make words bold or struck through.
+  const said = parseRichText(messageSummary(message))
+    .map(({ text }) => text)
+    .join('');
   const status =
     isOwn && syncStatus !== 'failed' ? t('bubble', STATUS[syncStatus]) : null;
   return [who ? `${who}: ${said}` : said, footer, status]

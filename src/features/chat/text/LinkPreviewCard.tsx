@@ -19,6 +19,8 @@ type Props = {
   autoLoad: boolean;
   /** Gets the address that the page was finally read from. */
   onOpenLink: (url: string) => void;
+  /** What holding the message does: the card lies over it. */
+  onLongPress?: () => void;
 };
 
 /** Shows under a message what page its link leads to. */
@@ -26,7 +28,7 @@ export const LinkPreviewCard = (props: Props) => (
   <Card key={props.url} {...props} />
 );
 
-function Card({ url, isOwnMessage, autoLoad, onOpenLink }: Props) {
+function Card({ url, isOwnMessage, autoLoad, onOpenLink, onLongPress }: Props) {
   const { t } = useTranslation();
   const colors = useCardColors(isOwnMessage);
   const [preview, setPreview] = useState(() => cachedLinkPreview(url));
@@ -46,13 +48,19 @@ function Card({ url, isOwnMessage, autoLoad, onOpenLink }: Props) {
 
   if (preview)
     return (
-      <PreviewCard preview={preview} colors={colors} onOpenLink={onOpenLink} />
+      <PreviewCard
+        preview={preview}
+        colors={colors}
+        onOpenLink={onOpenLink}
+        onLongPress={onLongPress}
+      />
     );
   if (isRequested || preview === null) return null;
   return (
     <Pressable
       aria-label={t('misc', 'loadPreview')}
       onPress={() => setIsAskedFor(true)}
+      onLongPress={onLongPress}
       style={[styles.row, { backgroundColor: colors.ground }]}
     >
       <Icon name="link" size={16} color={colors.quiet} />
@@ -84,15 +92,22 @@ type PreviewProps = {
   preview: LinkPreview;
   colors: Colors;
   onOpenLink: (url: string) => void;
+  onLongPress?: () => void;
 };
 
-function PreviewCard({ preview, colors, onOpenLink }: PreviewProps) {
+function PreviewCard({
+  preview,
+  colors,
+  onOpenLink,
+  onLongPress,
+}: PreviewProps) {
   const { url, title, description, imageUrl, siteName } = preview;
   return (
     <Pressable
       role="link"
       aria-label={`${title}, ${siteName}`}
       onPress={() => onOpenLink(url)}
+      onLongPress={onLongPress}
       style={({ pressed }) => [
         styles.card,
         { backgroundColor: colors.ground },

@@ -1,0 +1,149 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+
+import { Icon } from '../../../components/Icon';
+import type { Message } from '../../../database/records';
+import { t } from '../../../i18n';
+import { useChatTextScale } from '../../../theme/appearanceStore';
+import type { IconName } from '../../../theme/iconName';
+import { radius, spacing, typography } from '../../../theme/tokens';
+import { AnimatedEmojiLine } from '../emoji/AnimatedEmojiLine';
+import { LinkPreviewCard } from '../text/LinkPreviewCard';
+import { openLinkWithWarning } from '../text/openLink';
+import type { BubbleContent } from './bubbleContent';
+import { messageSummary } from './messageSummary';
+import { MessageText } from './MessageText';
+import { StatusReplyQuote } from './Quote';
+import type { BubbleColors } from './useBubbleColors';
+
+type ContentProps = {
+  message: Message;
+  content: BubbleContent;
+  isOwnMessage: boolean;
+  colors: BubbleColors;
+  autoLoadLinkPreview: boolean;
+  onLongPress: () => void;
+  /** Ends a text. */
+  children: ReactNode;
+};
+
+/** What a message says, in the way that its kind is drawn. */
+export function MessageContent({
+  message,
+  content,
+  isOwnMessage,
+  colors,
+  autoLoadLinkPreview,
+  onLongPress,
+  children,
+}: ContentProps) {
+  const scale = useChatTextScale();
+  switch (content.kind) {
+    case 'notice':
+      return (
+        <Notice
+          icon={content.notice === 'deleted' ? 'ban' : 'lock-closed'}
+          text={t('bubble', content.notice)}
+          color={colors.quiet}
+        />
+      );
+    case 'summary':
+      return <MessageText text={messageSummary(message)} colors={colors} />;
+    case 'emoji':
+      return (
+        <>
+          <Topic name={content.topic} colors={colors} />
+          <AnimatedEmojiLine
+            emoji={content.emoji}
+            scale={scale * emojiScale(content.emoji.length)}
+          >
+            {children}
+          </AnimatedEmojiLine>
+        </>
+      );
+    case 'text':
+      return (
+        <>
+          <Topic name={content.topic} colors={colors} />
+          {content.statusReply && (
+            <StatusReplyQuote
+              reply={content.statusReply}
+              isOwnMessage={isOwnMessage}
+              colors={colors}
+            />
+          )}
+          <MessageText
+            text={content.text}
+            colors={colors}
+            onLongPress={onLongPress}
+          >
+            {children}
+          </MessageText>
+          {content.link && (
+            <LinkPreviewCard
+              url={content.link}
+              isOwnMessage={isOwnMessage}
+              autoLoad={isOwnMessage || autoLoadLinkPreview}
+              onOpenLink={openLinkWithWarning}
+              onLongPress={onLongPress}
+            />
+          )}
+        </>
+      );
+  }
+}
+
+/** The fewer they are, the more each one says. */
+function emojiScale(count: number): number {
+  if (count === 1) return 2.6;
+  return count <= 3 ? 2 : 1.4;
+}
+
+type NoticeProps = { icon: IconName; text: string; color: string };
+
+const Notice = ({ icon, text, color }: NoticeProps) => (
+  <View style={styles.notice}>
+    <Icon name={icon} size={15} color={color} style={styles.noticeIcon} />
+    <Text style={[styles.noticeText, { color }]}>{text}</Text>
+  </View>
+);
+
+function Topic({
+  name,
+  colors,
+}: {
+  name: string | null;
+  colors: BubbleColors;
+}) {
+  if (name === null) return null;
+  return (
+    <View style={[styles.topic, { backgroundColor: colors.inset }]}>
+      <Text
+        numberOfLines={1}
+        style={[styles.topicText, { color: colors.accent }]}
+      >
+        #{name}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  notice: { flexDirection: 'row', gap: 6 },
+  noticeIcon: { lineHeight: 22 },
+  noticeText: {
+    flexShrink: 1,
+    fontSize: typography.sizeMd,
+    lineHeight: 22,
+    fontStyle: 'italic',
+  },
+  topic: {
+    alignSelf: 'flex-start',
+    maxWidth: 220,
+    marginBottom: spacing.xs,
+    paddingHorizontal: spacing.sm,
+    paddingVertical: 2,
+    borderRadius: radius.pill,
+  },
+  topicText: { fontSize: 12, fontWeight: '700' },
+});
