@@ -15,6 +15,8 @@ import { isRtlText } from '../text/textDirection';
 import type { BubbleColors } from './useBubbleColors';
 
 const LINE_HEIGHT = 22;
+/** Longer lines are hard to read: a tablet has room for them. */
+const WIDEST = 560;
 
 type Props = {
   text: string;
@@ -31,6 +33,7 @@ export function MessageText({ text, colors, onLongPress, children }: Props) {
   return (
     <Text
       style={{
+        maxWidth: WIDEST,
         color: colors.text,
         fontSize: Math.round(typography.sizeMd * scale),
         lineHeight: Math.round(LINE_HEIGHT * scale),
