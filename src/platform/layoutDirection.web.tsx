@@ -1,4 +1,11 @@
-import { useEffect, useSyncExternalStore } from 'react';
+import {
+  createContext,
+  memo,
+  use,
+  useEffect,
+  useSyncExternalStore,
+  type ReactNode,
+} from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import type {
@@ -72,13 +79,28 @@ let baseStyles: CSSStyleRule[] | undefined;
 export const DirectionRoot: DirectionRootType = ({ children }) => {
   const dir = useSyncExternalStore(subscribe, () => direction);
   useEffect(alignTextsWithLayout, [dir]);
+  return (
+    <Content value={children}>
+      <Directed dir={dir} />
+    </Content>
+  );
+};
+
+const Content = createContext<ReactNode>(null);
+const CurrentContent = () => use(Content);
+
+/**
+ * Drawn anew it would take all views of the application along, since each of
+ * them follows its direction. So what stands in it comes another way.
+ */
+const Directed = memo(function Directed({ dir }: { dir: Direction }) {
   // Spread, because only the browser's View knows this property.
   const directed = { dir };
   return (
     <View style={styles.root} {...directed}>
-      {children}
+      <CurrentContent />
     </View>
   );
-};
+});
 
 const styles = StyleSheet.create({ root: { flex: 1 } });
