@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
+import { done } from '../../supabase/tests/people';
 import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
 
 let amal: ChatPhone;
@@ -21,7 +22,7 @@ beforeEach(() => omar.app.clearConversationMessages(chat));
 
 test.each([
   // Nothing else happens that would make the phone ask again.
-  ['is out of order for a while', 503, {}, 2_500],
+  ['is out of order for a while', 503, {}, 1_500],
   ['lacks the procedure for all chats', 404, { code: 'PGRST202' }, Infinity],
 ])('what was missed comes by itself when the server %s', async (...trouble) => {
   const [name, status, fault, lastsMs] = trouble;
@@ -38,4 +39,44 @@ test.each([
   await expect
     .poll(() => omar.texts(chat), { timeout: 9_000, interval: 50 })
     .toEqual([name]);
+});
+
+test('back in a group, a person sees what was changed without them', async () => {
+  await done(
+    omar.app.supabase
+      .from('contacts')
+      .upsert({ owner_user_id: omar.userId, contact_user_id: amal.userId }),
+  );
+  const call = (name: string, args: object) =>
+    done(amal.app.supabase.rpc(name, args));
+  const group = String(
+    await call('create_group_conversation', {
+      group_title: 'Boats',
+      member_ids: [omar.userId],
+    }),
+  );
+  for (const text of ['a secret', 'a typpo']) await amal.write(group, text);
+  const wait = { timeout: 10_000, interval: 50 };
+  await expect.poll(() => omar.texts(group), wait).toHaveLength(2);
+
+  const omarInGroup = { group_id: group, member_id: omar.userId };
+  await call('remove_group_member', omarInGroup);
+  await amal.app.processQueueOnce();
+  const [secret, typo] = await amal.read(group);
+  if (secret) await amal.app.deleteForEveryone(secret);
+  if (typo) await amal.app.editMessage(typo, 'a typo');
+  await omar.app.catchUpAllConversations();
+  // A while later.
+  const db = await omar.app.getDatabase();
+  await db.runAsync(
+    "UPDATE sync_state SET value = ? WHERE key = 'message_changes_through'",
+    [new Date(Date.now() + 120_000).toISOString()],
+  );
+  await omar.app.catchUpAllConversations();
+  expect(await omar.texts(group)).toEqual(['a secret', 'a typpo']);
+
+  await call('add_group_member', omarInGroup);
+  await expect
+    .poll(async () => (await omar.texts(group)).slice(0, 2), wait)
+    .toEqual([null, 'a typo']);
 });

@@ -11,7 +11,7 @@ import {
   syncConversations,
 } from './conversationSync';
 import { cursorsAfter } from './cursors';
-import { beginChanges, syncChanges } from './messageChanges';
+import { beginChanges, syncChanges, syncHiddenChanges } from './messageChanges';
 import { storeReceivedMessages } from './messageStore';
 import { syncReactions } from './reactions';
 import { syncReadMarks } from './readMarks';
@@ -125,12 +125,13 @@ async function pullMessages(cursors: Cursors, userId: string): Promise<number> {
 export const catchUpAllConversations = coalesced(async () => {
   const userId = signedInUserId();
   if (!userId) return;
-  const newest = await syncConversations();
+  const { conversationIds, newest } = await syncConversations();
   const changesSince = await beginChanges(newest);
   await syncReadMarks(userId);
   await pullMessages(await readCursors(), userId);
   await restoreConversationsWithNewMessages();
   await syncChanges(changesSince, newest);
+  await syncHiddenChanges(conversationIds, changesSince);
   await syncNewestReceipts(userId);
 });
 

@@ -17,7 +17,9 @@ async function readPage(afterId: string | null): Promise<unknown[]> {
     .from('conversations')
     .select('*')
     .order('id')
-    .limit(CHATS_A_PAGE);
+    .limit(CHATS_A_PAGE)
+    // Whoever catches up tries again, at once when the network is back.
+    .retry(false);
   const { data, error } = await (afterId ? page.gt('id', afterId) : page);
   if (error) throw new Error(error.message, { cause: error });
   return data;
@@ -25,11 +27,15 @@ async function readPage(afterId: string | null): Promise<unknown[]> {
 
 /**
  * Reads all chats of the account, since a chat that began or changed while
- * nobody listened is announced to nobody. Returns the time of the newest
- * message by the server's clock.
+ * nobody listened is announced to nobody. Returns their ids, and the time of the
+ * newest message by the server's clock.
  */
-export async function syncConversations(): Promise<string | null> {
+export async function syncConversations(): Promise<{
+  conversationIds: string[];
+  newest: string | null;
+}> {
   const userId = requireUserId();
+  const conversationIds: string[] = [];
   let newest: string | null = null;
   let lastId: string | null = null;
   let isFull = true;
@@ -38,12 +44,14 @@ export async function syncConversations(): Promise<string | null> {
     requireStill(userId);
     const rows = remoteConversation.readAll(page);
     chatsChanged(await upsertLocalConversations(rows));
-    for (const { updated_at } of rows)
+    for (const { id, updated_at } of rows) {
+      conversationIds.push(id);
       if (newest === null || updated_at > newest) newest = updated_at;
+    }
     lastId = rows.at(-1)?.id ?? null;
     isFull = page.length === CHATS_A_PAGE && lastId !== null;
   }
-  return newest;
+  return { conversationIds, newest };
 }
 
 /** Chats that this phone hears of for the first time. */

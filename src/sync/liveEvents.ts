@@ -87,6 +87,8 @@ export function startLiveEvents(
       });
     } else if (type === 'conversation_insert' || type === 'conversation_update')
       storeConversation(row).catch(report('a chat'));
+    // A group that the account was added to has a past.
+    if (type === 'conversation_insert') catchUp();
   }
 
   const stops = [

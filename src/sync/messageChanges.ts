@@ -1,4 +1,9 @@
 import { applyMessageChanges } from '../database/dao/remoteMessagesDao';
+import {
+  listReturns,
+  noteAbsences,
+  settleReturn,
+} from '../database/dao/absencesDao';
 import { readSyncState, writeSyncState } from '../database/dao/syncStateDao';
 import { remoteMessage } from '../services/backendRows';
 import { supabase } from '../services/supabase';
@@ -28,17 +33,22 @@ export async function beginChanges(
 async function pull(
   column: 'edited_at' | 'deleted_at',
   since: string,
+  conversationId?: string,
 ): Promise<string> {
   const from = new Date(Date.parse(since) - OVERLAP_MS).toISOString();
   let newest = since;
   for (let start = 0; ; start += ROWS_A_PAGE - ROWS_AGAIN) {
-    const { data, error } = await supabase
+    const page = supabase
       .from('messages')
       .select('*')
       .gt(column, from)
       .order(column)
       .order('id')
-      .range(start, start + ROWS_A_PAGE - 1);
+      .range(start, start + ROWS_A_PAGE - 1)
+      .retry(false);
+    const { data, error } = await (conversationId
+      ? page.eq('conversation_id', conversationId)
+      : page);
     if (error) throw new Error(error.message, { cause: error });
     const rows = remoteMessage.readAll(data);
     await applyMessageChanges(rows);
@@ -67,4 +77,23 @@ export async function syncChanges(
     KEY,
     times.reduce((a, b) => (a > b ? a : b)),
   );
+}
+
+/**
+ * In a group that the account was out of for a while, changes were hidden from
+ * it. They are asked for when it is back.
+ */
+export async function syncHiddenChanges(
+  conversationIds: string[],
+  since: string | null,
+): Promise<void> {
+  if (since === null) return;
+  await noteAbsences(conversationIds, since);
+  for (const { conversationId, outSince } of await listReturns(
+    conversationIds,
+  )) {
+    await pull('edited_at', outSince, conversationId);
+    await pull('deleted_at', outSince, conversationId);
+    await settleReturn(conversationId);
+  }
 }

@@ -84,6 +84,11 @@ function report(error: unknown): void {
 let failures = 0;
 let nextTry: ReturnType<typeof setTimeout> | undefined;
 
+function cancelNextTry(): void {
+  clearTimeout(nextTry);
+  nextTry = undefined;
+}
+
 /**
  * Again and again until it succeeds: as long as the connection stays, nothing
  * else would ask for what was missed. False when it failed this time.
@@ -92,14 +97,17 @@ async function catchUp(): Promise<boolean> {
   try {
     await during('catch-up', catchUpAllConversations);
     failures = 0;
-    clearTimeout(nextTry);
+    cancelNextTry();
     return true;
   } catch (error) {
     report(error);
+    // Several may have waited for the run that failed.
+    if (!stopRunning || nextTry) return false;
     failures += 1;
-    clearTimeout(nextTry);
-    if (stopRunning)
-      nextTry = setTimeout(() => void catchUp(), retryDelay(failures));
+    nextTry = setTimeout(() => {
+      nextTry = undefined;
+      void catchUp();
+    }, retryDelay(failures));
     return false;
   }
 }
@@ -182,7 +190,7 @@ export function startSyncEngine(userId: string): () => void {
     unsubscribe.forEach((stop) => stop());
     clearTimeout(firstPass);
     clearTimeout(secondLook);
-    clearTimeout(nextTry);
+    cancelNextTry();
     stopMessageQueueWorker();
     stopNetworkMonitor();
     resetSenderPushContext();

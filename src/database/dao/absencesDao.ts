@@ -1,0 +1,35 @@
+import { getDatabase } from '../client';
+import { removeSyncState } from './syncStateDao';
+
+const PREFIX = 'out_of:';
+
+/** Chats on this phone that the account isn't in. The first such time stays. */
+export async function noteAbsences(
+  memberOf: string[],
+  since: string,
+): Promise<void> {
+  const db = await getDatabase();
+  await db.runAsync(
+    `INSERT INTO sync_state (key, value)
+     SELECT '${PREFIX}' || id, ? FROM conversations
+     WHERE id NOT IN (SELECT value FROM json_each(?))
+     ON CONFLICT (key) DO NOTHING`,
+    [since, JSON.stringify(memberOf)],
+  );
+}
+
+/** Chats that the account is in again, and since when it was out of them. */
+export async function listReturns(
+  memberOf: string[],
+): Promise<{ conversationId: string; outSince: string }[]> {
+  const db = await getDatabase();
+  return db.getAllAsync(
+    `SELECT chat.value AS conversationId, state.value AS outSince
+     FROM json_each(?) AS chat
+     JOIN sync_state AS state ON state.key = '${PREFIX}' || chat.value`,
+    [JSON.stringify(memberOf)],
+  );
+}
+
+export const settleReturn = (conversationId: string) =>
+  removeSyncState(PREFIX + conversationId);
