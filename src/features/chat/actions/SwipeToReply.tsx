@@ -33,7 +33,6 @@ type Props = {
 export function SwipeToReply({ isOwnMessage, onReply, children }: Props) {
   const towards = isOwnMessage === layoutDirection.isRtl() ? 1 : -1;
   const shift = useSharedValue(0);
-  const isFar = useSharedValue(false);
   const [wasSwiped, setWasSwiped] = useState(false);
 
   const swipe = Gesture.Pan()
@@ -43,17 +42,16 @@ export function SwipeToReply({ isOwnMessage, onReply, children }: Props) {
       scheduleOnRN(setWasSwiped, true);
     })
     .onUpdate(({ translationX }) => {
-      const distance = translationX * towards;
-      shift.set(Math.min(FURTHEST, Math.max(0, distance)) * towards);
-      if (distance > REPLIES && !isFar.get())
+      const before = shift.get() * towards;
+      const distance = Math.min(FURTHEST, Math.max(0, translationX * towards));
+      if (distance > REPLIES && before <= REPLIES)
         scheduleOnRN(haptics.impact, 'light');
-      isFar.set(distance > REPLIES);
+      shift.set(distance * towards);
     })
     .onEnd((_, isFinished) => {
-      if (isFinished && isFar.get()) scheduleOnRN(onReply);
+      if (isFinished && shift.get() * towards > REPLIES) scheduleOnRN(onReply);
     })
     .onFinalize(() => {
-      isFar.set(false);
       shift.set(withSpring(0, BACK));
     });
   const moved = useAnimatedStyle(() => ({
