@@ -45,7 +45,8 @@ export function MessageMenu({
         onEdit={setEdited}
         onDelete={(chosen) =>
           confirmDelete(chosen, {
-            isOwn: chosen.senderId === ownUserId,
+            // What is gone for everyone can only leave this phone as well.
+            isOwn: chosen.senderId === ownUserId && !chosen.deletedAt,
             onDone: () => reload(chosen),
           })
         }
