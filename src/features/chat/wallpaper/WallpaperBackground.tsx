@@ -57,6 +57,7 @@ const DoodleLayer = memo(function DoodleLayer({ tint, strength }: LayerProps) {
         width={width}
         height={rows * side}
         viewBox={`0 0 ${columns * TILE} ${rows * TILE}`}
+        style={styles.whole}
       >
         {Array.from({ length: rows * columns }, (_, place) => (
           <Path
@@ -77,6 +78,8 @@ const DoodleLayer = memo(function DoodleLayer({ tint, strength }: LayerProps) {
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
+  // Its lower end may lie under the composer.
+  whole: { flexShrink: 0 },
   behind: {
     ...StyleSheet.absoluteFill,
     overflow: 'hidden',
