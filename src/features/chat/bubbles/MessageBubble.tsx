@@ -184,7 +184,14 @@ function Sender({ name, color, avatarUrl }: SenderProps) {
       <Avatar name={name} url={avatarUrl} size={30} style={styles.avatar} />
       <Text
         numberOfLines={1}
-        style={[styles.name, { color: color ?? theme.textSecondary }]}
+        style={[
+          styles.aside,
+          styles.name,
+          {
+            color: color ?? theme.textSecondary,
+            backgroundColor: theme.chatBackground,
+          },
+        ]}
       >
         {name}
       </Text>
@@ -195,7 +202,13 @@ function Sender({ name, color, avatarUrl }: SenderProps) {
 function PinnedBadge() {
   const theme = useTheme();
   return (
-    <View style={styles.badge}>
+    <View
+      style={[
+        styles.aside,
+        styles.badge,
+        { backgroundColor: theme.chatBackground },
+      ]}
+    >
       <Icon name="pin" size={11} color={theme.brand} />
       <Text style={[styles.badgeText, { color: theme.brand }]}>
         {t('bubble', 'pinned')}
@@ -215,22 +228,18 @@ const styles = StyleSheet.create({
   opensRun: { paddingTop: 8.5 },
   besideAvatar: { paddingStart: EDGE + GUTTER },
   avatar: { position: 'absolute', start: EDGE, top: 8.5 },
-  name: {
-    maxWidth: '70%',
-    marginStart: spacing.md,
+  // Its ground is seen on a wallpaper only, where it keeps the words legible.
+  aside: {
+    marginHorizontal: 6,
     marginBottom: 2,
-    fontSize: 13,
-    fontWeight: '700',
+    paddingHorizontal: 6,
+    borderRadius: radius.sm,
   },
-  badge: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 3,
-    marginHorizontal: spacing.sm,
-    marginBottom: 2,
-  },
+  name: { maxWidth: '70%', fontSize: 13, lineHeight: 18, fontWeight: '700' },
+  badge: { flexDirection: 'row', alignItems: 'center', gap: 3 },
   badgeText: {
     fontSize: 10,
+    lineHeight: 16,
     fontWeight: '700',
     textTransform: 'uppercase',
     letterSpacing: letterSpacing(0.4),

@@ -36,7 +36,12 @@ export function SystemLine({ message, isOwnMessage }: Props) {
       />
     );
   return (
-    <Text style={[styles.notice, { color: theme.textSecondary }]}>
+    <Text
+      style={[
+        styles.notice,
+        { color: theme.textSecondary, backgroundColor: theme.chatBackground },
+      ]}
+    >
       {formatSystemMessage(message.content)}
     </Text>
   );
@@ -79,8 +84,11 @@ function CallLine({ entry, isOwn, time }: CallProps) {
 const styles = StyleSheet.create({
   notice: {
     alignSelf: 'center',
-    maxWidth: '86%',
+    maxWidth: '91%',
     marginVertical: spacing.sm,
+    paddingHorizontal: spacing.md,
+    paddingVertical: 3,
+    borderRadius: radius.md,
     textAlign: 'center',
     textTransform: 'uppercase',
     fontSize: 11,
