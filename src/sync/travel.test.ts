@@ -109,6 +109,15 @@ test('what arrives only after it was deleted is taken back', async () => {
   expect(await amal.texts(chat)).toEqual(['better']);
 });
 
+test('a text that is edited as soon as it was written stays sealed', async () => {
+  const shown = await amal.write(chat, 'tomorow');
+  await expect.poll(() => omar.texts(chat), wait).toEqual(['tomorow']);
+  await amal.app.processQueueOnce();
+  if (shown)
+    await amal.app.editMessage({ ...shown, encryptionVersion: 0 }, 'tomorrow');
+  await expect.poll(() => omar.texts(chat), wait).toEqual(['tomorrow']);
+});
+
 test('a deleted chat comes back with what is new, and answers stay sealed', async () => {
   await amal.write(chat, 'old');
   await expect.poll(() => omar.texts(chat), wait).toEqual(['old']);

@@ -57,15 +57,13 @@ export async function editMessage(
   message: Message,
   text: string,
 ): Promise<void> {
-  const { id, conversationId, keyEpoch, senderId } = message;
-  const isSealed = message.encryptionVersion > 0;
+  // What is shown may be older: from before it was sealed and sent.
+  const stored = await current(message);
+  if (!stored || isWaiting(stored)) throw new Error('Not sent yet');
+  const { id, conversationId, keyEpoch, senderId } = stored;
+  const isSealed = stored.encryptionVersion > 0;
   const content = isSealed
-    ? await MessageCryptoService.encrypt(
-        conversationId,
-        keyEpoch,
-        text,
-        message,
-      )
+    ? await MessageCryptoService.encrypt(conversationId, keyEpoch, text, stored)
     : text;
   const { data, error } = await supabase
     .from('messages')
