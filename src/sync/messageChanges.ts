@@ -87,7 +87,7 @@ export async function syncHiddenChanges(
   conversationIds: string[],
   since: string | null,
 ): Promise<void> {
-  if (since === null) return;
+  if (since === null || conversationIds.length === 0) return;
   await noteAbsences(conversationIds, since);
   for (const { conversationId, outSince } of await listReturns(
     conversationIds,
