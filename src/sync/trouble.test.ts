@@ -3,13 +3,18 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { done } from '../../supabase/tests/people';
 import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
 import type { Fate } from '../../test/phone';
+import type { Message } from '../database/records';
+import { sameData } from '../utils/sameData';
 
 const TURNS = 60;
+const DAY_MS = 86_400_000;
 const FATES: Fate[] = [
   'arrives',
   'is lost',
   'loses its answer',
   'goes out twice',
+  'arrives late',
+  'is answered by another',
 ];
 
 /** The same seed brings the same troubles again. */
@@ -29,10 +34,21 @@ const luck = chance(seed + 1);
 const pick = <Item>(items: Item[], by = random) =>
   items[Math.floor(by() * items.length)] as Item;
 
+/** How wrong the clocks of the phones are. The server has its own. */
+let clockError = 0;
+const RealDate = Date;
+class PhoneDate extends RealDate {
+  constructor(...time: [] | [number | string | Date]) {
+    super(time[0] ?? PhoneDate.now());
+  }
+  static now = () => RealDate.now() + clockError;
+}
+
 let phones: ChatPhone[];
 beforeAll(async () => {
   vi.spyOn(console, 'info').mockReturnValue();
   vi.spyOn(console, 'warn').mockReturnValue();
+  vi.stubGlobal('Date', PhoneDate);
   phones = [];
   for (const name of ['amal', 'omar', 'sara'])
     phones.push(await newChatPhone(name));
@@ -44,14 +60,123 @@ const troubles: ((phone: ChatPhone) => void | Promise<void>)[] = [
   (phone) => phone.setOnline(true),
   (phone) => phone.setFate(() => pick(FATES, luck)),
   (phone) => phone.setFate(() => 'arrives'),
+  (phone) => phone.refuseChannels(pick([/inbox:/, null])),
   (phone) => phone.endAtStep(1 + Math.floor(random() * 40)),
   async (phone) => {
     phone.end();
     await phone.reopen();
   },
+  () => void (clockError = pick([-3, 0, 3]) * DAY_MS),
+  // As after a device of theirs was removed: no text goes on with an old key.
+  (phone) => void phone.app.SessionKeyService.requireFreshKeys(),
 ];
 
-test(`every text is everywhere once, whatever happens (SEED=${seed})`, async () => {
+/** Somebody may have been told nothing: then either is right. */
+type Certainty = 'no' | 'perhaps' | 'yes';
+
+/** What people were shown as done with a message. */
+type Story = {
+  /** What it may say, if anything. */
+  texts: string[];
+  /** For everyone. */
+  deleted: Certainty;
+  hiddenOn: Map<ChatPhone, Certainty>;
+};
+const stories = new Map<string, Story>();
+/** Messages in the order in which they were written, by chat and writer. */
+const written = new Map<string, string[]>();
+
+async function write(phone: ChatPhone, chat: string, text: string) {
+  const message = await phone.write(chat, text);
+  if (!message) return;
+  const id = message.clientMessageId;
+  stories.set(id, { texts: [text], deleted: 'no', hiddenOn: new Map() });
+  const place = `${chat} ${phone.userId}`;
+  written.set(place, [...(written.get(place) ?? []), id]);
+}
+
+/** Edits, deletes or answers with an emoji what the phone shows of the chat. */
+async function change(phone: ChatPhone, chat: string, text: string) {
+  const { app, userId } = phone;
+  const message = pick(await phone.read(chat));
+  const story = stories.get(message?.clientMessageId ?? '');
+  if (!message || !story) return;
+  const isOwn = message.senderId === userId;
+  const kind = pick(isOwn ? ['edit', 'delete', 'hide'] : ['react', 'hide']);
+  if (kind === 'edit') {
+    if (message.content === null) return;
+    story.texts.push(text);
+    await app.editMessage(message, text);
+  } else if (kind === 'delete') {
+    if (story.deleted === 'no') story.deleted = 'perhaps';
+    await app.deleteForEveryone(message);
+    story.deleted = 'yes';
+  } else if (kind === 'hide') {
+    story.hiddenOn.set(phone, 'perhaps');
+    // One that hasn't left reaches nobody.
+    if (isOwn && story.deleted === 'no') story.deleted = 'perhaps';
+    await app.deleteForMe(message);
+    story.hiddenOn.set(phone, 'yes');
+  } else await app.toggleReaction(message.id, chat, userId, '👍');
+}
+
+const closed = (phone: ChatPhone) => phone.whenEnded().then(() => 'closed');
+
+type Seen = { message: Message; reactions: string[] };
+
+async function look(phone: ChatPhone, chats: string[]) {
+  const seen = new Map<string, Seen>();
+  for (const chat of chats) {
+    const messages = await phone.read(chat);
+    const reactions = await phone.app.getReactionsForMessages(
+      messages.map(({ id }) => id),
+    );
+    for (const message of messages)
+      seen.set(message.clientMessageId, {
+        message,
+        reactions: (reactions.get(message.id) ?? [])
+          .map(({ userId }) => userId)
+          .sort(),
+      });
+  }
+  return seen;
+}
+
+/** What is not as people were told, or not the same on all phones. */
+function faults(views: Map<ChatPhone, Map<string, Seen>>): string[] {
+  const found: string[] = [];
+  const others = new Map<string, unknown>();
+  for (const [phone, seen] of views) {
+    for (const [id, { message, reactions }] of seen) {
+      const { content, editedAt, deletedAt, syncStatus } = message;
+      const isThere = syncStatus !== 'sending' && syncStatus !== 'failed';
+      if (!isThere) found.push(`${content} is ${syncStatus} on ${phone.name}`);
+      const shown = deletedAt ? null : { content, editedAt, reactions };
+      const other = others.get(id);
+      if (other !== undefined && !sameData(other, shown))
+        found.push(
+          `${phone.name} shows ${JSON.stringify(shown)}, not ${JSON.stringify(other)}`,
+        );
+      others.set(id, shown);
+    }
+    for (const [id, { texts, deleted, hiddenOn }] of stories) {
+      const view = seen.get(id);
+      const text = view?.message.content ?? null;
+      const isHidden = hiddenOn.get(phone) ?? 'no';
+      if (isHidden === 'yes' && view)
+        found.push(`${texts[0]} is back on ${phone.name}`);
+      if (deleted === 'yes' && text !== null)
+        found.push(`${phone.name} still shows ${text}`);
+      if (text === null && deleted === 'no' && isHidden === 'no')
+        found.push(`${phone.name} lacks ${texts[0]}`);
+      if (text !== null && !texts.includes(text))
+        found.push(`${phone.name} shows ${text} for ${texts[0]}`);
+    }
+  }
+  return found;
+}
+
+test(`everybody has everything once, whatever happens (SEED=${seed})`, async () => {
   const [amal, omar, sara] = phones as [ChatPhone, ChatPhone, ChatPhone];
   for (const { app, userId } of [omar, sara])
     await done(
@@ -71,58 +196,46 @@ test(`every text is everywhere once, whatever happens (SEED=${seed})`, async () 
     );
   await amal.app.SessionKeyService.activateEncryption(chats[1] ?? '');
 
-  /** What people were shown as written, by chat and writer, in their order. */
-  const written = new Map<string, string[]>();
   for (let turn = 0; turn < TURNS; turn += 1) {
     const phone = pick(phones);
     if (random() < 0.4) await pick(troubles)(phone);
-    const chat = pick(chats);
-    const text = `${phone.name} ${turn}`;
-    if (!(await phone.write(chat, text))) {
-      await phone.reopen();
-      continue;
-    }
-    const place = `${chat} ${phone.userId}`;
-    written.set(place, [...(written.get(place) ?? []), text]);
+    const deed = random() < 0.6 ? write : change;
+    // What the server refuses or doesn't hear is said on the screen.
+    const attempt = deed(phone, pick(chats), `${phone.name} ${turn}`).catch(
+      () => 'failed',
+    );
+    const end = await Promise.race([attempt, closed(phone)]);
+    if (end === 'closed') await phone.reopen();
   }
 
   for (const phone of phones) {
     phone.end();
     phone.setFate(() => 'arrives');
+    phone.refuseChannels(null);
     phone.setOnline(true);
+    await phone.whenArrived();
     await phone.reopen();
   }
-  const everywhere = () =>
-    Promise.all(
-      phones.map(async (phone) => {
-        const read = await Promise.all(chats.map((chat) => phone.read(chat)));
-        return read.flat().map(({ clientMessageId, content, syncStatus }) => ({
-          clientMessageId,
-          content,
-          waits: syncStatus === 'sending' || syncStatus === 'failed',
-        }));
-      }),
-    );
+  let views = new Map<ChatPhone, Map<string, Seen>>();
   await expect
     .poll(
       async () => {
-        const [first, ...others] = await everywhere();
-        expect(first?.filter(({ waits }) => waits)).toEqual([]);
-        others.forEach((other) => expect(other).toEqual(first));
-        return true;
+        views = new Map();
+        for (const phone of phones) {
+          for (const chat of chats)
+            await phone.app.catchUpConversationOnce(chat);
+          views.set(phone, await look(phone, chats));
+        }
+        return faults(views);
       },
       { timeout: 60_000, interval: 200 },
     )
-    .toBe(true);
+    .toEqual([]);
 
-  for (const [place, texts] of written) {
-    const [chat = '', writer] = place.split(' ');
-    const messages = await sara.read(chat);
-    const arrived = messages
-      .filter(({ senderId }) => senderId === writer)
-      .map(({ content }) => content);
-    // What was cut off before it was shown may have been kept as well.
-    expect(new Set(arrived).size).toBe(arrived.length);
-    expect(arrived.filter((text) => texts.includes(text ?? ''))).toEqual(texts);
-  }
-}, 120_000);
+  for (const [, seen] of views)
+    for (const ids of written.values()) {
+      const kept = ids.filter((id) => stories.get(id)?.deleted === 'no');
+      const order = [...seen.keys()].filter((id) => kept.includes(id));
+      expect(order).toEqual(kept.filter((id) => seen.has(id)));
+    }
+}, 180_000);
