@@ -3,7 +3,6 @@ import { randomUUID } from 'node:crypto';
 import type { Database } from 'libsql';
 
 type Use = {
-  ownUserId: string;
   chats: number;
   messages: number;
   /** A chat that is there already, and how many of the messages are its own. */
@@ -26,7 +25,10 @@ function textOf(seed: number): string {
 
 /** Fills a phone's database with direct chats, all of them read. */
 export function addYearsOfUse(database: Database, use: Use): void {
-  const { ownUserId, longChat } = use;
+  const { longChat } = use;
+  const { user_id: ownUserId } = database
+    .prepare('SELECT user_id FROM local_account_owner')
+    .get() as { user_id: string };
   const insertMessage = database.prepare(
     `INSERT INTO messages (id, client_message_id, conversation_id, sender_id,
        content, created_at, sync_status, reply_to_message_id)
