@@ -11,7 +11,7 @@ import { digitsOf } from '../../utils/digits';
 import { defaultDialCode } from '../people/defaultDialCode';
 import { PhoneNumberField } from '../people/PhoneNumberField';
 import { AuthScaffold } from './AuthScaffold';
-import { sendPhoneCode } from './authService';
+import { sendPhoneCode } from './phoneCode';
 import { BackToAccountLink } from './BackToAccountLink';
 import { LegalNote } from './LegalNote';
 import {

@@ -16,7 +16,7 @@ import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
 import { formatPhone } from '../people/phoneNumbers';
 import { AuthScaffold } from './AuthScaffold';
-import { sendPhoneCode, verifyPhoneCode } from './authService';
+import { sendPhoneCode, verifyPhoneCode } from './phoneCode';
 import { CODE_LENGTH, CodeInput } from './CodeInput';
 import { AuthError, formatWait, waitSecondsFromError } from './signInRules';
 import { useCountdown } from './useCountdown';

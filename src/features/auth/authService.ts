@@ -1,8 +1,3 @@
-import {
-  type AuthError as SignInError,
-  isAuthRetryableFetchError,
-} from '@supabase/supabase-js';
-
 import { t } from '../../i18n';
 import {
   ACTIVE_SLOT,
@@ -13,22 +8,13 @@ import { switchToSlot } from '../../services/accountSwitch';
 import { answerOf, ServerError } from '../../services/serverAnswer';
 import { supabase } from '../../services/supabase';
 import { restartApp } from '../../services/updates';
+import { failure, verifyPhoneCode } from './phoneCode';
 import { AuthError, USERNAME_PATTERN } from './signInRules';
 import { wipeSlotLocalData } from './wipeSlot';
 
 const WRONG_LOGIN = 'Incorrect username or password.';
 const MIN_PASSWORD = 10;
 const MAX_PASSWORD = 128;
-
-/**
- * Only a server that answered can say that something was wrong. `text` takes
- * the place of its own words.
- */
-function failure(error: SignInError, text = error.message): Error {
-  return isAuthRetryableFetchError(error)
-    ? new Error('The server was not reached', { cause: error })
-    : new AuthError(text, { cause: error });
-}
 
 async function callProcedure(
   name: string,
@@ -41,24 +27,6 @@ async function callProcedure(
     if (!(error instanceof ServerError && error.refused)) throw error;
     throw new AuthError(text ?? error.message, { cause: error });
   }
-}
-
-/** Makes an account for a number that has none yet. */
-export async function sendPhoneCode(phone: string): Promise<void> {
-  const { error } = await supabase.auth.signInWithOtp({ phone });
-  if (error) throw failure(error);
-}
-
-export async function verifyPhoneCode(
-  phone: string,
-  code: string,
-): Promise<void> {
-  const { error } = await supabase.auth.verifyOtp({
-    phone,
-    token: code.trim(),
-    type: 'sms',
-  });
-  if (error) throw failure(error, t('verify', 'wrongCode'));
 }
 
 /** For an account that signs in with a password so far. */
