@@ -11,4 +11,23 @@ module.exports = defineConfig([
       'no-console': ['error', { allow: ['warn', 'error', 'info'] }],
     },
   },
+  {
+    files: ['src/app/(app)/**/*.tsx'],
+    ignores: ['**/_layout.tsx'],
+    rules: {
+      '@typescript-eslint/no-restricted-imports': [
+        'error',
+        {
+          patterns: [
+            {
+              group: ['**/features/**'],
+              allowTypeImports: true,
+              message:
+                'Add the screen to startup/signedInPart.ts and take it with signedInScreen, so that nobody loads it before signing in.',
+            },
+          ],
+        },
+      ],
+    },
+  },
 ]);

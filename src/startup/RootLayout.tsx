@@ -22,7 +22,7 @@ import { startUpdateWatcher } from '../services/updates';
 import { ThemeProvider } from '../theme/ThemeProvider';
 import { followAccount } from './accountLifecycle';
 import { AppStatusBar } from './AppStatusBar';
-import { boot } from './boot';
+import { boot, getReadyForSignIn } from './boot';
 import { startOrientationWatcher } from './orientation';
 import { StartScreen } from './StartScreen';
 import { useStartupStore } from './startupStore';
@@ -32,11 +32,15 @@ import { useRouteGuard } from './useRouteGuard';
 
 /** However slow the start is, the system's picture goes after this time. */
 const LONGEST_SPLASH_MS = 6_000;
+/** Leaves the first screen its time. */
+const SETTLING_MS = 1_000;
 
 perfMark('boot', 'modules-loaded');
 splash.keep();
 installCrashReporter();
 watchForFreezes();
+// Files and data are on their way while the first picture is drawn.
+void boot();
 
 export function RootLayout() {
   const { theme, scheme } = useCurrentTheme();
@@ -46,7 +50,6 @@ export function RootLayout() {
   const route = segments.join('/');
 
   useEffect(() => {
-    void boot();
     const timer = setTimeout(splash.hide, LONGEST_SPLASH_MS);
     return () => clearTimeout(timer);
   }, []);
@@ -66,6 +69,12 @@ export function RootLayout() {
       splash.hide();
     });
     return () => cancelAnimationFrame(frame);
+  }, [isInPlace]);
+
+  useEffect(() => {
+    if (!isInPlace) return;
+    const timer = setTimeout(getReadyForSignIn, SETTLING_MS);
+    return () => clearTimeout(timer);
   }, [isInPlace]);
 
   return (

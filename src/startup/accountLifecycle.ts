@@ -1,6 +1,12 @@
+import { networkState } from '../platform/networkState';
 import { useAuthStore } from '../services/authStore';
-import { startAccountServices } from './accountServices';
+import { restartApp } from '../services/updates';
 import { prepareLocalAccount } from './localAccount';
+import {
+  hasSignedInPart,
+  loadSignedInPart,
+  signedInPart,
+} from './signedInPartLoader';
 import { useStartupStore } from './startupStore';
 
 /** One after another: the next user's data mustn't meet the last one's. */
@@ -8,14 +14,19 @@ let preparation: Promise<void> = Promise.resolve();
 
 const signedInUser = () => useAuthStore.getState().session?.user.id ?? null;
 
+/** Afterwards this user's screens and services have all that they need. */
+export async function prepareAccount(userId: string): Promise<void> {
+  await Promise.all([loadSignedInPart(), prepareLocalAccount(userId)]);
+  if (signedInUser() === userId)
+    useStartupStore.setState({ preparedFor: userId });
+}
+
 function prepare(userId: string): void {
   preparation = preparation.then(async () => {
     const { preparedFor } = useStartupStore.getState();
     if (signedInUser() !== userId || preparedFor === userId) return;
     try {
-      await prepareLocalAccount(userId);
-      if (signedInUser() === userId)
-        useStartupStore.setState({ preparedFor: userId });
+      await prepareAccount(userId);
     } catch (error) {
       console.error('[Root] Account isolation failed:', error);
       useStartupStore.setState({ failedFor: userId });
@@ -49,7 +60,7 @@ export function followAccount(): () => void {
       if (running) return;
       // Before they start: one may change a store and bring us here again.
       running = { userId, stop: () => undefined };
-      running.stop = startAccountServices(userId);
+      running.stop = signedInPart().startAccountServices(userId);
     } else if (failedFor !== userId) {
       prepare(userId);
     }
@@ -66,5 +77,12 @@ export function followAccount(): () => void {
   };
 }
 
-export const retryPreparation = () =>
-  useStartupStore.setState({ failedFor: null });
+/**
+ * A page that was open while the application was replaced asks for a file that
+ * is gone. Loaded anew it knows the new one.
+ */
+export async function retryPreparation(): Promise<void> {
+  if (!hasSignedInPart() && (await networkState.fetchAsync()).isConnected)
+    await restartApp();
+  else useStartupStore.setState({ failedFor: null });
+}

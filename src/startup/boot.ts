@@ -1,8 +1,8 @@
 import { getDatabase } from '../database/client';
 import { initI18n } from '../i18n';
 import { becomeOnlyWindow } from '../platform/onlyWindow';
-import { sodium } from '../platform/sodium';
 import {
+  accountInSlot,
   ACTIVE_SLOT,
   clearAccountAlerts,
   clearAddingAccountFrom,
@@ -15,13 +15,13 @@ import {
   loadStoredChatTextSize,
 } from '../theme/appearanceStore';
 import { loadFonts } from '../theme/fonts';
-import { prepareLocalAccount } from './localAccount';
+import { prepareAccount } from './accountLifecycle';
+import { loadSignedInPart } from './signedInPartLoader';
 import { useStartupStore } from './startupStore';
 
 /** What every first screen needs, whoever is signed in. */
 async function startSharedBoot(): Promise<void> {
   await Promise.all([
-    sodium.ready,
     loadStoredAccent(),
     loadStoredAppearance(),
     loadStoredChatTextSize(),
@@ -29,10 +29,14 @@ async function startSharedBoot(): Promise<void> {
   ]);
 }
 
+/**
+ * The program and the data of a signed-in person take the longest, so they are
+ * fetched before it is certain that they are needed.
+ */
+const isSomebodyExpected = () => accountInSlot(ACTIVE_SLOT) !== null;
+
 async function restoreAccount(): Promise<void> {
-  // Opening takes the longest, so it begins before anybody asks for it.
-  const database = getDatabase();
-  database.catch(() => undefined);
+  if (isSomebodyExpected()) getDatabase().catch(() => undefined);
   await useAuthStore.getState().initialize();
   perfMark('boot', 'sign-in-ready');
 
@@ -40,12 +44,11 @@ async function restoreAccount(): Promise<void> {
   clearAccountAlerts(ACTIVE_SLOT);
   if (!userId) return;
   clearAddingAccountFrom();
-  await database;
-  await prepareLocalAccount(userId);
-  useStartupStore.setState({ preparedFor: userId });
+  await prepareAccount(userId);
 }
 
 async function runBoot(): Promise<void> {
+  if (isSomebodyExpected()) loadSignedInPart().catch(() => undefined);
   const shared = startSharedBoot();
   const account = becomeOnlyWindow(() =>
     useStartupStore.setState({ openElsewhere: true }),
@@ -56,6 +59,13 @@ async function runBoot(): Promise<void> {
       console.error('[Root] Boot failed:', step.reason);
   perfMark('boot', 'ready');
   useStartupStore.setState({ openElsewhere: false, booted: true });
+}
+
+/** While nobody waits for it: whoever signs in next finds everything there. */
+export function getReadyForSignIn(): void {
+  loadSignedInPart()
+    .then(getDatabase)
+    .catch(() => undefined); // Asked for again when it is needed.
 }
 
 let booting: Promise<void> | null = null;

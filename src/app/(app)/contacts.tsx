@@ -1,6 +1,8 @@
 import { useLocalSearchParams } from 'expo-router';
 
-import { ContactsScreen } from '../../features/people/ContactsScreen';
+import { signedInScreen } from '../../startup/signedInScreen';
+
+const ContactsScreen = signedInScreen((part) => part.ContactsScreen);
 
 export default function ContactsRoute() {
   const { mode } = useLocalSearchParams<{ mode?: string }>();

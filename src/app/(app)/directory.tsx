@@ -1,1 +1,3 @@
-export { DirectoryScreen as default } from '../../features/people/DirectoryScreen';
+import { signedInScreen } from '../../startup/signedInScreen';
+
+export default signedInScreen((part) => part.DirectoryScreen);

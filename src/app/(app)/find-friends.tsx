@@ -1,6 +1,8 @@
 import { useLocalSearchParams } from 'expo-router';
 
-import { FindFriendsScreen } from '../../features/people/FindFriendsScreen';
+import { signedInScreen } from '../../startup/signedInScreen';
+
+const FindFriendsScreen = signedInScreen((part) => part.FindFriendsScreen);
 
 export default function FindFriendsRoute() {
   const { next } = useLocalSearchParams<{ next?: string }>();

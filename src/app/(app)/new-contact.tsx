@@ -1,1 +1,3 @@
-export { NewContactScreen as default } from '../../features/people/NewContactScreen';
+import { signedInScreen } from '../../startup/signedInScreen';
+
+export default signedInScreen((part) => part.NewContactScreen);

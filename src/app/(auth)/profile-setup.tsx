@@ -1,1 +1,3 @@
-export { ProfileSetupScreen as default } from '../../features/auth/ProfileSetupScreen';
+import { signedInScreen } from '../../startup/signedInScreen';
+
+export default signedInScreen((part) => part.ProfileSetupScreen);

@@ -1,1 +1,3 @@
-export { ChatsScreen as default } from '../../../features/chat/list/ChatsScreen';
+import { signedInScreen } from '../../../startup/signedInScreen';
+
+export default signedInScreen((part) => part.ChatsScreen);

@@ -1,1 +1,3 @@
-export { SettingsScreen as default } from '../../../features/settings/SettingsScreen';
+import { signedInScreen } from '../../../startup/signedInScreen';
+
+export default signedInScreen((part) => part.SettingsScreen);

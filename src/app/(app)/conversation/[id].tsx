@@ -1,7 +1,9 @@
 import { useLocalSearchParams } from 'expo-router';
 
-import { ConversationScreen } from '../../../features/chat/conversation/ConversationScreen';
 import type { ConversationParams } from '../../../features/chat/openConversation';
+import { signedInScreen } from '../../../startup/signedInScreen';
+
+const ConversationScreen = signedInScreen((part) => part.ConversationScreen);
 
 export default function ConversationRoute() {
   return <ConversationScreen {...useLocalSearchParams<ConversationParams>()} />;

@@ -1,1 +1,3 @@
-export { AppearanceScreen as default } from '../../../features/settings/AppearanceScreen';
+import { signedInScreen } from '../../../startup/signedInScreen';
+
+export default signedInScreen((part) => part.AppearanceScreen);

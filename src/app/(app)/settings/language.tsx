@@ -1,1 +1,3 @@
-export { LanguageScreen as default } from '../../../features/settings/LanguageScreen';
+import { signedInScreen } from '../../../startup/signedInScreen';
+
+export default signedInScreen((part) => part.LanguageScreen);

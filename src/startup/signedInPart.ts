@@ -1,0 +1,18 @@
+/**
+ * What nobody needs before they have signed in. In the browser it is a file of
+ * its own, which comes after the first screen; `signedInPartLoader` loads it.
+ * A screen runs when it is first opened.
+ */
+export { sodium } from '../platform/sodium';
+export { startAccountServices } from './accountServices';
+
+export { ProfileSetupScreen } from '../features/auth/ProfileSetupScreen';
+export { ConversationScreen } from '../features/chat/conversation/ConversationScreen';
+export { ChatsScreen } from '../features/chat/list/ChatsScreen';
+export { ContactsScreen } from '../features/people/ContactsScreen';
+export { DirectoryScreen } from '../features/people/DirectoryScreen';
+export { FindFriendsScreen } from '../features/people/FindFriendsScreen';
+export { NewContactScreen } from '../features/people/NewContactScreen';
+export { AppearanceScreen } from '../features/settings/AppearanceScreen';
+export { LanguageScreen } from '../features/settings/LanguageScreen';
+export { SettingsScreen } from '../features/settings/SettingsScreen';

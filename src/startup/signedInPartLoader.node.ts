@@ -1,0 +1,10 @@
+import { sodium } from '../platform/sodium';
+import { startAccountServices } from './accountServices';
+
+/**
+ * No screens here, and nothing that comes later: several phones share the
+ * process.
+ */
+export const loadSignedInPart = async (): Promise<void> => sodium.ready;
+export const hasSignedInPart = () => true;
+export const signedInPart = () => ({ startAccountServices });
