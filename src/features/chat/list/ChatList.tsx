@@ -1,3 +1,4 @@
+import { FlashList, type FlashListRef } from '@shopify/flash-list';
 import {
   useCallback,
   useEffect,
@@ -6,7 +7,8 @@ import {
   type ReactElement,
 } from 'react';
 import {
-  FlatList,
+  type NativeScrollEvent,
+  type NativeSyntheticEvent,
   RefreshControl,
   StyleSheet,
   useWindowDimensions,
@@ -31,9 +33,11 @@ type Props = {
   empty: ReactElement | null;
 };
 
+/** Measured: a quick finger sees no gap on a slow phone. */
+const DRAWN_AHEAD = 600;
+
 const keyOf = ({ id }: ConversationPreview) => id;
 
-/** All of one height, so that the list knows where each is without drawing it. */
 function useRowHeight(): number {
   const { fontScale } = useWindowDimensions();
   return Math.round(Math.max(74, 22 + 46 * fontScale));
@@ -43,10 +47,10 @@ export function ChatList(props: Props) {
   const { userId, chats, selectedId, onOpen, onLongPress } = props;
   const theme = useTheme();
   const today = useToday();
-  const rowHeight = useRowHeight();
-  const { height } = useWindowDimensions();
-  const list = useRef<FlatList>(null);
+  const height = useRowHeight();
+  const list = useRef<FlashListRef<ConversationPreview>>(null);
   const [isRefreshing, setIsRefreshing] = useState(false);
+  const [isAtTop, setIsAtTop] = useState(true);
 
   useEffect(
     () =>
@@ -60,14 +64,14 @@ export function ChatList(props: Props) {
     ({ item }: { item: ConversationPreview }) => (
       <ChatRow
         chat={item}
-        height={rowHeight}
+        height={height}
         today={today}
         isSelected={item.id === selectedId}
         onOpen={onOpen}
         onLongPress={onLongPress}
       />
     ),
-    [rowHeight, today, selectedId, onOpen, onLongPress],
+    [height, today, selectedId, onOpen, onLongPress],
   );
 
   async function refresh() {
@@ -77,21 +81,17 @@ export function ChatList(props: Props) {
   }
 
   return (
-    <FlatList
+    <FlashList
       ref={list}
       data={chats}
       keyExtractor={keyOf}
       renderItem={renderItem}
-      getItemLayout={(_, index) => ({
-        index,
-        length: rowHeight,
-        offset: index * rowHeight,
-      })}
-      initialNumToRender={Math.ceil(height / rowHeight)}
-      maxToRenderPerBatch={12}
-      updateCellsBatchingPeriod={16}
-      windowSize={9}
-      maintainVisibleContentPosition={{ minIndexForVisible: 0 }}
+      drawDistance={DRAWN_AHEAD}
+      // Who reads further down isn't moved; at the top the newest chat shows.
+      maintainVisibleContentPosition={{ disabled: isAtTop }}
+      onScroll={({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) =>
+        setIsAtTop(nativeEvent.contentOffset.y < height / 2)
+      }
       keyboardShouldPersistTaps="handled"
       keyboardDismissMode="on-drag"
       refreshControl={
@@ -110,5 +110,5 @@ export function ChatList(props: Props) {
 }
 
 const styles = StyleSheet.create({
-  content: { flexGrow: 1, paddingBottom: ROOM_FOR_NEW_CHAT },
+  content: { paddingBottom: ROOM_FOR_NEW_CHAT },
 });

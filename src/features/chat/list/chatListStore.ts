@@ -41,10 +41,16 @@ export const useChatListStore = create<ChatList>()(() => UNKNOWN);
 const idOf = ({ id }: ConversationPreview) => id;
 const idsOf = (chats: ConversationPreview[]) => chats.map(idOf);
 
+let lastRead = 0;
+let shownRead = 0;
+
 async function read(userId: string): Promise<void> {
   const since = performance.now();
+  const turn = (lastRead += 1);
   const fresh = await getConversationPreviews(userId);
-  if (signedInUserId() !== userId) return;
+  // The first one opens many texts and may end after a newer one.
+  if (signedInUserId() !== userId || turn < shownRead) return;
+  shownRead = turn;
   const ms = Math.round(performance.now() - since);
   perfMarkOnce('boot', 'chat-list-data', fresh.length);
   perfMark('list', 'previews', `${fresh.length} chats, ${ms} ms`);
@@ -81,17 +87,19 @@ async function findNames(userId: string): Promise<void> {
     await read(userId);
 }
 
-/** Draws what the phone holds by now. */
+/** Shows what the phone holds by now. */
+async function show(userId: string): Promise<void> {
+  await read(userId);
+  void warm();
+  void findNames(userId).catch(() => undefined); // Asked again in a while.
+}
+
 export const reloadChatList = coalesced(async () => {
   const userId = signedInUserId();
   if (!userId) return;
-  try {
-    await read(userId);
-    void warm();
-    void findNames(userId).catch(() => undefined); // Asked again in a while.
-  } catch (error) {
-    console.warn('[Chats] Local load failed', error);
-  }
+  await show(userId).catch((error: unknown) =>
+    console.warn('[Chats] Local load failed', error),
+  );
   await new Promise((resolve) => setTimeout(resolve, SETTLING_MS));
 });
 
@@ -112,9 +120,12 @@ async function refreshNewest(userId: string): Promise<void> {
   await reloadChatList();
 }
 
+let beginning: Promise<void> | undefined;
+
 /** Somebody comes to look at the list. */
 export async function visitChatList(userId: string): Promise<void> {
-  await reloadChatList();
+  if (useChatListStore.getState().isLoading) await beginning;
+  else await reloadChatList();
   if (Date.now() - refreshedAt > REFRESH_EVERY_MS)
     await refreshNewest(userId).catch(report);
 }
@@ -131,11 +142,11 @@ export async function syncFromServer(userId: string): Promise<void> {
 
 async function begin(userId: string): Promise<void> {
   try {
-    await read(userId);
+    await show(userId);
     if (useChatListStore.getState().chats.length > 0) return;
     // A new phone: the account may have many chats all the same.
     await syncConversations();
-    await read(userId);
+    await show(userId);
   } finally {
     if (signedInUserId() === userId)
       useChatListStore.setState({ isLoading: false });
@@ -146,7 +157,7 @@ async function begin(userId: string): Promise<void> {
 export function startChatList(userId: string): () => void {
   const reload = () => void reloadChatList();
   void useChatLockStore.getState().load();
-  begin(userId).catch(report).finally(reload);
+  beginning = begin(userId).catch(report);
   const typing = listenForTyping(userId);
   const stops = [
     onChatsChanged(reload),
