@@ -3,12 +3,11 @@ import { supabase } from './supabase';
 
 const known = new Map<string, boolean>();
 
-/** As last heard; false until then. */
+/** As heard; false until then. */
 export const peekVerified = (userId: string): boolean =>
   known.get(userId) ?? false;
 
-/** Whether a person's identity was checked. Null when nobody could tell. */
-export const fetchVerified = batched(async (userIds) => {
+const ask = batched(async (userIds) => {
   const { data } = await supabase
     .from('profiles')
     .select('id, verified_at')
@@ -19,3 +18,10 @@ export const fetchVerified = batched(async (userIds) => {
   for (const [userId, verified] of answers) known.set(userId, verified);
   return answers;
 });
+
+/**
+ * Whether a person's identity was checked. Null when nobody could tell. Asked
+ * once: rows of lists come and go while somebody scrolls.
+ */
+export const fetchVerified = async (userId: string): Promise<boolean | null> =>
+  known.get(userId) ?? ask(userId);
