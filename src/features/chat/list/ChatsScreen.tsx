@@ -32,6 +32,7 @@ import { BackToAllRow, LockedChatsRow } from './LockedChatsRow';
 import { MessageHits } from './MessageHits';
 import { NewChatButton } from './NewChatButton';
 import { useMessageSearch } from './useMessageSearch';
+import { useWhoIsOnline } from './useWhoIsOnline';
 import { visibleChats } from './visibleChats';
 
 /** `paneFor`: the chat that is open beside the list on a wide screen. */
@@ -128,6 +129,7 @@ function Chats(props: ChatsProps) {
     () => visibleChats(chats, locked, view),
     [chats, locked, view],
   );
+  useWhoIsOnline(visible);
   const lockedCount = useMemo(
     () => chats.filter(({ id }) => locked.has(id)).length,
     [chats, locked],
