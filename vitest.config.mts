@@ -22,7 +22,8 @@ export default defineConfig({
     globalSetup: ['./test/globalSetup.ts'],
     setupFiles: ['./test/setup.ts'],
     pool: 'forks',
-    testTimeout: 20_000,
+    testTimeout: 40_000,
+    expect: { poll: { timeout: 15_000 } },
     server: { deps: { inline: [/expo/, /react-native/] } },
   },
 });

@@ -34,12 +34,16 @@ async function tests(name, args, env) {
   rmSync(report, { force: true });
   const reporters = [
     '--reporter=dot',
+    // Only what a failed test printed helps to understand it.
+    '--silent=passed-only',
     '--reporter=json',
     `--outputFile.json=${report}`,
   ];
   try {
     await step(name, () =>
-      run(tool('vitest'), ['run', ...args, ...reporters], { env }),
+      run(tool('vitest'), ['run', ...args, ...reporters], {
+        env: { NO_COLOR: '1', ...env },
+      }),
     );
   } catch (error) {
     console.error(error.message);

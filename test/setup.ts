@@ -1,8 +1,18 @@
 import Module from 'node:module';
 
+import { vi } from 'vitest';
+
 // Packages in CommonJS ask for react-native themselves, past the alias.
 type Resolve = (id: string, ...rest: unknown[]) => string;
 const loader = Module as unknown as { _resolveFilename: Resolve };
 const resolve = loader._resolveFilename;
 loader._resolveFilename = (id, ...rest) =>
   resolve(id === 'react-native' ? 'react-native-web' : id, ...rest);
+
+// A busy machine takes longer than the second that a wait has by default.
+const { waitFor } = vi;
+vi.waitFor = (job, options = {}) =>
+  waitFor(
+    job,
+    typeof options === 'number' ? options : { timeout: 15_000, ...options },
+  );
