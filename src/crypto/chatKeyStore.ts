@@ -1,5 +1,6 @@
 import {
   listSessionKeys,
+  listSessionKeysAt,
   listSessionKeysOfChat,
   readSessionKey,
   type StoredKey,
@@ -97,6 +98,14 @@ async function openAll(rows: StoredKey[]): Promise<ChatKey[]> {
     if (key) keys.push({ conversationId, epoch, key });
   }
   return keys;
+}
+
+/** For lists that show many chats: asking for each key alone takes long. */
+export async function openKeysTogether(wanted: ChatEpoch[]): Promise<void> {
+  const unknown = wanted.filter(
+    ({ conversationId, epoch }) => !keyInMemory(conversationId, epoch),
+  );
+  if (unknown.length > 0) await openAll(await listSessionKeysAt(unknown));
 }
 
 /** All that open, newest first. */

@@ -1,3 +1,4 @@
+import { openKeysTogether } from '../crypto/chatKeyStore';
 import { maybeEncryptNewConversation } from '../crypto/encryptByDefault';
 import { MessageCryptoService } from '../crypto/MessageCryptoService';
 import { lockedState } from '../crypto/placeholders';
@@ -50,11 +51,23 @@ async function open({
     : { ...preview, lastContent: content };
 }
 
-/** The chat list: pinned chats first, then by what was written last. */
+/**
+ * The chat list: pinned chats first, then by what was written last. `first`:
+ * only those that were noted as the first ones.
+ */
 export async function getConversationPreviews(
   userId: string,
+  chats?: 'all' | 'first',
 ): Promise<ConversationPreview[]> {
-  const previews = await readPreviews(userId, serverNow().toISOString());
+  const now = serverNow().toISOString();
+  const previews = await readPreviews(userId, now, chats);
+  await openKeysTogether(
+    previews.flatMap(({ preview, lastMessage }) =>
+      lastMessage && lastMessage.encryptionVersion > 0
+        ? [{ conversationId: preview.id, epoch: lastMessage.keyEpoch }]
+        : [],
+    ),
+  ).catch(() => undefined); // Each is asked for once more.
   return Promise.all(previews.map(open));
 }
 

@@ -23,6 +23,19 @@ export async function readSessionKey(
   return row?.session_key ?? null;
 }
 
+/** Of many chats, each at one step of its history. */
+export async function listSessionKeysAt(
+  wanted: { conversationId: string; epoch: number }[],
+): Promise<StoredKey[]> {
+  const db = await getDatabase();
+  return db.getAllAsync<StoredKey>(
+    `SELECT ${FIELDS} FROM local_session_keys
+     WHERE (conversation_id, key_epoch) IN (
+       SELECT value ->> 'conversationId', value ->> 'epoch' FROM json_each(?))`,
+    [JSON.stringify(wanted)],
+  );
+}
+
 export async function writeSessionKey({
   conversationId,
   epoch,

@@ -83,6 +83,7 @@ export function ChatList(props: Props) {
   return (
     <FlashList
       ref={list}
+      testID="chat-list"
       data={chats}
       keyExtractor={keyOf}
       renderItem={renderItem}

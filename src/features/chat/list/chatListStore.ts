@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 
 import { SessionKeyService } from '../../../crypto/SessionKeyService';
+import { noteFirstChats } from '../../../database/dao/conversationPreviewsDao';
 import type { ConversationPreview } from '../../../database/records';
 import { perfMark, perfMarkOnce } from '../../../services/perfLog';
 import { signedInUserId } from '../../../services/signedInUser';
@@ -64,15 +65,38 @@ async function read(userId: string): Promise<void> {
     .setUnreadChats(chats.filter((chat) => chat.unreadCount > 0).length);
 }
 
-/** A locked chat isn't even read ahead. */
-async function warm(): Promise<void> {
+/** More than a screen shows. */
+const FIRST = 20;
+let notedFirst = '';
+
+/**
+ * The next start shows these before it has read the others. Locked ones are
+ * among them, for their folder's row.
+ */
+async function noteFirst(conversationIds: string[]): Promise<void> {
+  const ids = conversationIds.sort();
+  if (ids.join() === notedFirst) return;
+  notedFirst = ids.join();
+  await noteFirstChats(ids);
+}
+
+async function showFirst(userId: string): Promise<void> {
+  const chats = await getConversationPreviews(userId, 'first');
+  if (signedInUserId() !== userId || shownRead > 0 || chats.length === 0)
+    return;
+  useChatListStore.setState({ chats, isLoading: false });
+}
+
+/** Prepares what is likely to come next, which no locked chat may be. */
+async function lookAhead(): Promise<void> {
   await useChatLockStore.getState().load();
   const { locked } = useChatLockStore.getState();
-  await warmTopChats(
-    useChatListStore
-      .getState()
-      .chats.filter(({ id, archivedAt }) => !archivedAt && !locked.has(id)),
+  const { chats } = useChatListStore.getState();
+  const open = chats.filter(
+    ({ id, archivedAt }) => !archivedAt && !locked.has(id),
   );
+  await warmTopChats(open);
+  await noteFirst([...idsOf(open.slice(0, FIRST)), ...locked]);
 }
 
 async function findNames(userId: string): Promise<void> {
@@ -90,7 +114,7 @@ async function findNames(userId: string): Promise<void> {
 /** Shows what the phone holds by now. */
 async function show(userId: string): Promise<void> {
   await read(userId);
-  void warm();
+  void lookAhead().catch(() => undefined);
   void findNames(userId).catch(() => undefined); // Asked again in a while.
 }
 
@@ -120,12 +144,12 @@ async function refreshNewest(userId: string): Promise<void> {
   await reloadChatList();
 }
 
-let beginning: Promise<void> | undefined;
+/** While the list is read for the first time. */
+let beginning: Promise<void> | null = null;
 
 /** Somebody comes to look at the list. */
 export async function visitChatList(userId: string): Promise<void> {
-  if (useChatListStore.getState().isLoading) await beginning;
-  else await reloadChatList();
+  await (beginning ?? reloadChatList());
   if (Date.now() - refreshedAt > REFRESH_EVERY_MS)
     await refreshNewest(userId).catch(report);
 }
@@ -141,6 +165,7 @@ export async function syncFromServer(userId: string): Promise<void> {
 }
 
 async function begin(userId: string): Promise<void> {
+  showFirst(userId).catch(() => undefined); // All of them follow.
   try {
     await show(userId);
     if (useChatListStore.getState().chats.length > 0) return;
@@ -157,7 +182,11 @@ async function begin(userId: string): Promise<void> {
 export function startChatList(userId: string): () => void {
   const reload = () => void reloadChatList();
   void useChatLockStore.getState().load();
-  beginning = begin(userId).catch(report);
+  beginning = begin(userId)
+    .catch(report)
+    .finally(() => {
+      beginning = null;
+    });
   const typing = listenForTyping(userId);
   const stops = [
     onChatsChanged(reload),
@@ -170,5 +199,7 @@ export function startChatList(userId: string): () => void {
 
 onSignOut(() => {
   refreshedAt = 0;
+  shownRead = 0;
+  notedFirst = '';
   useChatListStore.setState(UNKNOWN);
 });
