@@ -2,6 +2,8 @@ import { randomUUID } from 'node:crypto';
 
 import type { Database } from 'libsql';
 
+import { sodium } from '../src/platform/sodium.web';
+
 type Use = {
   chats: number;
   messages: number;
@@ -95,4 +97,40 @@ export function addYearsOfUse(database: Database, use: Use): void {
   if (longChat)
     addMessages(longChat.id, longChat.peerId, longChat.messages, now);
   database.exec('COMMIT');
+}
+
+/**
+ * Seals the messages of all chats that have no key yet: so are those of real
+ * people. `sodium` has to be ready.
+ */
+export function sealMessages(database: Database): void {
+  const messagesOf = database.prepare(
+    'SELECT rowid, content FROM messages WHERE conversation_id = ?',
+  );
+  const keepKey = database.prepare(
+    'INSERT INTO local_session_keys VALUES (?, 1, ?)',
+  );
+  const seal = database.prepare(
+    `UPDATE messages SET content = ?, encryption_version = 1, key_epoch = 1
+     WHERE rowid = ?`,
+  );
+  database.exec('BEGIN');
+  for (const { id } of database
+    .prepare(
+      `SELECT id FROM conversations
+       WHERE id NOT IN (SELECT conversation_id FROM local_session_keys)`,
+    )
+    .all() as { id: string }[]) {
+    const key = sodium.randomBytes(32);
+    keepKey.run(id, sodium.toBase64(key));
+    for (const { rowid, content } of messagesOf.all(id) as {
+      rowid: number;
+      content: string;
+    }[]) {
+      const nonce = sodium.randomBytes(24);
+      seal.run(sodium.aeadEncryptText(content, '', nonce, key), rowid);
+    }
+  }
+  database.exec(`UPDATE conversations SET encryption_version = 1,
+    current_epoch = MAX(current_epoch, 1); COMMIT`);
 }

@@ -1,0 +1,199 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import {
+  type BrowserContext,
+  type CDPSession,
+  chromium,
+  type Page,
+} from 'playwright-core';
+import { afterAll, beforeAll, expect, inject, test } from 'vitest';
+
+import { addYearsOfUse, sealMessages } from '../../../../e2e/longUse';
+import { openPhone, SMALL_PHONE } from '../../../../e2e/phone';
+import { editDatabase } from '../../../../e2e/phoneDatabase';
+import { signUp } from '../../../../e2e/signUp';
+import { serveApplication } from '../../../../scripts/serve.mjs';
+import { buildForBrowser } from '../../../../scripts/steps.mjs';
+import { middleOf, within } from '../../../../test/measure';
+import { sodium } from '../../../platform/sodium.web';
+
+/** A phone of some years ago, beside the machine that measures. */
+const SLOWER = 4;
+const CHATS = 1_000;
+const MESSAGES = 100_000;
+/** Points a second: as quick as a finger throws a list. */
+const FLING = 8_000;
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+type Fiber = {
+  flags: number;
+  alternate: Fiber | null;
+  child: Fiber | null;
+  sibling: Fiber | null;
+  memoizedProps: { chat?: { title: string }; onOpen?: object } | null;
+};
+
+declare global {
+  var listMeasures: {
+    firstRowAt: number;
+    /** Titles of the chats whose rows were drawn anew. */
+    redrawn: string[];
+    /** For each frame, which part of the list's height showed chats. */
+    covered: number[];
+  };
+}
+
+/** Runs in the page before the application: watches what it draws. */
+function watchList(): void {
+  const counts = { firstRowAt: 0, redrawn: [], covered: [] };
+  const measures: typeof listMeasures = counts;
+  globalThis.listMeasures = measures;
+
+  /** React marks what did work, and leaves untouched branches as they were. */
+  const DID_WORK = 1;
+  function visit({ alternate, memoizedProps, flags, child }: Fiber): void {
+    const chat = memoizedProps?.onOpen && memoizedProps.chat;
+    if (alternate && chat && flags & DID_WORK)
+      measures.redrawn.push(chat.title);
+    if (alternate?.child === child) return;
+    for (let next = child; next; next = next.sibling) visit(next);
+  }
+  Reflect.set(globalThis, '__REACT_DEVTOOLS_GLOBAL_HOOK__', {
+    supportsFiber: true,
+    inject: () => 1,
+    onCommitFiberUnmount: () => undefined,
+    onPostCommitFiberRoot: () => undefined,
+    onCommitFiberRoot: (_: number, root: { current: Fiber }) =>
+      visit(root.current),
+  });
+
+  function look(): void {
+    const rows = [...document.querySelectorAll('[data-testid=chat-row]')];
+    if (rows.length > 0) measures.firstRowAt ||= performance.now();
+    const list = rows[0]?.closest('[data-testid=chat-list]');
+    const view = list?.getBoundingClientRect();
+    if (view) {
+      const heights = rows.map((row) => {
+        const { top, bottom } = row.getBoundingClientRect();
+        return Math.min(bottom, view.bottom) - Math.max(top, view.top);
+      });
+      const seen = heights.filter((height) => height > 0);
+      const covered = seen.reduce((sum, height) => sum + height, 0);
+      measures.covered.push(covered / view.height);
+    }
+    requestAnimationFrame(look);
+  }
+  requestAnimationFrame(look);
+}
+
+const folder = mkdtempSync(join(tmpdir(), 'wendral-'));
+let application: { url: string; close: () => void };
+let phone: BrowserContext;
+let page: Page;
+let friend: Page;
+let devtools: CDPSession;
+
+const setSpeed = (rate: number) =>
+  devtools.send('Emulation.setCPUThrottlingRate', { rate });
+
+const write = async (text: string) => {
+  await friend.getByLabel('Write a message...').fill(text);
+  await friend.getByRole('button', { name: 'Send message' }).click();
+};
+
+beforeAll(async () => {
+  application = await serveApplication({
+    folder: await buildForBrowser(),
+    port: 0,
+    backendUrl: inject('backendUrl'),
+  });
+  const address = application.url;
+  // A profile on the disk: a private one reads its files many times slower.
+  phone = await chromium.launchPersistentContext(folder, {
+    executablePath: process.env.BROWSER_PATH ?? '/usr/bin/chromium',
+    viewport: SMALL_PHONE,
+    locale: 'en-GB',
+    hasTouch: true,
+  });
+  page = await phone.newPage();
+  await page.goto(address);
+  ({ page: friend } = await openPhone({ address }));
+  await signUp(page, 'Amal Haddad');
+  await signUp(friend, 'Omar Nasser');
+  await friend.goto(`${address}/directory`);
+  await friend.getByRole('searchbox').fill('Amal Haddad');
+  await friend.getByText('Amal Haddad').first().click();
+  await write('Hello');
+  await page.getByText('Hello').waitFor();
+  await page.addInitScript(watchList);
+  await sodium.ready;
+  await editDatabase(page, (database) => {
+    addYearsOfUse(database, { chats: CHATS, messages: MESSAGES });
+    sealMessages(database);
+  });
+  await page.getByTestId('chat-row').first().waitFor();
+  await pause(5_000);
+  devtools = await phone.newCDPSession(page);
+}, 300_000);
+
+afterAll(async () => {
+  await phone?.close();
+  application?.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+test('the first rows stand as soon as the account is ready', async () => {
+  await setSpeed(SLOWER);
+  const home = page.url();
+  const open = async () => {
+    await page.goto('about:blank');
+    await pause(1_500);
+    const ready = page.waitForEvent('console', {
+      predicate: (line) => line.text().includes('boot:ready'),
+    });
+    await page.goto(home);
+    const [, readyAt] = /t=(\d+)ms/.exec((await ready).text()) ?? [];
+    await page.getByTestId('chat-row').first().waitFor();
+    const shownAt = await page.evaluate(() => listMeasures.firstRowAt);
+    return shownAt - Number(readyAt);
+  };
+  const times = [await open(), await open(), await open()];
+  within('account ready to first rows', middleOf(times), 600, 'ms');
+});
+
+test('a quick finger sees no gap', async () => {
+  for (const yDistance of [-24_000, 20_000]) {
+    await page.evaluate(() => void (listMeasures.covered = []));
+    await devtools.send('Input.synthesizeScrollGesture', {
+      x: 180,
+      y: 400,
+      yDistance,
+      speed: FLING,
+      gestureSourceType: 'touch',
+      preventFling: true,
+    });
+    const covered = await page.evaluate(() => listMeasures.covered);
+    const gaps = covered.filter((part) => part < 0.9).length;
+    within(`frames with a gap, of ${covered.length}`, gaps, 0, 'frames');
+  }
+});
+
+test('a message draws the row of its chat and no other', async () => {
+  await page.evaluate(() => {
+    const list = document.querySelector('[data-testid=chat-list]');
+    list?.scrollTo(0, 0);
+  });
+  await write('One');
+  await page.getByText('One', { exact: true }).waitFor();
+  await pause(3_000);
+  await page.evaluate(() => void (listMeasures.redrawn = []));
+  await write('Two');
+  await page.getByText('Two', { exact: true }).waitFor();
+  await pause(3_000);
+  const redrawn = await page.evaluate(() => listMeasures.redrawn);
+  expect(new Set(redrawn)).toEqual(new Set(['Omar Nasser']));
+  within('times that its row was drawn', redrawn.length, 3, 'times');
+});
