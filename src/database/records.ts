@@ -1,21 +1,19 @@
-export const MESSAGE_TYPES = [
-  'text',
-  'image',
-  'video',
-  'voice',
-  'view_once_image',
-  'view_once_voice',
-  'document',
-  'location',
-  'poll',
-  'event',
-  'checklist',
-  'game',
-  'gif',
-  'sticker',
-  'system',
-] as const;
-export type MessageType = (typeof MESSAGE_TYPES)[number];
+export type MessageType =
+  | 'text'
+  | 'image'
+  | 'video'
+  | 'voice'
+  | 'view_once_image'
+  | 'view_once_voice'
+  | 'document'
+  | 'location'
+  | 'poll'
+  | 'event'
+  | 'checklist'
+  | 'game'
+  | 'gif'
+  | 'sticker'
+  | 'system';
 
 export type SyncStatus = 'sending' | 'sent' | 'delivered' | 'read' | 'failed';
 
@@ -91,15 +89,6 @@ export type ConversationPreview = {
   draft: string | null;
 };
 
-export type MemberRole = 'owner' | 'admin' | 'member';
-
-export type ConversationMember = {
-  conversationId: string;
-  userId: string;
-  role: MemberRole;
-  joinedAt: string;
-};
-
 export type Attachment = {
   id: string;
   /** The client message id until the message has the server's. */
@@ -131,10 +120,3 @@ export type Attachment = {
 };
 
 export type Reaction = { messageId: string; userId: string; emoji: string };
-
-export type Receipt = {
-  messageId: string;
-  userId: string;
-  deliveredAt: string | null;
-  readAt: string | null;
-};

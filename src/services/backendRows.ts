@@ -59,15 +59,6 @@ export const remoteConversation = rowShape('conversation', {
 });
 export type RemoteConversation = Row<typeof remoteConversation>;
 
-export const remoteMember = rowShape('member', {
-  conversation_id: text,
-  user_id: text,
-  role: oneOf('owner', 'admin', 'member'),
-  joined_at: text,
-  muted_until: nullable(text),
-});
-export type RemoteMember = Row<typeof remoteMember>;
-
 export const remoteMessage = rowShape('message', {
   id: text,
   client_message_id: text,
@@ -103,7 +94,6 @@ export const remoteReaction = rowShape('reaction', {
   // A removal comes without it.
   created_at: nullable(text),
 });
-export type RemoteReaction = Row<typeof remoteReaction>;
 
 export const remoteAttachment = rowShape('attachment', {
   id: text,
