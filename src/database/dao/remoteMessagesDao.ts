@@ -63,7 +63,7 @@ const current = (field: string) =>
  * Takes over rows of the server. The phone's own marks stay, and a status never
  * goes back. `insert: false` only changes messages that the phone holds.
  */
-export async function mergeRemoteMessages(
+async function mergeRemoteMessages(
   tx: SqlRunner,
   rows: RemoteMessage[],
   { insert = true } = {},

@@ -13,7 +13,7 @@ type Props = {
 };
 
 /** How often each emoji was chosen, in the order of their first. */
-export function countByEmoji(
+function countByEmoji(
   reactions: readonly Reaction[],
 ): [emoji: string, count: number][] {
   const counts = new Map<string, number>();
