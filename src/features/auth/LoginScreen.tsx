@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { Button } from '../../components/Button';
+import { FormError } from '../../components/FormError';
 import { useTranslation } from '../../i18n';
 import { haptics } from '../../platform/haptics';
 import { useTheme } from '../../theme/ThemeProvider';
@@ -14,13 +15,8 @@ import { AuthScaffold } from './AuthScaffold';
 import { sendPhoneCode } from './phoneCode';
 import { BackToAccountLink } from './BackToAccountLink';
 import { LegalNote } from './LegalNote';
-import {
-  AuthError,
-  formatWait,
-  toE164,
-  waitSecondsFromError,
-} from './signInRules';
-import { useCountdown } from './useCountdown';
+import { formatWait, toE164 } from './signInRules';
+import { useCodeRequest } from './useCodeRequest';
 
 const SHORTEST_NUMBER = 6;
 
@@ -30,9 +26,9 @@ export function LoginScreen() {
   const router = useRouter();
   const [countryCode, setCountryCode] = useState(() => defaultDialCode());
   const [number, setNumber] = useState('');
-  const [error, setError] = useState('');
-  const [isSending, setIsSending] = useState(false);
-  const [wait, startWait] = useCountdown();
+  const { request, isSending, wait, error } = useCodeRequest(
+    t('login', 'sendFailed'),
+  );
 
   const isReady =
     countryCode !== '' &&
@@ -40,25 +36,15 @@ export function LoginScreen() {
     wait === 0;
 
   async function sendCode() {
-    if (!isReady || isSending) return;
-    setIsSending(true);
-    setError('');
-    try {
-      const phone = toE164(countryCode, number);
-      await sendPhoneCode(phone);
-      haptics.selection();
-      router.push({ pathname: '/verify', params: { phone, mode: 'signin' } });
-    } catch (failure) {
-      const message = failure instanceof AuthError ? failure.message : '';
-      const seconds = waitSecondsFromError(message);
-      if (seconds) startWait(seconds);
-      else setError(message || t('login', 'sendFailed'));
-    } finally {
-      setIsSending(false);
-    }
+    const phone = toE164(countryCode, number);
+    await sendPhoneCode(phone);
+    haptics.selection();
+    router.push({ pathname: '/verify', params: { phone, mode: 'signin' } });
   }
+  const submit = () => {
+    if (isReady) void request(sendCode);
+  };
 
-  const textSize = { fontSize: typography.sizeSm };
   return (
     <AuthScaffold
       title={t('login', 'heading')}
@@ -71,19 +57,14 @@ export function LoginScreen() {
           onCountryCodeChange={setCountryCode}
           number={number}
           onNumberChange={setNumber}
-          onSubmitEditing={() => void sendCode()}
+          onSubmitEditing={submit}
         />
       </View>
-      {error !== '' && (
-        <Text
-          role="alert"
-          style={[styles.notice, textSize, { color: theme.danger }]}
-        >
-          {error}
-        </Text>
-      )}
+      <FormError text={error} style={styles.notice} />
       {wait > 0 && (
-        <Text style={[styles.notice, textSize, { color: theme.textSecondary }]}>
+        <Text
+          style={[styles.notice, styles.wait, { color: theme.textSecondary }]}
+        >
           {t('login', 'waitForCode', { time: formatWait(wait) })}
         </Text>
       )}
@@ -95,7 +76,7 @@ export function LoginScreen() {
         trailingArrow
         disabled={!isReady}
         isLoading={isSending}
-        onPress={() => void sendCode()}
+        onPress={submit}
         style={styles.button}
       />
       <LegalNote />
@@ -106,6 +87,7 @@ export function LoginScreen() {
 
 const styles = StyleSheet.create({
   field: { marginTop: spacing.xl },
-  notice: { textAlign: 'center', lineHeight: 20, marginTop: spacing.md },
+  notice: { marginTop: spacing.md },
+  wait: { fontSize: typography.sizeSm, lineHeight: 20, textAlign: 'center' },
   button: { marginTop: spacing.lg },
 });

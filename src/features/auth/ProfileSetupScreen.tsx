@@ -14,6 +14,7 @@ import { AvatarStage } from '../../components/AvatarStage';
 import { Button } from '../../components/Button';
 import { Card } from '../../components/Card';
 import { Chip } from '../../components/Chip';
+import { FormError } from '../../components/FormError';
 import { FormField } from '../../components/FormField';
 import { Icon } from '../../components/Icon';
 import { PhotoSourceSheet } from '../../components/PhotoSourceSheet';
@@ -110,11 +111,7 @@ export function ProfileSetupScreen() {
           </View>
         )}
       </Card>
-      {form.error !== '' && (
-        <Text role="alert" style={[styles.error, { color: theme.danger }]}>
-          {form.error}
-        </Text>
-      )}
+      <FormError text={form.error} style={styles.error} />
       <Button
         testID="setup-continue"
         label={t('common', 'continue')}
@@ -273,12 +270,7 @@ const styles = StyleSheet.create({
   phone: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   small: { flexShrink: 1, fontSize: 13 },
   bold: { fontWeight: '700' },
-  error: {
-    fontSize: 14,
-    lineHeight: 20,
-    textAlign: 'center',
-    marginTop: spacing.md,
-  },
+  error: { marginTop: spacing.md },
   button: { marginTop: spacing.lg },
   footnote: {
     fontSize: 13,

@@ -8,6 +8,7 @@ import {
 } from 'react-native';
 
 import { Button } from '../../components/Button';
+import { FormError } from '../../components/FormError';
 import { Pressable } from '../../components/Pressable';
 import { useGoBack } from '../../components/useGoBack';
 import { useTranslation } from '../../i18n';
@@ -18,8 +19,8 @@ import { formatPhone } from '../people/phoneNumbers';
 import { AuthScaffold } from './AuthScaffold';
 import { sendPhoneCode, verifyPhoneCode } from './phoneCode';
 import { CODE_LENGTH, CodeInput } from './CodeInput';
-import { AuthError, formatWait, waitSecondsFromError } from './signInRules';
-import { useCountdown } from './useCountdown';
+import { AuthError, formatWait } from './signInRules';
+import { useCodeRequest } from './useCodeRequest';
 
 const RESEND_AFTER_S = 60;
 
@@ -30,10 +31,12 @@ export function VerifyScreen({ phone }: { phone: string }) {
   const goBack = useGoBack();
   const input = useRef<TextInput>(null);
   const [code, setCode] = useState('');
-  const [error, setError] = useState('');
   const [isVerifying, setIsVerifying] = useState(false);
-  const [isResending, setIsResending] = useState(false);
-  const [wait, startWait] = useCountdown(RESEND_AFTER_S);
+  const codeRequest = useCodeRequest(
+    t('verify', 'resendFailed'),
+    RESEND_AFTER_S,
+  );
+  const { wait, isSending: isResending, error, setError } = codeRequest;
 
   async function verify(typed: string) {
     if (typed.length !== CODE_LENGTH || isVerifying) return;
@@ -59,22 +62,11 @@ export function VerifyScreen({ phone }: { phone: string }) {
     if (typed !== code) void verify(typed);
   }
 
-  async function resend() {
-    if (wait > 0 || isResending) return;
-    setIsResending(true);
-    setError('');
-    try {
+  const resend = () =>
+    codeRequest.request(async () => {
       await sendPhoneCode(phone);
-      startWait(RESEND_AFTER_S);
-    } catch (failure) {
-      const message = failure instanceof AuthError ? failure.message : '';
-      const seconds = waitSecondsFromError(message);
-      if (seconds) startWait(seconds);
-      else setError(message || t('verify', 'resendFailed'));
-    } finally {
-      setIsResending(false);
-    }
-  }
+      codeRequest.startWait(RESEND_AFTER_S);
+    });
 
   const textSize = { fontSize: typography.sizeSm };
   return (
@@ -101,14 +93,7 @@ export function VerifyScreen({ phone }: { phone: string }) {
           isBusy={isVerifying}
         />
       </View>
-      {error !== '' && (
-        <Text
-          role="alert"
-          style={[styles.notice, textSize, { color: theme.danger }]}
-        >
-          {error}
-        </Text>
-      )}
+      <FormError text={error} style={styles.notice} />
       <Button
         label={t('verify', 'verify')}
         variant="gradient"
@@ -142,7 +127,7 @@ export function VerifyScreen({ phone }: { phone: string }) {
 const styles = StyleSheet.create({
   phone: { fontWeight: '700' },
   code: { marginTop: spacing.xl },
-  notice: { textAlign: 'center', lineHeight: 20, marginTop: spacing.md },
+  notice: { marginTop: spacing.md },
   button: { marginTop: spacing.xl },
   resend: {
     minHeight: 44,

@@ -35,17 +35,8 @@ export async function sendLinkPhoneCode(phone: string): Promise<void> {
   if (error) throw failure(error);
 }
 
-export async function verifyLinkPhoneCode(
-  phone: string,
-  code: string,
-): Promise<void> {
-  const { error } = await supabase.auth.verifyOtp({
-    phone,
-    token: code.trim(),
-    type: 'phone_change',
-  });
-  if (error) throw failure(error, t('verify', 'wrongCode'));
-}
+export const verifyLinkPhoneCode = (phone: string, code: string) =>
+  verifyPhoneCode(phone, code, 'phone_change');
 
 export async function login({
   username,

@@ -23,14 +23,16 @@ export async function sendPhoneCode(phone: string): Promise<void> {
   if (error) throw failure(error);
 }
 
+/** `phone_change`: the code that confirms a new number of a signed-in account. */
 export async function verifyPhoneCode(
   phone: string,
   code: string,
+  type: 'sms' | 'phone_change' = 'sms',
 ): Promise<void> {
   const { error } = await supabase.auth.verifyOtp({
     phone,
     token: code.trim(),
-    type: 'sms',
+    type,
   });
   if (error) throw failure(error, t('verify', 'wrongCode'));
 }
