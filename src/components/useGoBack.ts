@@ -1,7 +1,7 @@
-import { useRouter } from 'expo-router';
+import { type Href, useRouter } from 'expo-router';
 
-/** Home when there is no way back: a page opened by its address has none. */
-export function useGoBack(): () => void {
+/** A page opened by its address has no way back: it leads to `home` instead. */
+export function useGoBack(home: Href = '/'): () => void {
   const router = useRouter();
-  return () => (router.canGoBack() ? router.back() : router.replace('/'));
+  return () => (router.canGoBack() ? router.back() : router.replace(home));
 }

@@ -1,5 +1,6 @@
 import { LocaleProvider, Stack } from 'expo-router';
 
+import { BackButton } from '../components/Screen';
 import { useTranslation } from '../i18n';
 import { layoutDirection } from '../platform/layoutDirection';
 import { useTheme } from '../theme/ThemeProvider';
@@ -47,7 +48,15 @@ export function AppLayout() {
             <Stack.Screen
               key={name}
               name={name}
-              options={{ headerShown: true, title }}
+              options={{
+                headerShown: true,
+                title,
+                headerLeft: () => (
+                  <BackButton
+                    home={name.startsWith('settings/') ? '/settings' : '/'}
+                  />
+                ),
+              }}
             />
           ))}
         </Stack>
