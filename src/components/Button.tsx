@@ -107,7 +107,7 @@ export function Button({
         variant === 'outline' && [styles.outline, { borderColor: theme.brand }],
         (variant === 'danger' || (raised && !(disabled && !isLoading))) &&
           shadows.medium,
-        idle && variant !== 'primary' && styles.faded,
+        (variant === 'primary' ? disabled && !isLoading : idle) && styles.faded,
       ]}
     >
       {variant === 'gradient' && !idle && (
