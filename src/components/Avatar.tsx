@@ -19,6 +19,10 @@ import { useTheme } from '../theme/ThemeProvider';
 import { displayFont, letterSpacing, radius } from '../theme/tokens';
 import { initialsOf } from '../utils/initials';
 
+// Two of them at the size of letters would not fit into the circle.
+const sizeOfInitials = (initials: string) =>
+  /\p{Extended_Pictographic}/u.test(initials) ? 0.28 : 0.38;
+
 type Source = { uri: string; cacheKey: string };
 
 /** Where to load a stored picture from; null until its link is signed. */
@@ -70,6 +74,7 @@ export function Avatar({
   const theme = useTheme();
   const source = useAvatarSource(url);
   const [failed, setFailed] = useState<string>();
+  const initials = initialsOf(name);
   const dot = Math.max(10, Math.round(0.26 * size));
   return (
     <View aria-hidden style={[{ width: size, height: size }, style]}>
@@ -102,9 +107,12 @@ export function Avatar({
             <Text
               allowFontScaling={false}
               numberOfLines={1}
-              style={[styles.initials, { fontSize: Math.round(0.38 * size) }]}
+              style={[
+                styles.initials,
+                { fontSize: Math.round(sizeOfInitials(initials) * size) },
+              ]}
             >
-              {initialsOf(name)}
+              {initials}
             </Text>
           </LinearGradient>
         )}
