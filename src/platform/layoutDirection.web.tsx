@@ -73,6 +73,14 @@ function alignTextsWithLayout() {
     style.textAlign = direction === 'rtl' ? 'right' : 'left';
 }
 
+/**
+ * An empty field counts as English, which would put the full stops of an Arabic
+ * hint at its beginning.
+ */
+const hints = new CSSStyleSheet();
+hints.replaceSync('[dir=rtl] :placeholder-shown { direction: rtl }');
+document.adoptedStyleSheets.push(hints);
+
 /** What texts and fields start from, before their own styles. */
 let baseStyles: CSSStyleRule[] | undefined;
 
