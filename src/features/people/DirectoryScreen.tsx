@@ -119,7 +119,8 @@ function NobodyHere(props: {
 const styles = StyleSheet.create({
   search: {
     paddingHorizontal: layout.screenGutter,
-    paddingVertical: spacing.sm,
+    paddingTop: layout.screenGutter,
+    paddingBottom: spacing.sm,
   },
   list: { flexGrow: 1 },
 });

@@ -205,7 +205,7 @@ function AccentPicker() {
 }
 
 const styles = StyleSheet.create({
-  content: { gap: spacing.lg, paddingTop: spacing.sm },
+  content: { gap: spacing.lg, paddingTop: spacing.lg },
   chat: { padding: spacing.lg, alignItems: 'flex-end' },
   bubble: {
     maxWidth: '85%',

@@ -137,7 +137,7 @@ function useLanguageChoice() {
 }
 
 const styles = StyleSheet.create({
-  content: { gap: spacing.lg, paddingTop: spacing.sm },
+  content: { gap: spacing.lg, paddingTop: spacing.lg },
   row: {
     minHeight: 56,
     flexDirection: 'row',
