@@ -6,8 +6,8 @@ import { fileURLToPath } from 'node:url';
 
 import { afterAll, expect, test } from 'vitest';
 
-import { ownServer } from '../supabase/tests/ownServer';
-import { done, newClient } from '../supabase/tests/people';
+import { ownServer } from '../test/ownServer';
+import { done, newClient } from '../test/people';
 import { signIn } from '../test/signIn';
 import { isDue } from './jobs';
 import { migrate, readMigrations } from './migrations';

@@ -1,13 +1,7 @@
 import { expect, inject, test } from 'vitest';
 
-import { ownServer } from '../supabase/tests/ownServer';
-import {
-  done,
-  newClient,
-  refused,
-  signUp,
-  type Person,
-} from '../supabase/tests/people';
+import { ownServer } from '../test/ownServer';
+import { done, newClient, refused, signUp, type Person } from '../test/people';
 import { signIn } from '../test/signIn';
 import { sql } from './sql';
 

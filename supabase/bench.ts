@@ -3,8 +3,8 @@ import { test } from 'vitest';
 import { sql } from '../backend/sql';
 import { median, within } from '../test/measure';
 import { openChat, write } from './tests/chats';
-import { ownServer } from './tests/ownServer';
-import { done, signUp } from './tests/people';
+import { ownServer } from '../test/ownServer';
+import { done, signUp } from '../test/people';
 
 const { database, url } = await ownServer();
 const [amal, omar] = [await signUp('Amal', url), await signUp('Omar', url)];

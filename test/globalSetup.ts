@@ -1,10 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-
 import type { TestProject } from 'vitest/node';
 
-import { startBackend } from '../backend/server';
+import { startTemporaryServer } from './temporaryServer';
 
 declare module 'vitest' {
   export interface ProvidedContext {
@@ -14,11 +10,7 @@ declare module 'vitest' {
 
 /** One server for all tests; they keep apart by their own people. */
 export default async function setup(project: TestProject) {
-  const folder = mkdtempSync(join(tmpdir(), 'wendral-'));
-  const backend = await startBackend({ folder });
+  const backend = await startTemporaryServer();
   project.provide('backendUrl', backend.url);
-  return async () => {
-    await backend.stop();
-    rmSync(folder, { recursive: true, force: true });
-  };
+  return () => backend.stop();
 }

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 
 import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
-import { done } from '../../supabase/tests/people';
+import { done } from '../../test/people';
 import type { Message } from '../database/records';
 
 const CHATS = 50;

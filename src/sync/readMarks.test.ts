@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 
-import { done } from '../../supabase/tests/people';
+import { done } from '../../test/people';
 import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
 
 const wait = { timeout: 15_000, interval: 50 };

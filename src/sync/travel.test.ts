@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
-import { done } from '../../supabase/tests/people';
-import { pushesTo } from '../../supabase/tests/pushes';
+import { done } from '../../test/people';
+import { pushesTo } from '../../test/pushes';
 import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
 
 let amal: ChatPhone;

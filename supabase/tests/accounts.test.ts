@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 
 import { sql } from '../../backend/sql';
 import { openChat, readChat, readNotices, write } from './chats';
-import { ownServer } from './ownServer';
+import { ownServer } from '../../test/ownServer';
 import {
   done,
   keepContact,
@@ -12,7 +12,7 @@ import {
   type Person,
   refused,
   signUp,
-} from './people';
+} from '../../test/people';
 
 const { database, url } = await ownServer();
 

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 
-import { done, type Person } from './people';
+import { done, type Person } from '../../test/people';
 
 export const openChat = (me: Person, other: Person): Promise<string> =>
   done(me.client.rpc('create_direct_conversation', { other_user: other.id }));

@@ -1,7 +1,13 @@
 import { beforeAll, expect, test } from 'vitest';
 
 import { openChat, readNotices, write } from './chats';
-import { done, keepContact, type Person, refused, signUp } from './people';
+import {
+  done,
+  keepContact,
+  type Person,
+  refused,
+  signUp,
+} from '../../test/people';
 
 let amal: Person, omar: Person, lina: Person, stranger: Person;
 beforeAll(async () => {

@@ -2,7 +2,7 @@ import type { RealtimeChannel } from '@supabase/supabase-js';
 import { afterAll, expect, test } from 'vitest';
 
 import { openChat, write } from './chats';
-import { done, type Person, signUp } from './people';
+import { done, type Person, signUp } from '../../test/people';
 
 const people: Person[] = [];
 afterAll(() =>

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { beforeAll, expect, test } from 'vitest';
 
 import { openChat, write } from './chats';
-import { done, type Person, refused, signUp } from './people';
+import { done, type Person, refused, signUp } from '../../test/people';
 
 type Device = Person & { device: string };
 

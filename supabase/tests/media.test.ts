@@ -3,8 +3,8 @@ import { randomUUID } from 'node:crypto';
 import { beforeAll, expect, inject, test } from 'vitest';
 
 import { openChat, write } from './chats';
-import { done, type Person, refused, signUp } from './people';
-import { pushesTo } from './pushes';
+import { done, type Person, refused, signUp } from '../../test/people';
+import { pushesTo } from '../../test/pushes';
 
 let amal: Person, omar: Person, stranger: Person, chat: string;
 beforeAll(async () => {

@@ -3,7 +3,13 @@ import { randomUUID } from 'node:crypto';
 import { beforeAll, expect, test } from 'vitest';
 
 import { openChat, readChat, readNotices, write } from './chats';
-import { done, keepContact, type Person, refused, signUp } from './people';
+import {
+  done,
+  keepContact,
+  type Person,
+  refused,
+  signUp,
+} from '../../test/people';
 
 let amal: Person, omar: Person, stranger: Person;
 beforeAll(async () => {

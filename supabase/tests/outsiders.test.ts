@@ -4,8 +4,14 @@ import { expect, test } from 'vitest';
 
 import { name, sql } from '../../backend/sql';
 import { openChat, write } from './chats';
-import { ownServer } from './ownServer';
-import { done, keepContact, newClient, type Person, signUp } from './people';
+import { ownServer } from '../../test/ownServer';
+import {
+  done,
+  keepContact,
+  newClient,
+  type Person,
+  signUp,
+} from '../../test/people';
 
 const { database, url } = await ownServer();
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { done, keepContact, signUp } from '../../../../supabase/tests/people';
+import { done, keepContact, signUp } from '../../../../test/people';
 import { newPhone } from '../../../../test/phone';
 import { signIn } from '../../../../test/signIn';
 

@@ -2,7 +2,7 @@ import { createClient, type SupabaseClient } from '@supabase/supabase-js';
 import { inject } from 'vitest';
 import WebSocketClient from 'ws';
 
-import { newNumber, signIn } from '../../test/signIn';
+import { newNumber, signIn } from './signIn';
 
 /** Somebody who is signed in, by the client library that phones use. */
 export type Person = {
