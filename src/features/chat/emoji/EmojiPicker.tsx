@@ -124,16 +124,6 @@ export function EmojiPicker({
           onBlur={() => setIsTyping(false)}
           placeholder={t('picker', 'searchEmoji')}
           autoCapitalize="none"
-          right={
-            query !== '' && (
-              <IconButton
-                icon="close-circle"
-                label={t('chatList', 'clearSearch')}
-                tint={theme.textSecondary}
-                onPress={() => setQuery('')}
-              />
-            )
-          }
         />
       </View>
       {!wanted && !isLow && (
