@@ -23,6 +23,9 @@ const looks: Record<ToastTone, { icon: IconName; color: keyof Theme }> = {
   error: { icon: 'alert-circle', color: 'danger' },
 };
 
+/** Keeps the tab bar, or the field of a chat, in reach below the toast. */
+const ABOVE_BAR = 60 + spacing.md;
+
 /** Shows the toast and ends it. Mounted once, above all screens. */
 export function ToastViewport() {
   const theme = useTheme();
@@ -38,7 +41,7 @@ export function ToastViewport() {
   if (!message) return null;
   const { icon, color } = looks[tone];
   return (
-    <View style={[styles.viewport, { bottom: insets.bottom + spacing.lg }]}>
+    <View style={[styles.viewport, { bottom: insets.bottom + ABOVE_BAR }]}>
       <Animated.View
         role="alert"
         aria-live="assertive"
