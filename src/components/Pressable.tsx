@@ -1,5 +1,6 @@
 import {
   Pressable as PlatformPressable,
+  StyleSheet,
   type PressableProps as PlatformProps,
   type View,
 } from 'react-native';
@@ -17,7 +18,12 @@ export type PressableProps = Omit<PlatformProps, 'hitSlop'> & {
 const LONG_PRESS = 280;
 
 /** The one that every control is pressed by: a button unless told otherwise. */
-export function Pressable({ reach = 0, children, ...props }: PressableProps) {
+export function Pressable({
+  reach = 0,
+  style,
+  children,
+  ...props
+}: PressableProps) {
   const [sides, ends] = typeof reach === 'number' ? [reach, reach] : reach;
   const by = { top: ends, bottom: ends, left: sides, right: sides };
   return (
@@ -26,6 +32,10 @@ export function Pressable({ reach = 0, children, ...props }: PressableProps) {
       hitSlop={by}
       delayLongPress={LONG_PRESS}
       {...props}
+      style={(state) => [
+        styles.focus,
+        typeof style === 'function' ? style(state) : style,
+      ]}
     >
       {(state) => (
         <>
@@ -36,3 +46,6 @@ export function Pressable({ reach = 0, children, ...props }: PressableProps) {
     </PlatformPressable>
   );
 }
+
+// Inside the edge: the card around a row would cut off the keyboard's focus.
+const styles = StyleSheet.create({ focus: { outlineOffset: -2 } });
