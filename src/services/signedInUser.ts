@@ -4,6 +4,10 @@ import { useAuthStore } from './authStore';
 export const signedInUserId = (): string | null =>
   useAuthStore.getState().session?.user.id ?? null;
 
+/** The number of that account; empty where it has none. */
+export const signedInPhone = (): string =>
+  useAuthStore.getState().session?.user.phone ?? '';
+
 export function requireUserId(): string {
   const userId = signedInUserId();
   if (userId === null) throw new Error('Not authenticated');

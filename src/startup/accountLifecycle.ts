@@ -1,5 +1,6 @@
 import { networkState } from '../platform/networkState';
 import { useAuthStore } from '../services/authStore';
+import { signedInUserId } from '../services/signedInUser';
 import { restartApp } from '../services/updates';
 import { prepareLocalAccount } from './localAccount';
 import {
@@ -12,19 +13,17 @@ import { useStartupStore } from './startupStore';
 /** One after another: the next user's data mustn't meet the last one's. */
 let preparation: Promise<void> = Promise.resolve();
 
-const signedInUser = () => useAuthStore.getState().session?.user.id ?? null;
-
 /** Afterwards this user's screens and services have all that they need. */
 export async function prepareAccount(userId: string): Promise<void> {
   await Promise.all([loadSignedInPart(), prepareLocalAccount(userId)]);
-  if (signedInUser() === userId)
+  if (signedInUserId() === userId)
     useStartupStore.setState({ preparedFor: userId });
 }
 
 function prepare(userId: string): void {
   preparation = preparation.then(async () => {
     const { preparedFor } = useStartupStore.getState();
-    if (signedInUser() !== userId || preparedFor === userId) return;
+    if (signedInUserId() !== userId || preparedFor === userId) return;
     try {
       await prepareAccount(userId);
     } catch (error) {
@@ -49,7 +48,7 @@ export function followAccount(): () => void {
 
   function settle() {
     const { booted, preparedFor, failedFor } = useStartupStore.getState();
-    const userId = signedInUser();
+    const userId = signedInUserId();
     if (running && running.userId !== userId) stopServices();
     if (!booted) return;
     if (userId === null) {

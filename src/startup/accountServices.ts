@@ -3,8 +3,8 @@ import { SessionKeyService } from '../crypto/SessionKeyService';
 import { startChatList } from '../features/chat/list/chatListStore';
 import { syncPhoneContactsQuietly } from '../features/people/contactDiscovery';
 import { getUserSettings } from '../features/settings/userSettingsService';
-import { useAuthStore } from '../services/authStore';
 import { RealtimeManager } from '../services/RealtimeManager';
+import { signedInPhone } from '../services/signedInUser';
 import { startLastSeenHeartbeat } from '../sync/presence';
 import { startSyncEngine } from '../sync/syncEngine';
 import { startViewOnceListener } from '../sync/viewOnce';
@@ -38,8 +38,7 @@ function followOwnSettings(): void {
 }
 
 function lookForContacts(): void {
-  const phone = useAuthStore.getState().session?.user.phone;
-  syncPhoneContactsQuietly(phone).catch(() => undefined); // Due again later.
+  syncPhoneContactsQuietly(signedInPhone()).catch(() => undefined); // Due again later.
 }
 
 function registerDevice(): void {

@@ -8,7 +8,7 @@ import { Screen } from '../../components/Screen';
 import { StateView } from '../../components/StateView';
 import { t, useTranslation } from '../../i18n';
 import { permissions } from '../../platform/permissions';
-import { useAuthStore } from '../../services/authStore';
+import { signedInPhone } from '../../services/signedInUser';
 import { showToast } from '../../store/toasts';
 import { tint } from '../../theme/themes';
 import { useTheme } from '../../theme/ThemeProvider';
@@ -95,8 +95,7 @@ function useFriendSearch({ afterSignUp }: { afterSignUp: boolean }) {
   async function scan() {
     setPhase('loading');
     try {
-      const ownPhone = useAuthStore.getState().session?.user.phone;
-      const found = await findFriendsFromContacts(ownPhone);
+      const found = await findFriendsFromContacts(signedInPhone());
       if (found === 'denied') return setPhase('denied');
       showToast(summaryOf(found.onOvu.length), 'success');
       leave();

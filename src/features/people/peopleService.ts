@@ -1,4 +1,3 @@
-import { useAuthStore } from '../../services/authStore';
 import { resolveAvatarUrl } from '../../services/avatarLinks';
 import {
   type Profile,
@@ -6,7 +5,7 @@ import {
   rowToProfile,
 } from '../../services/backendRows';
 import { answerOf } from '../../services/serverAnswer';
-import { requireUserId } from '../../services/signedInUser';
+import { requireUserId, signedInPhone } from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
 import { asciiDigits, digitsOf } from '../../utils/digits';
 import { nullable, rowShape, text } from '../../utils/rowShape';
@@ -59,8 +58,8 @@ async function searchByName(term: string): Promise<ProfileMatch[]> {
 }
 
 async function searchByPhone(term: string): Promise<ProfileMatch[]> {
-  const ownPhone = useAuthStore.getState().session?.user.phone ?? '';
-  const phone = normalizePhone(term, dialCodeOf(digitsOf(ownPhone)));
+  const ownDialCode = dialCodeOf(digitsOf(signedInPhone()));
+  const phone = normalizePhone(term, ownDialCode);
   const owner = phone && (await findUserByPhone(phone));
   if (!owner) return [];
   const { userId, username, displayName, avatarUrl } = owner;

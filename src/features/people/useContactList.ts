@@ -3,8 +3,11 @@ import { useCallback, useState } from 'react';
 import { create } from 'zustand';
 
 import { t } from '../../i18n';
-import { useAuthStore } from '../../services/authStore';
-import { requireStill, requireUserId } from '../../services/signedInUser';
+import {
+  requireStill,
+  requireUserId,
+  signedInPhone,
+} from '../../services/signedInUser';
 import { onSignOut } from '../../services/signOutHooks';
 import {
   hasContactsPermission,
@@ -51,9 +54,8 @@ export function useContactList() {
     setIsAllowed(allowed);
     if (allowed)
       try {
-        const phone = useAuthStore.getState().session?.user.phone;
         const isFirst = useContactListStore.getState().invitees === null;
-        const found = await syncPhoneContactsQuietly(phone, {
+        const found = await syncPhoneContactsQuietly(signedInPhone(), {
           force: force || isFirst,
         });
         if (found) keep({ invitees: found.notOnOvu });
