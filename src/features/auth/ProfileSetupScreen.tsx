@@ -24,6 +24,7 @@ import { useAuthStore } from '../../services/authStore';
 import { showAlert } from '../../store/dialogs';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
+import { leftToRight } from '../../utils/leftToRight';
 import { formatPhone } from '../people/phoneNumbers';
 import { AuthScaffold } from './AuthScaffold';
 import { logout } from './authService';
@@ -105,7 +106,7 @@ export function ProfileSetupScreen() {
             <Text style={[styles.small, { color: theme.textSecondary }]}>
               {t('profileSetup', 'verifiedNumber')}{' '}
               <Text style={[styles.bold, { color: theme.textPrimary }]}>
-                {`\u2066${phone}\u2069`}
+                {leftToRight(phone)}
               </Text>
             </Text>
           </View>

@@ -15,6 +15,7 @@ import { useTranslation } from '../../i18n';
 import { haptics } from '../../platform/haptics';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
+import { leftToRight } from '../../utils/leftToRight';
 import { formatPhone } from '../people/phoneNumbers';
 import { AuthScaffold } from './AuthScaffold';
 import { sendPhoneCode, verifyPhoneCode } from './phoneCode';
@@ -78,7 +79,7 @@ export function VerifyScreen({ phone }: { phone: string }) {
           {t('verify', 'sentTo')}
           {'\n'}
           <Text style={[styles.phone, { color: theme.textPrimary }]}>
-            {`\u2066${formatPhone(phone)}\u2069`}
+            {leftToRight(formatPhone(phone))}
           </Text>
         </>
       }

@@ -9,6 +9,7 @@ import { SearchInput } from '../../components/SearchInput';
 import { useTranslation } from '../../i18n';
 import { useTheme } from '../../theme/ThemeProvider';
 import { layout, spacing, typeStyles, typography } from '../../theme/tokens';
+import { leftToRight } from '../../utils/leftToRight';
 import { type Country, searchCountries } from './countries';
 import { CountryFlag } from './CountryFlag';
 
@@ -131,7 +132,7 @@ function CountryRow(props: {
         ]}
       >
         {/* Isolated, so that the plus stays in front among Arabic. */}
-        {`\u2066+${dial}\u2069`}
+        {leftToRight(`+${dial}`)}
       </Text>
       {props.selected && (
         <Icon name="checkmark" size={20} color={theme.brand} />

@@ -5,6 +5,7 @@ import { Avatar } from '../../components/Avatar';
 import { Pressable } from '../../components/Pressable';
 import { useTheme } from '../../theme/ThemeProvider';
 import { layout, spacing, typeStyles } from '../../theme/tokens';
+import { leftToRight } from '../../utils/leftToRight';
 
 type Props = {
   name: string;
@@ -54,7 +55,7 @@ export const PersonRow = memo(function PersonRow({
               { color: theme.textSecondary },
             ]}
           >
-            {`\u2066${line}\u2069`}
+            {leftToRight(line)}
           </Text>
         ) : null}
       </View>

@@ -26,6 +26,7 @@ import { showToast } from '../../store/toasts';
 import { tint } from '../../theme/themes';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
+import { leftToRight } from '../../utils/leftToRight';
 
 type Props = { visible: boolean; onClose: () => void };
 
@@ -149,8 +150,8 @@ function AccountRow(props: {
   const { slot, username, displayName, avatarUrl, phone } = props.account;
   const isActive = slot === ACTIVE_SLOT;
   const identity = username
-    ? `\u2066@${username}\u2069`
-    : phone && `\u2066+${phone.replace(/^\+/, '')}\u2069`;
+    ? leftToRight(`@${username}`)
+    : phone && leftToRight(`+${phone.replace(/^\+/, '')}`);
   const line = [identity, isActive && t('settings', 'activeAccount')]
     .filter(Boolean)
     .join('  ·  ');
