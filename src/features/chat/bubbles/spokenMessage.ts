@@ -1,14 +1,20 @@
-import type { Message } from '../../../database/records';
+import type { Message, SyncStatus } from '../../../database/records';
 import { t } from '../../../i18n';
+import type { PlainKey } from '../../../i18n/types';
 import { parseRichText } from '../text/richText';
 import { messageSummary } from './messageSummary';
 
-const STATUS = {
+const STATUS: Record<SyncStatus, PlainKey<'bubble'>> = {
   sending: 'sendingShort',
   sent: 'sent',
   delivered: 'delivered',
   read: 'read',
-} as const;
+  failed: 'notSentRetry',
+};
+
+/** How far an own message has come. */
+export const spokenStatus = (status: SyncStatus): string =>
+  t('bubble', STATUS[status]);
 
 type Told = { senderName: string | null; isOwn: boolean; footer: string };
 
@@ -24,7 +30,7 @@ export function spokenMessage(
     .map(({ text }) => text)
     .join('');
   const status =
-    isOwn && syncStatus !== 'failed' ? t('bubble', STATUS[syncStatus]) : null;
+    isOwn && syncStatus !== 'failed' ? spokenStatus(syncStatus) : null;
   return [who ? `${who}: ${said}` : said, footer, status]
     .filter(Boolean)
     .join(', ');

@@ -2,23 +2,14 @@ import { View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
 import type { SyncStatus } from '../../../database/records';
-import { t } from '../../../i18n';
-import type { PlainKey } from '../../../i18n/types';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { MessageTicks } from '../bubbles/MessageTicks';
-
-const SPOKEN: Record<SyncStatus, PlainKey<'bubble'>> = {
-  sending: 'sendingShort',
-  sent: 'sent',
-  delivered: 'delivered',
-  read: 'read',
-  failed: 'notSentRetry',
-};
+import { spokenStatus } from '../bubbles/spokenMessage';
 
 /** How far the own message that a chat shows has come. */
 export function LastMessageTick({ status }: { status: SyncStatus }) {
   return (
-    <View accessible role="img" aria-label={t('bubble', SPOKEN[status])}>
+    <View accessible role="img" aria-label={spokenStatus(status)}>
       <Mark status={status} />
     </View>
   );
