@@ -13,6 +13,12 @@ export const CLOCK_TIME = {
 const formatters = new Map<string, Intl.DateTimeFormat>();
 let watching = false;
 
+const phoneLocale = () => new Intl.DateTimeFormat().resolvedOptions().locale;
+
+/** As all other numbers in Arabic texts, also on a phone set to Arabic. */
+const withLatinDigits = (tag: string) =>
+  /^ar\b/.test(tag) ? `${tag.replace(/-u-.*/, '')}-u-nu-latn` : tag;
+
 function formatterFor(
   language: string | undefined,
   options: Intl.DateTimeFormatOptions,
@@ -28,8 +34,7 @@ function formatterFor(
   let formatter = formatters.get(key);
   if (!formatter) {
     formatter = new Intl.DateTimeFormat(
-      // The digits of all other numbers in Arabic texts.
-      language === 'ar' ? 'ar-u-nu-latn' : language,
+      withLatinDigits(language ?? phoneLocale()),
       options.hour
         ? { hourCycle: locale.uses24HourClock() ? 'h23' : 'h12', ...options }
         : options,
