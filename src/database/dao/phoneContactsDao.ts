@@ -96,11 +96,6 @@ export async function savePhoneContact({
   );
 }
 
-export async function removePhoneContact(userId: string): Promise<void> {
-  const db = await getDatabase();
-  await db.runAsync('DELETE FROM phone_contacts WHERE user_id = ?', [userId]);
-}
-
 /** Leaves the person's entry alone when it stands in the address book. */
 export async function removeManualPhoneContact(userId: string): Promise<void> {
   const db = await getDatabase();
