@@ -1,11 +1,11 @@
 import { TopTabs } from 'expo-router/js-top-tabs';
 
+import { CanopyProvider, useCanopyInFront } from '../components/Canopy';
+import { InsideTabBarContext } from '../components/Screen';
+import { useSplitView } from '../components/splitView';
+import { TabBar, type TabBarProps } from '../components/TabBar';
 import { useTranslation } from '../i18n';
 import { useTheme } from '../theme/ThemeProvider';
-import { CanopyProvider, useCanopyInFront } from './Canopy';
-import { InsideTabBarContext } from './Screen';
-import { useSplitView } from './splitView';
-import { TabBar, type TabBarProps } from './TabBar';
 
 /** Home: the main screens side by side, to tap or to swipe. */
 export function TabsLayout() {
