@@ -1,25 +1,13 @@
 import { FlashList, type FlashListRef } from '@shopify/flash-list';
-import {
-  useCallback,
-  useEffect,
-  useRef,
-  useState,
-  type ReactElement,
-} from 'react';
-import {
-  type NativeScrollEvent,
-  type NativeSyntheticEvent,
-  RefreshControl,
-  StyleSheet,
-  useWindowDimensions,
-} from 'react-native';
+import { useCallback, useRef, useState, type ReactElement } from 'react';
+import { RefreshControl, StyleSheet, useWindowDimensions } from 'react-native';
 
 import type { ConversationPreview } from '../../../database/records';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { ChatRow } from './ChatRow';
 import { syncFromServer } from './chatListStore';
-import { useListViewStore } from './listView';
 import { ROOM_FOR_NEW_CHAT } from './NewChatButton';
+import { useListPlace } from './useListPlace';
 import { useToday } from './useToday';
 
 type Props = {
@@ -50,15 +38,8 @@ export function ChatList(props: Props) {
   const height = useRowHeight();
   const list = useRef<FlashListRef<ConversationPreview>>(null);
   const [isRefreshing, setIsRefreshing] = useState(false);
-  const [isAtTop, setIsAtTop] = useState(true);
 
-  useEffect(
-    () =>
-      useListViewStore.subscribe(() =>
-        list.current?.scrollToOffset({ offset: 0, animated: false }),
-      ),
-    [],
-  );
+  const { isAtTop, ...place } = useListPlace(list, height);
 
   const renderItem = useCallback(
     ({ item }: { item: ConversationPreview }) => (
@@ -90,9 +71,7 @@ export function ChatList(props: Props) {
       drawDistance={DRAWN_AHEAD}
       // Who reads further down isn't moved; at the top the newest chat shows.
       maintainVisibleContentPosition={{ disabled: isAtTop }}
-      onScroll={({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) =>
-        setIsAtTop(nativeEvent.contentOffset.y < height / 2)
-      }
+      {...place}
       keyboardShouldPersistTaps="handled"
       keyboardDismissMode="on-drag"
       refreshControl={

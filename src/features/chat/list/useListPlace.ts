@@ -1,0 +1,58 @@
+import type { FlashListRef } from '@shopify/flash-list';
+import { useFocusEffect } from 'expo-router';
+import {
+  useCallback,
+  useEffect,
+  useRef,
+  useState,
+  type RefObject,
+} from 'react';
+import type { NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
+
+import type { ConversationPreview } from '../../../database/records';
+import { useListViewStore } from './listView';
+
+/** One for all: beside an open chat the list goes on where it was tapped. */
+let scrolledTo = 0;
+useListViewStore.subscribe(() => {
+  scrolledTo = 0;
+});
+
+/** Keeps the list where the person left it, until they choose other chats. */
+export function useListPlace(
+  list: RefObject<FlashListRef<ConversationPreview> | null>,
+  rowHeight: number,
+) {
+  const [isAtTop, setIsAtTop] = useState(scrolledTo === 0);
+  const isPlaced = useRef(false);
+  const scrollTo = useCallback(
+    (offset: number) =>
+      list.current?.scrollToOffset({ offset, animated: false }),
+    [list],
+  );
+
+  useEffect(() => useListViewStore.subscribe(() => scrollTo(0)), [scrollTo]);
+  useFocusEffect(
+    useCallback(() => {
+      const place = scrolledTo;
+      // A browser forgets it while the list is hidden, and then shows the rows a
+      // moment after the list.
+      queueMicrotask(() => scrollTo(place));
+    }, [scrollTo]),
+  );
+
+  return {
+    isAtTop,
+    onScroll({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) {
+      const isHidden = nativeEvent.layoutMeasurement.height === 0;
+      if (isHidden) return;
+      scrolledTo = nativeEvent.contentOffset.y;
+      setIsAtTop(scrolledTo < rowHeight / 2);
+    },
+    onCommitLayoutEffect() {
+      if (isPlaced.current) return;
+      isPlaced.current = true;
+      scrollTo(scrolledTo);
+    },
+  };
+}
