@@ -1,3 +1,8 @@
 import type { Fonts } from './fonts.types';
 
-export const fonts: Fonts = { loadAsync: async () => undefined };
+/** Nothing is drawn here. */
+export const fonts: Fonts = {
+  everywhere: [],
+  forArabic: [],
+  loadAsync: async () => undefined,
+};

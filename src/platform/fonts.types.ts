@@ -4,5 +4,8 @@ import type { FontSource } from 'expo-font';
 export type FontFiles = Record<string, FontSource>;
 
 export interface Fonts {
+  readonly everywhere: FontFiles[];
+  /** Read only where Arabic is. */
+  readonly forArabic: FontFiles[];
   loadAsync(files: FontFiles): Promise<void>;
 }

@@ -1,4 +1,3 @@
-import { everywhere, forArabic } from '../platform/fontFiles';
 import { fonts } from '../platform/fonts';
 import { layoutDirection } from '../platform/layoutDirection';
 
@@ -11,8 +10,8 @@ const PATIENCE_MS = 1_500;
  */
 export async function loadFonts(): Promise<void> {
   const files = layoutDirection.isRtl()
-    ? [...everywhere, ...forArabic]
-    : everywhere;
+    ? [...fonts.everywhere, ...fonts.forArabic]
+    : fonts.everywhere;
   const loaded = Promise.all(
     files.map((file) =>
       fonts.loadAsync(file).catch((error: unknown) => {
