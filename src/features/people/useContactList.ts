@@ -9,6 +9,7 @@ import {
   signedInPhone,
 } from '../../services/signedInUser';
 import { onSignOut } from '../../services/signOutHooks';
+import { useNetworkStore } from '../../store/networkStore';
 import {
   hasContactsPermission,
   type Invitee,
@@ -39,6 +40,7 @@ export function useContactList() {
   const { contacts, invitees } = useContactListStore();
   const [isAllowed, setIsAllowed] = useState<boolean>();
   const [syncFailure, setSyncFailure] = useState<string | null>(null);
+  const backOnlineAt = useNetworkStore((state) => state.backOnlineAt);
 
   const load = useCallback(async ({ force }: { force: boolean }) => {
     const user = requireUserId();
@@ -78,7 +80,9 @@ export function useContactList() {
   useFocusEffect(
     useCallback(() => {
       load({ force: false }).catch(() => undefined); // Signed out meanwhile.
-    }, [load]),
+      // Also what failed for want of a connection.
+      // eslint-disable-next-line react-hooks/exhaustive-deps
+    }, [load, backOnlineAt]),
   );
 
   return {

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 
+import { useNetworkStore } from '../../store/networkStore';
 import { type ProfileMatch, searchProfiles } from './peopleService';
 
 const PAUSE_MS = 400;
@@ -13,6 +14,8 @@ export function usePeopleSearch(text: string) {
   const query = text.trim();
   const [answer, setAnswer] = useState<Answer>();
   const [attempt, setAttempt] = useState(0);
+  // A search that failed for want of a connection is made again with it.
+  const backOnlineAt = useNetworkStore((state) => state.backOnlineAt);
 
   useEffect(() => {
     if (query === '') return;
@@ -30,7 +33,7 @@ export function usePeopleSearch(text: string) {
       isCurrent = false;
       clearTimeout(timer);
     };
-  }, [query, attempt]);
+  }, [query, attempt, backOnlineAt]);
 
   const isSearching = query !== '' && answer?.query !== query;
   return {
