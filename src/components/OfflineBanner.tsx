@@ -61,5 +61,5 @@ const styles = StyleSheet.create({
     paddingVertical: 6,
     paddingHorizontal: spacing.md,
   },
-  text: { flexShrink: 1, fontWeight: '700' },
+  text: { flexShrink: 1, fontWeight: '700', textAlign: 'center' },
 });
