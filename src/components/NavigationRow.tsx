@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import type { IconName } from '../theme/iconName';
 import { isDarkTheme, mixHex, tint } from '../theme/themes';
 import { useTheme } from '../theme/ThemeProvider';
-import { spacing } from '../theme/tokens';
+import { radius, spacing } from '../theme/tokens';
 import { Icon } from './Icon';
 import { Pressable } from './Pressable';
 import { RowText } from './RowText';
@@ -77,6 +77,8 @@ const styles = StyleSheet.create({
     gap: spacing.md,
     paddingHorizontal: spacing.lg,
     paddingVertical: 10,
+    // As round as the card, whose corners would cut what marks the row.
+    borderRadius: radius.lg,
   },
   tile: {
     width: TILE,
