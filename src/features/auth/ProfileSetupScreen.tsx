@@ -208,7 +208,8 @@ function ProfilePhoto({ name }: { name: string }) {
           <Icon name="camera" size={17} color={theme.textInverse} />
         </View>
       </Pressable>
-      <Pressable onPress={choose} reach={8}>
+      {/* The same again in words, for eyes only. */}
+      <Pressable aria-hidden tabIndex={-1} onPress={choose} reach={8}>
         <Text style={[styles.photoLink, { color: theme.brand }]}>{label}</Text>
       </Pressable>
       <PhotoSourceSheet
