@@ -48,7 +48,7 @@ test('what was read on one phone is not new on another', async () => {
     return 'arrives';
   });
   await arrives(young, 3);
-  expect(await unread(young)).toBe(1);
+  await expect.poll(() => unread(young), wait).toBe(1);
   await readChat(young, chat);
   const newest = (await young.read(chat)).at(-1)?.id;
   for (const body of receipts)
@@ -88,7 +88,7 @@ test('nor for somebody who gives no read receipts', async () => {
   const young = await newPhone('young', old.number);
   await expect.poll(() => young.texts(chat), wait).toHaveLength(1);
   const unread = () => young.app.getUnreadIncomingCount(chat, young.userId);
-  expect(await unread()).toBe(0);
+  await expect.poll(unread, wait).toBe(0);
   await omar.write(chat, 'now');
   await expect.poll(unread, wait).toBe(1);
   await young.app.catchUpAllConversations();
