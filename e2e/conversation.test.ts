@@ -31,11 +31,11 @@ test('two people talk', async () => {
   const { page: amal } = await openPhone();
   const { page: omar } = await openPhone();
   await signUp(amal, 'Amal Haddad');
-  await signUp(omar, 'Omar Nasser');
+  await signUp(omar, 'Omar Darwish');
 
   await amal.goto(new URL('/directory', amal.url()).href);
-  await amal.getByRole('searchbox').fill('Omar Nasser');
-  await amal.getByText('Omar Nasser').first().click();
+  await amal.getByRole('searchbox').fill('Omar Darwish');
+  await amal.getByText('Omar Darwish').first().click();
   await amal.getByText('No messages yet').waitFor();
   await write(amal, QUESTION);
 
