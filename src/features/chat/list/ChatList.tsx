@@ -6,7 +6,9 @@ import type { ConversationPreview } from '../../../database/records';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { ChatRow } from './ChatRow';
 import { syncFromServer } from './chatListStore';
+import { MovingCell, MovingContext } from './MovingCell';
 import { ROOM_FOR_NEW_CHAT } from './NewChatButton';
+import { useIsMoving } from './useIsMoving';
 import { useListPlace } from './useListPlace';
 import { useToday } from './useToday';
 
@@ -62,30 +64,33 @@ export function ChatList(props: Props) {
   }
 
   return (
-    <FlashList
-      ref={list}
-      testID="chat-list"
-      data={chats}
-      keyExtractor={keyOf}
-      renderItem={renderItem}
-      drawDistance={DRAWN_AHEAD}
-      // Who reads further down isn't moved; at the top the newest chat shows.
-      maintainVisibleContentPosition={{ disabled: isAtTop }}
-      {...place}
-      keyboardShouldPersistTaps="handled"
-      keyboardDismissMode="on-drag"
-      refreshControl={
-        <RefreshControl
-          refreshing={isRefreshing}
-          onRefresh={() => void refresh()}
-          tintColor={theme.brand}
-          colors={[theme.brand]}
-        />
-      }
-      ListFooterComponent={props.footer}
-      ListEmptyComponent={props.empty}
-      contentContainerStyle={styles.content}
-    />
+    <MovingContext value={useIsMoving(chats, isAtTop)}>
+      <FlashList
+        ref={list}
+        testID="chat-list"
+        data={chats}
+        keyExtractor={keyOf}
+        renderItem={renderItem}
+        drawDistance={DRAWN_AHEAD}
+        // Who reads further down isn't moved; at the top the newest chat shows.
+        maintainVisibleContentPosition={{ disabled: isAtTop }}
+        {...place}
+        keyboardShouldPersistTaps="handled"
+        keyboardDismissMode="on-drag"
+        refreshControl={
+          <RefreshControl
+            refreshing={isRefreshing}
+            onRefresh={() => void refresh()}
+            tintColor={theme.brand}
+            colors={[theme.brand]}
+          />
+        }
+        ListFooterComponent={props.footer}
+        ListEmptyComponent={props.empty}
+        contentContainerStyle={styles.content}
+        CellRendererComponent={MovingCell}
+      />
+    </MovingContext>
   );
 }
 

@@ -1,0 +1,22 @@
+import { createContext, use, type ComponentProps } from 'react';
+import Animated from 'react-native-reanimated';
+
+import { motion } from '../../../theme/tokens';
+
+/** True while rows change places. Otherwise they are only scrolled and reused. */
+export const MovingContext = createContext(false);
+
+const sliding = {
+  transitionProperty: 'top',
+  transitionDuration: motion.standard,
+  transitionTimingFunction: 'ease-out',
+} as const;
+
+/** Where a row stands in the list: it slides to its new place. */
+export function MovingCell({
+  style,
+  ...props
+}: ComponentProps<typeof Animated.View>) {
+  const isMoving = use(MovingContext);
+  return <Animated.View {...props} style={[style, isMoving && sliding]} />;
+}
