@@ -36,9 +36,11 @@ export function useRouteGuard(): GuardDecision {
 
   const decision = isFree && booted ? 'stay' : decided;
   const target = typeof decision === 'object' ? decision.goTo : null;
+  // Also when a redirect of the page itself led elsewhere meanwhile.
+  const place = segments.join('/');
   useEffect(() => {
     if (target !== null) router.replace(target);
-  }, [router, target]);
+  }, [router, target, place]);
 
   // Offered once: from there the person may go where they like.
   const isOffered = segments.at(-1) === 'find-friends';
