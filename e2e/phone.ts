@@ -32,6 +32,8 @@ type PhoneSettings = {
   language?: 'en' | 'ar';
   dark?: boolean;
   size?: { width: number; height: number };
+  /** Where the application is served. */
+  address?: string;
 };
 
 /** A phone of its own: nothing is shared with the others but the server. */
@@ -39,6 +41,7 @@ export async function openPhone({
   language = 'en',
   dark = false,
   size = SMALL_PHONE,
+  address = inject('appUrl'),
 }: PhoneSettings = {}): Promise<{ page: Page; context: BrowserContext }> {
   browser ??= startBrowser();
   const context = await (
@@ -52,7 +55,7 @@ export async function openPhone({
   });
   const page = await context.newPage();
   page.setDefaultTimeout(20_000);
-  await page.goto(inject('appUrl'));
+  await page.goto(address);
   return { page, context };
 }
 

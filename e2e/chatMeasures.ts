@@ -1,0 +1,137 @@
+type Counts = {
+  /** Texts of messages whose rows were drawn anew. */
+  redrawn: string[];
+  /** For each frame, which part of the chat's height showed messages. */
+  covered: number[];
+  /** From pressing a key until its letter stands in the field. */
+  keyMs: number[];
+};
+
+type Measures = {
+  /** From the last tap until the messages of a chat could be seen. */
+  opened: () => Promise<number>;
+  start: () => void;
+  stop: () => Counts;
+  /** The height of all that was read, and where a message in view stands. */
+  place: () => { height: number; top: number };
+};
+
+declare global {
+  var measures: Measures;
+}
+
+type Fiber = {
+  flags: number;
+  alternate: Fiber | null;
+  child: Fiber | null;
+  sibling: Fiber | null;
+  memoizedProps: { message?: { content: string }; actions?: object } | null;
+};
+
+/** Runs in the page before the application: watches what it draws. */
+export function watchChat(): void {
+  const counts: Counts = { redrawn: [], covered: [], keyMs: [] };
+  let isCounting = false;
+
+  /** React marks what did work, and leaves untouched branches as they were. */
+  const DID_WORK = 1;
+  function visit(fiber: Fiber): void {
+    const { alternate, memoizedProps, flags } = fiber;
+    const message = memoizedProps?.actions && memoizedProps.message;
+    if (alternate && message && flags & DID_WORK)
+      counts.redrawn.push(message.content);
+    if (alternate?.child === fiber.child) return;
+    for (let next = fiber.child; next; next = next.sibling) visit(next);
+  }
+  Reflect.set(globalThis, '__REACT_DEVTOOLS_GLOBAL_HOOK__', {
+    supportsFiber: true,
+    inject: () => 1,
+    onCommitFiberUnmount: () => undefined,
+    onPostCommitFiberRoot: () => undefined,
+    onCommitFiberRoot: (_: number, root: { current: Fiber }) => {
+      if (isCounting) visit(root.current);
+    },
+  });
+
+  const rows = () => [...document.querySelectorAll('[data-testid=message]')];
+  const listOf = (row: Element | undefined) => {
+    let list = row?.parentElement;
+    while (list && list.scrollHeight <= list.clientHeight + 1)
+      list = list.parentElement;
+    return list;
+  };
+  function coveredPart(): number {
+    const all = rows();
+    const view = listOf(all[0])?.getBoundingClientRect();
+    if (!view) return 0;
+    const heights = all.map((row) => {
+      const { top, bottom } = row.getBoundingClientRect();
+      return Math.min(bottom, view.bottom) - Math.max(top, view.top);
+    });
+    const covered = heights.filter((height) => height > 0);
+    return covered.reduce((sum, height) => sum + height, 0) / view.height;
+  }
+
+  let opened = Promise.resolve(0);
+  addEventListener(
+    'click',
+    ({ timeStamp }) => {
+      opened = new Promise((resolve) => {
+        const look = () => {
+          if (coveredPart() < 0.5) requestAnimationFrame(look);
+          // The next frame begins when this one can be seen.
+          else
+            requestAnimationFrame(() => resolve(performance.now() - timeStamp));
+        };
+        requestAnimationFrame(look);
+      });
+    },
+    true,
+  );
+
+  addEventListener(
+    'keydown',
+    () => {
+      const since = performance.now();
+      addEventListener(
+        'input',
+        () =>
+          queueMicrotask(() => {
+            // Asking for a measure makes the browser lay the page out.
+            void document.body.offsetHeight;
+            counts.keyMs.push(performance.now() - since);
+          }),
+        { once: true },
+      );
+    },
+    true,
+  );
+
+  function watchFrames(): void {
+    if (!isCounting) return;
+    counts.covered.push(coveredPart());
+    requestAnimationFrame(watchFrames);
+  }
+
+  globalThis.measures = {
+    opened: () => opened,
+    start() {
+      Object.assign(counts, { redrawn: [], covered: [], keyMs: [] });
+      isCounting = true;
+      requestAnimationFrame(watchFrames);
+    },
+    stop() {
+      isCounting = false;
+      return counts;
+    },
+    place() {
+      const inView = rows().find(
+        (row) => row.getBoundingClientRect().top > innerHeight / 3,
+      );
+      return {
+        height: listOf(inView)?.scrollHeight ?? 0,
+        top: inView?.getBoundingClientRect().top ?? 0,
+      };
+    },
+  };
+}

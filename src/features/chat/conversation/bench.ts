@@ -1,0 +1,173 @@
+import type { CDPSession, Page } from 'playwright-core';
+import { afterAll, beforeAll, inject, test } from 'vitest';
+
+import { watchChat } from '../../../../e2e/chatMeasures';
+import { addYearsOfUse } from '../../../../e2e/longUse';
+import { openPhone } from '../../../../e2e/phone';
+import { editDatabase } from '../../../../e2e/phoneDatabase';
+import { signUp } from '../../../../e2e/signUp';
+import { serveApplication } from '../../../../scripts/serve.mjs';
+import { buildForBrowser } from '../../../../scripts/steps.mjs';
+import { middleOf, within } from '../../../../test/measure';
+
+/** A phone of some years ago, beside the machine that measures. */
+const SLOWER = 4;
+const CHATS = 1_000;
+const MESSAGES = 100_000;
+const LONG_CHAT = 10_000;
+/** How far back the finger goes, and what that is on the screen. */
+const SCROLLED_BACK = 5_000;
+const ROW_HEIGHT = 80;
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+let application: { url: string; close: () => void };
+let page: Page;
+let friend: Page;
+let devtools: CDPSession;
+
+const setSpeed = (rate: number) =>
+  devtools.send('Emulation.setCPUThrottlingRate', { rate });
+
+type Point = { x: number; y: number };
+const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', point?: Point) =>
+  devtools.send('Input.dispatchTouchEvent', {
+    type,
+    touchPoints: point ? [point] : [],
+  });
+
+/** As a finger does it: a tester's own tap makes the page work as well. */
+async function tap({ x, y }: Point): Promise<void> {
+  await touch('touchStart', { x, y });
+  await pause(60);
+  await touch('touchEnd');
+}
+
+async function openChat(row: number): Promise<number> {
+  const box = await page.getByTestId('chat-row').nth(row).boundingBox();
+  if (!box) throw new Error(`There is no chat in row ${row}`);
+  await tap({ x: box.x + 150, y: box.y + box.height / 2 });
+  const ms = await page.evaluate(() => measures.opened());
+  await pause(1_500);
+  return ms;
+}
+
+async function goBack(): Promise<void> {
+  await page.goBack();
+  await pause(1_000);
+}
+
+const write = async (from: Page, text: string) => {
+  await from.getByLabel('Write a message...').fill(text);
+  await from.getByRole('button', { name: 'Send message' }).click();
+};
+
+beforeAll(async () => {
+  application = await serveApplication({
+    folder: await buildForBrowser(),
+    port: 0,
+    backendUrl: inject('backendUrl'),
+  });
+  const address = application.url;
+  const phones = [await openPhone({ address }), await openPhone({ address })];
+  [page, friend] = phones.map((phone) => phone.page) as [Page, Page];
+  await signUp(page, 'Amal Haddad');
+  await signUp(friend, 'Omar Nasser');
+  await friend.goto(`${address}/directory`);
+  await friend.getByRole('searchbox').fill('Amal Haddad');
+  await friend.getByText('Amal Haddad').first().click();
+  await write(friend, 'Hello');
+  await page.getByText('Hello').waitFor();
+
+  await page.addInitScript(watchChat);
+  await editDatabase(page, (database) => {
+    const { id, peer } = database
+      .prepare(`SELECT conversation_id AS id, sender_id AS peer FROM messages`)
+      .get() as { id: string; peer: string };
+    addYearsOfUse(database, {
+      chats: CHATS,
+      messages: MESSAGES,
+      longChat: { id, peerId: peer, messages: LONG_CHAT },
+    });
+  });
+  await page.getByTestId('chat-row').first().waitFor();
+  await pause(5_000);
+  devtools = await page.context().newCDPSession(page);
+}, 300_000);
+
+afterAll(() => application?.close());
+
+test('a chat opens at once', async () => {
+  await setSpeed(SLOWER);
+  const known: number[] = [];
+  const unknown: number[] = [];
+  for (let round = 0; round < 3; round += 1)
+    for (let row = 0; row < 4; row += 1) {
+      const ms = await openChat(row);
+      if (round > 0) known.push(ms);
+      await goBack();
+    }
+  await page.mouse.move(180, 300);
+  await page.mouse.wheel(0, 3_000);
+  await pause(1_500);
+  for (let row = 6; row < 14; row += 1) {
+    unknown.push(await openChat(row));
+    await goBack();
+  }
+  await page.mouse.wheel(0, -9_000);
+  await pause(1_000);
+  await setSpeed(1);
+  within('tap to messages, from memory', middleOf(known), 100, 'ms');
+  within('tap to messages, from the phone', middleOf(unknown), 250, 'ms');
+});
+
+test('writing and receiving draw only what changes', async () => {
+  await setSpeed(SLOWER);
+  within('tap to a chat of 10,000', await openChat(0), 250, 'ms');
+  await page.getByLabel('Write a message...').click();
+  await page.evaluate(() => measures.start());
+  await page.keyboard.type('Are you there already', { delay: 60 });
+  const typed = await page.evaluate(() => measures.stop());
+  within('key press to letter', middleOf(typed.keyMs), 16, 'ms');
+  within('rows drawn by typing', typed.redrawn.length, 0, 'rows');
+
+  await write(friend, 'One');
+  await page.getByText('One', { exact: true }).waitFor();
+  await pause(2_000);
+  await page.evaluate(() => measures.start());
+  await write(friend, 'Two');
+  await page.getByText('Two', { exact: true }).waitFor();
+  await pause(2_000);
+  const received = await page.evaluate(() => measures.stop());
+  within(
+    'other rows drawn by a received message',
+    new Set(received.redrawn).size,
+    1,
+    'rows',
+  );
+});
+
+test('scrolling back never shows a blank screen', async () => {
+  await page.evaluate(() => measures.start());
+  let height = 0;
+  while (height < SCROLLED_BACK * ROW_HEIGHT) {
+    for (let drag = 0; drag < 10; drag += 1) {
+      await touch('touchStart', { x: 180, y: 80 });
+      for (let y = 140; y <= 560; y += 60) {
+        void touch('touchMove', { x: 180, y });
+        await pause(14);
+      }
+      await touch('touchEnd');
+    }
+    ({ height } = await page.evaluate(() => measures.place()));
+  }
+  const { covered } = await page.evaluate(() => measures.stop());
+  const blank = covered.filter((part) => part < 0.5).length;
+  within('frames with less than half of the chat', blank, 0, 'frames');
+
+  const before = await page.evaluate(() => measures.place());
+  await pause(2_000);
+  const after = await page.evaluate(() => measures.place());
+  const moved = Math.abs(after.top - before.top);
+  within('moved by older messages that came', moved, 1, 'points');
+});
