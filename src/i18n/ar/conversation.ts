@@ -52,7 +52,7 @@ export const conversation = {
     message: 'رسالة',
     palestineTitle: 'هل تقصد فلسطين؟',
     palestineBody: 'تم تغييرها إلى فلسطين.',
-    keepAsTyped: 'إبقاء النص كما كُتب',
+    keepAsTyped: 'إبقاء نصّي',
     ok: 'حسنًا',
     retryFailed: 'تعذّرت إعادة المحاولة.',
     notSent: 'لم تُرسل الرسالة. حاول مرة أخرى.',

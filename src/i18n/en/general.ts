@@ -25,7 +25,8 @@ export const general = {
   startup: {
     openElsewhere: 'Wendral is open in another window',
     openElsewhereBody: 'Close it there to continue here.',
-    dataNotOpened: 'Your chats could not be opened. They are still on this phone.',
+    dataNotOpened:
+      'Your chats could not be opened. They are still on this phone.',
   },
   tabs: {
     chats: 'Chats',
