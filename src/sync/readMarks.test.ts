@@ -93,4 +93,11 @@ test('nor for somebody who gives no read receipts', async () => {
   await expect.poll(unread, wait).toBe(1);
   await young.app.catchUpAllConversations();
   expect(await unread()).toBe(1);
+
+  // Nor does a message that came before the first answer count as read.
+  await young.app.processReceiptQueueOnce();
+  const db = await young.app.getDatabase();
+  await db.runAsync(`DELETE FROM sync_state WHERE key = 'read_marks_through'`);
+  await young.app.catchUpAllConversations();
+  expect(await unread()).toBe(1);
 });
