@@ -306,6 +306,15 @@ export async function getStarredMessages() {
   );
 }
 
+/** What was written in the chat last, the newest first. */
+export async function getNewestTexts(
+  conversationId: string,
+  limit: number,
+): Promise<Message[]> {
+  const options = { limit, now: now(), onlyTexts: true };
+  return openAll(await readMessagesWithContent(conversationId, options));
+}
+
 const contains = (message: Message, needle: string) =>
   message.content?.toLowerCase().includes(needle) ?? false;
 

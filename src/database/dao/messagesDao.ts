@@ -156,13 +156,18 @@ export async function readPinnedMessage(
 /** The newest messages of a chat that have something to search in. */
 export async function readMessagesWithContent(
   conversationId: string,
-  { limit, now }: { limit: number; now: string },
+  {
+    limit,
+    now,
+    onlyTexts = false,
+  }: { limit: number; now: string; onlyTexts?: boolean },
 ): Promise<StoredMessage[]> {
   const db = await getDatabase();
   const rows = await db.getAllAsync<MessageRow>(
     `SELECT ${COLUMNS} FROM messages AS m
      WHERE m.conversation_id = ? AND m.deleted_at IS NULL
        AND m.content IS NOT NULL AND ${NOT_EXPIRED}
+       ${onlyTexts ? `AND m.message_type = 'text'` : ''}
      ORDER BY ${NEWEST_FIRST} LIMIT ?`,
     [conversationId, now, limit],
   );
