@@ -90,9 +90,18 @@ export async function notePeerOpened(
 
 /** All bubbles that are drawn together are read together. */
 const loadState = batched(async (messageIds) => {
-  const states = await readViewOnceStates(messageIds);
-  return new Map(states.map((state) => [state.messageId, state]));
+  const states = new Map(messageIds.map((id) => [id, UNOPENED]));
+  for (const { messageId, ...state } of await readViewOnceStates(messageIds))
+    states.set(messageId, state);
+  return states;
 });
+
+async function showStoredState(messageId: string): Promise<void> {
+  const stored = await loadState(messageId);
+  // What was learned meanwhile is newer. What can't be read is no answer.
+  const { byId } = useViewOnceStore.getState();
+  if (stored && !byId[messageId]) patch(messageId, stored);
+}
 
 const askForOpening = batched(async (messageIds) => {
   if (!(await serverSupportsViewOnce())) return new Map<string, string>();
@@ -132,10 +141,7 @@ export function useViewOnceState(
 ): ViewOnceState {
   const state = useViewOnceStore(({ byId }) => byId[message.id]);
   useEffect(() => {
-    if (!state)
-      void loadState(message.id).then((stored) =>
-        patch(message.id, stored ?? UNOPENED),
-      );
+    if (!state) void showStoredState(message.id);
     else if (isOwn && !state.peerOpenedAt)
       checkPeerOpening(message).catch(() => undefined);
   }, [message, isOwn, state]);
