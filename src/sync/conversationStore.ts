@@ -16,6 +16,7 @@ import {
 } from '../database/dao/conversationPreviewsDao';
 import { upsertProfilesLocal } from '../database/dao/profilesDao';
 import type { ConversationPreview, MessageType } from '../database/records';
+import { t } from '../i18n';
 import { remoteProfile } from '../services/backendRows';
 import { serverNow } from '../services/serverClock';
 import { onSignOut } from '../services/signOutHooks';
@@ -203,10 +204,7 @@ export async function setConversationMuted(
     until,
   );
   if (error || data.length === 0)
-    throw new Error(
-      'Could not change notifications for this chat. Check your connection and try again.',
-      { cause: error },
-    );
+    throw new Error(t('chatList', 'muteRefused'), { cause: error });
   await setChatMark(conversationId, userId, 'muted_until', until);
 }
 

@@ -41,6 +41,8 @@ export const chats = {
     unmuted: 'Notifications unmuted.',
     muted: 'Notifications muted.',
     muteFailed: 'Could not change notifications.',
+    muteRefused:
+      'Could not change notifications for this chat. Check your connection and try again.',
     exitQuestion: 'Exit "{{title}}"?',
     deleteQuestion: 'Delete "{{title}}"?',
     exitBody:
@@ -63,6 +65,7 @@ export const chats = {
       'Wendral can’t read which chats you locked. Once you open them, none is locked any more.',
     markedRead: 'Chat marked as read.',
     markedUnread: 'Chat marked as unread.',
+    nothingToMark: 'Nobody has written to you here yet.',
     nfcLabel: 'Add by NFC: tap phones together',
     clearSearch: 'Clear search',
     backToAll: 'Back to all chats',

@@ -55,9 +55,12 @@ const mute: Action = async (chat, userId) => {
 };
 
 const unread: Action = async ({ id, unreadCount }, userId) => {
-  const mark = unreadCount > 0 ? markConversationRead : markConversationUnread;
-  await mark(id, userId);
-  done(t('chatList', unreadCount > 0 ? 'markedRead' : 'markedUnread'));
+  if (unreadCount > 0) {
+    await markConversationRead(id, userId);
+    done(t('chatList', 'markedRead'));
+  } else if (await markConversationUnread(id, userId))
+    done(t('chatList', 'markedUnread'));
+  else showToast(t('chatList', 'nothingToMark'));
 };
 
 const lock: Action = async ({ id }) => {
