@@ -8,6 +8,7 @@ import {
   type ViewStyle,
 } from 'react-native';
 
+import type { IconName } from '../theme/iconName';
 import type { Theme } from '../theme/themes';
 import { useTheme } from '../theme/ThemeProvider';
 import {
@@ -27,6 +28,8 @@ type Size = 'sm' | 'md' | 'lg';
 
 type Props = Omit<PressableProps, 'children' | 'style' | 'disabled'> & {
   label: string;
+  /** Stands before the label. */
+  icon?: IconName;
   variant?: Variant;
   size?: Size;
   isLoading?: boolean;
@@ -78,6 +81,7 @@ function colorsOf(variant: Variant, theme: Theme, disabled: boolean): Colors {
 /** The main action of a screen or sheet. */
 export function Button({
   label,
+  icon,
   variant = 'primary',
   size = 'md',
   isLoading = false,
@@ -117,6 +121,11 @@ export function Button({
           end={{ x: 1, y: 0 }}
           style={[StyleSheet.absoluteFill, styles.gradient]}
         />
+      )}
+      {icon && (
+        <View style={isLoading && styles.hidden}>
+          <Icon name={icon} size={20} color={colors.label} />
+        </View>
       )}
       {/* The label stays in place while at work, so that the width does. */}
       <Text
@@ -168,6 +177,7 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'center',
+    gap: spacing.sm,
     borderRadius: radius.pill,
     paddingHorizontal: spacing.xl,
   },

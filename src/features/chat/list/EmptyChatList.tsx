@@ -35,6 +35,7 @@ export function EmptyChatList() {
       message={t('chats', 'emptyMessage')}
       action={
         <Button
+          icon="people-outline"
           label={t('chats', 'emptyAction')}
           onPress={() => router.push('/directory')}
         />
