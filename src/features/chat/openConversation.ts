@@ -28,12 +28,12 @@ export function setFocusedConversation(conversationId: string): () => void {
 }
 
 /**
- * The one way to open a chat: a second one takes the place of the first, and
- * `inPlace` that of the screen on which it was chosen.
+ * The one way to open a chat: a second one takes the place of the first, unless
+ * it comes `onTop`, and `inPlace` that of the screen on which it was chosen.
  */
 export function openConversation(
   params: ConversationParams,
-  { inPlace = false } = {},
+  { inPlace = false, onTop = false } = {},
 ): void {
   const given = Object.fromEntries(
     Object.entries(params).filter(([, value]) => value !== undefined),
@@ -46,7 +46,7 @@ export function openConversation(
     pathname: '/conversation/[id]',
     params: given,
   } as unknown as Href; // The routes' types are made by a running build only.
-  if (focused === null && !inPlace) router.push(route);
+  if (onTop || (focused === null && !inPlace)) router.push(route);
   else router.replace(route);
 }
 

@@ -34,11 +34,14 @@ function HitRow({ hit, query }: { hit: MessageHit; query: string }) {
     <Pressable
       testID="message-hit"
       onPress={() =>
-        openConversation({
-          id: message.conversationId,
-          initialName: conversationTitle,
-          focusMessageId: message.id,
-        })
+        openConversation(
+          {
+            id: message.conversationId,
+            initialName: conversationTitle,
+            focusMessageId: message.id,
+          },
+          { onTop: true },
+        )
       }
       style={({ pressed }) => [
         styles.row,
