@@ -1,4 +1,5 @@
 import { LinearGradient } from 'expo-linear-gradient';
+import { useEffect } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { AnimatedPressable } from '../../../components/AnimatedPressable';
@@ -23,6 +24,9 @@ export function WallpaperPickerSheet({ conversationId, onClose }: Props) {
   const chosen = useChatWallpaperStore(
     ({ byChat }) => byChat[conversationId ?? ''] ?? DEFAULT_WALLPAPER,
   );
+  useEffect(() => {
+    if (conversationId) void useChatWallpaperStore.getState().load();
+  }, [conversationId]);
   const choose = (key: string) => {
     if (conversationId)
       void useChatWallpaperStore.getState().set(conversationId, key);
