@@ -56,6 +56,8 @@ test('two accounts on one phone see nothing of each other', async () => {
   expect(first.preparedFor()).toBeNull();
   const amal = await first.signIn();
   await first.write('of amal');
+  // Screens open only once the profile is there, and with it the account's entry.
+  await vi.waitFor(() => expect(first.userIdsOnThisPhone()).toEqual([amal]));
   await first.beginAddingAccount();
   expect(first.restartCount()).toBe(1);
 
