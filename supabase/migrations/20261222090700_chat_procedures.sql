@@ -81,7 +81,8 @@ begin
     end if;
     if not private.allows(person, auth.uid(), 'who_can_add_to_groups') then
       raise exception 'The settings of % don''t let you add them to groups.',
-        (select coalesce(display_name, username) from private.profiles where id = person);
+        (select coalesce(display_name, username, 'this person')
+         from private.profiles where id = person);
     end if;
   end loop;
 end $$;

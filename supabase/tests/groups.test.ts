@@ -4,10 +4,12 @@ import { openChat, readNotices, write } from './chats';
 import {
   done,
   keepContact,
+  newClient,
   type Person,
   refused,
   signUp,
 } from '../../test/people';
+import { signIn } from '../../test/signIn';
 
 let amal: Person, omar: Person, lina: Person, stranger: Person;
 beforeAll(async () => {
@@ -48,6 +50,10 @@ test('is run by its owner and admins', async () => {
   expect(await refused(create([omar], '  '))).toMatch(/1 to 80 characters/);
   expect(await refused(create([omar, stranger]))).toBe(
     "The settings of Sami don't let you add them to groups.",
+  );
+  const newcomer = { ...stranger, id: await signIn(newClient()) };
+  expect(await refused(create([newcomer]))).toBe(
+    "The settings of this person don't let you add them to groups.",
   );
   const group = await done<string>(create([omar, lina]));
   const as = ({ client }: Person, procedure: string, values: object = {}) =>
