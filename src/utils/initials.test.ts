@@ -8,6 +8,9 @@ test.each([
   ['  sun ', 'SU'],
   ['x', 'X'],
   ['🦊 fox', '🦊F'],
+  ['Lina (work)', 'LW'],
+  ['Omar -', 'OM'],
+  ['سارة حداد', 'س\u200cح'],
   ['   ', '?'],
   [undefined, '?'],
 ])('initials of %j are %s', (name, initials) => {

@@ -1,15 +1,22 @@
+/** Arabic letters would join to a word that nobody meant. */
+const APART = '\u200c';
+
 /** Of the first and the last word, or the first two letters of the only one. */
 export function initialsOf(name: string | null | undefined): string {
-  const words = (name ?? '').trim().split(/\s+/);
-  const first = words[0] ?? '';
-  const last = words.at(-1) ?? '';
-  const letters =
-    words.length > 1
-      ? [firstLetters(first, 1), firstLetters(last, 1)]
-      : [firstLetters(first, 2)];
-  return letters.join('').toUpperCase() || '?';
+  const [first = '', ...others] = (name ?? '')
+    .split(/\s+/)
+    .map(withoutSigns)
+    .filter((word) => word !== '');
+  const last = others.at(-1);
+  const letters = last
+    ? [...lettersOf(first, 1), ...lettersOf(last, 1)]
+    : lettersOf(first, 2);
+  const between = /\p{Script=Arabic}/u.test(first) ? APART : '';
+  return letters.join(between).toUpperCase() || '?';
 }
 
+/** "(work)" stands under W. */
+const withoutSigns = (word: string) => word.replace(/^[\p{P}+]+/u, '');
+
 // By whole characters: half of an emoji is no letter.
-const firstLetters = (word: string, count: number) =>
-  [...word].slice(0, count).join('');
+const lettersOf = (word: string, count: number) => [...word].slice(0, count);
