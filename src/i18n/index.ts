@@ -124,5 +124,5 @@ function translationOf(language: Language, table: Table): Translation {
  * left.
  */
 function isolatePhone(value: string): string {
-  return /^\+\d[\d ]*$/.test(value) ? `\u2066${value}\u2069` : value;
+  return /^\+\d[\d\s]*$/.test(value) ? `\u2066${value}\u2069` : value;
 }

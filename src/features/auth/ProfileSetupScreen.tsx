@@ -25,6 +25,7 @@ import { showAlert } from '../../store/dialogs';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
 import { leftToRight } from '../../utils/leftToRight';
+import { unbroken } from '../../utils/unbroken';
 import { formatPhone } from '../people/phoneNumbers';
 import { AuthScaffold } from './AuthScaffold';
 import { logout } from './authService';
@@ -135,7 +136,7 @@ function askForAnotherNumber(phone: string): void {
   showAlert(
     t('profileSetup', 'changeNumberTitle'),
     phone
-      ? t('profileSetup', 'changeNumberBody', { phone })
+      ? t('profileSetup', 'changeNumberBody', { phone: unbroken(phone) })
       : t('profileSetup', 'changeNumberBodyNoPhone'),
     [
       { text: t('signIn', 'stay'), style: 'cancel' },

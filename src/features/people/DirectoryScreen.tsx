@@ -8,6 +8,7 @@ import { StateView } from '../../components/StateView';
 import { useTranslation } from '../../i18n';
 import { asciiDigits } from '../../utils/digits';
 import { layout, spacing } from '../../theme/tokens';
+import { unbroken } from '../../utils/unbroken';
 import { inviteBySms } from '../settings/invite';
 import { isPhoneLike } from './peopleService';
 import { PersonRow } from './PersonRow';
@@ -86,7 +87,7 @@ function NobodyHere(props: {
     <StateView
       icon="person-outline"
       title={t('addPeople', 'noOneFound')}
-      message={t('directory', 'noAccount', { query: text })}
+      message={t('directory', 'noAccount', { query: unbroken(text) })}
       action={
         <Button
           label={t('addPeople', 'inviteSms')}
