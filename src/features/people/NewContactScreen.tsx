@@ -1,5 +1,5 @@
-import { useState } from 'react';
-import { StyleSheet, Text } from 'react-native';
+import { useRef, useState } from 'react';
+import { StyleSheet, Text, type TextInput } from 'react-native';
 
 import { Button } from '../../components/Button';
 import { Card } from '../../components/Card';
@@ -14,6 +14,7 @@ import { showToast } from '../../store/toasts';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
 import { digitsOf } from '../../utils/digits';
+import { unbroken } from '../../utils/unbroken';
 import { toE164 } from '../auth/signInRules';
 import { inviteBySms } from '../settings/invite';
 import { addContactByPhone, contactLabel } from './contactsService';
@@ -37,6 +38,7 @@ export function NewContactScreen() {
   const [number, setNumber] = useState('');
   const [error, setError] = useState('');
   const [isSaving, setIsSaving] = useState(false);
+  const numberField = useRef<TextInput>(null);
   const isReady = dialCode !== '' && digitsOf(number).length >= SHORTEST_NUMBER;
 
   async function save() {
@@ -66,7 +68,9 @@ export function NewContactScreen() {
           );
           showAlert(
             label,
-            t('addPeople', 'isOnWendral', { phone: formatPhone(phone) }),
+            t('addPeople', 'isOnWendral', {
+              phone: unbroken(formatPhone(phone)),
+            }),
             [
               {
                 text: t('common', 'done'),
@@ -119,8 +123,11 @@ export function NewContactScreen() {
           autoCapitalize="words"
           autoFocus
           returnKeyType="next"
+          submitBehavior="submit"
+          onSubmitEditing={() => numberField.current?.focus()}
         />
         <PhoneNumberField
+          ref={numberField}
           testID="new-contact-phone"
           label={t('accountScreen', 'phoneNumber')}
           countryCode={dialCode}
@@ -145,7 +152,9 @@ export function NewContactScreen() {
 
 function offerInvitation(phone: string): void {
   showAlert(
-    t('addPeople', 'notOnWendral', { phone: formatPhone(phone) }),
+    t('addPeople', 'notOnWendral', {
+      phone: unbroken(formatPhone(phone)),
+    }),
     t('addPeople', 'inviteThem'),
     [
       { text: t('common', 'cancel'), style: 'cancel' },

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type Ref, useState } from 'react';
 import { StyleSheet, Text, TextInput, View } from 'react-native';
 
 import { Icon } from '../../components/Icon';
@@ -24,6 +24,8 @@ const LONGEST_CODE = 4;
 const LONGEST_NUMBER = 32;
 
 type Props = {
+  /** Where the number is typed. */
+  ref?: Ref<TextInput>;
   /** Digits alone. */
   countryCode: string;
   onCountryCodeChange: (code: string) => void;
@@ -37,6 +39,7 @@ type Props = {
 };
 
 export function PhoneNumberField({
+  ref,
   countryCode,
   onCountryCodeChange,
   number,
@@ -130,6 +133,7 @@ export function PhoneNumberField({
         />
         <View style={[styles.divider, { backgroundColor: theme.border }]} />
         <TextInput
+          ref={ref}
           testID={testID}
           aria-label={caption}
           value={number}
