@@ -1,6 +1,7 @@
 import { useState } from 'react';
 
 import { t } from '../../i18n';
+import { signedInUserId } from '../../services/signedInUser';
 import { showToast } from '../../store/toasts';
 import { openDirectConversation } from '../../sync/conversationStore';
 import { openConversation } from '../chat/openConversation';
@@ -16,6 +17,7 @@ export function useOpenChat({ inPlace = false } = {}) {
 
   async function openChat({ id, name, avatarUrl }: Person) {
     if (openingId !== null) return;
+    if (id === signedInUserId()) return showToast(t('addPeople', 'ownNumber'));
     setOpeningId(id);
     try {
       const conversationId = await openDirectConversation(id, {
