@@ -34,7 +34,7 @@ export const PersonRow = memo(function PersonRow({
   const theme = useTheme();
   const content = (
     <>
-      <Avatar name={name} url={avatarUrl} size={48} />
+      <Avatar name={name} url={avatarUrl} size={50} />
       <View style={styles.texts}>
         <Text
           numberOfLines={1}
