@@ -6,8 +6,10 @@ import { upsertProfilesLocal } from '../../database/dao/profilesDao';
 import { readSyncState, writeSyncState } from '../../database/dao/syncStateDao';
 import { sortByName } from '../../i18n/names';
 import { addressBook } from '../../platform/contacts';
+import { withAppLockHeld } from '../../services/appLockHold';
 import { answerOf } from '../../services/serverAnswer';
 import { requireStill, requireUserId } from '../../services/signedInUser';
+import { during } from '../../services/slowReports';
 import { supabase } from '../../services/supabase';
 import { chunksOf } from '../../utils/chunksOf';
 import { digitsOf } from '../../utils/digits';
@@ -43,8 +45,9 @@ export const hasContactsPermission = (): Promise<boolean> =>
 export async function findFriendsFromContacts(
   ownPhone: OwnPhone,
 ): Promise<Discovery | 'denied'> {
-  if (!(await addressBook.requestAsync())) return 'denied';
-  return scanAddressBook(ownPhone);
+  const isAllowed = await withAppLockHeld(() => addressBook.requestAsync());
+  if (!isAllowed) return 'denied';
+  return during('contacts', () => scanAddressBook(ownPhone));
 }
 
 /** Never asks; null when it may not look or has looked a short while ago. */
@@ -54,13 +57,14 @@ export async function syncPhoneContactsQuietly(
 ): Promise<Discovery | null> {
   if (!(await hasContactsPermission())) return null;
   if (!force && (await hasScannedLately())) return null;
-  return scanAddressBook(ownPhone);
+  return during('contacts', () => scanAddressBook(ownPhone));
 }
 
 async function hasScannedLately(): Promise<boolean> {
   if ((await readSyncState(SAVED_ON_SERVER)) === null) return false;
-  const last = Number(await readSyncState(LAST_SCAN));
-  return Date.now() - last < RESCAN_AFTER_MS;
+  const age = Date.now() - Number(await readSyncState(LAST_SCAN));
+  // A clock that was put back must not end the scans.
+  return age >= 0 && age < RESCAN_AFTER_MS;
 }
 
 export async function findUserByPhone(
@@ -149,7 +153,7 @@ async function collectNumbers(ownDigits: string): Promise<Map<string, string>> {
     for (const number of numbers) {
       const phone = normalizePhone(number, dialCode);
       if (phone === null || phone === ownDigits || names.has(phone)) continue;
-      names.set(phone, name || phone);
+      names.set(phone, name.trim() || phone);
     }
   return names;
 }
