@@ -19,6 +19,8 @@ import { scheduleOnRN } from 'react-native-worklets';
 import { t } from '../i18n';
 import { useTheme } from '../theme/ThemeProvider';
 import { layout, motion } from '../theme/tokens';
+import { noteClosing } from './bringKeyboard';
+import { noOutline } from './noOutline';
 import { useReducedMotion } from './useReducedMotion';
 
 type Props = {
@@ -52,6 +54,8 @@ export function Overlay({
   const reducedMotion = useReducedMotion();
   const [mounted, setMounted] = useState(visible);
   if (visible && !mounted) setMounted(true);
+  const isClosing = mounted && !visible;
+  useEffect(() => (isClosing ? noteClosing() : undefined), [isClosing]);
 
   const shown = useSharedValue(0);
   useEffect(() => {
@@ -134,8 +138,8 @@ export function Overlay({
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
-  // No hand over the whole dimmed screen.
-  backdrop: { cursor: 'auto' },
+  // No hand over the whole dimmed screen, and no frame around it.
+  backdrop: { cursor: 'auto', ...noOutline },
   room: { flex: 1, alignItems: 'center' },
   atBottom: { justifyContent: 'flex-end' },
   inMiddle: { justifyContent: 'center', padding: 20 },
