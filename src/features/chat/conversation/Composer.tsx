@@ -1,20 +1,18 @@
 import { memo, useEffect, useRef, useState, type RefObject } from 'react';
-import { Keyboard, StyleSheet, TextInput, View } from 'react-native';
+import { Keyboard, StyleSheet, type TextInput, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { IconButton } from '../../../components/IconButton';
+import { keepsFocus } from '../../../components/keepsFocus';
 import { useStableCallback } from '../../../components/useStableCallback';
 import { useTranslation } from '../../../i18n';
 import type { TypingState } from '../../../services/presenceChannels';
-import { useChatTextScale } from '../../../theme/appearanceStore';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, spacing } from '../../../theme/tokens';
-import {
-  CUSTOM_EMOJI_FONT,
-  hasTypedCustomEmoji,
-  toSentText,
-} from '../emoji/customEmoji';
+import { toSentText } from '../emoji/customEmoji';
 import { EmojiPicker } from '../emoji/EmojiPicker';
 import { withoutLastCharacter } from '../emoji/emojiText';
+import { MessageField } from './MessageField';
 import { useDraft } from './useDraft';
 import { useTextRewrite } from './useTextRewrite';
 import { useTypingSignal } from './useTypingSignal';
@@ -29,10 +27,7 @@ type Props = {
   fieldRef: RefObject<TextInput | null>;
 };
 
-const FONT_SIZE = 16;
 const KEYBOARD_WAIT_MS = 450;
-/** Only a browser's field has to be told to grow with its text. */
-const growing = { fieldSizing: 'content' } as object;
 
 /** Where the person writes. */
 export const Composer = memo(function Composer({
@@ -44,22 +39,22 @@ export const Composer = memo(function Composer({
 }: Props) {
   const theme = useTheme();
   const { t } = useTranslation();
-  const scale = useChatTextScale();
+  const belowScreen = useSafeAreaInsets().bottom + spacing.md;
   const draft = useDraft(conversationId, begin);
-  const rewrite = useTextRewrite(conversationId, draft.setText);
+  const { text, setText } = draft;
+  const rewrite = useTextRewrite({ text, setText, field: fieldRef });
   const signalTyping = useTypingSignal(sendTyping);
   const emoji = useEmojiPanel(fieldRef);
-  const { text } = draft;
 
   function write(typed: string) {
-    draft.setText(rewrite.whileTyping(typed));
+    setText(rewrite.whileTyping(typed));
     signalTyping(typed);
   }
   const insertEmoji = useStableCallback((picked: string) => {
     write(text + picked);
   });
   const send = () =>
-    rewrite.beforeSending(text, async (words) => {
+    rewrite.beforeSending(async (words) => {
       draft.clear();
       sendTyping('idle');
       const isKept = await onSend(toSentText(words).trim());
@@ -79,46 +74,46 @@ export const Composer = memo(function Composer({
             tint={theme.textSecondary}
             onPress={emoji.isOpen ? emoji.backToKeyboard : emoji.open}
           />
-          <TextInput
+          <MessageField
             ref={fieldRef}
-            multiline
             value={text}
             onChangeText={write}
             onFocus={() => emoji.isOpen && emoji.backToKeyboard()}
             placeholder={t('conversation', 'composerPlaceholder')}
             aria-label={t('conversation', 'composerPlaceholder')}
             placeholderTextColor={theme.textTertiary}
-            selectionColor={theme.brand}
-            underlineColorAndroid="transparent"
-            style={[
-              styles.field,
-              growing,
-              {
-                color: theme.textPrimary,
-                fontSize: Math.round(FONT_SIZE * scale),
-                fontFamily: hasTypedCustomEmoji(text)
-                  ? CUSTOM_EMOJI_FONT
-                  : undefined,
-              },
-            ]}
+            style={styles.field}
           />
         </View>
         {text.trim() !== '' && (
-          <IconButton
-            variant="primary"
-            icon="arrow-up"
-            label={t('conversation', 'sendMessage')}
-            onPress={send}
-          />
+          <View {...keepsFocus}>
+            <IconButton
+              variant="primary"
+              icon="arrow-up"
+              label={t('conversation', 'sendMessage')}
+              onPress={send}
+            />
+          </View>
         )}
       </View>
       {emoji.isOpen && (
-        <EmojiPicker
-          onClose={emoji.backToKeyboard}
-          onDismiss={emoji.close}
-          onPick={insertEmoji}
-          onBackspace={() => write(withoutLastCharacter(text))}
-        />
+        <View
+          style={[
+            styles.panel,
+            {
+              backgroundColor: theme.surface,
+              paddingBottom: belowScreen,
+              marginBottom: -belowScreen - spacing.xs,
+            },
+          ]}
+        >
+          <EmojiPicker
+            onClose={emoji.backToKeyboard}
+            onDismiss={emoji.close}
+            onPick={insertEmoji}
+            onBackspace={() => write(withoutLastCharacter(text))}
+          />
+        </View>
       )}
     </>
   );
@@ -159,6 +154,7 @@ function useEmojiPanel(fieldRef: RefObject<TextInput | null>) {
 }
 
 const styles = StyleSheet.create({
+  panel: { marginTop: spacing.xs },
   row: {
     flexDirection: 'row',
     alignItems: 'flex-end',
@@ -181,9 +177,5 @@ const styles = StyleSheet.create({
     maxHeight: 120,
     marginVertical: 6,
     paddingVertical: 5,
-    lineHeight: 22,
-    // A browser draws its own frame around everything but this.
-    outlineStyle: 'solid',
-    outlineWidth: 0,
   },
 });

@@ -1,6 +1,7 @@
 import { useState } from 'react';
-import { StyleSheet, Text, TextInput, View } from 'react-native';
+import { StyleSheet, Text, type TextInputProps, View } from 'react-native';
 
+import { useKeyboardAtOnce } from '../../../components/bringKeyboard';
 import { Button } from '../../../components/Button';
 import { Overlay } from '../../../components/Overlay';
 import type { Message } from '../../../database/records';
@@ -14,14 +15,10 @@ import {
   typeStyles,
   typography,
 } from '../../../theme/tokens';
-import {
-  CUSTOM_EMOJI_FONT,
-  hasTypedCustomEmoji,
-  toSentText,
-  toTypedText,
-} from '../emoji/customEmoji';
+import { toSentText, toTypedText } from '../emoji/customEmoji';
 import { replaceWithPalestine } from '../text/textRewrite';
 import { editMessage } from './changeMessage';
+import { MessageField } from './MessageField';
 import { askAboutRewrite } from './textRewriteNotice';
 
 type Props = {
@@ -61,6 +58,8 @@ type CardProps = Props & {
   setIsSaving: (isSaving: boolean) => void;
 };
 
+type Cursor = NonNullable<TextInputProps['selection']>;
+
 function EditCard({
   message,
   isSaving,
@@ -72,6 +71,10 @@ function EditCard({
   const { t } = useTranslation();
   const before = message.content?.trim() ?? '';
   const [text, setText] = useState(() => toTypedText(before));
+  const field = useKeyboardAtOnce();
+  const [start, setStart] = useState<Cursor | undefined>(() => ({
+    start: text.length,
+  }));
 
   async function store(content: string): Promise<void> {
     setIsSaving(true);
@@ -120,25 +123,16 @@ function EditCard({
       >
         {t('conversation', 'editMessage')}
       </Text>
-      <TextInput
-        multiline
-        autoFocus
+      <MessageField
+        ref={field}
         value={text}
         onChangeText={setText}
+        selection={start}
+        onSelectionChange={() => setStart(undefined)}
         maxLength={4_096}
         readOnly={isSaving}
         aria-label={t('conversation', 'editedMessage')}
-        underlineColorAndroid="transparent"
-        style={[
-          styles.field,
-          {
-            color: theme.textPrimary,
-            backgroundColor: theme.surfaceRaised,
-            fontFamily: hasTypedCustomEmoji(text)
-              ? CUSTOM_EMOJI_FONT
-              : undefined,
-          },
-        ]}
+        style={[styles.field, { backgroundColor: theme.surfaceRaised }]}
       />
       <View style={styles.buttons}>
         <Button
@@ -175,11 +169,6 @@ const styles = StyleSheet.create({
     maxHeight: 240,
     padding: spacing.md,
     borderRadius: radius.md,
-    fontSize: 16,
-    lineHeight: 22,
-    textAlignVertical: 'top',
-    outlineStyle: 'solid',
-    outlineWidth: 0,
   },
   buttons: { flexDirection: 'row', gap: 10 },
   button: { flex: 1 },

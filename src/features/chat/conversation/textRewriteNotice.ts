@@ -6,7 +6,7 @@ import { showAlert } from '../../../store/dialogs';
  * to them. Closing the notice keeps what was typed.
  */
 export const askAboutRewrite = (choice: {
-  onAccept?: () => void;
+  onAccept: () => void;
   onKeep: () => void;
 }): void =>
   showAlert(t('chat', 'palestineTitle'), t('chat', 'palestineBody'), [

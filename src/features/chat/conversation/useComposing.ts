@@ -1,16 +1,13 @@
 import { useRef, useState } from 'react';
 import type { TextInput } from 'react-native';
 
+import { bringKeyboard } from '../../../components/bringKeyboard';
 import { useStableCallback } from '../../../components/useStableCallback';
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { showToast } from '../../../store/toasts';
 import type { MessageFeed } from './messageFeed';
 import { sendText } from './sendText';
-
-/** A sheet that has just closed takes the focus with it. */
-const SHEET_CLOSES_MS = 50;
-const KEYBOARD_RETURNS_MS = 60;
 
 /** What the next message answers, and how it leaves. */
 export function useComposing(
@@ -21,22 +18,13 @@ export function useComposing(
   const field = useRef<TextInput>(null);
   const [replyTo, setReplyTo] = useState<Message | null>(null);
 
-  function focusField(): void {
-    setTimeout(() => {
-      if (!field.current?.isFocused()) return field.current?.focus();
-      // A field that has the focus brings no keyboard.
-      field.current.blur();
-      setTimeout(() => field.current?.focus(), KEYBOARD_RETURNS_MS);
-    }, SHEET_CLOSES_MS);
-  }
-
   return {
     field,
     replyTo,
     cancelReply: () => setReplyTo(null),
     reply: useStableCallback((message: Message) => {
       setReplyTo(message);
-      focusField();
+      bringKeyboard(field);
     }),
     /** False when the phone couldn't keep the text. */
     send: useStableCallback(async (text: string): Promise<boolean> => {

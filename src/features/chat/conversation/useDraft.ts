@@ -1,4 +1,10 @@
-import { useEffect, useRef, useState } from 'react';
+import {
+  useEffect,
+  useRef,
+  useState,
+  type Dispatch,
+  type SetStateAction,
+} from 'react';
 
 import { useStableCallback } from '../../../components/useStableCallback';
 import {
@@ -12,7 +18,7 @@ const SAVE_AFTER_MS = 250;
 
 export type Draft = {
   text: string;
-  setText: (text: string) => void;
+  setText: Dispatch<SetStateAction<string>>;
   /** Empties the field and what is stored of it. */
   clear: () => void;
   /** Back into the field, or to where the chat finds it when it is opened. */
@@ -36,7 +42,7 @@ export function useDraft(conversationId: string, begin: string): Draft {
     setBegunWith(begin);
     if (begin !== '') setText(begin);
   }
-  /** As the database has it; null until it was asked. */
+  /** What needs no saving; null until the database was asked. */
   const stored = useRef<string | null>(null);
   const isOpen = useRef(true);
 
@@ -46,15 +52,20 @@ export function useDraft(conversationId: string, begin: string): Draft {
     await save(conversationId, text);
   });
 
+  // Words that were put there take nobody's draft away.
+  useEffect(() => {
+    if (begin !== '') stored.current = begin;
+  }, [begin]);
+
   useEffect(() => {
     isOpen.current = true;
     getConversationDraft(conversationId)
       .then((draft) => {
-        stored.current = toTypedText(draft);
+        stored.current ??= toTypedText(draft);
         if (draft !== '') setText((typed) => typed || toTypedText(draft));
       })
       .catch(() => {
-        stored.current = '';
+        stored.current ??= '';
       });
     return () => {
       isOpen.current = false;
