@@ -112,7 +112,13 @@ function Subtitle({
     </Text>
   );
   if (typing) return line(typing, theme.brand);
-  if (isOnline) return line(t('conversation', 'online'), theme.online);
+  if (isOnline)
+    return (
+      <View style={styles.line}>
+        <View style={[styles.dot, { backgroundColor: theme.online }]} />
+        {line(t('conversation', 'online'), theme.online)}
+      </View>
+    );
   if (lastSeenAt) return line(formatLastSeen(lastSeenAt), theme.textSecondary);
   if (!isEncrypted) return null;
   return (
@@ -130,6 +136,8 @@ const styles = StyleSheet.create({
     minHeight: 58,
     paddingEnd: spacing.xs,
     borderBottomWidth: StyleSheet.hairlineWidth,
+    // A browser would scroll sideways to where its buttons can still be pressed.
+    overflow: 'hidden',
   },
   names: { flex: 1, minWidth: 0, marginStart: spacing.sm + 2 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 3 },
@@ -140,5 +148,6 @@ const styles = StyleSheet.create({
     fontFamily: displayFont.extraBold,
     letterSpacing: letterSpacing(-0.2),
   },
+  dot: { width: 7, height: 7, borderRadius: 4, marginEnd: 1 },
   subtitle: { flexShrink: 1, fontSize: 13, lineHeight: 17 },
 });

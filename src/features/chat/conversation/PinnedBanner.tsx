@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 
@@ -10,6 +11,8 @@ import type { PlainKey, Translate } from '../../../i18n/types';
 import { chatsChanged } from '../../../sync/chatChanges';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { letterSpacing, spacing, typography } from '../../../theme/tokens';
+import { messageSummary } from '../bubbles/messageSummary';
+import { withCustomEmoji } from '../emoji/EmojiGlyph';
 import type { MessageFeed } from './messageFeed';
 
 const LABELS: Partial<Record<MessageType, PlainKey<'preview'>>> = {
@@ -24,9 +27,10 @@ const LABELS: Partial<Record<MessageType, PlainKey<'preview'>>> = {
   view_once_voice: 'viewOnceVoice',
 };
 
-function preview({ messageType, content }: Message, t: Translate): string {
-  if (messageType === 'text') return content ?? '';
-  const label = LABELS[messageType];
+function preview(message: Message, t: Translate): ReactNode {
+  if (message.messageType === 'text')
+    return withCustomEmoji(messageSummary(message));
+  const label = LABELS[message.messageType];
   return label ? t('preview', label) : '';
 }
 

@@ -1,10 +1,15 @@
+import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { IconButton } from '../../../components/IconButton';
+import { keepsFocus } from '../../../components/keepsFocus';
 import type { Message } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
+import { isViewOnce, viewOnceLabel } from '../../../sync/viewOnce';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, spacing, typography } from '../../../theme/tokens';
+import { messageSummary } from '../bubbles/messageSummary';
+import { withCustomEmoji } from '../emoji/EmojiGlyph';
 
 type Props = {
   message: Message;
@@ -13,12 +18,19 @@ type Props = {
   onCancel: () => void;
 };
 
+function answered(message: Message): ReactNode {
+  const { messageType } = message;
+  if (messageType === 'text') return withCustomEmoji(messageSummary(message));
+  return isViewOnce(messageType) ? viewOnceLabel(messageType) : messageType;
+}
+
 /** Above the field: what the next message answers. */
 export function ReplyBar({ message, senderName, onCancel }: Props) {
   const theme = useTheme();
   const { t } = useTranslation();
   return (
     <View
+      {...keepsFocus}
       style={[
         styles.bar,
         {
@@ -43,9 +55,7 @@ export function ReplyBar({ message, senderName, onCancel }: Props) {
           numberOfLines={1}
           style={{ color: theme.textSecondary, fontSize: typography.sizeSm }}
         >
-          {message.messageType === 'text'
-            ? message.content
-            : message.messageType}
+          {answered(message)}
         </Text>
       </View>
       <IconButton
