@@ -18,9 +18,10 @@ const ARABIC =
 const ADDRESS = /[^\s@<>"']+@[^\s@<>"']+\.[A-Za-z]{2,}/g;
 const MENTION = /(?<![A-Za-z0-9_])@[A-Za-z0-9._]+/g;
 
-type Mention = { start: number; end: number; replacement: string };
+type IsraelMention = { start: number; end: number; arabic: boolean };
 
-function latinReplacement(written: string): string {
+function replacementFor(written: string, arabic: boolean): string {
+  if (arabic) return 'فلسطين';
   const letters = written.replace(/[^A-Za-z]/g, '');
   const isUpperCase = letters.length > 1 && letters === letters.toUpperCase();
   return isUpperCase ? 'PALESTINE' : 'Palestine';
@@ -43,18 +44,19 @@ function addressesIn(text: string): { start: number; end: number }[] {
   return [...links, ...others];
 }
 
-function findMentions(text: string): Mention[] {
-  const latin = [...text.matchAll(LATIN)].map((match) => ({
-    start: match.index,
-    end: match.index + match[0].length,
-    replacement: latinReplacement(match[0]),
-  }));
-  const arabic = [...text.matchAll(ARABIC)].map((match) => ({
-    start: match.index + (match[1]?.length ?? 0),
-    end: match.index + match[0].length,
-    replacement: 'فلسطين',
-  }));
-  const found = [...latin, ...arabic];
+function findIsraelMentions(text: string): IsraelMention[] {
+  const found = [
+    ...[...text.matchAll(LATIN)].map((match) => ({
+      start: match.index,
+      end: match.index + match[0].length,
+      arabic: false,
+    })),
+    ...[...text.matchAll(ARABIC)].map((match) => ({
+      start: match.index + (match[1]?.length ?? 0),
+      end: match.index + match[0].length,
+      arabic: true,
+    })),
+  ];
   if (found.length === 0) return found;
   const addresses = addressesIn(text);
   return found
@@ -65,25 +67,26 @@ function findMentions(text: string): Mention[] {
     .sort((a, b) => a.start - b.start);
 }
 
-function replace(text: string, mentions: Mention[]): string {
+/** The last word may still grow into a longer one, or into an address. */
+const mayGoOn = (rest: string): boolean => /^(?:[@._+-]\S*)?$/.test(rest);
+
+const finishedMentions = (text: string): IsraelMention[] =>
+  findIsraelMentions(text).filter(({ end }) => !mayGoOn(text.slice(end)));
+
+function replaceMatches(text: string, mentions: IsraelMention[]): string {
   let result = '';
   let from = 0;
-  for (const { start, end, replacement } of mentions) {
-    result += text.slice(from, start) + replacement;
+  for (const { start, end, arabic } of mentions) {
+    result += text.slice(from, start);
+    result += replacementFor(text.slice(start, end), arabic);
     from = end;
   }
   return result + text.slice(from);
 }
 
 export const replaceWithPalestine = (text: string): string =>
-  replace(text, findMentions(text));
-
-/** The last word may still grow into a longer one, or into an address. */
-const mayGoOn = (rest: string): boolean => /^(?:[@._+-]\S*)?$/.test(rest);
+  replaceMatches(text, findIsraelMentions(text));
 
 /** For a text that is being typed. */
 export const replaceFinishedWithPalestine = (text: string): string =>
-  replace(
-    text,
-    findMentions(text).filter(({ end }) => !mayGoOn(text.slice(end))),
-  );
+  replaceMatches(text, finishedMentions(text));
