@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -14,8 +15,8 @@ import { migrate, readMigrations } from './migrations';
 
 const folder = mkdtempSync(join(tmpdir(), 'wendral-'));
 const running = new Set<ChildProcess>();
-afterAll(() => {
-  for (const server of running) server.kill('SIGKILL');
+afterAll(async () => {
+  for (const server of running) if (server.kill()) await once(server, 'close');
   rmSync(folder, { recursive: true, force: true });
 });
 

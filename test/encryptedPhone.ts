@@ -37,7 +37,7 @@ export async function encryptedPhone(name: string, number = newNumber()) {
     ...(await import('../src/services/supabase')),
     ...(await import('../src/startup/localAccount')),
   }));
-  const device = globalThis.phone!;
+  const device = globalThis.phone;
   const { MessageCryptoService, SessionKeyService, supabase } = app;
 
   await app.useAuthStore.getState().initialize();

@@ -1,9 +1,9 @@
-import { mkdtempSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-import { inject, vi } from 'vitest';
+import { afterAll, inject, vi } from 'vitest';
 import WebSocketClient from 'ws';
 
 import type { NodePhone } from '../src/platform/phone.node';
@@ -24,6 +24,18 @@ export type Fate =
 const LATE_MS = 1_000;
 
 const root = mkdtempSync(join(tmpdir(), 'phones-'));
+const started: NodePhone[] = [];
+afterAll(() => {
+  // What still runs would write its files anew.
+  started.forEach(close);
+  rmSync(root, { recursive: true, force: true });
+});
+
+function close(phone: NodePhone) {
+  if (phone.ended) return;
+  phone.ended = true;
+  for (const job of phone.atEnd ?? []) job();
+}
 
 /**
  * A phone with its own files and its own copy of the application:
@@ -109,9 +121,7 @@ export function newPhone(
   }
 
   function end(running: NodePhone) {
-    if (running.ended) return;
-    running.ended = true;
-    for (const close of running.atEnd ?? []) close();
+    close(running);
     if (running === device) dropConnections();
   }
 
@@ -129,6 +139,7 @@ export function newPhone(
       };
       device.WebSocket = socketOf(device);
       globalThis.phone = device;
+      started.push(device);
       vi.resetModules();
       return load();
     },

@@ -1,6 +1,14 @@
+import { rmSync } from 'node:fs';
 import Module from 'node:module';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 
-import { vi } from 'vitest';
+import { afterAll, vi } from 'vitest';
+
+// For tests that need no phone of their own.
+const folder = join(tmpdir(), `phone-${process.pid}`);
+globalThis.phone = { folder, backendUrl: '' };
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 // Packages in CommonJS ask for react-native themselves, past the alias.
 type Resolve = (id: string, ...rest: unknown[]) => string;

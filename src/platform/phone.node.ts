@@ -1,6 +1,3 @@
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-
 /**
  * In Node tests one process holds several phones: each is a copy of the
  * application's modules that reads its own settings here while it loads.
@@ -24,14 +21,10 @@ export type NodePhone = {
 };
 
 declare global {
-  var phone: NodePhone | undefined;
+  var phone: NodePhone;
 }
 
-/** A test that needs no phone of its own still stores nothing in the project. */
-export const phone: NodePhone = globalThis.phone ?? {
-  folder: join(tmpdir(), `wendral-phone-${process.pid}`),
-  backendUrl: '',
-};
+export const phone = globalThis.phone;
 
 /** Passes before each step that reaches storage or the network. */
 export async function leaveMemory(): Promise<void> {

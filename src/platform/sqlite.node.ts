@@ -5,7 +5,6 @@ import {
   rmSync,
   writeFileSync,
 } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { randomUUID } from 'node:crypto';
 
@@ -16,6 +15,7 @@ import type { Sqlite, SqlDatabase, SqlValue } from './sqlite.types';
 import { inOneQueue, type SqlConnection } from './sqliteQueue';
 
 const folder = join(phone.folder, 'SQLite');
+const temporaryFile = () => join(folder, `${randomUUID()}.tmp`);
 /** Puts another file's content under an open database. */
 const replaceContent = new WeakMap<SqlDatabase, (path: string) => void>();
 
@@ -102,7 +102,7 @@ function open(path: string): SqlDatabase {
       };
     },
     async serializeAsync() {
-      const copy = join(tmpdir(), `${randomUUID()}.db`);
+      const copy = temporaryFile();
       native.exec(`VACUUM INTO '${copy.replaceAll("'", "''")}'`);
       const image = new Uint8Array(readFileSync(copy));
       rmSync(copy);
@@ -133,12 +133,19 @@ export const sqlite: Sqlite = {
     return open(join(folder, name));
   },
   async deserializeDatabaseAsync(image) {
-    const path = join(tmpdir(), `${randomUUID()}.db`);
+    const path = temporaryFile();
     writeFileSync(path, image);
-    return open(path);
+    const database = open(path);
+    return {
+      ...database,
+      async closeAsync() {
+        await database.closeAsync();
+        remove(path);
+      },
+    };
   },
   async copyDatabaseAsync(source, destination) {
-    const copy = join(tmpdir(), `${randomUUID()}.db`);
+    const copy = temporaryFile();
     writeFileSync(copy, await source.serializeAsync());
     replaceContent.get(destination)?.(copy);
     rmSync(copy);

@@ -181,7 +181,7 @@ test('nothing of a former owner stays, wherever the preparation was cut short', 
     phone.endAtStep(step);
     const device = globalThis.phone;
     void app.prepareLocalAccount('omar').then(() => (isPrepared = true));
-    await vi.waitUntil(() => isPrepared || device?.ended, { interval: 1 });
+    await vi.waitUntil(() => isPrepared || device.ended, { interval: 1 });
 
     const next = await load();
     await next.prepareLocalAccount('omar');
