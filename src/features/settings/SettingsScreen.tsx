@@ -35,6 +35,7 @@ export function SettingsScreen() {
   const [isSwitching, setIsSwitching] = useState(false);
   const openSwitcher = () => setIsSwitching(true);
   const sections = useSections(openSwitcher);
+  const { isSigningOut, confirmSignOut } = useSignOut();
 
   const list = useRef<ScrollView>(null);
   useFocusEffect(
@@ -73,6 +74,7 @@ export function SettingsScreen() {
             testID="settings-sign-out"
             label={t('settings', 'signOut')}
             variant="outline"
+            isLoading={isSigningOut}
             onPress={confirmSignOut}
             style={styles.signOut}
           />
@@ -148,28 +150,35 @@ function useSections(openSwitcher: () => void): Section[] {
   ];
 }
 
-function confirmSignOut(): void {
-  showAlert(
-    t('settings', 'signOutConfirmTitle'),
-    t('settings', 'signOutConfirmBody'),
-    [
-      { text: t('common', 'cancel'), style: 'cancel' },
-      {
-        text: t('settings', 'signOut'),
-        style: 'destructive',
-        onPress: () => void signOut(),
-      },
-    ],
-  );
-}
+function useSignOut() {
+  const [isSigningOut, setIsSigningOut] = useState(false);
 
-async function signOut(): Promise<void> {
-  try {
-    await logout();
-  } catch (error) {
-    console.warn('[settings] Not signed out:', error);
-    showAlert(t('settings', 'signOut'), t('settings', 'signOutFailed'));
+  async function signOut(): Promise<void> {
+    setIsSigningOut(true);
+    try {
+      await logout();
+    } catch (error) {
+      console.warn('[settings] Not signed out:', error);
+      setIsSigningOut(false);
+      showAlert(t('settings', 'signOut'), t('settings', 'signOutFailed'));
+    }
   }
+
+  const confirmSignOut = () =>
+    showAlert(
+      t('settings', 'signOutConfirmTitle'),
+      t('settings', 'signOutConfirmBody'),
+      [
+        { text: t('common', 'cancel'), style: 'cancel' },
+        {
+          text: t('settings', 'signOut'),
+          style: 'destructive',
+          onPress: () => void signOut(),
+        },
+      ],
+    );
+
+  return { isSigningOut, confirmSignOut };
 }
 
 const styles = StyleSheet.create({
