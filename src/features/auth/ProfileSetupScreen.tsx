@@ -107,7 +107,7 @@ export function ProfileSetupScreen() {
             <Text style={[styles.small, { color: theme.textSecondary }]}>
               {t('profileSetup', 'verifiedNumber')}{' '}
               <Text style={[styles.bold, { color: theme.textPrimary }]}>
-                {leftToRight(phone)}
+                {leftToRight(unbroken(phone))}
               </Text>
             </Text>
           </View>
