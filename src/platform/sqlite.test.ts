@@ -4,6 +4,8 @@ import { join } from 'node:path';
 
 import { afterAll, expect, test } from 'vitest';
 
+import { inOneQueue, type SqlConnection } from './sqliteQueue';
+
 const folder = mkdtempSync(join(tmpdir(), 'sqlite-'));
 globalThis.phone = { folder, backendUrl: '' };
 const { sqlite } = await import('./sqlite');
@@ -29,6 +31,39 @@ test("a roll-back takes no other writer's row with it", async () => {
   expect(await db.getAllAsync('SELECT text FROM notes')).toEqual([
     { text: 'written meanwhile' },
     { text: 'next transaction' },
+  ]);
+});
+
+test('nothing is written between the rows of one read', async () => {
+  const steps: string[] = [];
+  const step = async (name: string) => {
+    steps.push(`${name} begins`);
+    await new Promise((resolve) => setTimeout(resolve, 1));
+    steps.push(`${name} ends`);
+  };
+  const db = inOneQueue({
+    getAllAsync: async (sql: string) => [await step(sql)],
+    runAsync: step,
+    execAsync: async () => undefined,
+  } as unknown as SqlConnection);
+
+  await db.withTransactionAsync(async (tx) => {
+    await Promise.all([
+      db.getAllAsync('SELECT 1'),
+      tx.getAllAsync('SELECT 2'),
+      tx.runAsync('UPDATE'),
+      db.getAllAsync('SELECT 3'),
+    ]);
+  });
+  expect(steps).toEqual([
+    'SELECT 1 begins',
+    'SELECT 2 begins',
+    'SELECT 1 ends',
+    'SELECT 2 ends',
+    'UPDATE begins',
+    'UPDATE ends',
+    'SELECT 3 begins',
+    'SELECT 3 ends',
   ]);
 });
 

@@ -18,7 +18,7 @@ export interface SqlStatement {
 
 /**
  * One connection. Writes and transactions wait in one queue, so that nobody's
- * write becomes part of somebody else's transaction. Reads don't wait.
+ * write becomes part of somebody else's transaction. Reads need no turn.
  */
 export interface SqlDatabase extends SqlRunner {
   readonly databasePath: string;

@@ -18,10 +18,58 @@ export interface SqlConnection extends SqlRunner {
 const READS = /^\s*(select|explain|pragma\s+\w+\s*(\(|;|$))/i;
 
 /**
+ * The bindings fetch the rows of one read in several steps. A write between two
+ * of them may move a row, which the read then finds twice or not at all. So
+ * reads run beside each other, and each write alone.
+ */
+function withWholeReads(connection: SqlConnection): SqlConnection {
+  let lastWrite: Promise<unknown> = Promise.resolve();
+  const reads = new Set<Promise<unknown>>();
+
+  function read<T>(job: () => Promise<T>): Promise<T> {
+    const reading = lastWrite.then(job);
+    const ended = reading
+      .catch(() => undefined)
+      .finally(() => reads.delete(ended));
+    reads.add(ended);
+    return reading;
+  }
+  function write<T>(job: () => Promise<T>): Promise<T> {
+    const writing = Promise.all([lastWrite, ...reads]).then(job);
+    lastWrite = writing.catch(() => undefined);
+    return writing;
+  }
+  const orderFor = (sql: string) => (READS.test(sql) ? read : write);
+
+  return {
+    databasePath: connection.databasePath,
+    runAsync: (sql, values) => write(() => connection.runAsync(sql, values)),
+    execAsync: (sql) => write(() => connection.execAsync(sql)),
+    getFirstAsync: <Row>(sql: string, values?: SqlValue[]) =>
+      orderFor(sql)(() => connection.getFirstAsync<Row>(sql, values)),
+    getAllAsync: <Row>(sql: string, values?: SqlValue[]) =>
+      orderFor(sql)(() => connection.getAllAsync<Row>(sql, values)),
+    // Whoever goes through the rows may write meanwhile.
+    getEachAsync: (sql, values) => connection.getEachAsync(sql, values),
+    async prepareAsync(sql) {
+      const statement = await connection.prepareAsync(sql);
+      return {
+        executeAsync: (values) =>
+          orderFor(sql)(() => statement.executeAsync(values)),
+        finalizeAsync: () => statement.finalizeAsync(),
+      };
+    },
+    serializeAsync: () => write(() => connection.serializeAsync()),
+    closeAsync: () => write(() => connection.closeAsync()),
+  };
+}
+
+/**
  * A connection has one transaction at a time, and whatever is written meanwhile
  * becomes part of it. So everything that writes takes its turn here.
  */
-export function inOneQueue(connection: SqlConnection): SqlDatabase {
+export function inOneQueue(binding: SqlConnection): SqlDatabase {
+  const connection = withWholeReads(binding);
   let last: Promise<unknown> = Promise.resolve();
   let inTransaction = false;
 
