@@ -202,9 +202,12 @@ const styles = StyleSheet.create({
   words: { gap: 6 },
   centred: { textAlign: 'center' },
   message: { fontSize: 15, lineHeight: 21 },
-  buttons: { flexDirection: 'row', gap: 10 },
+  // Side by side; where a label needs more room, the way out stands below.
+  buttons: { flexDirection: 'row', flexWrap: 'wrap-reverse', gap: 10 },
   button: {
-    flex: 1,
+    flexGrow: 1,
+    minWidth: '46%',
+    maxWidth: '100%',
     minHeight: 48,
     borderRadius: radius.pill,
     paddingHorizontal: spacing.sm,
