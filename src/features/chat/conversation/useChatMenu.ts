@@ -69,7 +69,7 @@ export function useChatMenu({
   async function deleteChat(): Promise<void> {
     try {
       await deleteChatLocally(conversationId);
-      router.replace('/chats');
+      router.dismissTo('/chats');
     } catch (error) {
       showAlert(t('chat', 'deleteChatFailed'), messageOf(error, ''));
     }
