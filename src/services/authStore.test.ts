@@ -74,6 +74,18 @@ test('a sign-out leaves nothing of the person, not even what arrives late', asyn
   warn.mockRestore();
 });
 
+test('a profile that the network withheld is asked for again', async () => {
+  const phone = newPhone('unlucky');
+  const app = await start(phone);
+  phone.setFate((url) => (url.includes('/profiles') ? 'is lost' : 'arrives'));
+  const amal = await signIn(app.supabase);
+  const patience = { timeout: 30_000 };
+  await expect.poll(() => app.state().profileLoadedFor, patience).toBe(amal);
+  expect(app.state().profile).toBeNull();
+  phone.setFate(() => 'arrives');
+  await expect.poll(() => app.state().profile?.needsSetup, patience).toBe(true);
+});
+
 test('the first start against a server renews the sign-in, once', async () => {
   const phone = newPhone('renewing');
   const renewals = vi.fn();
