@@ -1,5 +1,6 @@
 import { FlatList, StyleSheet, Text, View } from 'react-native';
 
+import { useKeyboardAtOnce } from '../../../components/bringKeyboard';
 import { Pressable } from '../../../components/Pressable';
 import { SearchInput } from '../../../components/SearchInput';
 import type { Message } from '../../../database/records';
@@ -34,12 +35,13 @@ export function SearchPanel({
 }: Props) {
   const theme = useTheme();
   const { t } = useTranslation();
+  const field = useKeyboardAtOnce();
   const { query, setQuery, hits } = useChatSearch(conversationId);
   const isAsked = query.trim() !== '';
   return (
     <View style={[styles.panel, { borderBottomColor: theme.border }]}>
       <SearchInput
-        autoFocus
+        ref={field}
         value={query}
         onChangeText={setQuery}
         placeholder={t('conversation', 'searchPlaceholder')}
