@@ -347,23 +347,40 @@ grant execute on function
   public.advance_conversation_epoch
 to authenticated;
 
--- A browser that asks to be signed in shows a code and a public key. The session
--- lies here, sealed for that key, until the browser fetches it.
+-- A browser that asks to be signed in files the code and the public key that it
+-- shows. The session lies here, sealed for that key, until the browser fetches it.
 create table private.web_links (
   code text primary key,
-  sealed_session text not null,
+  web_public_key text not null,
+  sealed_session text,
   expires_at timestamptz not null default now() + interval '2 minutes'
 );
 alter table private.web_links enable row level security;
 
--- For the server function `web-link`. The sign-in service has no call that opens a
--- session for somebody who signs in by phone; it renews one from such rows.
-create function public.open_session(account uuid) returns text
+-- These are for the server function `web-link`.
+create function public.file_web_link(link_code text, web_key text) returns void
+language sql security definer set search_path = '' as $$
+  insert into private.web_links (code, web_public_key) values (link_code, web_key)
+  on conflict do nothing
+$$;
+
+-- Null when no browser waits with this code and key. The sign-in service has no call
+-- that opens a session for somebody who signs in by phone; it renews one from such
+-- rows.
+create function public.open_web_session(link_code text, web_key text, account uuid)
+returns text
 language plpgsql security definer set search_path = '' as $$
 declare
   new_session uuid := gen_random_uuid();
   new_token text := encode(extensions.gen_random_bytes(24), 'hex');
 begin
+  if not exists (
+    select from private.web_links
+    where code = link_code and web_public_key = web_key
+      and sealed_session is null and expires_at > now()
+  ) then
+    return null;
+  end if;
   insert into auth.sessions (id, user_id, created_at, updated_at, aal)
   values (new_session, account, now(), now(), 'aal1');
   insert into auth.refresh_tokens
@@ -372,17 +389,19 @@ begin
   return new_token;
 end $$;
 
-create function public.keep_web_link(link_code text, session text) returns void
+create function public.keep_web_session(link_code text, session text) returns void
 language sql security definer set search_path = '' as $$
-  insert into private.web_links (code, sealed_session) values (link_code, session)
+  update private.web_links set sealed_session = session where code = link_code
 $$;
 
-create function public.take_web_link(link_code text) returns text
+create function public.take_web_session(link_code text) returns text
 language sql security definer set search_path = '' as $$
-  delete from private.web_links where code = link_code and expires_at > now()
+  delete from private.web_links
+  where code = link_code and sealed_session is not null and expires_at > now()
   returning sealed_session
 $$;
 
 grant execute on function
-  public.open_session, public.keep_web_link, public.take_web_link
+  public.file_web_link, public.open_web_session, public.keep_web_session,
+  public.take_web_session
 to service_role;

@@ -12,20 +12,24 @@ test('signs a browser in that shows its code to a phone', async () => {
   const browser = sodium.crypto_box_keypair();
   const code = randomBytes(24).toString('base64url');
   const link = { code, webPublicKey: sodium.to_base64(browser.publicKey) };
-  const collect = async () => {
-    const url = `${inject('backendUrl')}/functions/v1/web-link?code=${code}`;
-    return (await (await fetch(url)).json()) as { session?: string };
+  const url = `${inject('backendUrl')}/functions/v1/web-link`;
+  const collect = async () =>
+    (await (await fetch(`${url}?code=${code}`)).json()) as { session?: string };
+  const amal = await signUp('Amal');
+  const approve = async (client = amal.client, body = link) => {
+    const { data, error } = await client.functions.invoke('web-link', { body });
+    return error ? (error.context as Response).status : (data as object);
   };
 
+  // No browser waits with this code, or not with this key.
+  expect(await approve()).toBe(400);
+  await fetch(url, { method: 'PUT', body: JSON.stringify(link) });
+  const other = sodium.to_base64(sodium.crypto_box_keypair().publicKey);
+  expect(await approve(amal.client, { code, webPublicKey: other })).toBe(400);
   expect(await collect()).not.toHaveProperty('session');
-  const nobody = await newClient().functions.invoke('web-link', { body: link });
-  expect((nobody.error?.context as Response).status).toBe(401);
+  expect(await approve(newClient())).toBe(401);
 
-  const amal = await signUp('Amal');
-  const { data } = await amal.client.functions.invoke('web-link', {
-    body: link,
-  });
-  expect(data).toEqual({ ok: true });
+  expect(await approve()).toEqual({ ok: true });
   const { session = '' } = await collect();
   const opened = sodium.crypto_box_seal_open(
     sodium.from_base64(session),

@@ -2,6 +2,7 @@ const headers = {
   'access-control-allow-origin': '*',
   'access-control-allow-headers':
     'authorization, apikey, content-type, x-client-info',
+  'access-control-allow-methods': 'GET, POST, PUT',
 };
 
 /** A request that is turned down, with the text to show. */

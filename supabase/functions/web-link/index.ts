@@ -8,54 +8,59 @@ import { Refusal, serve } from '../_shared/serve.ts';
 const CODE = /^[\w-]{32,64}$/;
 const PUBLIC_KEY = /^[\w-]{40,48}$/;
 
-/** Opens a session of the account, for the browser alone to read. */
-async function sealSession(account: string, webPublicKey: string) {
-  const refresh_token = await call<string>('open_session', { account });
+type Link = { code: string; webPublicKey: string };
+
+async function readLink(request: Request): Promise<Link> {
+  const { code, webPublicKey } = (await request.json()) as Partial<Link>;
+  if (!CODE.test(String(code)) || !PUBLIC_KEY.test(String(webPublicKey)))
+    throw new Refusal('This is not a code of Wendral Web.');
+  return { code: String(code), webPublicKey: String(webPublicKey) };
+}
+
+/** A browser says which code and key it shows. They hold for two minutes. */
+async function file(request: Request) {
+  const { code, webPublicKey } = await readLink(request);
+  await call('file_web_link', { link_code: code, web_key: webPublicKey });
+  return { ok: true };
+}
+
+/** A phone has read them, and lets the browser into its account. */
+async function approve(request: Request) {
+  const account = await requireCaller(request);
+  const { code, webPublicKey } = await readLink(request);
+  const refresh_token = await call<string | null>('open_web_session', {
+    link_code: code,
+    web_key: webPublicKey,
+    account,
+  });
+  if (!refresh_token)
+    throw new Refusal('This code has run out. Show a new one in the browser.');
   // A client of its own: it becomes the account's by this.
   const { data, error } = await newServiceClient().auth.refreshSession({
     refresh_token,
   });
   if (error) throw error;
   await sodium.ready;
-  return sodium.crypto_box_seal(
+  // For the browser alone to read.
+  const session = sodium.crypto_box_seal(
     JSON.stringify(data.session),
     sodium.from_base64(webPublicKey),
     'base64',
   );
-}
-
-/** A phone has read the code that a browser shows, and lets the browser in. */
-async function approve(request: Request) {
-  const account = await requireCaller(request);
-  const { code, webPublicKey } = (await request.json()) as {
-    code?: unknown;
-    webPublicKey?: unknown;
-  };
-  if (
-    typeof code !== 'string' ||
-    typeof webPublicKey !== 'string' ||
-    !CODE.test(code) ||
-    !PUBLIC_KEY.test(webPublicKey)
-  )
-    throw new Refusal('This is not a code of Wendral Web.');
-  await call('keep_web_link', {
-    link_code: code,
-    session: await sealSession(account, webPublicKey),
-  });
+  await call('keep_web_session', { link_code: code, session });
   return { ok: true };
 }
 
 /** The browser asks with its code until a phone has let it in. */
-async function collect(code: string) {
-  const session = await call<string | null>('take_web_link', {
-    link_code: code,
+async function collect(request: Request) {
+  const session = await call<string | null>('take_web_session', {
+    link_code: new URL(request.url).searchParams.get('code') ?? '',
   });
   if (!session) throw new Refusal('Nobody has approved this code yet.', 404);
   return { session };
 }
 
-serve((request) =>
-  request.method === 'GET'
-    ? collect(new URL(request.url).searchParams.get('code') ?? '')
-    : approve(request),
-);
+serve((request) => {
+  if (request.method === 'PUT') return file(request);
+  return request.method === 'GET' ? collect(request) : approve(request);
+});
