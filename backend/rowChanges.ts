@@ -1,5 +1,5 @@
 import type { Database } from './database';
-import { join, name, sql } from './sql';
+import { join, name, sql, Sql } from './sql';
 import type { Caller } from './tokens';
 
 /** Which changes a client asked for. The answer repeats it as it was. */
@@ -37,6 +37,8 @@ const tableName = ({ schema, table }: Table) =>
 export class RowChanges {
   private readonly followers = new Map<Listener, Follower>();
   private published: Table[] = [];
+  /** Kinds of changes that are told, as a trigger names them. */
+  private kinds = new Sql('');
   private readonly noted = new Set<Table>();
   private lastId = 0;
 
@@ -52,6 +54,12 @@ export class RowChanges {
         where attrelid = format('%I.%I', schemaname, tablename)::regclass
           and attnum > 0 and not attisdropped) as columns
       from pg_publication_tables where pubname = 'supabase_realtime'`);
+    const [publication] = await this.database.run<{ kinds: string }>(sql`
+      select concat_ws(' or ', case when pubinsert then 'insert' end,
+        case when pubupdate then 'update' end,
+        case when pubdelete then 'delete' end) as kinds
+      from pg_publication where pubname = 'supabase_realtime'`);
+    this.kinds = new Sql(publication?.kinds ?? '');
     const forgotten = this.published.map(
       (table) => sql`drop trigger if exists ${trigger} on ${tableName(table)};`,
     );
@@ -73,7 +81,7 @@ export class RowChanges {
         this.noted.add(table);
         await this.database.run(sql`
           create or replace trigger ${trigger}
-          after insert or update or delete on ${tableName(table)}
+          after ${this.kinds} on ${tableName(table)}
           for each row execute function local.note_change()`);
       }
     }

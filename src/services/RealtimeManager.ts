@@ -35,18 +35,6 @@ type EventHandler = (event: RealtimeEvent) => void;
 type PayloadHandler = (payload: RealtimeRow) => void;
 type Unsubscribe = () => void;
 
-type TableChange = {
-  eventType: 'INSERT' | 'UPDATE' | 'DELETE';
-  new: RealtimeRow;
-  old: RealtimeRow;
-};
-
-/** The new row, or the old one of a deletion. Null when neither was sent. */
-function changedRow(change: TableChange): RealtimeRow | null {
-  const row = change.eventType === 'DELETE' ? change.old : change.new;
-  return Object.keys(row).length > 0 ? row : null;
-}
-
 /** Calls a copy: a handler may add or remove others. */
 function tell<Value>(
   handlers: Set<(value: Value) => void> | undefined,
@@ -285,17 +273,19 @@ class RealtimeManagerImpl {
     feed.listen('*', { table: 'message_receipts', filter }, (row) =>
       emit({ type: 'receipt', row }),
     );
-    for (const eventKind of ['INSERT', 'DELETE'] as const)
-      feed.listen(eventKind, { table: 'message_reactions', filter }, (row) =>
-        emit({ type: 'reaction', row, eventKind }),
-      );
+    feed.listen('INSERT', { table: 'message_reactions', filter }, (row) =>
+      emit({ type: 'reaction', row, eventKind: 'INSERT' }),
+    );
     feed.listen('INSERT', { table: 'attachments', filter }, (row) =>
       emit({ type: 'attachment', row }),
     );
     this.legacyConversationChannels.set(conversationId, feed.join());
   }
 
-  /** An ordinary channel that carries changes of tables. */
+  /**
+   * An ordinary channel that carries changes of tables. Of deleted rows the
+   * server tells nobody: catching up finds out what is gone.
+   */
   private changeFeed(name: string) {
     const channel = supabase.channel(name, {
       // Joined means that changes flow, not just that the server answered.
@@ -303,14 +293,11 @@ class RealtimeManagerImpl {
     });
     return {
       listen(
-        event: '*' | 'INSERT' | 'UPDATE' | 'DELETE',
+        event: '*' | 'INSERT' | 'UPDATE',
         source: { table: string; filter?: string },
         handler: PayloadHandler,
       ): void {
-        const onChange = (change: TableChange) => {
-          const row = changedRow(change);
-          if (row) handler(row);
-        };
+        const onChange = (change: { new: RealtimeRow }) => handler(change.new);
         // The client types each event name on its own, not their union.
         const options = { event: event as '*', schema: 'public', ...source };
         channel.on<RealtimeRow>('postgres_changes', options, onChange);

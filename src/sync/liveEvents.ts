@@ -43,12 +43,7 @@ export const watchChat = (conversationId: string) =>
   RealtimeManager.subscribeToConversation(conversationId, (event) => {
     if (RealtimeManager.isInboxActive()) return;
     if (event.type === 'receipt') applyReceipt(event.row);
-    // Of a reaction that was taken back only the key is told.
-    if (event.type === 'reaction')
-      applyReaction(
-        { ...event.row, conversation_id: conversationId },
-        event.eventKind,
-      );
+    if (event.type === 'reaction') applyReaction(event.row, event.eventKind);
   });
 
 /**

@@ -5,7 +5,8 @@ create policy "listen to own channels" on realtime.messages for select to authen
   using (
     (select realtime.topic()) in (
       'inbox:' || (select auth.uid()),
-      'account:' || (select auth.uid())
+      'account:' || (select auth.uid()),
+      'account-changes:' || (select auth.uid())
     )
   );
 create policy "tell own phones" on realtime.messages for insert to authenticated
@@ -28,7 +29,10 @@ create policy "show presence in own chats" on realtime.messages
       = any ((select private.my_chats())::text[])
   );
 
--- While a phone can't join its inbox, it follows these tables.
+-- While a phone can't join its inbox, it follows these tables. Not what is deleted:
+-- of a row that is gone nobody can tell who was allowed to read it, so everybody who
+-- follows the table would be told.
+alter publication supabase_realtime set (publish = 'insert, update');
 alter publication supabase_realtime add table
   public.conversations, public.conversation_members, public.messages,
   public.message_receipts, public.message_reactions, public.attachments;

@@ -168,13 +168,14 @@ test.each(cases)('%s is closed to %s', async (_, __, client, table) => {
 test('nobody follows the changes of other people’s chats', async () => {
   const [amal, omar] = [await signUp('Amal', url), await signUp('Omar', url)];
   const followed = tables.filter(({ followed }) => followed);
+  type Change = { table: string; eventType: string; new: Row };
   const follow = async ({ client }: Person) => {
-    const heard = new Set<string>();
+    const heard: Change[] = [];
     await client.realtime.setAuth();
     const channel = client.channel('changes');
     for (const { schema, name: table } of followed)
-      channel.on('postgres_changes', { event: '*', schema, table }, () =>
-        heard.add(table),
+      channel.on('postgres_changes', { event: '*', schema, table }, (change) =>
+        heard.push(change),
       );
     await new Promise((resolve) => channel.subscribe(resolve));
     return heard;
@@ -185,9 +186,24 @@ test('nobody follows the changes of other people’s chats', async () => {
   ];
   await live(amal, omar);
   await expect
-    .poll(() => [...heardByOmar].sort())
+    .poll(() => [...new Set(heardByOmar.map(({ table }) => table))].sort())
     .toEqual(followed.map(({ name }) => name).sort());
-  expect([...heardByStranger]).toEqual([]);
+
+  // What is deleted is told to nobody: it can't be checked who might read it.
+  const [reaction] = await done(
+    omar.client.from('message_reactions').select('message_id, emoji'),
+  );
+  await done(
+    omar.client.rpc('toggle_message_reaction', {
+      target_message: reaction?.message_id,
+      target_emoji: reaction?.emoji,
+    }),
+  );
+  const last = amal.client.from('messages').update({ content: 'Bye' });
+  await done(last.eq('id', reaction?.message_id));
+  await expect.poll(() => heardByOmar.at(-1)?.new.content).toBe('Bye');
+  expect(heardByOmar.map(({ eventType }) => eventType)).not.toContain('DELETE');
+  expect(heardByStranger).toEqual([]);
   await Promise.all(
     [omar, stranger].map(({ client }) => client.removeAllChannels()),
   );
