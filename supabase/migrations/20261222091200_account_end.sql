@@ -39,6 +39,7 @@ language plpgsql security definer set search_path = '' set statement_timeout = '
 declare
   me uuid := private.caller();
   group_id uuid;
+  direct_chats uuid[];
 begin
   for group_id in
     select c.id from public.conversations c
@@ -53,11 +54,16 @@ begin
   update public.messages
   set content = null, ciphertext = null, deleted_at = clock_timestamp()
   where sender_id = me and deleted_at is null and message_type <> 'system';
+  -- Groups keep the pictures that they show; what none shows is a leftover.
   insert into private.objects_to_remove
   select bucket_id, name from storage.objects
-  where name like me || '/%'
+  where name like me || '/%' and not (bucket_id = 'avatars' and name like '%/group-%')
   on conflict do nothing;
+  direct_chats := private.my_chats();
   delete from auth.users where id = me;
+  -- The last one out takes the chat along.
+  delete from public.conversations
+  where id = any (direct_chats) and private.members(id) is null;
 end $$;
 
 grant execute on function

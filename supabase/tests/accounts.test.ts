@@ -104,8 +104,15 @@ test('takes an account’s words along when it ends, and leaves the chats', asyn
   await done(write(amal, direct, { content: 'Mine' }));
   await done(write(omar, direct, { content: 'Yours' }));
   await done(write(amal, group, { content: 'Mine' }));
+  const upload = (bucket: string, path: string) =>
+    done(
+      amal.client.storage
+        .from(bucket)
+        .upload(path, new Uint8Array(3), { contentType: 'image/jpeg' }),
+    );
   const file = `${amal.id}/${direct}/photo.jpg`;
-  await done(amal.client.storage.from('chat-media').upload(file, 'A photo'));
+  await upload('chat-media', file);
+  await upload('avatars', `${amal.id}/group-${group}-1.jpg`);
 
   await done(amal.client.rpc('delete_own_account'));
   const texts = async (chat: string) =>
@@ -126,8 +133,13 @@ test('takes an account’s words along when it ends, and leaves the chats', asyn
   expect(members).toHaveLength(2);
   expect(members).toContainEqual({ conversation_id: group, role: 'owner' });
   expect((await amal.client.auth.refreshSession()).data.session).toBeNull();
+  // The group still shows its picture.
   const queue = await database.run(
-    sql`select name from private.objects_to_remove where name = ${file}`,
+    sql`select name from private.objects_to_remove where name like ${`${amal.id}/%`}`,
   );
-  expect(queue).toHaveLength(1);
+  expect(queue).toEqual([{ name: file }]);
+
+  await done(omar.client.rpc('delete_own_account'));
+  const chats = await database.run(sql`select from public.conversations`);
+  expect(chats).toEqual([]);
 });
