@@ -142,6 +142,8 @@ begin
   set encrypted_password = extensions.crypt(new_password, extensions.gen_salt('bf')),
       updated_at = now()
   where id = account.user_id;
+  -- Whoever knew the old password is signed out with it.
+  delete from auth.sessions where user_id = account.user_id;
   return null;
 end $$;
 
