@@ -70,12 +70,22 @@ create policy "own blocks" on public.blocked_users to authenticated
 grant select, delete, insert (blocker_id, blocked_id)
   on public.blocked_users to authenticated;
 
+-- Lists on phones may still show somebody who has deleted their account.
+create function private.require_person(person uuid) returns void
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  if not exists (select from private.profiles where id = person) then
+    raise exception 'This person is not here any more.';
+  end if;
+end $$;
+
 create function private.check_contact() returns trigger
-language plpgsql set search_path = '' as $$
+language plpgsql security definer set search_path = '' as $$
 begin
   if new.owner_user_id = new.contact_user_id then
     raise exception 'You can''t add yourself to your contacts.';
   end if;
+  perform private.require_person(new.contact_user_id);
   return new;
 end $$;
 create trigger check_contact before insert or update on public.contacts
@@ -87,6 +97,7 @@ begin
   if new.blocker_id = new.blocked_id then
     raise exception 'You can''t block yourself.';
   end if;
+  perform private.require_person(new.blocked_id);
   -- Blocking twice is no mistake that anybody has to hear of. It is the blocker's
   -- alone to do, or strangers could find out by trying.
   if new.blocker_id = auth.uid() and exists (

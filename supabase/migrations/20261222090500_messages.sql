@@ -153,6 +153,9 @@ begin
     raise exception 'This message can''t be changed.';
   end if;
   if old.deleted_at is not null then
+    if coalesce(new.content, new.ciphertext) is not null then
+      raise exception 'This message was deleted.';
+    end if;
     return old;
   end if;
   if new.deleted_at is not null then
@@ -231,7 +234,7 @@ create table public.message_receipts (
   primary key (message_id, user_id)
 );
 alter table public.message_receipts enable row level security;
-create index message_receipts_by_user on public.message_receipts (user_id);
+create index message_receipts_by_reading on public.message_receipts (user_id, read_at);
 create policy "own receipts and those of own messages" on public.message_receipts
   for select to authenticated
   using (
@@ -321,6 +324,9 @@ begin
   delete from public.message_reactions
   where message_id = target_message and user_id = me and emoji = target_emoji;
   if not found then
+    if private.is_blocked_in(chat, me) then
+      raise insufficient_privilege using message = 'This reaction can''t be delivered.';
+    end if;
     insert into public.message_reactions (message_id, user_id, conversation_id, emoji)
     values (target_message, me, chat, target_emoji)
     on conflict do nothing;

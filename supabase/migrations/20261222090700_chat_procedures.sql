@@ -16,9 +16,7 @@ begin
   if other_user = me then
     raise exception 'You can''t start a chat with yourself.';
   end if;
-  if not exists (select from private.profiles where id = other_user) then
-    raise exception 'This person is not here any more.';
-  end if;
+  perform private.require_person(other_user);
   if (private.has_blocked(me, other_user) or private.has_blocked(other_user, me))
     and not exists (
       select from private.direct_chats
@@ -291,6 +289,9 @@ begin
       and m.user_id = me and m.role = 'member'
   ) then
     raise exception 'Only a conversation admin can change this setting.';
+  end if;
+  if private.is_blocked_in(target_conversation, me) then
+    raise exception 'You can''t change this setting now.';
   end if;
   if coalesce(seconds, -1) not between 0 and 31536000 then
     raise exception 'Messages can stay for a year at most.';

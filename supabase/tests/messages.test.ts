@@ -56,10 +56,10 @@ test('keeps a message once, in order, and from strangers', async () => {
 test('lets senders edit and delete, and keeps earlier versions till then', async () => {
   const chat = await openChat(amal, omar);
   const { id } = await done(write(amal, chat, { content: 'Tomorow' }));
+  const update = (person: Person, fields: object) =>
+    person.client.from('messages').update(fields).eq('id', id).select('id');
   const change = (person: Person, fields: object) =>
-    done(
-      person.client.from('messages').update(fields).eq('id', id).select('id'),
-    );
+    done(update(person, fields));
   const versions = () =>
     done(
       omar.client
@@ -80,7 +80,10 @@ test('lets senders edit and delete, and keeps earlier versions till then', async
   expect(await versions()).toEqual([{ previous_content: 'Tomorow' }]);
 
   await change(amal, { content: null, deleted_at: long_ago });
-  await change(amal, { content: 'Back again', deleted_at: null });
+  await change(amal, { content: null, deleted_at: long_ago });
+  expect(await refused(update(amal, { content: 'Back again' }))).toBe(
+    'This message was deleted.',
+  );
   const gone = (await readChat(omar, chat)).at(-1);
   expect(gone).toMatchObject({ id, content: null });
   expect(gone?.deleted_at).not.toBeNull();
@@ -259,6 +262,10 @@ test('stops what a blocked person writes to the blocker', async () => {
     .update({ content: 'Answer me' })
     .eq('id', id);
   expect(await refused(edit)).toBe('42501');
+  const { id: from_lina } = await done(write(lina, chat));
+  const words = { target_message: from_lina, target_emoji: 'Answer me' };
+  const react = sami.client.rpc('toggle_message_reaction', words);
+  expect(await refused(react)).toBe('42501');
   expect(await openChat(sami, lina)).toBe(chat);
   expect(
     await refused(
