@@ -9,7 +9,7 @@ import {
 } from 'react-native';
 
 import type { IconName } from '../theme/iconName';
-import type { Theme } from '../theme/themes';
+import { isDarkTheme, type Theme } from '../theme/themes';
 import { useTheme } from '../theme/ThemeProvider';
 import {
   letterSpacing,
@@ -93,8 +93,13 @@ export function Button({
   const theme = useTheme();
   const idle = disabled || isLoading;
   // A button at work keeps its look; only one that can't be used fades.
-  const colors = colorsOf(variant, theme, disabled && !isLoading);
+  const isOff = disabled && !isLoading;
+  const colors = colorsOf(variant, theme, isOff);
   const raised = variant === 'primary' || variant === 'gradient';
+  const fades =
+    isOff && raised
+      ? !isDarkTheme(theme) // There its colours are faint enough.
+      : idle && variant !== 'primary';
   const { reach, ...measures } = sizes[size];
 
   return (
@@ -109,9 +114,8 @@ export function Button({
         measures,
         { backgroundColor: (pressed && colors.pressed) || colors.fill },
         variant === 'outline' && [styles.outline, { borderColor: theme.brand }],
-        (variant === 'danger' || (raised && !(disabled && !isLoading))) &&
-          shadows.medium,
-        (variant === 'primary' ? disabled && !isLoading : idle) && styles.faded,
+        (variant === 'danger' || (raised && !isOff)) && shadows.medium,
+        fades && styles.faded,
       ]}
     >
       {variant === 'gradient' && !idle && (
