@@ -4,15 +4,20 @@ import type { StyleProp, TextStyle } from 'react-native';
 import { layoutDirection } from '../platform/layoutDirection';
 import type { IconName } from '../theme/iconName';
 
-const ONWARDS_OR_BACK = /^((?:arrow|chevron|caret)-)(forward|back)\b/;
+const OPPOSITES = {
+  forward: 'back',
+  back: 'forward',
+  undo: 'redo',
+  redo: 'undo',
+};
+const ONWARDS_OR_BACK = /^((?:arrow|chevron|caret)-)(forward|back|undo|redo)\b/;
 
 /** "Forward" points where reading goes, also from right to left. */
 function directed(name: IconName): IconName {
   if (!layoutDirection.isRtl()) return name;
   return name.replace(
     ONWARDS_OR_BACK,
-    (_, kind: string, way: string) =>
-      kind + (way === 'forward' ? 'back' : 'forward'),
+    (_, kind: string, way: keyof typeof OPPOSITES) => kind + OPPOSITES[way],
   ) as IconName; // Each of these icons has its counterpart.
 }
 
