@@ -1,4 +1,10 @@
-import { StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import {
+  StyleSheet,
+  Text,
+  View,
+  type StyleProp,
+  type ViewStyle,
+} from 'react-native';
 
 import { Icon } from '../../../components/Icon';
 import type { Message } from '../../../database/records';
@@ -16,12 +22,20 @@ type Props = {
   colors: BubbleColors;
   /** Over the last line of a text of this direction; else in a row of its own. */
   over?: 'rtl' | 'ltr';
+  style?: StyleProp<ViewStyle>;
 };
 
 /** When a message was written, and how far an own one has come. */
-export function Footer({ message, text, isOwnMessage, colors, over }: Props) {
+export function Footer({
+  message,
+  text,
+  isOwnMessage,
+  colors,
+  over,
+  style,
+}: Props) {
   return (
-    <View style={over ? cornerFor(over) : styles.row}>
+    <View style={[over ? cornerFor(over) : styles.row, style]}>
       {message.starred && (
         <Icon
           name="star"

@@ -20,6 +20,9 @@ import { spokenMessage } from './spokenMessage';
 import { SystemLine } from './SystemLine';
 import { useBubbleColors } from './useBubbleColors';
 
+/** Without it the last word would follow the footer's room to a new line. */
+const MAY_BREAK = '\u200b';
+
 /** Lets a screen reader offer what holding a message does. */
 const ACCESSIBILITY_ACTIONS = [{ name: 'longpress' }];
 
@@ -79,6 +82,7 @@ function WrittenMessage({
   const content = readBubble(message);
   const footer = footerText(message);
   const hasRoom = leavesRoomForFooter(content) && !message.starred;
+  const hasReactions = reactions.length > 0;
   const openActions = () => onLongPress(message);
   return (
     <View
@@ -115,6 +119,7 @@ function WrittenMessage({
           { backgroundColor: colors.ground },
           !joinsNewer && (isOwnMessage ? styles.ownTail : styles.incomingTail),
           message.starred && [styles.starred, { borderColor: colors.warning }],
+          hasReactions && styles.overReactions,
           pressed && styles.pressed,
         ]}
       >
@@ -137,7 +142,7 @@ function WrittenMessage({
         >
           {hasRoom && (
             <Text style={styles.footerRoom}>
-              {footerRoom(footer, isOwnMessage)}
+              {MAY_BREAK + footerRoom(footer, isOwnMessage)}
             </Text>
           )}
         </MessageContent>
@@ -147,9 +152,10 @@ function WrittenMessage({
           isOwnMessage={isOwnMessage}
           colors={colors}
           over={hasRoom ? scriptOf(content) : undefined}
+          style={hasRoom && hasReactions && styles.raised}
         />
       </Pressable>
-      {reactions.length > 0 && (
+      {hasReactions && (
         <Reactions
           reactions={reactions}
           onToggle={(emoji) => onToggleReaction(message.id, emoji)}
@@ -257,6 +263,9 @@ const styles = StyleSheet.create({
   ownTail: { borderBottomEndRadius: 6 },
   incomingTail: { borderBottomStartRadius: 6 },
   starred: { borderWidth: 1.5 },
+  // They cover the lower edge, and the time must stay clear of them.
+  overReactions: { paddingBottom: 13 },
+  raised: { bottom: 10 },
   pressed: { opacity: 0.9 },
   footerRoom: { fontSize: 10 },
 });

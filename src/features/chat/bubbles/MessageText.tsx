@@ -1,16 +1,12 @@
 import type { ReactNode } from 'react';
-import { StyleSheet, Text, type TextStyle } from 'react-native';
+import { StyleSheet, Text } from 'react-native';
 
 import { layoutDirection } from '../../../platform/layoutDirection';
 import { useChatTextScale } from '../../../theme/appearanceStore';
 import { typography } from '../../../theme/tokens';
 import { withCustomEmoji } from '../emoji/EmojiGlyph';
 import { openLinkWithWarning } from '../text/openLink';
-import {
-  parseRichText,
-  type Mark,
-  type RichTextSegment,
-} from '../text/richText';
+import { parseRichText, type RichTextSegment } from '../text/richText';
 import { isRtlText } from '../text/textDirection';
 import type { BubbleColors } from './useBubbleColors';
 
@@ -47,6 +43,7 @@ export function MessageText({ text, colors, onLongPress, children }: Props) {
           key={place}
           segment={segment}
           colors={colors}
+          scale={scale}
           onLongPress={onLongPress}
         />
       ))}
@@ -58,10 +55,11 @@ export function MessageText({ text, colors, onLongPress, children }: Props) {
 type SegmentProps = {
   segment: RichTextSegment;
   colors: BubbleColors;
+  scale: number;
   onLongPress?: () => void;
 };
 
-function Segment({ segment, colors, onLongPress }: SegmentProps) {
+function Segment({ segment, colors, scale, onLongPress }: SegmentProps) {
   switch (segment.kind) {
     case 'link':
       return (
@@ -82,7 +80,16 @@ function Segment({ segment, colors, onLongPress }: SegmentProps) {
       );
     case 'text':
       return segment.mark ? (
-        <Text style={MARKS[segment.mark]}>{withCustomEmoji(segment.text)}</Text>
+        <Text
+          style={[
+            styles[segment.mark],
+            segment.mark === 'code' && {
+              fontSize: Math.round(typography.sizeSm * scale),
+            },
+          ]}
+        >
+          {withCustomEmoji(segment.text)}
+        </Text>
       ) : (
         withCustomEmoji(segment.text)
       );
@@ -94,6 +101,5 @@ const styles = StyleSheet.create({
   bold: { fontWeight: '700' },
   italic: { fontStyle: 'italic' },
   strike: { textDecorationLine: 'line-through' },
-  code: { fontFamily: 'monospace', fontSize: typography.sizeSm },
+  code: { fontFamily: 'monospace' },
 });
-const MARKS: Record<Mark, TextStyle> = styles;

@@ -57,9 +57,15 @@ const question = sample(
 );
 const now = new Date().toISOString();
 
+const arabicQuestion = sample(
+  PEER,
+  'هل نلتقي غداً في المكتبة أم في Café Younes كما اتفقنا؟',
+);
+
 /** The oldest first. */
 const talk: Sample[] = [
   question,
+  arabicQuestion,
   sample(PEER, 'Bring the *good* camera'),
   sample(OWN, 'Yes!'),
   sample(
@@ -76,7 +82,12 @@ const talk: Sample[] = [
     reactions: '🙏',
   }),
   sample(OWN, 'See you at مقهى يونس then', { syncStatus: 'sent' }),
-  sample(PEER, '😂'),
+  sample(OWN, 'كما اتفقنا، ومعي الكتاب الذي طلبته من London: «The Prophet»', {
+    replyTo: arabicQuestion.message,
+    reactions: '❤️ 👍 👍',
+  }),
+  sample(OWN, 'At the library', { replyTo: arabicQuestion.message }),
+  sample(PEER, '😂', { reactions: '😂' }),
   sample(OWN, '🎉🎉🎉'),
   sample(OWN, '👨‍👩‍👧 🇵🇸 ❤️ 🌊 ☕ 🍉 🌿 🕊️'),
 ];
