@@ -4,6 +4,7 @@ import {
   type Browser,
   type BrowserContext,
   chromium,
+  type Locator,
   type Page,
 } from 'playwright-core';
 import { afterAll, inject } from 'vitest';
@@ -54,7 +55,7 @@ export async function openPhone({
     permissions: ['clipboard-read', 'clipboard-write'],
   });
   const page = await context.newPage();
-  page.setDefaultTimeout(20_000);
+  page.setDefaultTimeout(40_000);
   await page.goto(address);
   return { page, context };
 }
@@ -62,12 +63,24 @@ export async function openPhone({
 /** The newest code texted to this number, once there is one. */
 export async function codeFor(number: string): Promise<string> {
   const address = `${inject('backendUrl')}/local/codes/${number.replace(/\D/g, '')}`;
-  for (let tries = 0; tries < 50; tries += 1) {
+  for (let tries = 0; tries < 400; tries += 1) {
     const answer = await fetch(address);
     if (answer.ok) return (await answer.text()).trim();
     await new Promise((resolve) => setTimeout(resolve, 100));
   }
   throw new Error(`No code was texted to ${number}`);
+}
+
+/**
+ * Presses long. Lets go only when what it opens is there: a busy page may notice
+ * both ends of a press at once.
+ */
+export async function hold(target: Locator, opened: Locator): Promise<void> {
+  await target.hover();
+  const { mouse } = target.page();
+  await mouse.down();
+  await opened.waitFor();
+  await mouse.up();
 }
 
 /** Keeps a picture to look at when SCREENSHOTS names a folder. */

@@ -1,5 +1,5 @@
 import type { AddressBook, AddressBookEntry } from './contacts.types';
-import { showSystemDialog } from './systemDialog.web';
+import { showSystemDialog, spoken } from './systemDialog.web';
 
 const KEY = 'phone:addressBook';
 
@@ -13,12 +13,17 @@ export const addressBook: AddressBook = {
   async requestAsync() {
     if (localStorage.getItem(KEY) !== null) return true;
     const text = await showSystemDialog({
-      title: 'Allow Wendral to read your contacts?',
-      message:
+      title: spoken(
+        'Allow Wendral to read your contacts?',
+        'هل تسمح لتطبيق Wendral بقراءة جهات اتصالك؟',
+      ),
+      message: spoken(
         'A browser has no address book. Write who should be in it: a name and a number on each line.',
+        'لا يوجد دفتر عناوين في المتصفح. اكتب من تريد أن يكون فيه: اسم ورقم في كل سطر.',
+      ),
       placeholder: 'Sara +961 3 123 456\nOmar +968 9212 3456',
-      accept: 'Allow',
-      refuse: 'Don’t allow',
+      accept: spoken('Allow', 'سماح'),
+      refuse: spoken('Don’t allow', 'عدم السماح'),
     });
     if (text === null) return false;
     localStorage.setItem(KEY, text);

@@ -1,5 +1,5 @@
 import type { DeviceAuth } from './deviceAuth.types';
-import { showSystemDialog } from './systemDialog.web';
+import { showSystemDialog, spoken } from './systemDialog.web';
 
 /** A page can't reach the lock of the device, so whoever sits there answers. */
 export const deviceAuth: DeviceAuth = {
@@ -7,8 +7,11 @@ export const deviceAuth: DeviceAuth = {
   async authenticateAsync({ prompt, cancel }) {
     const answer = await showSystemDialog({
       title: prompt,
-      message: 'A phone would ask for your fingerprint, face or PIN.',
-      accept: 'Unlock',
+      message: spoken(
+        'A phone would ask for your fingerprint, face or PIN.',
+        'سيطلب الهاتف هنا بصمتك أو وجهك أو رمز PIN.',
+      ),
+      accept: spoken('Confirm', 'تأكيد'),
       refuse: cancel,
     });
     return answer !== null;

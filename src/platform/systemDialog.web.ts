@@ -25,6 +25,10 @@ const style = `
     background: none; color: LinkText; padding: 10px 12px; cursor: pointer }
 `;
 
+/** A phone's system speaks its owner's language too. */
+export const spoken = (english: string, arabic: string): string =>
+  document.documentElement.lang === 'ar' ? arabic : english;
+
 /**
  * What the phone's system would ask in a window of its own, outside the
  * application. Answers the text of the field, or null when refused.
@@ -32,7 +36,6 @@ const style = `
 export function showSystemDialog(ask: SystemDialog): Promise<string | null> {
   const dialog = document.createElement('dialog');
   dialog.className = 'system';
-  dialog.dir = 'ltr';
 
   const add = <Tag extends keyof HTMLElementTagNameMap>(
     tag: Tag,
