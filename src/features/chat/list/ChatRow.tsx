@@ -23,7 +23,7 @@ import { withCustomEmoji } from '../emoji/EmojiGlyph';
 import { isChatLocked } from '../lock/chatLock';
 import { isMuted } from './isMuted';
 import { LastMessageTick } from './LastMessageTick';
-import { labelled, previewLabel } from './previewLabel';
+import { labelled, partsOf, previewLabel } from './previewLabel';
 import { PreviewTypeIcon } from './PreviewTypeIcon';
 import { useIsOnline } from './useIsOnline';
 import { useTypist } from './useTypist';
@@ -174,7 +174,7 @@ function textOf(chat: ConversationPreview, t: Translate): string {
 function LastMessage({ chat }: { chat: ConversationPreview }) {
   const theme = useTheme();
   const { t } = useTranslation();
-  const text = textOf(chat, t);
+  const [name, text] = partsOf(textOf(chat, t));
   const look = chat.draft
     ? { color: theme.danger }
     : chat.unreadCount > 0
@@ -188,6 +188,12 @@ function LastMessage({ chat }: { chat: ConversationPreview }) {
           <LastMessageTick status={chat.lastSyncStatus} />
         )}
       <PreviewTypeIcon preview={chat} />
+      {/* In one text with it, a browser would cut off the other's beginning. */}
+      {name !== '' && (
+        <Text numberOfLines={1} style={[styles.preview, styles.writer, look]}>
+          {name}
+        </Text>
+      )}
       <Text numberOfLines={1} style={[styles.preview, look]}>
         {withCustomEmoji(oneLine(text))}
       </Text>
@@ -213,5 +219,6 @@ const styles = StyleSheet.create({
   nameToCome: { width: 120, height: 12, marginVertical: 5, borderRadius: 6 },
   time: { fontSize: typography.sizeXs },
   message: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  writer: { flexShrink: 0, maxWidth: '50%' },
   preview: { ...typeStyles.rowSubtitle, flexShrink: 1, lineHeight: 20 },
 });

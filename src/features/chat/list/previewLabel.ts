@@ -54,3 +54,10 @@ export const labelled = (name: string, text: string): string =>
   text !== '' && isRtlText(text) !== isRtlText(name)
     ? `${name}: \u2068${text}\u2069`
     : `${name}: ${text}`;
+
+/** The name, where the text behind it runs the other way, and the text. */
+export function partsOf(line: string): [name: string, text: string] {
+  const [, name = '', text = line] =
+    /^(.+: )\u2068(.*)\u2069$/s.exec(line) ?? [];
+  return [name, text];
+}

@@ -1,0 +1,115 @@
+import { expect, test } from 'vitest';
+
+import type { ConversationPreview } from '../../../database/records';
+import { isMuted } from './isMuted';
+import { snippetOf } from './messageSnippet';
+import { partsOf, previewLabel } from './previewLabel';
+import { type ChatListView, visibleChats } from './visibleChats';
+
+const chat = (about: Partial<ConversationPreview>): ConversationPreview => ({
+  id: 'chat',
+  kind: 'direct',
+  title: 'Amal',
+  titlePending: false,
+  peerUserId: 'amal',
+  avatarUrl: null,
+  encryptionVersion: 0,
+  updatedAt: '2026-01-01T08:00:00.000Z',
+  lastMessageAt: '2026-01-01T08:00:00.000Z',
+  lastMessageType: 'text',
+  lastContent: null,
+  lastContentLocked: false,
+  lastSyncStatus: 'sent',
+  lastSenderId: 'amal',
+  lastSenderName: 'Amal',
+  isLastOwn: false,
+  fileName: null,
+  unreadCount: 0,
+  pinnedAt: null,
+  archivedAt: null,
+  mutedUntil: null,
+  draft: null,
+  ...about,
+});
+
+const STATUS = '\u21a9\ufe0e Status “Hi”\u2063\n';
+const MISSED =
+  '{"event":"call","call_type":"voice","outcome":"missed","duration":0}';
+
+test.each<[string, Partial<ConversationPreview>]>([
+  ['See you', { lastContent: 'See you' }],
+  ['You: See you', { lastContent: 'See you', isLastOwn: true }],
+  ['Amal: See you', { lastContent: 'See you', kind: 'group' }],
+  ['You:', { isLastOwn: true }],
+  ['And', { lastContent: 'See you', isLastOwn: true, draft: 'And' }],
+  ['Photo', { lastMessageType: 'image', lastContentLocked: true }],
+  ['At sea', { lastMessageType: 'image', lastContent: ' At sea ' }],
+  ['Document', { lastMessageType: 'document' }],
+  ['a.pdf', { lastMessageType: 'document', fileName: 'a.pdf' }],
+  ['🔒 Encrypted message', { lastContentLocked: true }],
+  ['Lovely', { lastContent: `${STATUS}Lovely` }],
+  [STATUS.trim(), { lastContent: STATUS }],
+  ['Missed voice call', { lastMessageType: 'system', lastContent: MISSED }],
+  [
+    'Voice call · No answer',
+    { lastMessageType: 'system', lastContent: MISSED, isLastOwn: true },
+  ],
+])('a row says %j', (label, about) =>
+  expect(previewLabel(chat(about))).toBe(label),
+);
+
+test('a text that runs the other way stands apart from its writer', () => {
+  const line = previewLabel(
+    chat({ lastContent: 'إلى\nاللقاء', isLastOwn: true }),
+  );
+  expect(partsOf(line)).toEqual(['You: ', 'إلى\nاللقاء']);
+  expect(partsOf('You: See you')).toEqual(['', 'You: See you']);
+});
+
+const CHATS = [
+  chat({ id: 'new', unreadCount: 2 }),
+  chat({ id: 'group', kind: 'group', title: 'Hikers' }),
+  chat({ id: 'locked', unreadCount: 1 }),
+  chat({ id: 'old', archivedAt: '2026-01-01T08:00:00.000Z', unreadCount: 1 }),
+  chat({ id: 'locked and old', archivedAt: '2026-01-01T08:00:00.000Z' }),
+];
+const LOCKED = new Set(['locked', 'locked and old']);
+
+test.each<[Partial<ChatListView>, string[]]>([
+  [{}, ['new', 'group']],
+  [{ filter: 'unread' }, ['new']],
+  [{ filter: 'direct' }, ['new']],
+  [{ filter: 'groups' }, ['group']],
+  [{ filter: 'archived' }, ['old']],
+  [{ query: ' HIK' }, ['group']],
+  [{ isFolderOpen: true, filter: 'unread' }, ['locked', 'locked and old']],
+])('%j shows %j', (view, ids) => {
+  const shown = visibleChats(CHATS, LOCKED, {
+    filter: 'all',
+    query: '',
+    isFolderOpen: false,
+    ...view,
+  });
+  expect(shown.map(({ id }) => id)).toEqual(ids);
+});
+
+test('a found text shows the words around it', () => {
+  const words = 'one two three four five six seven';
+  expect(snippetOf(`${words}\n\n  Ferry at nine`, ' ferry')).toEqual({
+    before: `…${`${words} `.slice(-30)}`,
+    match: 'Ferry',
+    after: ' at nine',
+  });
+  expect(snippetOf('(a+b)', 'a+').match).toBe('a+');
+  expect(snippetOf('gone', 'ferry')).toEqual({
+    before: 'gone',
+    match: '',
+    after: '',
+  });
+});
+
+test('a mute ends with its time', () => {
+  const muted = chat({ mutedUntil: '2026-01-01T09:00:00.000Z' });
+  expect(isMuted(muted, Date.parse('2026-01-01T08:59:00Z'))).toBe(true);
+  expect(isMuted(muted, Date.parse('2026-01-01T09:00:00Z'))).toBe(false);
+});
