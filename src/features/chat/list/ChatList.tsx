@@ -1,13 +1,13 @@
 import { FlashList, type FlashListRef } from '@shopify/flash-list';
 import { useCallback, useRef, useState, type ReactElement } from 'react';
-import { RefreshControl, StyleSheet, useWindowDimensions } from 'react-native';
+import { RefreshControl, useWindowDimensions } from 'react-native';
 
 import type { ConversationPreview } from '../../../database/records';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { ChatRow } from './ChatRow';
 import { syncFromServer } from './chatListStore';
 import { MovingCell, MovingContext } from './MovingCell';
-import { ROOM_FOR_NEW_CHAT } from './NewChatButton';
+import { useRoomForNewChat } from './NewChatButton';
 import { useIsMoving } from './useIsMoving';
 import { useListPlace } from './useListPlace';
 import { useToday } from './useToday';
@@ -38,6 +38,7 @@ export function ChatList(props: Props) {
   const theme = useTheme();
   const today = useToday();
   const height = useRowHeight();
+  const room = useRoomForNewChat();
   const list = useRef<FlashListRef<ConversationPreview>>(null);
   const [isRefreshing, setIsRefreshing] = useState(false);
 
@@ -87,13 +88,9 @@ export function ChatList(props: Props) {
         }
         ListFooterComponent={props.footer}
         ListEmptyComponent={props.empty}
-        contentContainerStyle={styles.content}
+        contentContainerStyle={{ paddingBottom: room }}
         CellRendererComponent={MovingCell}
       />
     </MovingContext>
   );
 }
-
-const styles = StyleSheet.create({
-  content: { paddingBottom: ROOM_FOR_NEW_CHAT },
-});

@@ -1,5 +1,5 @@
 import { useFocusEffect } from 'expo-router';
-import { useCallback, useEffect, useMemo, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { TabCanopy, TabSheet, useCanopy } from '../../../components/Canopy';
@@ -81,7 +81,7 @@ function ChatsPane({ userId, paneFor }: Props & { userId: string }) {
   }, []);
 
   return (
-    <Screen topInset={!canopy}>
+    <Screen topInset={!canopy} style={styles.toTheEdge}>
       <TabCanopy logo title={t('chats', 'title')}>
         {!isFolderOpen && <ChatSearch />}
       </TabCanopy>
@@ -124,7 +124,7 @@ function Chats(props: ChatsProps) {
   const { locked, loaded, unreadable } = useChatLockStore();
   const view = useListViewStore();
   const { query, isFolderOpen } = view;
-  const hits = useMessageSearch(isFolderOpen ? '' : query);
+  const { hits, isSearching } = useMessageSearch(isFolderOpen ? '' : query);
   const visible = useMemo(
     () => visibleChats(chats, locked, view),
     [chats, locked, view],
@@ -134,12 +134,6 @@ function Chats(props: ChatsProps) {
     () => chats.filter(({ id }) => locked.has(id)).length,
     [chats, locked],
   );
-
-  useEffect(() => {
-    // Nothing is left in it, and what is locked next asks for its owner again.
-    if (loaded && lockedCount === 0)
-      useListViewStore.setState({ isFolderOpen: false });
-  }, [loaded, lockedCount]);
 
   if (unreadable) return <UnreadableLocks />;
   if (!loaded || isLoading) return <LoadingChatList />;
@@ -153,10 +147,15 @@ function Chats(props: ChatsProps) {
         {...props}
         chats={visible}
         footer={<MessageHits hits={hits} query={query} />}
-        empty={hits.length > 0 ? null : <EmptyChatList />}
+        // Nobody knows yet whether a message matches.
+        empty={hits.length > 0 || isSearching ? null : <EmptyChatList />}
       />
     </>
   );
 }
 
-const styles = StyleSheet.create({ panes: { flex: 1, flexDirection: 'row' } });
+const styles = StyleSheet.create({
+  panes: { flex: 1, flexDirection: 'row' },
+  // The list scrolls behind whatever stands there.
+  toTheEdge: { paddingBottom: 0 },
+});

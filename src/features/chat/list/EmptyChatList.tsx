@@ -11,7 +11,7 @@ import { useListViewStore } from './listView';
 export function EmptyChatList() {
   const { t } = useTranslation();
   const router = useRouter();
-  const { query, filter } = useListViewStore();
+  const { query, filter, isFolderOpen } = useListViewStore();
   if (query !== '')
     return (
       <StateView
@@ -20,7 +20,7 @@ export function EmptyChatList() {
         message={t('chats', 'noMatchMessage', { query: query.trim() })}
       />
     );
-  if (filter !== 'all')
+  if (isFolderOpen || filter !== 'all')
     return (
       <StateView
         icon="chatbubbles-outline"

@@ -39,20 +39,20 @@ export function FilterChips() {
       style={styles.strip}
       contentContainerStyle={styles.chips}
     >
-      {FILTERS.filter((filter) => hasGroups || !isOfKind(filter)).map(
-        (filter) => (
-          <Chip
-            key={filter}
-            label={t('chats', LABELS[filter])}
-            count={filter === 'unread' ? unreadChats : 0}
-            active={filter === chosen}
-            onPress={() => {
-              haptics.selection();
-              useListViewStore.setState({ filter });
-            }}
-          />
-        ),
-      )}
+      {FILTERS.filter(
+        (filter) => hasGroups || !isOfKind(filter) || filter === chosen,
+      ).map((filter) => (
+        <Chip
+          key={filter}
+          label={t('chats', LABELS[filter])}
+          count={filter === 'unread' ? unreadChats : 0}
+          active={filter === chosen}
+          onPress={() => {
+            haptics.selection();
+            useListViewStore.setState({ filter });
+          }}
+        />
+      ))}
     </ScrollView>
   );
 }

@@ -14,16 +14,23 @@ import { useTheme } from '../../../theme/ThemeProvider';
 import { shadows, spacing } from '../../../theme/tokens';
 
 const SIDE = 58;
+
+/** From the end of the screen to the button. */
+function useDistance(): number {
+  const insets = useSafeAreaInsets();
+  const insideTabBar = useContext(InsideTabBarContext);
+  return spacing.lg + (insideTabBar ? 0 : insets.bottom + spacing.md);
+}
+
 /** What the end of the list keeps free. */
-export const ROOM_FOR_NEW_CHAT = SIDE + 2 * spacing.lg;
+export const useRoomForNewChat = () => useDistance() + SIDE + spacing.lg;
 
 /** Floats over the list. */
 export function NewChatButton() {
   const theme = useTheme();
   const { t } = useTranslation();
   const router = useRouter();
-  const insets = useSafeAreaInsets();
-  const insideTabBar = useContext(InsideTabBarContext);
+  const distance = useDistance();
   const hasOwnAccent = useAppearanceStore(
     (state) => state.accentKey !== DEFAULT_ACCENT_KEY,
   );
@@ -32,12 +39,7 @@ export function NewChatButton() {
       aria-label={t('nav', 'newChat')}
       activeScale={0.92}
       onPress={() => router.push('/contacts?mode=new-chat')}
-      containerStyle={[
-        styles.place,
-        {
-          bottom: spacing.lg + (insideTabBar ? 0 : insets.bottom + spacing.md),
-        },
-      ]}
+      containerStyle={[styles.place, { bottom: distance }]}
       style={[
         styles.tile,
         shadows.large,

@@ -202,4 +202,5 @@ onSignOut(() => {
   shownRead = 0;
   notedFirst = '';
   useChatListStore.setState(UNKNOWN);
+  useUnreadBadgeStore.getState().setUnreadChats(0);
 });

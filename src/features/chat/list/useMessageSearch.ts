@@ -10,8 +10,10 @@ export type MessageHit = Awaited<ReturnType<typeof searchAllMessages>>[number];
 
 const NONE: MessageHit[] = [];
 
+type Search = { hits: MessageHit[]; isSearching: boolean };
+
 /** Messages that hold the text, from all chats but the locked ones. */
-export function useMessageSearch(query: string): MessageHit[] {
+export function useMessageSearch(query: string): Search {
   const term = query.trim();
   const locked = useChatLockStore((state) => state.locked);
   const isReady = useChatLockStore((state) => state.loaded);
@@ -35,5 +37,8 @@ export function useMessageSearch(query: string): MessageHit[] {
 
   // A chat may have been locked since.
   const isFresh = isWanted && found.term === term && found.locked === locked;
-  return isFresh ? found.hits : NONE;
+  return {
+    hits: isFresh ? found.hits : NONE,
+    isSearching: isWanted && !isFresh,
+  };
 }
