@@ -27,6 +27,8 @@ function namedIcons(glyphs) {
       // Drawn in its place where people read from right to left.
       names.add(word.replace('-back', '-forward'));
       names.add(word.replace('-forward', '-back'));
+      names.add(word.replace('-undo', '-redo'));
+      names.add(word.replace('-redo', '-undo'));
     }
   }
   return [...names].filter((name) => Object.hasOwn(glyphs, name)).sort();
