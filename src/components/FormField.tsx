@@ -8,6 +8,7 @@ import {
 } from 'react-native';
 
 import type { IconName } from '../theme/iconName';
+import { fieldFill } from '../theme/themes';
 import { useTheme } from '../theme/ThemeProvider';
 import {
   letterSpacing,
@@ -62,7 +63,7 @@ export function FormField({
         style={[
           styles.box,
           {
-            backgroundColor: theme.surface,
+            backgroundColor: fieldFill(theme),
             borderColor: error
               ? theme.danger
               : focused

@@ -100,6 +100,10 @@ export const darkTheme: Theme = {
 export const isDarkTheme = (theme: Theme): boolean =>
   theme.background === darkTheme.background;
 
+/** Of what is typed into: its frame alone would sink into a dark card. */
+export const fieldFill = (theme: Theme): string =>
+  isDarkTheme(theme) ? theme.surfaceRaised : theme.surface;
+
 type Accent = {
   key: string;
   label: string;

@@ -2,6 +2,7 @@ import type { Ref } from 'react';
 import { StyleSheet, Text, TextInput, View } from 'react-native';
 
 import { LeftToRight } from '../../components/LeftToRight';
+import { fieldFill } from '../../theme/themes';
 import { useTheme } from '../../theme/ThemeProvider';
 import { radius, spacing } from '../../theme/tokens';
 import { digitsOf } from '../../utils/digits';
@@ -31,7 +32,7 @@ export function CodeInput({ ref, label, value, onChange, isBusy }: Props) {
               style={[
                 styles.box,
                 {
-                  backgroundColor: theme.surface,
+                  backgroundColor: fieldFill(theme),
                   borderColor: isNext ? theme.brand : theme.border,
                 },
               ]}

@@ -6,6 +6,7 @@ import { LeftToRight } from '../../components/LeftToRight';
 import { noOutline } from '../../components/noOutline';
 import { Pressable } from '../../components/Pressable';
 import { useTranslation } from '../../i18n';
+import { fieldFill } from '../../theme/themes';
 import { useTheme } from '../../theme/ThemeProvider';
 import {
   letterSpacing,
@@ -87,7 +88,7 @@ export function PhoneNumberField({
           styles.row,
           styles.box,
           {
-            backgroundColor: theme.surface,
+            backgroundColor: fieldFill(theme),
             borderColor: isFocused ? theme.brand : theme.border,
           },
         ]}
