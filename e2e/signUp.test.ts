@@ -52,7 +52,7 @@ test('a newcomer gets in with a name, a free username and a photo', async () => 
   await picture(page, 'sign-up-taken');
   await page.getByText(/^.?@sarahaddad\d\d$/).click();
 
-  await page.getByTestId('setup-photo').click();
+  await page.getByTestId('own-photo').click();
   const [chooser] = await Promise.all([
     page.waitForEvent('filechooser'),
     press('Choose from library'),

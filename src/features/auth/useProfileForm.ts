@@ -1,15 +1,8 @@
 import { useState } from 'react';
 
-import type { PhotoSource } from '../../components/PhotoSourceSheet';
 import { t } from '../../i18n';
 import { useAuthStore } from '../../services/authStore';
-import { showAlert } from '../../store/dialogs';
 import { useOnboardingStore } from '../../store/onboardingStore';
-import {
-  captureAndUploadAvatar,
-  pickAndUploadAvatar,
-  removeAvatar,
-} from '../people/avatarService';
 import { hasContactsPermission } from '../people/contactDiscovery';
 import { completeProfileSetup } from './authService';
 import { AuthError } from './signInRules';
@@ -63,43 +56,4 @@ export function useProfileForm() {
     isSaving,
     save,
   };
-}
-
-const photoActions: Record<PhotoSource, () => Promise<string | null>> = {
-  camera: captureAndUploadAvatar,
-  library: pickAndUploadAvatar,
-  remove: async () => {
-    await removeAvatar();
-    return null;
-  },
-};
-
-export function useProfilePhoto() {
-  const [photo, setPhoto] = useState<string | null>(null);
-  const [isBusy, setIsBusy] = useState(false);
-
-  async function change(source: PhotoSource) {
-    if (isBusy) return;
-    setIsBusy(true);
-    try {
-      const changed = await photoActions[source]();
-      if (!changed && source !== 'remove') return;
-      setPhoto(changed);
-      // It may have come after the set-up was finished.
-      await useAuthStore.getState().refreshProfile();
-    } catch (error) {
-      console.warn('[profile] Photo not changed:', error);
-      if (source === 'remove')
-        showAlert(t('profileSetup', 'photoRemoveFailed'), t('common', 'retry'));
-      else
-        showAlert(
-          t('profileSetup', 'photoUploadFailed'),
-          t('profileSetup', 'photoLater'),
-        );
-    } finally {
-      setIsBusy(false);
-    }
-  }
-
-  return { photo, isBusy, change };
 }
