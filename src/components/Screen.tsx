@@ -178,6 +178,17 @@ export function ScreenTitle(props: { title: string; shadow?: boolean }) {
   return null;
 }
 
+/** Puts a button at the end of that header. */
+export function ScreenAction({ children }: { children: ReactNode }) {
+  const navigation = useNavigation();
+  useLayoutEffect(() => {
+    navigation.setOptions({
+      headerRight: () => <View style={styles.action}>{children}</View>,
+    });
+  }, [navigation, children]);
+  return null;
+}
+
 const styles = StyleSheet.create({
   fill: { flex: 1 },
   content: {
@@ -194,6 +205,8 @@ const styles = StyleSheet.create({
     textAlign: 'center',
     fontWeight: typography.weightBold,
   },
+  // Inside the window with all that a finger may hit.
+  action: { marginEnd: spacing.sm },
   back: {
     width: layout.touchTarget,
     height: layout.touchTarget,

@@ -22,6 +22,7 @@ export function AppLayout() {
     directory: t('nav', 'newChat'),
     'find-friends': t('nav', 'findFriends'),
     'new-contact': t('nav', 'newContact'),
+    profile: t('nav', 'profile'),
     'settings/account': t('settings', 'account'),
     'settings/appearance': t('settings', 'appearance'),
     'settings/language': t('language', 'label'),

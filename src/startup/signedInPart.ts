@@ -13,6 +13,8 @@ export { ContactsScreen } from '../features/people/ContactsScreen';
 export { DirectoryScreen } from '../features/people/DirectoryScreen';
 export { FindFriendsScreen } from '../features/people/FindFriendsScreen';
 export { NewContactScreen } from '../features/people/NewContactScreen';
+export { ProfileScreen } from '../features/people/ProfileScreen';
+export { AccountScreen } from '../features/settings/AccountScreen';
 export { AppearanceScreen } from '../features/settings/AppearanceScreen';
 export { LanguageScreen } from '../features/settings/LanguageScreen';
 export { SettingsScreen } from '../features/settings/SettingsScreen';

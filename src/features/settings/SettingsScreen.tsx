@@ -105,6 +105,13 @@ function useSections(openSwitcher: () => void): Section[] {
       title: t('settings', 'sectionIdentity'),
       rows: [
         {
+          label: t('settings', 'account'),
+          description: t('settings', 'accountHint'),
+          icon: 'person',
+          color: '#5B5BD6',
+          onPress: () => router.push('/settings/account'),
+        },
+        {
           label: t('settings', 'accounts'),
           description:
             accounts > 1
