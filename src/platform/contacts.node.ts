@@ -17,5 +17,6 @@ function read(): AddressBookEntry[] | null {
 export const addressBook: AddressBook = {
   isAllowedAsync: async () => read() !== null,
   requestAsync: async () => read() !== null,
+  openSettingsAsync: async () => undefined,
   listAsync: async () => read() ?? [],
 };

@@ -6,5 +6,7 @@ export interface AddressBook {
   isAllowedAsync(): Promise<boolean>;
   /** Asks while the person has not decided yet. */
   requestAsync(): Promise<boolean>;
+  /** Where a person allows it who refused before. */
+  openSettingsAsync(): Promise<void>;
   listAsync(): Promise<AddressBookEntry[]>;
 }
