@@ -1,6 +1,9 @@
 import { ensureDeviceRegistered } from '../crypto/deviceRegistration';
 import { SessionKeyService } from '../crypto/SessionKeyService';
-import { startChatList } from '../features/chat/list/chatListStore';
+import {
+  reloadChatList,
+  startChatList,
+} from '../features/chat/list/chatListStore';
 import { syncPhoneContactsQuietly } from '../features/people/contactDiscovery';
 import { getUserSettings } from '../features/settings/userSettingsService';
 import { RealtimeManager } from '../services/RealtimeManager';
@@ -38,7 +41,9 @@ function followOwnSettings(): void {
 }
 
 function lookForContacts(): void {
-  syncPhoneContactsQuietly(signedInPhone()).catch(() => undefined); // Due again later.
+  syncPhoneContactsQuietly(signedInPhone())
+    .then((found) => found && reloadChatList()) // Chats bear the names saved here.
+    .catch(() => undefined); // Due again later.
 }
 
 function registerDevice(): void {
