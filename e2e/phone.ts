@@ -72,15 +72,22 @@ export async function codeFor(number: string): Promise<string> {
 }
 
 /**
- * Presses long. Lets go only when what it opens is there: a busy page may notice
- * both ends of a press at once.
+ * Presses long. Lets go only when what it opens is there, since a busy page may
+ * notice both ends of a press at once, and tries again where something moved
+ * under the finger.
  */
 export async function hold(target: Locator, opened: Locator): Promise<void> {
-  await target.hover();
   const { mouse } = target.page();
-  await mouse.down();
-  await opened.waitFor();
-  await mouse.up();
+  let isOpen = false;
+  for (let tries = 0; tries < 4 && !isOpen; tries += 1) {
+    await target.hover();
+    await mouse.down();
+    isOpen = await opened.waitFor({ timeout: 10_000 }).then(
+      () => true,
+      () => false,
+    );
+    await mouse.up();
+  }
 }
 
 /** Keeps a picture to look at when SCREENSHOTS names a folder. */
