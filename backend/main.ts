@@ -16,8 +16,10 @@ async function main() {
     log: (line) => console.info(line),
   });
   console.info(`Local server: ${backend.url} (data in ${folder})`);
-  for (const signal of ['SIGINT', 'SIGTERM'] as const)
-    process.once(signal, () => {
+  process.send?.('ready');
+  // Or whoever started it is gone without a word.
+  for (const end of ['SIGINT', 'SIGTERM', 'disconnect'])
+    process.once(end, () => {
       void backend.stop().finally(() => process.exit(0));
     });
 }

@@ -21,6 +21,15 @@ const types = {
 /** Any key does for the local server. */
 const localKey = 'sb_publishable_local';
 
+function pathOf(request) {
+  const { pathname } = new URL(request.url, 'http://localhost');
+  try {
+    return normalize(decodeURIComponent(pathname));
+  } catch {
+    return '/'; // nothing that was ever built
+  }
+}
+
 export function serveApplication({ folder, port, backendUrl }) {
   const settings = JSON.stringify({ url: backendUrl, key: localKey });
   const page = readFileSync(join(folder, 'index.html'), 'utf8').replace(
@@ -28,9 +37,7 @@ export function serveApplication({ folder, port, backendUrl }) {
     `<head><script>window.__WENDRAL__=${settings}</script>`,
   );
   const server = createServer((request, response) => {
-    const path = normalize(
-      decodeURIComponent(new URL(request.url, 'http://localhost').pathname),
-    );
+    const path = pathOf(request);
     const file = join(folder, path);
     const type = types[extname(file)];
     if (!extname(path) || path === '/index.html') {

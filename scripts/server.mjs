@@ -3,13 +3,14 @@ import { spawn } from 'node:child_process';
 
 import { installPackages, root } from './steps.mjs';
 
+/** Sends a message once it answers. */
 export function startServer(args = process.argv.slice(2)) {
   return spawn(
     process.execPath,
     ['--import', 'tsx', 'backend/main.ts', ...args],
     {
       cwd: root,
-      stdio: ['ignore', 'inherit', 'inherit'],
+      stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
     },
   );
 }

@@ -1,6 +1,7 @@
 // npm start: everything that a person needs to try the application.
 // npm run dev (--dev): the same with live reload.
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 
 import { startServer } from './server.mjs';
 import { serveApplication } from './serve.mjs';
@@ -32,7 +33,7 @@ try {
     process.argv.slice(2).filter((word) => word !== '--dev'),
   );
   server.on('exit', () => end('The local server has stopped.'));
-  await step('local server started', answers);
+  await step('local server started', () => once(server, 'message'));
 
   if (dev) {
     spawn(
@@ -66,14 +67,3 @@ the sign-in code appears here. Ctrl+C ends everything.
 }
 process.on('SIGINT', () => end());
 process.on('SIGTERM', () => end());
-
-async function answers() {
-  for (;;) {
-    try {
-      await fetch(`${backendUrl}/local/pushes`);
-      return;
-    } catch {
-      await new Promise((resolve) => setTimeout(resolve, 100));
-    }
-  }
-}

@@ -92,15 +92,15 @@ function fingerprint(paths) {
   return hash.digest('hex');
 }
 
-/** Does the job unless it was done with the same files before. */
-export async function onceFor(name, paths, job) {
-  const mark = join(cache, `${name}.done`);
+/** Does the job unless its result is there, made from the same files. */
+async function onceFor(result, paths, job) {
+  const mark = join(cache, 'web.done');
   const now = fingerprint(paths);
-  if (existsSync(mark) && readFileSync(mark, 'utf8') === now) return false;
+  const isDone = existsSync(result) && existsSync(mark);
+  if (isDone && readFileSync(mark, 'utf8') === now) return;
   await job();
   mkdirSync(cache, { recursive: true });
   writeFileSync(mark, now);
-  return true;
 }
 
 export async function installPackages() {
@@ -151,7 +151,6 @@ export async function buildForBrowser() {
         env: expoEnvironment,
       }),
     );
-  if (!existsSync(join(folder, 'index.html'))) await build();
-  else await onceFor('web', sources, build);
+  await onceFor(join(folder, 'index.html'), sources, build);
   return folder;
 }
