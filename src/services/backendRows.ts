@@ -91,7 +91,7 @@ export const remoteReaction = rowShape('reaction', {
   user_id: text,
   conversation_id: text,
   emoji: text,
-  // A removal comes without it.
+  // What is announced comes without it.
   created_at: nullable(text),
 });
 
