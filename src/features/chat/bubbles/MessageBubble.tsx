@@ -9,7 +9,7 @@ import { t } from '../../../i18n';
 import { layoutDirection } from '../../../platform/layoutDirection';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { letterSpacing, radius, shadows, spacing } from '../../../theme/tokens';
-import { isRtlText } from '../text/textDirection';
+import { splitByDirection } from '../text/textDirection';
 import { readBubble, type BubbleContent } from './bubbleContent';
 import { Footer } from './Footer';
 import { footerRoom, footerText } from './footerText';
@@ -165,10 +165,12 @@ function WrittenMessage({
   );
 }
 
-/** Emoji stand as the layout runs. */
+/** The last line decides. Emoji stand as the layout runs. */
 const scriptOf = (content: BubbleContent): 'rtl' | 'ltr' => {
   const isRtl =
-    content.kind === 'text' ? isRtlText(content.text) : layoutDirection.isRtl();
+    content.kind === 'text'
+      ? splitByDirection(content.text).at(-1)?.isRtl
+      : layoutDirection.isRtl();
   return isRtl ? 'rtl' : 'ltr';
 };
 

@@ -7,7 +7,7 @@ import { typography } from '../../../theme/tokens';
 import { withCustomEmoji } from '../emoji/EmojiGlyph';
 import { openLinkWithWarning } from '../text/openLink';
 import { parseRichText, type RichTextSegment } from '../text/richText';
-import { isRtlText } from '../text/textDirection';
+import { splitByDirection } from '../text/textDirection';
 import type { BubbleColors } from './useBubbleColors';
 
 const LINE_HEIGHT = 22;
@@ -26,30 +26,30 @@ type Props = {
 /** Text as a person wrote it, with its links, mentions and marks. */
 export function MessageText({ text, colors, onLongPress, children }: Props) {
   const scale = useChatTextScale();
-  return (
+  const parts = splitByDirection(text);
+  return parts.map((part, place) => (
     <Text
+      key={place}
       style={{
         maxWidth: WIDEST,
         color: colors.text,
         fontSize: Math.round(typography.sizeMd * scale),
         lineHeight: Math.round(LINE_HEIGHT * scale),
-        textAlign: layoutDirection.textAlignFor(
-          isRtlText(text) ? 'rtl' : 'ltr',
-        ),
+        textAlign: layoutDirection.textAlignFor(part.isRtl ? 'rtl' : 'ltr'),
       }}
     >
-      {parseRichText(text).map((segment, place) => (
+      {parseRichText(part.text).map((segment, index) => (
         <Segment
-          key={place}
+          key={index}
           segment={segment}
           colors={colors}
           scale={scale}
           onLongPress={onLongPress}
         />
       ))}
-      {children}
+      {place === parts.length - 1 && children}
     </Text>
-  );
+  ));
 }
 
 type SegmentProps = {

@@ -8,7 +8,7 @@ import {
   suggestMembers,
 } from './mentions';
 import { mentionedUsernames, parseRichText } from './richText';
-import { isRtlText } from './textDirection';
+import { isRtlText, splitByDirection } from './textDirection';
 
 /** Links as [text](address), the rest as it stands. */
 const shown = (text: string) =>
@@ -114,6 +114,17 @@ test.each([
   [null, false],
 ])('"%s" reads from right to left: %s', (text, rtl) => {
   expect(isRtlText(text)).toBe(rtl);
+});
+
+test('what is written in two languages falls apart where one ends', () => {
+  const parts = (text: string) =>
+    splitByDirection(text).map((part) => [part.isRtl, part.text]);
+  expect(parts('Hello\n\n12:30\nمرحبا\n😀')).toEqual([
+    [false, 'Hello\n\n12:30'],
+    [true, 'مرحبا\n😀'],
+  ]);
+  expect(parts('😀\nمرحبا John')).toEqual([[true, '😀\nمرحبا John']]);
+  expect(parts('')).toEqual([[false, '']]);
 });
 
 test('members are suggested while a mention is typed', () => {

@@ -6,5 +6,36 @@ const LEFT_TO_RIGHT =
 const FIRST_LETTER = new RegExp(`([${RIGHT_TO_LEFT}])|[${LEFT_TO_RIGHT}]`);
 
 /** Digits, signs and emoji have no direction: the first letter decides. */
+function directionOf(text: string): 'rtl' | 'ltr' | null {
+  const letter = FIRST_LETTER.exec(text);
+  if (!letter) return null;
+  return letter[1] === undefined ? 'ltr' : 'rtl';
+}
+
 export const isRtlText = (text: string | null): boolean =>
-  FIRST_LETTER.exec(text ?? '')?.[1] !== undefined;
+  directionOf(text ?? '') === 'rtl';
+
+/**
+ * Lines that follow each other and read the same way: people write in two
+ * languages below each other.
+ */
+export function splitByDirection(
+  text: string,
+): { text: string; isRtl: boolean }[] {
+  const parts: { lines: string[]; direction: 'rtl' | 'ltr' | null }[] = [];
+  for (const line of text.split('\n')) {
+    const direction = directionOf(line);
+    const last = parts.at(-1);
+    if (
+      last &&
+      (!direction || !last.direction || direction === last.direction)
+    ) {
+      last.lines.push(line);
+      last.direction ??= direction;
+    } else parts.push({ lines: [line], direction });
+  }
+  return parts.map(({ lines, direction }) => ({
+    text: lines.join('\n'),
+    isRtl: direction === 'rtl',
+  }));
+}

@@ -114,6 +114,11 @@ const texts: Sample[] = [
   sample(OWN, 'First line\n\nThird line\nLast'),
   sample(
     PEER,
+    'Good morning everybody, the bus leaves at nine.\nصباح الخير للجميع، الحافلة تنطلق في التاسعة.',
+  ),
+  sample(OWN, 'شكراً\nThank you! 🌿'),
+  sample(
+    PEER,
     'A long one: we leave on Friday after work, stop for dinner somewhere on the way, and are there before midnight if the roads are free. Take something warm, the nights are cold by the sea. My aunt has left the key under the blue pot next to the door.',
     { reactions: '❤️ 😂 😮 😢 🙏 👍 🔥 🎉 👏 💯' },
   ),
