@@ -21,10 +21,11 @@ const dev = process.argv.includes('--dev');
 function end(message) {
   if (message) console.error(message);
   server?.kill();
+  bundler?.kill();
   process.exit(message ? 1 : 0);
 }
 
-let server;
+let server, bundler;
 try {
   await installPackages();
   const folder = dev ? undefined : await buildForBrowser();
@@ -36,7 +37,7 @@ try {
   await step('local server started', () => once(server, 'message'));
 
   if (dev) {
-    spawn(
+    bundler = spawn(
       tool('expo'),
       ['start', '--web', '--localhost', '--port', String(port)],
       {
@@ -49,7 +50,8 @@ try {
           EXPO_PUBLIC_SUPABASE_ANON_KEY: 'sb_publishable_local',
         },
       },
-    ).on('exit', () => end());
+    );
+    bundler.on('exit', () => end());
   } else {
     const { url } = await serveApplication({ folder, port, backendUrl });
     console.log(`
