@@ -5,13 +5,12 @@ import {
   startChatList,
 } from '../features/chat/list/chatListStore';
 import { syncPhoneContactsQuietly } from '../features/people/contactDiscovery';
-import { getUserSettings } from '../features/settings/userSettingsService';
+import { syncAppearance } from '../features/settings/accountAppearance';
 import { RealtimeManager } from '../services/RealtimeManager';
 import { signedInPhone } from '../services/signedInUser';
 import { startLastSeenHeartbeat } from '../sync/presence';
 import { startSyncEngine } from '../sync/syncEngine';
 import { startViewOnceListener } from '../sync/viewOnce';
-import { useAppearanceStore } from '../theme/appearanceStore';
 
 /** Returns what stops it, if it goes on. */
 type AccountService = (userId: string) => (() => void) | void;
@@ -32,12 +31,8 @@ const later =
     };
   };
 
-function followOwnSettings(): void {
-  getUserSettings()
-    .then(({ appearance }) =>
-      useAppearanceStore.getState().setAppearance(appearance),
-    )
-    .catch(() => undefined); // What this phone remembers holds.
+function followAppearance(): void {
+  syncAppearance().catch(() => undefined); // What this phone remembers holds.
 }
 
 function lookForContacts(): void {
@@ -64,7 +59,7 @@ const services: AccountService[] = [
   SessionKeyService.startKeyExchange,
   startLastSeenHeartbeat,
   startViewOnceListener,
-  later(followOwnSettings),
+  later(followAppearance),
   later(lookForContacts),
 ];
 

@@ -5,6 +5,9 @@ import { DEFAULT_ACCENT_KEY } from './themes';
 
 export type Appearance = 'light' | 'dark' | 'system';
 
+export const isAppearance = (value: unknown): value is Appearance =>
+  value === 'light' || value === 'dark' || value === 'system';
+
 export const CHAT_TEXT_SIZES = [
   { value: 'small', label: 'Small', scale: 0.875 },
   { value: 'medium', label: 'Medium', scale: 1 },
@@ -69,12 +72,7 @@ const stored = (key: string): Promise<string | null> =>
 
 export async function loadStoredAppearance(): Promise<void> {
   const appearance = await stored(KEYS.appearance);
-  if (
-    appearance === 'light' ||
-    appearance === 'dark' ||
-    appearance === 'system'
-  )
-    useAppearanceStore.setState({ appearance });
+  if (isAppearance(appearance)) useAppearanceStore.setState({ appearance });
 }
 
 export async function loadStoredAccent(): Promise<void> {
