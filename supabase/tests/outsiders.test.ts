@@ -165,6 +165,22 @@ test.each(cases)('%s is closed to %s', async (_, __, client, table) => {
   expect(await rowsOf(table)).toEqual(before);
 });
 
+test('procedures answer only those whom they serve', async () => {
+  const open = async (role: string) => {
+    const procedures = await database.run<{ name: string }>(sql`
+      select proname as name from pg_proc
+      where pronamespace = 'public'::regnamespace
+        and has_function_privilege(${role}, oid, 'execute') order by 1`);
+    return procedures.map(({ name }) => name);
+  };
+  expect(await open('anon')).toEqual([
+    'reset_password_with_recovery_key',
+    'resolve_username',
+  ]);
+  // It opens a session of any account.
+  expect(await open('authenticated')).not.toContain('open_web_session');
+});
+
 test('nobody follows the changes of other people’s chats', async () => {
   const [amal, omar] = [await signUp('Amal', url), await signUp('Omar', url)];
   const followed = tables.filter(({ followed }) => followed);
