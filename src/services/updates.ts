@@ -62,6 +62,8 @@ async function checkForUpdate(): Promise<void> {
 export function startUpdateWatcher(isBusy: () => boolean): () => void {
   if (!updateService.isAvailable || isWatching) return () => undefined;
   isWatching = true;
+  const running = updateService.runningUpdateId ?? 'built-in';
+  console.info(`[OVU] running update ${running}`);
   isReady ||= updateService.isUpdatePending();
 
   async function comeBack(awayMs: number): Promise<void> {
