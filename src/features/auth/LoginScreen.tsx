@@ -26,6 +26,8 @@ export function LoginScreen() {
   const router = useRouter();
   const [countryCode, setCountryCode] = useState(() => defaultDialCode());
   const [number, setNumber] = useState('');
+  /** Whose code is on its way or arrived already. */
+  const [sentTo, setSentTo] = useState<string>();
   const { request, isSending, wait, error } = useCodeRequest(
     t('login', 'sendFailed'),
   );
@@ -39,8 +41,11 @@ export function LoginScreen() {
     const phone = toE164(countryCode, number);
     await sendPhoneCode(phone);
     haptics.selection();
-    router.push({ pathname: '/verify', params: { phone, mode: 'signin' } });
+    setSentTo(phone);
+    enterCode(phone);
   }
+  const enterCode = (phone: string) =>
+    router.push({ pathname: '/verify', params: { phone, mode: 'signin' } });
   const submit = () => {
     if (isReady) void request(sendCode);
   };
@@ -79,6 +84,14 @@ export function LoginScreen() {
         onPress={submit}
         style={styles.button}
       />
+      {wait > 0 && sentTo && (
+        <Button
+          testID="login-enter-code"
+          label={t('verify', 'title')}
+          variant="ghost"
+          onPress={() => enterCode(sentTo)}
+        />
+      )}
       <LegalNote />
       <BackToAccountLink />
     </AuthScaffold>
