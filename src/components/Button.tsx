@@ -134,6 +134,7 @@ export function Button({
       {/* The label stays in place while at work, so that the width does. */}
       <Text
         numberOfLines={1}
+        adjustsFontSizeToFit
         style={[
           styles.label,
           {
