@@ -1,5 +1,6 @@
 import { MessageCryptoService } from '../crypto/MessageCryptoService';
 import { readMessages } from '../database/dao/messagesDao';
+import { t } from '../i18n';
 import { supabase } from '../services/supabase';
 
 type EditRow = {
@@ -40,8 +41,7 @@ export async function getEditHistory(
     .eq('message_id', messageId)
     .order('replaced_at')
     .returns<EditRow[]>();
-  if (error)
-    throw new Error('Could not load the edit history.', { cause: error });
+  if (error) throw new Error(t('sheets', 'historyFailed'), { cause: error });
 
   let binding: Promise<Binding> | undefined;
   async function textOf(row: EditRow): Promise<string> {
@@ -57,9 +57,7 @@ export async function getEditHistory(
   }
   return Promise.all(
     data.map(async (row) => ({
-      content: await textOf(row).catch(
-        () => '🔒 This version could not be decrypted on this device.',
-      ),
+      content: await textOf(row).catch(() => t('sheets', 'versionLocked')),
       replacedAt: row.replaced_at,
     })),
   );

@@ -144,6 +144,8 @@ export const general = {
     removeThis: 'إزالة هذا العنصر',
     sendOneItem: 'إرسال عنصر واحد',
     sendItems: 'إرسال {{count}} عناصر',
+    historyFailed: 'تعذّر تحميل سجل التعديلات.',
+    versionLocked: '🔒 تعذّر فك تشفير هذا النص على هذا الجهاز.',
     keptFromNow: 'من الآن فصاعدًا، ستُحفظ النصوص السابقة عند كل تعديل.',
     original: 'النص الأصلي',
     editN: 'التعديل {{index}}',

@@ -142,6 +142,8 @@ export const general = {
     removeThis: 'Remove this one',
     sendOneItem: 'Send 1 item',
     sendItems: 'Send {{count}} items',
+    historyFailed: 'Could not load the edit history.',
+    versionLocked: '🔒 This version could not be decrypted on this device.',
     keptFromNow: 'Earlier versions are kept for edits made from now on.',
     original: 'Original',
     editN: 'Edit {{index}}',

@@ -79,6 +79,21 @@ export const messages = {
     stickerNamed: 'Sticker: {{title}}',
     gifNamed: 'GIF: {{title}}',
   },
+  links: {
+    check: 'Check this link',
+    destination: 'Destination: {{address}}',
+    openAnyway: 'Open anyway',
+    invalid: 'This link address is not valid.',
+    notEncrypted: 'This link does not use an encrypted HTTPS connection.',
+    hidesName:
+      'This link hides a username or password before the website address.',
+    otherScript:
+      'This website uses an internationalized address that may imitate another name.',
+    numeric:
+      'This link opens a numeric network address instead of a normal website name.',
+    tooLong:
+      'This link uses an unusually long website address. Check it carefully.',
+  },
   cards: {
     updateFailed: 'Could not update',
     addFailed: 'Could not add',

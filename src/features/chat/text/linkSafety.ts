@@ -1,3 +1,5 @@
+import { t } from '../../../i18n';
+
 const MOST_LABELS = 6;
 
 const parseUrl = (address: string): URL | null => {
@@ -18,19 +20,15 @@ const isNumericHost = (host: string): boolean =>
 export function linkSafetyWarning(address: string): string | null {
   if (/^ovuwendral:\/\//i.test(address)) return null;
   const url = parseUrl(address);
-  if (!url) return 'This link address is not valid.';
-  if (url.protocol !== 'https:')
-    return 'This link does not use an encrypted HTTPS connection.';
-  if (url.username || url.password)
-    return 'This link hides a username or password before the website address.';
+  if (!url) return t('links', 'invalid');
+  if (url.protocol !== 'https:') return t('links', 'notEncrypted');
+  if (url.username || url.password) return t('links', 'hidesName');
   const host = url.hostname.toLowerCase();
   // The phone's parser leaves other scripts as they are, a browser's encodes them.
   if (host.includes('xn--') || /[^ -~]/.test(host))
-    return 'This website uses an internationalized address that may imitate another name.';
-  if (isNumericHost(host))
-    return 'This link opens a numeric network address instead of a normal website name.';
-  if (host.split('.').length > MOST_LABELS)
-    return 'This link uses an unusually long website address. Check it carefully.';
+    return t('links', 'otherScript');
+  if (isNumericHost(host)) return t('links', 'numeric');
+  if (host.split('.').length > MOST_LABELS) return t('links', 'tooLong');
   return null;
 }
 

@@ -1,3 +1,4 @@
+import { t } from '../../../i18n';
 import { links } from '../../../platform/links';
 import { showAlert } from '../../../store/dialogs';
 import { hostOf, linkSafetyWarning } from './linkSafety';
@@ -11,11 +12,11 @@ export function openLinkWithWarning(url: string): void {
     return;
   }
   showAlert(
-    'Check this link',
-    `${warning}\n\nDestination: ${hostOf(url) || url}`,
+    t('links', 'check'),
+    `${warning}\n\n${t('links', 'destination', { address: hostOf(url) || url })}`,
     [
-      { text: 'Cancel', style: 'cancel' },
-      { text: 'Open anyway', onPress: open },
+      { text: t('common', 'cancel'), style: 'cancel' },
+      { text: t('links', 'openAnyway'), onPress: open },
     ],
   );
 }
