@@ -1,4 +1,4 @@
-import { mkdirSync, renameSync, rmdirSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync, rmdirSync } from 'node:fs';
 
 import { expect, test, vi } from 'vitest';
 
@@ -12,9 +12,10 @@ async function start(phone: Phone) {
     ...(await import('./accountLifecycle')),
     ...(await import('./startupStore')),
     ...(await import('../database/client')),
-    ...(await import('../features/auth/authService')),
+    ...(await import('../features/auth/logout')),
     ...(await import('../platform/restart.node')),
     ...(await import('../platform/secureStore')),
+    ...(await import('../services/accountSecureStore')),
     ...(await import('../services/accountSlots')),
     ...(await import('../services/accountSwitch')),
     ...(await import('../services/authStore')),
@@ -95,6 +96,29 @@ test('whoever signs in after a sign-out finds a database that lasts', async () =
   const next = await start(phone);
   expect(next.preparedFor()).toBe(amal);
   expect(await next.read()).toEqual(['after']);
+});
+
+test('nothing of an account stays, wherever its sign-out was cut short', async () => {
+  const phone = newPhone('leaving');
+  let isLeft = false;
+  for (let step = 1; !isLeft; step += 1) {
+    const app = await start(phone);
+    await app.signIn();
+    await app.write('secret');
+    const { databasePath } = await app.getDatabase();
+    phone.endAtStep(step);
+    const device = globalThis.phone;
+    void app.logout().then(() => (isLeft = true));
+    await vi.waitUntil(() => isLeft || device.ended, { interval: 1 });
+    phone.end();
+
+    const next = await start(phone);
+    expect(next.useAuthStore.getState().session).toBeNull();
+    expect(next.listAccounts()).toEqual([]);
+    expect(existsSync(databasePath)).toBe(false);
+    expect(await next.getItemAsync('ovu_local_key_vault_v1')).toBeNull();
+    phone.end();
+  }
 });
 
 test('what is under way at a sign-out reaches nobody else', async () => {

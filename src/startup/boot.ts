@@ -1,4 +1,5 @@
 import { getDatabase } from '../database/client';
+import { finishLogout } from '../features/auth/logout';
 import { initI18n } from '../i18n';
 import { becomeOnlyWindow } from '../platform/onlyWindow';
 import {
@@ -36,6 +37,7 @@ async function startSharedBoot(): Promise<void> {
 const isSomebodyExpected = () => accountInSlot(ACTIVE_SLOT) !== null;
 
 async function restoreAccount(): Promise<void> {
+  await finishLogout();
   if (isSomebodyExpected()) getDatabase().catch(() => undefined);
   await useAuthStore.getState().initialize();
   perfMark('boot', 'sign-in-ready');

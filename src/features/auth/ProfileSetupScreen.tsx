@@ -24,7 +24,7 @@ import { unbroken } from '../../utils/unbroken';
 import { OwnPhoto } from '../people/OwnPhoto';
 import { formatPhone } from '../people/phoneNumbers';
 import { AuthScaffold } from './AuthScaffold';
-import { logout } from './authService';
+import { logout } from './logout';
 import { UsernameField } from './UsernameField';
 import { useProfileForm } from './useProfileForm';
 

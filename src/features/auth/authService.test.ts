@@ -10,6 +10,7 @@ async function start(name: string) {
   const phone = newPhone(name);
   const app = await phone.start(async () => ({
     ...(await import('./authService')),
+    ...(await import('./logout')),
     ...(await import('./phoneCode')),
     ...(await import('./signInRules')),
     ...(await import('../../database/dao/phoneContactsDao')),

@@ -1,16 +1,11 @@
 import { t } from '../../i18n';
-import {
-  ACTIVE_SLOT,
-  otherAccounts,
-  type SlotAccount,
-} from '../../services/accountSlots';
-import { switchToSlot } from '../../services/accountSwitch';
+import { otherAccounts } from '../../services/accountSlots';
 import { answerOf, ServerError } from '../../services/serverAnswer';
 import { supabase } from '../../services/supabase';
 import { restartApp } from '../../services/updates';
+import { leaveSlot } from './logout';
 import { failure, verifyPhoneCode } from './phoneCode';
 import { AuthError, USERNAME_PATTERN } from './signInRules';
-import { wipeSlotLocalData } from './wipeSlot';
 
 const WRONG_LOGIN = 'Incorrect username or password.';
 const MIN_PASSWORD = 10;
@@ -177,24 +172,4 @@ async function deleteSignedInAccount(): Promise<void> {
   await leaveSlot(others);
   // The account is gone; a session that couldn't end must not stay on screen.
   if (error) await restartApp();
-}
-
-export async function logout(): Promise<void> {
-  const others = otherAccounts();
-  const { error } = await supabase.auth.signOut();
-  if (error) throw new AuthError(error.message, { cause: error });
-  await leaveSlot(others);
-}
-
-/** The person is signed out, whatever becomes of the rest. */
-async function leaveSlot([next]: SlotAccount[]): Promise<void> {
-  try {
-    await wipeSlotLocalData(ACTIVE_SLOT);
-  } catch (error) {
-    console.warn(
-      '[auth] Could not remove the signed-out account’s local data:',
-      error,
-    );
-  }
-  if (next) await switchToSlot(next.slot).catch(() => undefined);
 }

@@ -14,7 +14,7 @@ import { showAlert } from '../../store/dialogs';
 import type { IconName } from '../../theme/iconName';
 import { useTheme } from '../../theme/ThemeProvider';
 import { layout, spacing, typography } from '../../theme/tokens';
-import { logout } from '../auth/authService';
+import { logout } from '../auth/logout';
 import { AccountSwitcherSheet } from './AccountSwitcherSheet';
 import { shareInvite } from './invite';
 import { OwnProfileCard } from './OwnProfileCard';
