@@ -76,11 +76,15 @@ function alignTextsWithLayout() {
 
 /**
  * An empty field counts as English, which would put the full stops of an Arabic
- * hint at its beginning.
+ * hint at its beginning. And what reaches beyond the edge, like the touch area
+ * of a button, must not let the page be moved sideways.
  */
-const hints = new CSSStyleSheet();
-hints.replaceSync('[dir=rtl] :placeholder-shown { direction: rtl }');
-document.adoptedStyleSheets.push(hints);
+const rules = new CSSStyleSheet();
+rules.replaceSync(`
+  [dir=rtl] :placeholder-shown { direction: rtl }
+  #root { overflow: clip }
+`);
+document.adoptedStyleSheets.push(rules);
 
 /** What texts and fields start from, before their own styles. */
 let baseStyles: CSSStyleRule[] | undefined;
