@@ -5,6 +5,7 @@ import {
   startChatList,
 } from '../features/chat/list/chatListStore';
 import { syncPhoneContactsQuietly } from '../features/people/contactDiscovery';
+import { bringSavedContacts } from '../features/people/contactsService';
 import { syncAppearance } from '../features/settings/accountAppearance';
 import { RealtimeManager } from '../services/RealtimeManager';
 import { signedInPhone } from '../services/signedInUser';
@@ -35,10 +36,14 @@ function followAppearance(): void {
   syncAppearance().catch(() => undefined); // What this phone remembers holds.
 }
 
+async function findContactNames(): Promise<void> {
+  const found = await syncPhoneContactsQuietly(signedInPhone());
+  // Chats bear the names that the person has saved.
+  if ((await bringSavedContacts()) || found) await reloadChatList();
+}
+
 function lookForContacts(): void {
-  syncPhoneContactsQuietly(signedInPhone())
-    .then((found) => found && reloadChatList()) // Chats bear the names saved here.
-    .catch(() => undefined); // Due again later.
+  findContactNames().catch(() => undefined); // Due again later.
 }
 
 function registerDevice(): void {

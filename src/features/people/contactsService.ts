@@ -102,6 +102,12 @@ export async function listContacts(): Promise<Contact[]> {
   return merge(phoneBook, rows, profiles);
 }
 
+/** On a new phone: the names that the person gave on the last one. */
+export async function bringSavedContacts(): Promise<boolean> {
+  if ((await getPhoneContacts()).length > 0) return false;
+  return (await listContacts()).length > 0;
+}
+
 // What is learnt on the way only saves a later request.
 const ignored = () => undefined;
 

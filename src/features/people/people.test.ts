@@ -17,6 +17,7 @@ async function person(username: string, displayName: string) {
     ...(await import('./contactDiscovery')),
     ...(await import('./contactsService')),
     ...(await import('./peopleService')),
+    ...(await import('../../database/dao/phoneContactsDao')),
     ...(await import('../../services/authStore')),
     ...(await import('../../services/supabase')),
   }));
@@ -93,6 +94,12 @@ test('a contact saved by number keeps the name that was given', async () => {
   await ziad.renameContact(lina.id, 'Lina R');
   expect(await ziad.listContacts()).toMatchObject([
     { nickname: 'Lina R', phone: lina.number.slice(1), saved: true },
+  ]);
+  // As on a new phone, which knows nobody yet.
+  await ziad.removeManualPhoneContact(lina.id);
+  expect(await ziad.bringSavedContacts()).toBe(true);
+  expect(await ziad.listContactsLocal()).toMatchObject([
+    { nickname: 'Lina R', phone: lina.number.slice(1) },
   ]);
   await expect(ziad.addContact(ziad.id)).rejects.toThrow('add yourself');
 });
