@@ -60,7 +60,7 @@ export const MessageBubble = memo(function MessageBubble(props: Props) {
 });
 
 function WrittenMessage({
-  message,
+  message: stored,
   isOwnMessage,
   reactions,
   senderName = null,
@@ -79,10 +79,11 @@ function WrittenMessage({
   onLongPress,
 }: Props) {
   const colors = useBubbleColors(isOwnMessage);
+  const message = stored.deletedAt ? withoutMarks(stored) : stored;
   const content = readBubble(message);
   const footer = footerText(message);
   const hasRoom = leavesRoomForFooter(content) && !message.starred;
-  const hasReactions = reactions.length > 0;
+  const hasReactions = reactions.length > 0 && !message.deletedAt;
   const openActions = () => onLongPress(message);
   return (
     <View
@@ -164,6 +165,13 @@ function WrittenMessage({
     </View>
   );
 }
+
+/** What is gone for everyone has no menu to take its marks off again. */
+const withoutMarks = (message: Message): Message => ({
+  ...message,
+  starred: false,
+  pinnedAt: null,
+});
 
 /** The last line decides. Emoji stand as the layout runs. */
 const scriptOf = (content: BubbleContent): 'rtl' | 'ltr' => {

@@ -133,7 +133,12 @@ const texts: Sample[] = [
 ];
 
 const states: Sample[] = [
-  sample(PEER, null, { deletedAt: now }),
+  sample(PEER, null, {
+    deletedAt: now,
+    starred: true,
+    pinnedAt: now,
+    reactions: '👍',
+  }),
   sample(OWN, null, { deletedAt: now, replyTo: question.message }),
   sample(PEER, ENCRYPTED_PLACEHOLDER),
   sample(PEER, DECRYPTION_FAILED),
