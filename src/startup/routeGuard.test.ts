@@ -35,6 +35,11 @@ const cases: [string, Partial<GuardState>, ReturnType<typeof decideRoute>][] = [
     { goTo: '/chats' },
   ],
   ['started', { segments: [], account: ready }, { goTo: '/chats' }],
+  [
+    'new since the last start',
+    { segments: [], account: { ...isNew, isProfileLoaded: false } },
+    { goTo: '/profile-setup' },
+  ],
   ['new', { segments: ['(app)'], account: isNew }, { goTo: '/profile-setup' }],
   [
     'setting up',

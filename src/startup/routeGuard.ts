@@ -28,9 +28,11 @@ export function decideRoute(state: GuardState): GuardDecision {
   const place = segments.at(-1);
   if (!isStarted) return 'wait';
   if (!account) return group === '(auth)' ? 'stay' : { goTo: '/login' };
-  if (!account.isPrepared || !account.isProfileLoaded) return 'wait';
+  if (!account.isPrepared) return 'wait';
+  // Known from the last start, it needs no answer of the server.
   if (account.needsSetup)
     return place === 'profile-setup' ? 'stay' : { goTo: '/profile-setup' };
+  if (!account.isProfileLoaded) return 'wait';
   if (account.findFriendsPending && place !== 'find-friends')
     return { goTo: '/find-friends?next=chats' };
   return group === '(app)' ? 'stay' : { goTo: '/chats' };
