@@ -1,5 +1,6 @@
 import { t } from '../../i18n';
 import { share } from '../../platform/share';
+import { withAppLockHeld } from '../../services/appLockHold';
 import { useAuthStore } from '../../services/authStore';
 import { showToast } from '../../store/toasts';
 import { DOWNLOAD_LINK } from './links';
@@ -14,11 +15,15 @@ export function inviteMessage(): string {
 }
 
 export async function shareInvite(): Promise<void> {
-  const outcome = await share.textAsync(inviteMessage()).catch(() => null);
+  const outcome = await withAppLockHeld(() =>
+    share.textAsync(inviteMessage()),
+  ).catch(() => null);
   if (outcome === 'copied') showToast(t('chat', 'copied'), 'success');
 }
 
 /** By text message; where there is none, by whatever the person chooses. */
 export async function inviteBySms(number: string): Promise<void> {
-  await share.smsAsync(number, inviteMessage()).catch(shareInvite);
+  await withAppLockHeld(() => share.smsAsync(number, inviteMessage())).catch(
+    shareInvite,
+  );
 }
