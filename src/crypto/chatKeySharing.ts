@@ -44,11 +44,11 @@ async function handKey(chatKey: ChatKey, device: Recipient): Promise<Handover> {
   return data === true ? 'new' : 'known';
 }
 
-/** `again`: also copies that this phone has handed over before. */
+/** `again`: whose devices also get copies that they had from this phone before. */
 async function shareKeys(
   conversationId: string,
   keys: ChatKey[],
-  { again }: { again: boolean },
+  again: (userId: string) => boolean = () => false,
 ): Promise<number> {
   const ownId = await getCurrentDeviceId();
   const handed = new Set(
@@ -56,30 +56,32 @@ async function shareKeys(
       ({ epoch, deviceId }) => `${epoch}:${deviceId}`,
     ),
   );
-  const isHanded = (device: Recipient, { epoch }: ChatKey) =>
-    handed.has(`${epoch}:${device.deviceId}`);
 
   // Keys of chats that the user has left stay on the phone.
   const devices = await usableMemberDevices(conversationId).catch(() => []);
-  const copies = devices
-    .filter(({ deviceId }) => deviceId !== ownId)
-    .flatMap((device) => keys.map((key) => ({ device, key })));
-  const missing = copies.filter(({ device, key }) => !isHanded(device, key));
-  const repeated = copies.filter(({ device, key }) => isHanded(device, key));
   let added = 0;
-  // Who asks has most likely never had any.
-  for (const { device, key } of again ? [...missing, ...repeated] : missing)
-    if ((await handKey(key, device)) === 'new') added += 1;
+  for (const device of devices) {
+    if (device.deviceId === ownId) continue;
+    for (const key of keys) {
+      const isHanded = handed.has(`${key.epoch}:${device.deviceId}`);
+      if (isHanded && !again(device.userId)) continue;
+      if ((await handKey(key, device)) === 'new') added += 1;
+    }
+  }
   return added;
 }
 
 /**
  * Hands the chat's keys to the members' devices that lack them. `immediate`:
- * somebody asked. Returns how many copies were missing.
+ * somebody asked, if known `askedBy`. In a large group the others must not cost
+ * everybody's phone a request for each key. Returns how many copies were missing.
  */
 export async function provisionConversation(
   conversationId: string,
-  { immediate = false }: { immediate?: boolean } = {},
+  {
+    immediate = false,
+    askedBy,
+  }: { immediate?: boolean; askedBy?: string } = {},
 ): Promise<number> {
   const interval = immediate ? ANSWER_INTERVAL_MS : SHARE_INTERVAL_MS;
   const last = lastSharedAt.get(conversationId) ?? -Infinity;
@@ -87,7 +89,11 @@ export async function provisionConversation(
   lastSharedAt.set(conversationId, performance.now());
   const keys = await openedKeysOfChat(conversationId);
   if (keys.length === 0) return 0;
-  return shareKeys(conversationId, keys, { again: immediate });
+  return shareKeys(
+    conversationId,
+    keys,
+    (userId) => immediate && (askedBy ?? userId) === userId,
+  );
 }
 
 /** The same for every chat; part of each sync pass, but not too often. */
@@ -107,7 +113,7 @@ export async function syncKeysToNewDevices({
     }
     let added = 0;
     for (const [conversationId, keys] of keysByChat)
-      added += await shareKeys(conversationId, keys, { again: false });
+      added += await shareKeys(conversationId, keys);
     return added;
   } finally {
     sharingAll = false;
@@ -138,10 +144,13 @@ export async function provisionAllToDevice(
 export function startKeyExchange(): () => void {
   const stops = [
     RealtimeManager.subscribeToInboxEvent('key_request', (payload) => {
-      if (typeof payload.conversation_id !== 'string') return;
-      provisionConversation(payload.conversation_id, { immediate: true }).catch(
-        (error: unknown) =>
-          console.warn('[Crypto] Could not answer a key request:', error),
+      const { conversation_id: conversationId, user_id: userId } = payload;
+      if (typeof conversationId !== 'string') return;
+      provisionConversation(conversationId, {
+        immediate: true,
+        askedBy: typeof userId === 'string' ? userId : undefined,
+      }).catch((error: unknown) =>
+        console.warn('[Crypto] Could not answer a key request:', error),
       );
     }),
     RealtimeManager.subscribeToInboxEvent('session_key', (payload) => {

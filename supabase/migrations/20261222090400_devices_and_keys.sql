@@ -138,6 +138,11 @@ begin
   if device.identity_kx_public_key <> kx_public_key then
     delete from public.conversation_session_keys where device_id = target_device;
   end if;
+  -- What it signed with the former key is believed by nobody any more.
+  if device.identity_signing_public_key <> signing_public_key then
+    delete from public.conversation_session_keys
+    where created_by_device_id = target_device;
+  end if;
 end $$;
 
 create function public.get_device_identities(target_devices uuid[])
@@ -326,8 +331,8 @@ begin
   then
     holders := array_remove(holders, me);
   end if;
-  perform private.announce(
-    holders, 'key_request', jsonb_build_object('conversation_id', target_conversation));
+  perform private.announce(holders, 'key_request', jsonb_build_object(
+    'conversation_id', target_conversation, 'user_id', me));
 end $$;
 
 create function public.advance_conversation_epoch(

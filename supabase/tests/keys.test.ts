@@ -25,11 +25,15 @@ async function phoneOf(person: Person): Promise<Device> {
   return phone;
 }
 
-const register = ({ client, device }: Device, kx_public_key = 'kx') =>
+const register = (
+  { client, device }: Device,
+  kx_public_key = 'kx',
+  signing_public_key = 'sign',
+) =>
   refused(
     client.rpc('register_device_identity_keys', {
       target_device: device,
-      signing_public_key: 'sign',
+      signing_public_key,
       kx_public_key,
       kx_signature: 'vouched',
     }),
@@ -131,6 +135,9 @@ test('hands chat keys to the devices of the chat, and to no other', async () => 
   expect(await copies(omar)).toHaveLength(1);
   await register(omar, 'another');
   expect(await share(amal, omar)).toBe(true);
+  // Nor is one believed whose signer has another key by now.
+  await register(amal, 'kx', 'another');
+  expect(await copies(omar)).toEqual([]);
 });
 
 test('keeps devices apart, and revoked ones out', async () => {
