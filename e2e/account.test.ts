@@ -33,13 +33,16 @@ test('a person changes how others see them, and ends the account', async () => {
   await press('Account');
   await press('Text me a confirmation code');
   const code = page.getByLabel('6-digit code sent to');
+  async function endAccount() {
+    await page.getByTestId('account-delete').click();
+    const question = page.getByRole('alertdialog');
+    await question.getByRole('button', { name: 'Delete Account' }).click();
+  }
   await code.fill('000000');
-  await press('Delete Account');
-  await press('Delete Account');
+  await endAccount();
   await page.getByText('That code is incorrect or has expired.').waitFor();
   await code.fill(await codeFor(phone));
-  await press('Delete Account');
-  await press('Delete Account');
+  await endAccount();
   await page.getByTestId('login-phone').waitFor();
   await context.close();
 });
