@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { memo, type RefObject } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import type { Message, Reaction } from '../../../database/records';
@@ -30,8 +30,8 @@ type Props = {
   joinsNewer: boolean;
   replyTo: Message | null;
   replyToName: string | null;
-  /** It was looked for: for a moment it stands out. */
-  isFound: boolean;
+  /** Of the message that was looked for: for a moment it stands out. */
+  foundRef: RefObject<View | null> | null;
   actions: RowActions;
 };
 
@@ -50,7 +50,7 @@ export const MessageRow = memo(function MessageRow({
   joinsNewer,
   replyTo,
   replyToName,
-  isFound,
+  foundRef,
   actions,
 }: Props) {
   const theme = useTheme();
@@ -73,8 +73,9 @@ export const MessageRow = memo(function MessageRow({
   );
   return (
     <View
+      ref={foundRef}
       testID="message"
-      style={isFound && { backgroundColor: tint(theme.brand, 0.14) }}
+      style={foundRef && { backgroundColor: tint(theme.brand, 0.14) }}
     >
       {dayLabel !== null && <DayLabel label={dayLabel} />}
       {canBeAnswered(message) ? (

@@ -20,10 +20,11 @@ import {
 import { mergeRepaint, repaintLimit } from '../../../sync/repaint';
 import { coalesced } from '../../../utils/coalesced';
 import { reuseItems, reuseMap, reuseValue } from '../../../utils/reuse';
+import { shared } from '../../../utils/shared';
 
 const PAGE = 40;
-/** Few: what is in view must stay among the rows that are drawn. */
-const NEWER_PAGE = 10;
+/** Few: a browser keeps the place only while what is in view stays drawn. */
+export const NEWER_PAGE = 10;
 
 /** What an open chat shows. Whatever a reload didn't change stays the same. */
 export type FeedState = ChatPage & {
@@ -35,6 +36,8 @@ export type FeedState = ChatPage & {
   hasNewer: boolean;
   /** Another number: the messages are those of another part of the chat. */
   part: number;
+  /** How many newer messages were read since the part was gone to. */
+  newerRead: number;
   /** Everything newest that this phone holds has been read once. */
   isLoaded: boolean;
 };
@@ -58,6 +61,7 @@ export function createMessageFeed(conversationId: string) {
     isLoadingOlder: false,
     hasNewer: false,
     part: 0,
+    newerRead: 0,
     isLoaded: false,
   }));
   /** Shown already, and on their way into the database. */
@@ -101,7 +105,7 @@ export function createMessageFeed(conversationId: string) {
     );
   }
 
-  async function refresh({ elsewhere = false } = {}): Promise<void> {
+  async function refresh({ elsewhere = false, newer = 0 } = {}): Promise<void> {
     const limit = repaintLimit(covered, PAGE);
     const fresh = await getConversationMessages(conversationId, {
       limit,
@@ -114,12 +118,14 @@ export function createMessageFeed(conversationId: string) {
       completePage(messages),
       getPinnedMessage(conversationId),
     ]);
-    const { pinned: shownPinned, part } = store.getState();
+    const { pinned: shownPinned, part, newerRead } = store.getState();
     publish(page, {
       pinned: reuseValue(shownPinned, pinned),
       hasNewer: end !== null,
       isLoaded: true,
-      ...(elsewhere && { part: part + 1 }),
+      ...(elsewhere
+        ? { part: part + 1, newerRead: 0 }
+        : { newerRead: newerRead + newer }),
       ...(!merged.keptOlder && { hasOlder: fresh.length === limit }),
     });
     if (merged.keptOlder) covered = Math.max(covered, messages.length);
@@ -154,7 +160,7 @@ export function createMessageFeed(conversationId: string) {
     if (end === null) return;
     end = await getLaterMessage(end, NEWER_PAGE);
     covered += NEWER_PAGE;
-    await refresh();
+    await refresh({ newer: NEWER_PAGE });
   }
 
   async function readAround(target: Message, newer: number): Promise<void> {
@@ -182,7 +188,7 @@ export function createMessageFeed(conversationId: string) {
     }
   }
   const reload = coalesced(() => inTurn(() => refresh()));
-  const loadNewer = coalesced(() => inTurn(readNewer));
+  const readingNewer = shared<void>();
 
   if (store.getState().messages.length === 0) {
     // Whichever is first: what the list reads ahead, or this.
@@ -210,7 +216,8 @@ export function createMessageFeed(conversationId: string) {
     },
 
     async loadNewer(): Promise<void> {
-      if (store.getState().hasNewer) await loadNewer();
+      if (store.getState().hasNewer)
+        await readingNewer(conversationId, () => inTurn(readNewer));
     },
 
     /**

@@ -25,3 +25,7 @@ export function rowsToFill(
   }
   return rows;
 }
+
+/** How many of any messages surely fill this height. */
+export const mostRows = (height: number): number =>
+  Math.ceil(height / ROW_HEIGHT);

@@ -1,8 +1,16 @@
-import { useEffect, useRef, useState, type RefObject } from 'react';
+import {
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type RefObject,
+} from 'react';
 import type {
   FlatList,
+  HostInstance,
   NativeScrollEvent,
   NativeSyntheticEvent,
+  View,
 } from 'react-native';
 import { useStore } from 'zustand';
 
@@ -16,8 +24,6 @@ const FAR_FROM_NEWEST = 260;
 const READING_ALONG = 100;
 /** How long a message that was looked for stands out. */
 const MARKED_MS = 1_600;
-/** A row can be gone to once it was drawn; that takes a few frames. */
-const MOST_TRIES = 30;
 
 const KEEP_PLACE = { minIndexForVisible: 0 };
 const KEEP_PLACE_OR_FOLLOW = {
@@ -25,72 +31,65 @@ const KEEP_PLACE_OR_FOLLOW = {
   autoscrollToTopThreshold: READING_ALONG,
 };
 
-/** Where in the chat the person is, and how they get elsewhere. */
+/**
+ * Where in the chat the person is, and how they get elsewhere. `rowsBeside`:
+ * how many rows fill the room on either side of a message in the middle.
+ */
 export function useListPosition(
   list: RefObject<FlatList<Message> | null>,
   feed: MessageFeed,
   ownUserId: string,
-  rowsOnScreen: number,
+  rowsBeside: number,
 ) {
-  const offset = useRef(0);
-  const target = useRef<{ messageId: string; triesLeft: number } | null>(null);
-  const [isScrolledFar, setIsScrolledFar] = useState(false);
-  const [found, setFound] = useState<string | null>(null);
   const part = useStore(feed.store, (state) => state.part);
   const hasNewer = useStore(feed.store, (state) => state.hasNewer);
+  /** The part of the chat that is scrolled far away from its newest message. */
+  const [farIn, setFarIn] = useState<number | null>(null);
+  const [found, setFound] = useState<{ messageId: string } | null>(null);
+  const foundRow = useRef<View>(null);
+  /** Null once it was reached. */
+  const search = useRef<'here' | 'elsewhere' | null>(null);
 
-  /** False when the row isn't there, or was never drawn. */
-  const wasDrawn = useRef(true);
-  const onScrollToIndexFailed = useStableCallback(() => {
-    wasDrawn.current = false;
-  });
-  function scrollTo(messageId: string, animated: boolean): boolean {
-    const { messages } = feed.store.getState();
-    const index = messages.findIndex(({ id }) => id === messageId);
-    if (index < 0) return false;
-    wasDrawn.current = true;
-    list.current?.scrollToIndex({ index, viewPosition: 0.5, animated });
-    return wasDrawn.current;
-  }
-
-  const bringIntoView = useStableCallback((messageId: string) => {
-    setFound(messageId);
-    if (scrollTo(messageId, true)) return;
-    target.current = { messageId, triesLeft: MOST_TRIES };
-    void feed.goTo(messageId, rowsOnScreen);
-  });
-  // Another part of the chat is drawn from its newest message on.
-  const hasArrived = useStableCallback((): boolean => {
-    const { current } = target;
-    if (!current) return true;
-    current.triesLeft -= 1;
-    const isDone =
-      scrollTo(current.messageId, false) || current.triesLeft === 0;
-    if (isDone) {
-      target.current = null;
-      void feed.loadNewer();
-    }
-    return isDone;
-  });
-  useEffect(() => {
-    offset.current = 0;
-    let frame: number;
-    const arrive = () => {
-      if (!hasArrived()) frame = requestAnimationFrame(arrive);
-    };
-    frame = requestAnimationFrame(arrive);
-    return () => cancelAnimationFrame(frame);
-  }, [part, hasArrived]);
-
-  useEffect(() => {
-    if (found === null) return;
-    const timer = setTimeout(() => setFound(null), MARKED_MS);
-    return () => clearTimeout(timer);
-  }, [found, part]);
-
+  // Its type leaves out what every view has.
+  const room = () => list.current?.getNativeScrollRef() as HostInstance | null;
+  const offset = useStableCallback(() => room()?.scrollTop ?? 0);
   const scrollToNewest = useStableCallback((animated: boolean) =>
     list.current?.scrollToOffset({ offset: 0, animated }),
   );
+
+  /** Measured: where the list believes its rows to be is often a guess. */
+  function moveToMiddle(row: View, animated: boolean): void {
+    const view = room()?.getBoundingClientRect();
+    if (!view) return;
+    const { top, height } = row.getBoundingClientRect();
+    // Of a message that is taller than the view, its beginning.
+    const wanted = view.top + Math.max(0, (view.height - height) / 2);
+    list.current?.scrollToOffset({ offset: offset() + wanted - top, animated });
+  }
+
+  const bringIntoView = useStableCallback((messageId: string) => {
+    search.current = 'here';
+    setFound({ messageId });
+  });
+  const goToFound = useStableCallback(() => {
+    if (!found || !search.current) return;
+    const isHere = search.current === 'here';
+    if (foundRow.current) moveToMiddle(foundRow.current, isHere);
+    else if (isHere) void feed.goTo(found.messageId, rowsBeside);
+    search.current = foundRow.current || !isHere ? null : 'elsewhere';
+  });
+  // Before it is seen: another part of the chat is drawn from its newest
+  // message on.
+  useLayoutEffect(goToFound, [found, part, goToFound]);
+
+  useEffect(() => {
+    if (found === null) return;
+    const timer = setTimeout(() => {
+      if (!search.current) setFound(null);
+    }, MARKED_MS);
+    return () => clearTimeout(timer);
+  }, [found, part]);
+
   useEffect(
     () =>
       feed.store.subscribe((now, before) => {
@@ -99,37 +98,35 @@ export function useListPosition(
           newest?.clientMessageId !== before.messages[0]?.clientMessageId;
         const isAtEnd = !now.hasNewer && !before.hasNewer;
         if (!newest || !isNew || !isAtEnd || now.part !== before.part) return;
-        const isClose = offset.current > 0 && offset.current < READING_ALONG;
-        if (isClose || newest.senderId === ownUserId)
+        if (offset() < READING_ALONG || newest.senderId === ownUserId)
           requestAnimationFrame(() => scrollToNewest(false));
       }),
-    [feed, ownUserId, scrollToNewest],
+    [feed, ownUserId, offset, scrollToNewest],
   );
 
   return {
     part,
-    /** The message that was looked for, for a moment. */
-    found,
+    /** The message that was looked for, for a moment, and its row. */
+    found: found?.messageId ?? null,
+    foundRow,
     bringIntoView,
-    isFarFromNewest: isScrolledFar || hasNewer,
+    isFarFromNewest: farIn === part || hasNewer,
     goToNewest: () => {
       if (hasNewer) void feed.goToEnd();
       else scrollToNewest(true);
     },
     loadNewer: useStableCallback(() => {
-      if (target.current) return;
+      // What the list takes for its place may be a moment old.
+      if (!hasNewer || offset() > (room()?.clientHeight ?? 0)) return;
       // A browser keeps the place of everything but the very first row.
-      if (hasNewer && offset.current === 0)
+      if (offset() === 0)
         list.current?.scrollToOffset({ offset: 1, animated: false });
       void feed.loadNewer();
     }),
     onScroll: useStableCallback(
-      ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
-        offset.current = nativeEvent.contentOffset.y;
-        setIsScrolledFar(offset.current > FAR_FROM_NEWEST);
-      },
+      ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) =>
+        setFarIn(nativeEvent.contentOffset.y > FAR_FROM_NEWEST ? part : null),
     ),
-    onScrollToIndexFailed,
     whileContentGrows: hasNewer ? KEEP_PLACE : KEEP_PLACE_OR_FOLLOW,
   };
 }
