@@ -16,6 +16,7 @@ import { formatDayAndTime } from '../../../utils/date';
 import { messageSummary } from '../bubbles/messageSummary';
 import { EmojiGlyph, withCustomEmoji } from '../emoji/EmojiGlyph';
 import { EmojiGrid } from '../emoji/EmojiGrid';
+import { textAlignOf } from '../text/textDirection';
 import { actionsFor, canReactTo, type ActionKey } from './messageActions';
 import { ALL_REACTIONS, ownReactions, quickReactions } from './reactionChoices';
 
@@ -101,13 +102,18 @@ export function MessageActionsSheet({
 
 function Preview({ message }: { message: Message }) {
   const theme = useTheme();
+  const text = messageSummary(message);
   return (
     <View style={styles.preview}>
       <Text
         numberOfLines={2}
-        style={{ color: theme.textPrimary, fontSize: typography.sizeSm }}
+        style={{
+          color: theme.textPrimary,
+          fontSize: typography.sizeSm,
+          textAlign: textAlignOf(text),
+        }}
       >
-        {withCustomEmoji(messageSummary(message))}
+        {withCustomEmoji(text)}
       </Text>
       <Text style={{ color: theme.textSecondary, fontSize: typography.sizeXs }}>
         {formatDayAndTime(message.createdAt)}

@@ -7,6 +7,7 @@ import { haptics } from '../../../platform/haptics';
 import { radius, spacing, typography } from '../../../theme/tokens';
 import type { StatusReply } from '../../status/statusReply';
 import { withCustomEmoji } from '../emoji/EmojiGlyph';
+import { textAlignOf } from '../text/textDirection';
 import { messageSummary } from './messageSummary';
 import type { BubbleColors } from './useBubbleColors';
 
@@ -18,7 +19,13 @@ const QuoteBlock = ({ title, text, colors }: BlockProps) => (
     <Text numberOfLines={1} style={[styles.title, { color: colors.accent }]}>
       {title}
     </Text>
-    <Text numberOfLines={2} style={[styles.text, { color: colors.quiet }]}>
+    <Text
+      numberOfLines={2}
+      style={[
+        styles.text,
+        { color: colors.quiet, textAlign: textAlignOf(text) },
+      ]}
+    >
       {withCustomEmoji(text)}
     </Text>
   </View>

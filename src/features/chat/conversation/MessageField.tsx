@@ -7,11 +7,10 @@ import {
 } from 'react-native';
 
 import { noOutline } from '../../../components/noOutline';
-import { layoutDirection } from '../../../platform/layoutDirection';
 import { useChatTextScale } from '../../../theme/appearanceStore';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { CUSTOM_EMOJI_FONT, hasTypedCustomEmoji } from '../emoji/customEmoji';
-import { isRtlText } from '../text/textDirection';
+import { textAlignOf } from '../text/textDirection';
 
 type Props = TextInputProps & { ref?: Ref<TextInput>; value: string };
 
@@ -22,10 +21,7 @@ const LINE_HEIGHT = 22;
 const fitting = (text: string): object | false =>
   Platform.OS === 'web' && {
     fieldSizing: 'content',
-    textAlign:
-      text === ''
-        ? undefined
-        : layoutDirection.textAlignFor(isRtlText(text) ? 'rtl' : 'ltr'),
+    textAlign: textAlignOf(text),
   };
 
 /** A message in the making, in the size in which it is going to be read. */

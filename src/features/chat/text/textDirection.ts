@@ -1,3 +1,5 @@
+import { layoutDirection } from '../../../platform/layoutDirection';
+
 const RIGHT_TO_LEFT =
   '\\u0590-\\u07bf\\u08a0-\\u08ff\\ufb1d-\\ufdff\\ufe70-\\ufeff';
 const LEFT_TO_RIGHT =
@@ -14,6 +16,12 @@ function directionOf(text: string): 'rtl' | 'ltr' | null {
 
 export const isRtlText = (text: string | null): boolean =>
   directionOf(text ?? '') === 'rtl';
+
+/** Lines of a text begin on its own side; without letters, on the layout's. */
+export function textAlignOf(text: string): 'left' | 'right' | undefined {
+  const direction = directionOf(text);
+  return direction ? layoutDirection.textAlignFor(direction) : undefined;
+}
 
 /**
  * Lines that follow each other and read the same way: people write in two
