@@ -252,6 +252,11 @@ test("the server's copy of an own message and its acknowledgement meet in one ro
       syncStatus: 'read',
     });
     expect(answer?.replyToMessageId).toBe('server-x');
+    // Chosen while it was still on its way.
+    await write('late', { replyToMessageId: 'client-x' });
+    expect(
+      await messages.readMessageByClientId(CHAT, 'client-late'),
+    ).toMatchObject({ replyToMessageId: 'server-x' });
     await db.runAsync("DELETE FROM outbox WHERE client_message_id <> 'x'");
   }
 });

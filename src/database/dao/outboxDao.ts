@@ -87,7 +87,11 @@ export async function storeOutgoingMessage(
       `INSERT INTO messages (id, client_message_id, conversation_id, sender_id,
          message_type, content, encryption_version, key_epoch,
          reply_to_message_id, created_at, sync_status)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, 'sending')
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?,
+         -- It may have left since the person chose to answer it.
+         COALESCE((SELECT id FROM messages
+           WHERE conversation_id = ? AND client_message_id = ?), ?),
+         ?, 'sending')
        ON CONFLICT (conversation_id, client_message_id) DO NOTHING`,
       [
         message.clientMessageId,
@@ -98,6 +102,8 @@ export async function storeOutgoingMessage(
         message.storedContent,
         message.encryptionVersion,
         message.keyEpoch,
+        message.conversationId,
+        message.replyToMessageId,
         message.replyToMessageId,
         createdAt,
       ],
