@@ -4,6 +4,7 @@ import { BackButton } from '../components/Screen';
 import { useSplitView } from '../components/splitView';
 import { useTranslation } from '../i18n';
 import { layoutDirection } from '../platform/layoutDirection';
+import { RestsWhenCovered } from '../platform/RestsWhenCovered';
 import { useTheme } from '../theme/ThemeProvider';
 import { displayFont } from '../theme/tokens';
 import { ScreenBoundary } from './ScreenBoundary';
@@ -33,7 +34,9 @@ export function AppLayout() {
       <LocaleProvider direction={rtl ? 'rtl' : 'ltr'}>
         <Stack
           screenLayout={({ children }) => (
-            <ScreenBoundary>{children}</ScreenBoundary>
+            <RestsWhenCovered>
+              <ScreenBoundary>{children}</ScreenBoundary>
+            </RestsWhenCovered>
           )}
           screenOptions={{
             headerShown: false,
