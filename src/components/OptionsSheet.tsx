@@ -20,6 +20,7 @@ type Props<Key extends string> = {
   /** Called after `onClose`. */
   onSelect: (key: Key) => void;
   onClose: () => void;
+  closeLabel?: string;
 };
 
 /** What can be done with something, as a list to choose from. */
@@ -29,12 +30,14 @@ export function OptionsSheet<Key extends string>({
   options,
   onSelect,
   onClose,
+  closeLabel,
 }: Props<Key>) {
   const theme = useTheme();
   return (
     <Sheet
       visible={visible}
       onClose={onClose}
+      closeLabel={closeLabel}
       header={
         title && (
           <Text

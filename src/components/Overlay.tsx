@@ -27,6 +27,8 @@ type Props = {
   visible: boolean;
   /** The back button, Escape, or a tap beside the content. */
   onDismiss: () => void;
+  /** What a tap beside the content does, for screen readers. */
+  dismissLabel?: string;
   /** Off for what needs an answer and not a stray tap. */
   dismissBeside?: boolean;
   /** The content rises from the bottom, or grows in the middle. */
@@ -45,6 +47,7 @@ Lingering.displayName = 'Lingering';
 export function Overlay({
   visible,
   onDismiss,
+  dismissLabel = t('callSheet', 'close'),
   dismissBeside = true,
   from,
   children,
@@ -114,7 +117,7 @@ export function Overlay({
           {dismissBeside && (
             <Backdrop
               role="button"
-              aria-label={t('callSheet', 'close')}
+              aria-label={dismissLabel}
               onPress={onDismiss}
               style={[StyleSheet.absoluteFill, styles.backdrop]}
             />

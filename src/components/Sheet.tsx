@@ -18,6 +18,8 @@ type Props = {
   visible: boolean;
   /** Back button, a tap beside the sheet, or the sheet pulled down. */
   onClose: () => void;
+  /** Says of what it closes, for screen readers. */
+  closeLabel?: string;
   /** Stays in place while the rest scrolls; the sheet can be pulled by it. */
   header?: ReactNode;
   /** Off for a long list, which scrolls by itself. */
@@ -33,6 +35,7 @@ const FAST = 700;
 export function Sheet({
   visible,
   onClose,
+  closeLabel,
   header,
   scrollable = true,
   children,
@@ -57,7 +60,12 @@ export function Sheet({
   }));
 
   return (
-    <Overlay visible={visible} onDismiss={onClose} from="bottom">
+    <Overlay
+      visible={visible}
+      onDismiss={onClose}
+      dismissLabel={closeLabel}
+      from="bottom"
+    >
       <Animated.View
         style={[
           styles.sheet,

@@ -79,6 +79,7 @@ export function ChatListActionsSheet({ chat, onClose, onAction }: Props) {
       title={chat?.title || t('chatList', 'chat')}
       options={chat ? optionsFor(chat) : []}
       onClose={onClose}
+      closeLabel={t('chatMenu', 'closeActions')}
       onSelect={(action) => chat && onAction(action, chat)}
     />
   );
