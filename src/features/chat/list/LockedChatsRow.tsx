@@ -43,19 +43,23 @@ export function BackToAllRow() {
   const theme = useTheme();
   const { t } = useTranslation();
   return (
-    <Row
-      icon="arrow-back"
-      onPress={() => useListViewStore.setState({ isFolderOpen: false })}
-    >
-      <View style={styles.text}>
-        <Text style={[typeStyles.chatName, { color: theme.textPrimary }]}>
-          {t('chats', 'lockedChats')}
-        </Text>
-        <Text style={[typeStyles.rowSubtitle, { color: theme.textSecondary }]}>
-          {t('chatList', 'backToAll')}
-        </Text>
-      </View>
-    </Row>
+    <View style={styles.first}>
+      <Row
+        icon="arrow-back"
+        onPress={() => useListViewStore.setState({ isFolderOpen: false })}
+      >
+        <View style={styles.text}>
+          <Text style={[typeStyles.chatName, { color: theme.textPrimary }]}>
+            {t('chats', 'lockedChats')}
+          </Text>
+          <Text
+            style={[typeStyles.rowSubtitle, { color: theme.textSecondary }]}
+          >
+            {t('chatList', 'backToAll')}
+          </Text>
+        </View>
+      </Row>
+    </View>
   );
 }
 
@@ -93,6 +97,8 @@ function Row({ icon, label, onPress, children }: Props) {
 const PICTURES = 52;
 
 const styles = StyleSheet.create({
+  // Clear of the sheet's round corners.
+  first: { paddingTop: spacing.sm },
   row: {
     minHeight: 52,
     flexDirection: 'row',
