@@ -14,24 +14,25 @@ export function ConversationScreen(params: ConversationParams) {
   const { split, listWidth, chatWidth } = useSplitView();
   const ownUserId = useAuthStore((state) => state.session?.user.id);
   if (!ownUserId) return null;
-  const chat = (
-    <LockGate key={params.id} conversationId={params.id}>
-      <ConversationView {...params} ownUserId={ownUserId} />
-    </LockGate>
-  );
-  if (!split) return chat;
   return (
     <View style={[styles.panes, { backgroundColor: theme.background }]}>
-      <View
-        style={[
-          styles.list,
-          { width: listWidth, borderEndColor: theme.border },
-        ]}
-      >
-        <ChatsScreen paneFor={params.id} />
-      </View>
+      {split && (
+        <View
+          style={[
+            styles.list,
+            { width: listWidth, borderEndColor: theme.border },
+          ]}
+        >
+          <ChatsScreen paneFor={params.id} />
+        </View>
+      )}
+      {/* Always in the same place: the chat goes on when a tablet is turned. */}
       <PaneWidthContext value={chatWidth}>
-        <View style={styles.chat}>{chat}</View>
+        <View style={styles.chat}>
+          <LockGate key={params.id} conversationId={params.id}>
+            <ConversationView {...params} ownUserId={ownUserId} />
+          </LockGate>
+        </View>
       </PaneWidthContext>
     </View>
   );
