@@ -111,14 +111,17 @@ test('two people talk', async () => {
   await message(omar, 'Are you there', 'Not sent · tap to retry').waitFor();
 });
 
-test('a search leads to a message of long ago, and back', async () => {
+test('a chat of years: finding a message, and a phone that is full', async () => {
   const { page } = await openPhone();
   await signUp(page, 'Amal Haddad');
   await editDatabase(page, (database) => {
     addYearsOfUse(database, { chats: 1, messages: 900 });
     database.exec(
       `UPDATE messages SET content = 'The umbrella is at your place'
-       WHERE id = (SELECT id FROM messages ORDER BY created_at LIMIT 1 OFFSET 100)`,
+       WHERE id = (SELECT id FROM messages ORDER BY created_at LIMIT 1 OFFSET 100);
+       CREATE TRIGGER full BEFORE INSERT ON outbox BEGIN
+         SELECT RAISE(ABORT, 'database or disk is full');
+       END`,
     );
   });
   await page.getByTestId('chat-row').click();
@@ -133,4 +136,9 @@ test('a search leads to a message of long ago, and back', async () => {
   await picture(page, 'conversation-found');
   await button(page, 'Scroll to bottom').click();
   await page.getByText('Today').waitFor();
+
+  await write(page, 'I bring it back');
+  await page.getByText('Message not sent. Try again.').waitFor();
+  await expect.poll(() => field(page).inputValue()).toBe('I bring it back');
+  expect(await message(page, 'I bring it back').count()).toBe(0);
 });
