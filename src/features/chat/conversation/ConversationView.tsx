@@ -30,7 +30,6 @@ import { SearchPanel } from './SearchPanel';
 import { useCatchUp } from './useCatchUp';
 import { useComposing } from './useComposing';
 import { useConversation } from './useConversation';
-import { useLastSeen } from './useLastSeen';
 import { peerNameOf, usePeer } from './usePeer';
 import { usePresence } from './usePresence';
 import { useReadMarking } from './useReadMarking';
@@ -56,7 +55,6 @@ export function ConversationView({
   const sendTyping = usePresence(id, ownUserId);
   const composing = useComposing(id, ownUserId, feed);
   useCatchUp(id, ownUserId, feed);
-  useLastSeen(peer);
   useReadMarking(id, ownUserId, feed, useChatVisible(id));
   useFocusEffect(useCallback(() => setFocusedConversation(id), [id]));
 

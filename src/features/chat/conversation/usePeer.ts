@@ -12,6 +12,7 @@ import {
 import type { Conversation } from '../../../database/records';
 import type { Profile } from '../../../services/backendRows';
 import { supabase } from '../../../services/supabase';
+import { useNetworkStore } from '../../../store/networkStore';
 import { resolveDirectChatPeers } from '../../../sync/conversationStore';
 import { reuseValue } from '../../../utils/reuse';
 import { isContact } from '../../people/contactsService';
@@ -95,6 +96,8 @@ export function usePeer(
   const [peer, setPeer] = useState(UNKNOWN);
   const isDirect = conversation?.kind === 'direct';
   const known = conversation?.peerUserId ?? null;
+  // What couldn't be asked without a connection is asked now.
+  const backOnlineAt = useNetworkStore((state) => state.backOnlineAt);
 
   useEffect(() => {
     if (!isDirect) return;
@@ -132,6 +135,6 @@ export function usePeer(
     return () => {
       isOpen = false;
     };
-  }, [conversationId, ownUserId, isDirect, known]);
+  }, [conversationId, ownUserId, isDirect, known, backOnlineAt]);
   return peer;
 }

@@ -5,6 +5,7 @@ import {
   RealtimeManager,
 } from '../../../services/RealtimeManager';
 import { supabase } from '../../../services/supabase';
+import { useNetworkStore } from '../../../store/networkStore';
 import { useOnlineStore, useTypingStore } from '../../../sync/presence';
 import type { TypingState } from '../../../services/presenceChannels';
 import { afterOpening } from './afterOpening';
@@ -22,7 +23,6 @@ export function usePresence(
   useEffect(
     () =>
       afterOpening(() => {
-        let isOpen = true;
         const { setTypingState, clearConversation } = useTypingStore.getState();
         const channel = RealtimeManager.subscribeToPresence(
           conversationId,
@@ -40,19 +40,27 @@ export function usePresence(
           },
         );
         handle.current = channel;
-        void supabase
-          .rpc('should_share_presence', { target_conversation: conversationId })
-          .then(({ data }) => {
-            if (data === true && isOpen) channel.track();
-          });
         return () => {
-          isOpen = false;
           handle.current = null;
           channel.unsubscribe();
           clearConversation(conversationId);
         };
       }),
     [conversationId, userId],
+  );
+
+  const backOnlineAt = useNetworkStore((state) => state.backOnlineAt);
+  useEffect(
+    () =>
+      afterOpening(() => {
+        const channel = handle.current;
+        void supabase
+          .rpc('should_share_presence', { target_conversation: conversationId })
+          .then(({ data }) => {
+            if (data === true && channel === handle.current) channel?.track();
+          });
+      }),
+    [conversationId, backOnlineAt],
   );
 
   return useCallback((state) => handle.current?.sendTyping(state), []);
