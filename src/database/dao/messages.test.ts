@@ -344,6 +344,8 @@ test('the list counts, names and previews chats', async () => {
     lastMessageType: 'system',
     unreadCount: 4,
   });
+  const unread = await receipts.getUnreadIncomingCount(CHAT, ME);
+  expect(await receipts.getFirstUnreadId(CHAT, ME, unread)).toBe('server-one');
 
   await receipts.markConversationRead(CHAT, ME);
   expect(await preview()).toMatchObject({ unreadCount: 0 });

@@ -29,6 +29,8 @@ export const NEWER_PAGE = 10;
 /** What an open chat shows. Whatever a reload didn't change stays the same. */
 export type FeedState = ChatPage & {
   pinned: Message | null;
+  /** Above it stands what the person had read when they came. */
+  firstUnreadId: string | null;
   /** There may be more than what was read. */
   hasOlder: boolean;
   isLoadingOlder: boolean;
@@ -57,6 +59,7 @@ export function createMessageFeed(conversationId: string) {
   const store = createStore<FeedState>()(() => ({
     ...(getCachedChat(conversationId) ?? EMPTY),
     pinned: null,
+    firstUnreadId: null,
     hasOlder: true,
     isLoadingOlder: false,
     hasNewer: false,
@@ -233,9 +236,13 @@ export function createMessageFeed(conversationId: string) {
 
     goToEnd: () => inTurn(readEnd),
 
+    beginUnreadAt: (firstUnreadId: string | null) =>
+      store.setState({ firstUnreadId }),
+
     /** Shows what was written before it is stored. */
     show(message: Message): void {
       unstored = [message, ...unstored];
+      store.setState({ firstUnreadId: null });
       if (end !== null) void inTurn(readEnd);
       else
         store.setState(({ messages }) => ({

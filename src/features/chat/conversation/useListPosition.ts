@@ -45,6 +45,8 @@ export function useListPosition(
   const hasNewer = useStore(feed.store, (state) => state.hasNewer);
   /** The part of the chat that is scrolled far away from its newest message. */
   const [farIn, setFarIn] = useState<number | null>(null);
+  /** How many messages came while the person was further up in this part. */
+  const [news, setNews] = useState({ part, count: 0 });
   const [found, setFound] = useState<{ messageId: string } | null>(null);
   const foundRow = useRef<View>(null);
   /** Null once it was reached. */
@@ -93,13 +95,21 @@ export function useListPosition(
   useEffect(
     () =>
       feed.store.subscribe((now, before) => {
-        const [newest] = now.messages;
-        const isNew =
-          newest?.clientMessageId !== before.messages[0]?.clientMessageId;
-        const isAtEnd = !now.hasNewer && !before.hasNewer;
-        if (!newest || !isNew || !isAtEnd || now.part !== before.part) return;
-        if (offset() < READING_ALONG || newest.senderId === ownUserId)
+        if (now.messages === before.messages || now.part !== before.part)
+          return;
+        const former = before.messages[0]?.clientMessageId;
+        const added = now.messages.findIndex(
+          ({ clientMessageId }) => clientMessageId === former,
+        );
+        if (added <= 0 || now.hasNewer || before.hasNewer) return;
+        const isOwn = now.messages[0]?.senderId === ownUserId;
+        if (isOwn || offset() < READING_ALONG)
           requestAnimationFrame(() => scrollToNewest(false));
+        else
+          setNews((known) => ({
+            part: now.part,
+            count: added + (known.part === now.part ? known.count : 0),
+          }));
       }),
     [feed, ownUserId, offset, scrollToNewest],
   );
@@ -111,6 +121,7 @@ export function useListPosition(
     foundRow,
     bringIntoView,
     isFarFromNewest: farIn === part || hasNewer,
+    news: news.part === part ? news.count : 0,
     goToNewest: () => {
       if (hasNewer) void feed.goToEnd();
       else scrollToNewest(true);
@@ -124,8 +135,12 @@ export function useListPosition(
       void feed.loadNewer();
     }),
     onScroll: useStableCallback(
-      ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) =>
-        setFarIn(nativeEvent.contentOffset.y > FAR_FROM_NEWEST ? part : null),
+      ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
+        const { y } = nativeEvent.contentOffset;
+        setFarIn(y > FAR_FROM_NEWEST ? part : null);
+        if (y < READING_ALONG)
+          setNews((known) => (known.count === 0 ? known : { part, count: 0 }));
+      },
     ),
     whileContentGrows: hasNewer ? KEEP_PLACE : KEEP_PLACE_OR_FOLLOW,
   };

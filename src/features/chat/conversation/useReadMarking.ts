@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 
 import {
+  getFirstUnreadId,
   getUnreadIncomingCount,
   getUnreadIncomingMessageIds,
   markConversationRead,
@@ -36,9 +37,18 @@ export function useReadMarking(
     return afterOpening(() => {
       let isFirst = true;
       const mark = coalesced(async () => {
-        if (feed.store.getState().messages.length === 0) return;
+        const { messages, isLoaded } = feed.store.getState();
+        if (messages.length === 0) {
+          // The person is there when the first one comes.
+          if (isLoaded) isFirst = false;
+          return;
+        }
         const unread = await getUnreadIncomingCount(conversationId, userId);
         if (unread > 0) {
+          if (isFirst)
+            feed.beginUnreadAt(
+              await getFirstUnreadId(conversationId, userId, unread),
+            );
           await markConversationRead(conversationId, userId);
           chatsChanged([conversationId]);
         }
