@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { StyleSheet, Text, type TextInputProps, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 
 import { useKeyboardAtOnce } from '../../../components/bringKeyboard';
 import { Button } from '../../../components/Button';
@@ -58,8 +58,6 @@ type CardProps = Props & {
   setIsSaving: (isSaving: boolean) => void;
 };
 
-type Cursor = NonNullable<TextInputProps['selection']>;
-
 function EditCard({
   message,
   isSaving,
@@ -72,9 +70,6 @@ function EditCard({
   const before = message.content?.trim() ?? '';
   const [text, setText] = useState(() => toTypedText(before));
   const field = useKeyboardAtOnce();
-  const [start, setStart] = useState<Cursor | undefined>(() => ({
-    start: text.length,
-  }));
 
   async function store(content: string): Promise<void> {
     setIsSaving(true);
@@ -127,8 +122,6 @@ function EditCard({
         ref={field}
         value={text}
         onChangeText={setText}
-        selection={start}
-        onSelectionChange={() => setStart(undefined)}
         maxLength={4_096}
         readOnly={isSaving}
         aria-label={t('conversation', 'editedMessage')}

@@ -1,4 +1,4 @@
-import type { Ref } from 'react';
+import { useState, type Ref } from 'react';
 import {
   Platform,
   StyleSheet,
@@ -28,10 +28,16 @@ const fitting = (text: string): object | false =>
 export function MessageField({ style, value, ...field }: Props) {
   const theme = useTheme();
   const scale = useChatTextScale();
+  // One goes on behind words that are there already.
+  const [cursor, setCursor] = useState<TextInputProps['selection']>(
+    value === '' ? undefined : { start: value.length },
+  );
   return (
     <TextInput
       multiline
       value={value}
+      selection={cursor}
+      onSelectionChange={() => setCursor(undefined)}
       selectionColor={theme.brand}
       underlineColorAndroid="transparent"
       {...field}
