@@ -132,8 +132,6 @@ const styles = StyleSheet.create({
     minHeight: 58,
     paddingEnd: spacing.xs,
     borderBottomWidth: StyleSheet.hairlineWidth,
-    // A browser would scroll sideways to where its buttons can still be pressed.
-    overflow: 'hidden',
   },
   names: { flex: 1, minWidth: 0, marginStart: spacing.sm + 2 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 3 },
