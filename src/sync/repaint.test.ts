@@ -29,6 +29,7 @@ test.each([
   ['of one time, too', 'd4 c4 b4 a4', 'e5 d4 c4', 'e d c b a', true],
   ['deleted ones go', 'e5 d4 c3 b2', 'e5 c3 b2', 'e c b', false],
   ['what was sent moves to its place', 'x! c3 b2', 'x5 c3 b2', 'x c b', false],
+  ['none is left out', 'c3 b2 a1', 'h8 g7 f6', 'h g f', false],
   ['a short answer is the whole chat', 'c3 b2 a1', 'c3 b2', 'c b', false],
 ])('%s', (_, shown, fresh, expected, keptOlder) => {
   const merged = mergeRepaint(parse(shown), parse(fresh), 3);

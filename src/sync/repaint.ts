@@ -22,6 +22,11 @@ export function mergeRepaint(
   // The whole chat was read: what isn't in it is gone.
   if (!oldest || fresh.length < limit)
     return { messages: fresh, keptOlder: false };
+  // More arrived than was read: some would be missing before the shown ones.
+  if (
+    !shown.some((message) => message.clientMessageId === oldest.clientMessageId)
+  )
+    return { messages: fresh, keptOlder: false };
   const freshIds = new Set(fresh.map((message) => message.clientMessageId));
   const older = shown.filter(
     (message) =>

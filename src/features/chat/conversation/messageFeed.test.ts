@@ -97,6 +97,22 @@ test('goes to any message, and from there back to the end', async () => {
   expect(await feed.goTo('nowhere', 12)).toBe(false);
 });
 
+test('a flood of messages leaves no gap and moves nobody who reads back', async () => {
+  const { feed, shown, state, write } = await chatOf(100);
+  await write(90);
+  await feed.reload();
+  expect(shown()).toEqual([190, 151, 40]);
+
+  await feed.loadOlder();
+  feed.readsBack(true);
+  await write(90);
+  await feed.reload();
+  expect(shown()).toEqual([190, 111, 80]);
+  expect(state()).toMatchObject({ hasNewer: true, part: 0 });
+  await feed.loadNewer();
+  expect(shown()[0]).toBe(200);
+});
+
 test('what is written shows at once, wherever the person is', async () => {
   const { id, feed, state, shown } = await chatOf(300);
   const [newest] = state().messages;

@@ -17,6 +17,7 @@ import {
   setCachedChat,
   whenCachedChat,
 } from '../../../sync/openChatCache';
+import { isWaiting } from '../../../sync/messageOrder';
 import { mergeRepaint, repaintLimit } from '../../../sync/repaint';
 import { coalesced } from '../../../utils/coalesced';
 import { reuseItems, reuseMap, reuseValue } from '../../../utils/reuse';
@@ -25,6 +26,8 @@ import { shared } from '../../../utils/shared';
 const PAGE = 40;
 /** Few: a browser keeps the place only while what is in view stays drawn. */
 export const NEWER_PAGE = 10;
+/** More than this at once would push what is read further up out of view. */
+const MOST_NEWS = 20;
 
 /** What an open chat shows. Whatever a reload didn't change stays the same. */
 export type FeedState = ChatPage & {
@@ -73,6 +76,8 @@ export function createMessageFeed(conversationId: string) {
   let end: Message | null = null;
   /** How many messages from there on a reload covers. */
   let covered = PAGE;
+  /** The person reads further up. */
+  let isReadingBack = false;
   /** Changed somewhere in the part that a reload doesn't cover. */
   const touched = new Set<string>();
 
@@ -108,6 +113,15 @@ export function createMessageFeed(conversationId: string) {
     );
   }
 
+  /** Leaves what has just come for later. */
+  async function endAtShown(shown: Message[], fresh: Message[]) {
+    const known = new Set(shown.map(idOf));
+    const news = fresh.filter((message) => !known.has(idOf(message)));
+    const newest = shown.find((message) => !isWaiting(message));
+    if (news.length <= MOST_NEWS || !newest) return;
+    end = await getLaterMessage(newest, 1);
+  }
+
   async function refresh({ elsewhere = false, newer = 0 } = {}): Promise<void> {
     const limit = repaintLimit(covered, PAGE);
     const fresh = await getConversationMessages(conversationId, {
@@ -115,6 +129,11 @@ export function createMessageFeed(conversationId: string) {
       before: end ?? undefined,
     });
     const shown = elsewhere ? [] : storedMessages();
+    if (elsewhere) isReadingBack = false;
+    if (end === null && isReadingBack) {
+      await endAtShown(shown, fresh);
+      if (end !== null) return refresh();
+    }
     const merged = mergeRepaint(shown, fresh, limit);
     const messages = await rereadTouched(merged.messages);
     const [page, pinned] = await Promise.all([
@@ -216,6 +235,10 @@ export function createMessageFeed(conversationId: string) {
       store.setState({ isLoadingOlder: true });
       await inTurn(readOlder);
       store.setState({ isLoadingOlder: false });
+    },
+
+    readsBack(isFarFromNewest: boolean): void {
+      isReadingBack = isFarFromNewest;
     },
 
     async loadNewer(): Promise<void> {

@@ -121,7 +121,8 @@ export function useListPosition(
     foundRow,
     bringIntoView,
     isFarFromNewest: farIn === part || hasNewer,
-    news: news.part === part ? news.count : 0,
+    // Beyond this part there may be more, and nobody has counted them.
+    news: news.part === part && !hasNewer ? news.count : 0,
     goToNewest: () => {
       if (hasNewer) void feed.goToEnd();
       else scrollToNewest(true);
@@ -138,6 +139,7 @@ export function useListPosition(
       ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
         const { y } = nativeEvent.contentOffset;
         setFarIn(y > FAR_FROM_NEWEST ? part : null);
+        feed.readsBack(y > FAR_FROM_NEWEST);
         if (y < READING_ALONG)
           setNews((known) => (known.count === 0 ? known : { part, count: 0 }));
       },
