@@ -1,6 +1,7 @@
 import { TopTabs } from 'expo-router/js-top-tabs';
 
 import { CanopyProvider, useCanopyInFront } from '../components/Canopy';
+import { clipped } from '../components/clipped';
 import { InsideTabBarContext } from '../components/Screen';
 import { useSplitView } from '../components/splitView';
 import { TabBar, type TabBarProps } from '../components/TabBar';
@@ -17,6 +18,7 @@ export function TabsLayout() {
     <InsideTabBarContext.Provider value={true}>
       <CanopyProvider enabled={!split}>
         <TopTabs
+          style={clipped}
           tabBarPosition="bottom"
           tabBar={(props: TabBarProps) => <TabBar {...props} />}
           screenOptions={{
