@@ -41,6 +41,7 @@ import {
 } from './cropFrame';
 import { LeftToRight } from './LeftToRight';
 import { Pressable } from './Pressable';
+import { useBackOverWindow } from './useBackOverWindow';
 
 const JPEG_QUALITY = 0.95;
 /** Stands for a picture whose size can't be read. */
@@ -257,6 +258,8 @@ function CropFrame({ frame, fit, square, round }: FrameProps) {
 /** Shows the picture that waits to be cropped. Mounted once. */
 export function CropHost() {
   const request = useCropStore((state) => state.request);
+  const cancel = () => request?.finish(null);
+  useBackOverWindow(request !== null, cancel);
   return (
     <Modal
       visible={request !== null}
@@ -265,7 +268,7 @@ export function CropHost() {
       transparent
       statusBarTranslucent
       navigationBarTranslucent
-      onRequestClose={() => request?.finish(null)}
+      onRequestClose={cancel}
     >
       {request && <CropScreen key={request.id} request={request} />}
     </Modal>

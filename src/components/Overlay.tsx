@@ -21,6 +21,7 @@ import { useTheme } from '../theme/ThemeProvider';
 import { layout, motion } from '../theme/tokens';
 import { noteClosing } from './bringKeyboard';
 import { noOutline } from './noOutline';
+import { useBackOverWindow } from './useBackOverWindow';
 import { useReducedMotion } from './useReducedMotion';
 
 type Props = {
@@ -57,6 +58,7 @@ export function Overlay({
   const reducedMotion = useReducedMotion();
   const [mounted, setMounted] = useState(visible);
   if (visible && !mounted) setMounted(true);
+  useBackOverWindow(visible, onDismiss);
   const isClosing = mounted && !visible;
   useEffect(() => (isClosing ? noteClosing() : undefined), [isClosing]);
 

@@ -9,3 +9,6 @@ export const onBackButton: OnBackButton = (handle) => {
   });
   return () => subscription.remove();
 };
+
+/** A phone tells the window itself. */
+export const onBackOverWindow: OnBackButton = () => () => undefined;

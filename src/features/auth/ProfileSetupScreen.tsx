@@ -1,12 +1,6 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useRef } from 'react';
-import {
-  BackHandler,
-  StyleSheet,
-  Text,
-  type TextInput,
-  View,
-} from 'react-native';
+import { StyleSheet, Text, type TextInput, View } from 'react-native';
 
 import { Button } from '../../components/Button';
 import { Card } from '../../components/Card';
@@ -15,6 +9,7 @@ import { FormField } from '../../components/FormField';
 import { Icon } from '../../components/Icon';
 import type { PhotoSource } from '../../components/PhotoSourceSheet';
 import { t, useTranslation } from '../../i18n';
+import { onBackButton } from '../../platform/backButton';
 import { useAuthStore } from '../../services/authStore';
 import { showAlert } from '../../store/dialogs';
 import { useTheme } from '../../theme/ThemeProvider';
@@ -143,18 +138,7 @@ function askForAnotherNumber(phone: string): void {
 
 /** The system's back button must not leave an account half made. */
 function useSystemBack(handle: () => void): void {
-  useFocusEffect(
-    useCallback(() => {
-      const subscription = BackHandler.addEventListener(
-        'hardwareBackPress',
-        () => {
-          handle();
-          return true;
-        },
-      );
-      return () => subscription.remove();
-    }, [handle]),
-  );
+  useFocusEffect(useCallback(() => onBackButton(handle), [handle]));
 }
 
 const styles = StyleSheet.create({

@@ -6,6 +6,7 @@ import { Icon } from '../../components/Icon';
 import { IconButton } from '../../components/IconButton';
 import { Pressable } from '../../components/Pressable';
 import { SearchInput } from '../../components/SearchInput';
+import { useBackOverWindow } from '../../components/useBackOverWindow';
 import { useTranslation } from '../../i18n';
 import { useTheme } from '../../theme/ThemeProvider';
 import { layout, spacing, typeStyles, typography } from '../../theme/tokens';
@@ -21,6 +22,7 @@ type Props = {
 };
 
 export function CountryPicker({ visible, onClose, ...list }: Props) {
+  useBackOverWindow(visible, onClose);
   return (
     <Modal
       visible={visible}
