@@ -12,7 +12,7 @@ import type { BubbleColors } from './useBubbleColors';
 
 const LINE_HEIGHT = 22;
 /** Longer lines are hard to read: a tablet has room for them. */
-const WIDEST = 560;
+export const WIDEST = 560;
 
 type Props = {
   text: string;

@@ -9,6 +9,7 @@ import type { StatusReply } from '../../status/statusReply';
 import { withCustomEmoji } from '../emoji/EmojiGlyph';
 import { textAlignOf } from '../text/textDirection';
 import { messageSummary } from './messageSummary';
+import { WIDEST } from './MessageText';
 import type { BubbleColors } from './useBubbleColors';
 
 type BlockProps = { title: string; text: string; colors: BubbleColors };
@@ -89,6 +90,7 @@ const BAR = 3;
 const styles = StyleSheet.create({
   block: {
     minWidth: 120,
+    maxWidth: WIDEST,
     paddingStart: spacing.sm + BAR,
     paddingEnd: spacing.sm,
     paddingVertical: 5,
