@@ -3,9 +3,13 @@ import type { OnBackButton } from './backButton.types';
 /** What can be closed, the newest last. */
 const open: (() => void)[] = [];
 
-/** A browser without these events leaves the page, whatever lies over it. */
 type NavigateEvent = Event & { navigationType: string; userInitiated: boolean };
-const { navigation } = window as { navigation?: EventTarget };
+type Navigation = EventTarget & {
+  currentEntry: { index: number };
+  entries: () => { sameDocument: boolean }[];
+};
+/** A browser without it leaves the page, whatever lies over it. */
+const { navigation } = window as { navigation?: Navigation };
 
 navigation?.addEventListener('navigate', (event) => {
   const { navigationType, userInitiated, cancelable } = event as NavigateEvent;
@@ -16,9 +20,18 @@ navigation?.addEventListener('navigate', (event) => {
   close();
 });
 
+/** Only a step within the application can be held back. */
+function makeSureOfAStep() {
+  if (!navigation) return;
+  const { index } = navigation.currentEntry;
+  if (!navigation.entries()[index - 1]?.sameDocument)
+    history.pushState(history.state, '');
+}
+
 export const onBackOverWindow: OnBackButton = (handle) => {
   const close = () => handle();
   open.push(close);
+  makeSureOfAStep();
   return () => void open.splice(open.indexOf(close), 1);
 };
 

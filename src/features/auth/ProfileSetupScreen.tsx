@@ -1,5 +1,4 @@
-import { useFocusEffect } from 'expo-router';
-import { useCallback, useRef } from 'react';
+import { useRef } from 'react';
 import { StyleSheet, Text, type TextInput, View } from 'react-native';
 
 import { Button } from '../../components/Button';
@@ -8,8 +7,8 @@ import { FormError } from '../../components/FormError';
 import { FormField } from '../../components/FormField';
 import { Icon } from '../../components/Icon';
 import type { PhotoSource } from '../../components/PhotoSourceSheet';
+import { useBackButton } from '../../components/useBackButton';
 import { t, useTranslation } from '../../i18n';
-import { onBackButton } from '../../platform/backButton';
 import { useAuthStore } from '../../services/authStore';
 import { showAlert } from '../../store/dialogs';
 import { useTheme } from '../../theme/ThemeProvider';
@@ -32,8 +31,9 @@ export function ProfileSetupScreen() {
   const form = useProfileForm();
   const usernameField = useRef<TextInput>(null);
 
-  const leave = useCallback(() => askForAnotherNumber(phone), [phone]);
-  useSystemBack(leave);
+  const leave = () => askForAnotherNumber(phone);
+  // Back must not leave an account half made.
+  useBackButton(leave);
 
   return (
     <AuthScaffold
@@ -134,11 +134,6 @@ function askForAnotherNumber(phone: string): void {
       },
     ],
   );
-}
-
-/** The system's back button must not leave an account half made. */
-function useSystemBack(handle: () => void): void {
-  useFocusEffect(useCallback(() => onBackButton(handle), [handle]));
 }
 
 const styles = StyleSheet.create({

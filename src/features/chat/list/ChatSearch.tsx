@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { CanopySearch } from '../../../components/CanopySearch';
 import { useCanopyTint } from '../../../components/Canopy';
 import { IconButton } from '../../../components/IconButton';
+import { useBackButton } from '../../../components/useBackButton';
 import { useTranslation } from '../../../i18n';
 import { useListViewStore } from './listView';
 
@@ -12,6 +13,7 @@ export function ChatSearch() {
   const tint = useCanopyTint();
   const query = useListViewStore((state) => state.query);
   const search = (text: string) => useListViewStore.setState({ query: text });
+  useBackButton(() => search(''), query !== '');
   return (
     <CanopySearch
       value={query}

@@ -3,6 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
 import { Pressable } from '../../../components/Pressable';
+import { useBackButton } from '../../../components/useBackButton';
 import { useTranslation } from '../../../i18n';
 import type { IconName } from '../../../theme/iconName';
 import { tint } from '../../../theme/themes';
@@ -42,12 +43,11 @@ export function LockedChatsRow({ count }: { count: number }) {
 export function BackToAllRow() {
   const theme = useTheme();
   const { t } = useTranslation();
+  const close = () => useListViewStore.setState({ isFolderOpen: false });
+  useBackButton(close);
   return (
     <View style={styles.first}>
-      <Row
-        icon="arrow-back"
-        onPress={() => useListViewStore.setState({ isFolderOpen: false })}
-      >
+      <Row icon="arrow-back" onPress={close}>
         <View style={styles.text}>
           <Text style={[typeStyles.chatName, { color: theme.textPrimary }]}>
             {t('chats', 'lockedChats')}
