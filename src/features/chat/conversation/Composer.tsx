@@ -6,6 +6,7 @@ import { IconButton } from '../../../components/IconButton';
 import { keepsFocus } from '../../../components/keepsFocus';
 import { useStableCallback } from '../../../components/useStableCallback';
 import { useTranslation } from '../../../i18n';
+import { deskKeyboard } from '../../../platform/deskKeyboard';
 import type { TypingState } from '../../../services/presenceChannels';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, spacing } from '../../../theme/tokens';
@@ -79,6 +80,12 @@ export const Composer = memo(function Composer({
             value={text}
             onChangeText={write}
             onFocus={() => emoji.isOpen && emoji.backToKeyboard()}
+            autoFocus={deskKeyboard.isThere()}
+            onKeyPress={(press) => {
+              if (!deskKeyboard.sends(press)) return;
+              press.preventDefault();
+              if (text.trim() !== '') send();
+            }}
             placeholder={t('conversation', 'composerPlaceholder')}
             aria-label={t('conversation', 'composerPlaceholder')}
             placeholderTextColor={theme.textTertiary}

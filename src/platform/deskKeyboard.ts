@@ -1,0 +1,6 @@
+import type { DeskKeyboard } from './deskKeyboard.types';
+
+export const deskKeyboard: DeskKeyboard = {
+  isThere: () => false,
+  sends: () => false,
+};
