@@ -82,6 +82,7 @@ function alignTextsWithLayout() {
 const rules = new CSSStyleSheet();
 rules.replaceSync(`
   [dir=rtl] :placeholder-shown { direction: rtl }
+  :placeholder-shown { text-overflow: ellipsis }
   #root { overflow: clip }
 `);
 document.adoptedStyleSheets.push(rules);
