@@ -7,7 +7,10 @@ import { typography } from '../../../theme/tokens';
 import { withCustomEmoji } from '../emoji/EmojiGlyph';
 import { openLinkWithWarning } from '../text/openLink';
 import { parseRichText, type RichTextSegment } from '../text/richText';
-import { splitByDirection } from '../text/textDirection';
+import {
+  splitByDirection,
+  withPhoneNumbersInOrder,
+} from '../text/textDirection';
 import type { BubbleColors } from './useBubbleColors';
 
 const LINE_HEIGHT = 22;
@@ -88,10 +91,10 @@ function Segment({ segment, colors, scale, onLongPress }: SegmentProps) {
             },
           ]}
         >
-          {withCustomEmoji(segment.text)}
+          {withCustomEmoji(withPhoneNumbersInOrder(segment.text))}
         </Text>
       ) : (
-        withCustomEmoji(segment.text)
+        withCustomEmoji(withPhoneNumbersInOrder(segment.text))
       );
   }
 }

@@ -8,7 +8,11 @@ import {
   suggestMembers,
 } from './mentions';
 import { mentionedUsernames, parseRichText } from './richText';
-import { isRtlText, splitByDirection } from './textDirection';
+import {
+  isRtlText,
+  splitByDirection,
+  withPhoneNumbersInOrder,
+} from './textDirection';
 
 /** Links as [text](address), the rest as it stands. */
 const shown = (text: string) =>
@@ -125,6 +129,17 @@ test('what is written in two languages falls apart where one ends', () => {
   ]);
   expect(parts('😀\nمرحبا John')).toEqual([[true, '😀\nمرحبا John']]);
   expect(parts('')).toEqual([[false, '']]);
+});
+
+test.each([
+  ['رقمي +961 3 123 456 الجديد', '+961 3 123 456'],
+  ['اتصل على 03-123456', '03-123456'],
+  ['٠١٠٠ ١٢٣ ٤٥٦٢', '٠١٠٠ ١٢٣ ٤٥٦٢'],
+  ['في 01-02-2026 أو 2020 2021 2022', undefined],
+  ['بسعر 1,250.50 و0.5', undefined],
+])('phone numbers keep their order in "%s"', (text, number) => {
+  const ordered = /\u2066(.*)\u2069/.exec(withPhoneNumbersInOrder(text))?.[1];
+  expect(ordered?.replaceAll('\u00a0', ' ')).toBe(number);
 });
 
 test('members are suggested while a mention is typed', () => {

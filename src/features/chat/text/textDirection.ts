@@ -1,4 +1,6 @@
 import { layoutDirection } from '../../../platform/layoutDirection';
+import { leftToRight } from '../../../utils/leftToRight';
+import { unbroken } from '../../../utils/unbroken';
 
 const RIGHT_TO_LEFT =
   '\\u0590-\\u07bf\\u08a0-\\u08ff\\ufb1d-\\ufdff\\ufe70-\\ufeff';
@@ -47,3 +49,11 @@ export function splitByDirection(
     isRtl: direction === 'rtl',
   }));
 }
+
+// From seven digits, beginning with + or 0, and no date.
+const PHONE_NUMBER =
+  /(?<![\d٠-٩])(?!\d\d?-\d\d?-\d{4})(?:\+|[0٠])(?:[ ()-]{0,2}[\d٠-٩]){6,14}/g;
+
+/** Arabic sets groups of digits from the right: a number would read backwards. */
+export const withPhoneNumbersInOrder = (text: string): string =>
+  text.replace(PHONE_NUMBER, (number) => leftToRight(unbroken(number)));
