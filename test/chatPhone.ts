@@ -18,6 +18,7 @@ const load = async () => ({
   ...(await import('../src/database/dao/outboxDao')),
   ...(await import('../src/database/dao/receiptsDao')),
   ...(await import('../src/database/dao/reactionsDao')),
+  ...(await import('../src/features/chat/actions/forwardMessage')),
   ...(await import('../src/features/chat/conversation/changeMessage')),
   ...(await import('../src/sync/messageStore')),
   ...(await import('../src/sync/messageQueue')),

@@ -109,6 +109,16 @@ test('what arrives only after it was deleted is taken back', async () => {
   expect(await amal.texts(chat)).toEqual(['better']);
 });
 
+test('a forwarded text leaves without the status that it answered', async () => {
+  await omar.write(chat, '↩\ufe0e Status “Home”\u2063\nWelcome *back*');
+  await expect.poll(() => amal.texts(chat), wait).toHaveLength(1);
+  const [answer] = await amal.read(chat);
+  if (answer) await amal.app.forwardMessage(answer, chat, amal.userId);
+  await expect
+    .poll(async () => (await omar.texts(chat)).at(1), wait)
+    .toBe('Welcome *back*');
+});
+
 test('a text that is edited as soon as it was written stays sealed', async () => {
   const shown = await amal.write(chat, 'tomorow');
   await expect.poll(() => omar.texts(chat), wait).toEqual(['tomorow']);
