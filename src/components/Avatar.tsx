@@ -16,7 +16,7 @@ import {
 } from '../services/avatarLinks';
 import { getAvatarGradient } from '../theme/avatarColors';
 import { useTheme } from '../theme/ThemeProvider';
-import { displayFont, letterSpacing, radius } from '../theme/tokens';
+import { nameStyle, radius } from '../theme/tokens';
 import { initialsOf } from '../utils/initials';
 
 // Two of them at the size of letters would not fit into the circle.
@@ -109,6 +109,7 @@ export function Avatar({
               numberOfLines={1}
               style={[
                 styles.initials,
+                nameStyle(initials, 'bold', 0.2),
                 { fontSize: Math.round(sizeOfInitials(initials) * size) },
               ]}
             >
@@ -140,10 +141,6 @@ const styles = StyleSheet.create({
   picture: { flex: 1, overflow: 'hidden' },
   fill: { flex: 1 },
   centred: { alignItems: 'center', justifyContent: 'center' },
-  initials: {
-    color: '#FFFFFF',
-    fontFamily: displayFont.bold,
-    letterSpacing: letterSpacing(0.2),
-  },
+  initials: { color: '#FFFFFF' },
   dot: { position: 'absolute', end: 0, bottom: 0 },
 });

@@ -121,6 +121,22 @@ export const displayFont = ARABIC_LAYOUT
 export const letterSpacing = (amount: number): number =>
   ARABIC_LAYOUT ? 0 : amount;
 
+/**
+ * For people's names, which may be in Arabic letters in any layout: the Latin
+ * display font has none.
+ */
+export const nameStyle = (
+  name: string,
+  font: keyof typeof displayFont,
+  spacing: number,
+): TextStyle =>
+  !ARABIC_LAYOUT && /\p{Script=Arabic}/u.test(name)
+    ? { fontWeight: typography.weightBold }
+    : {
+        fontFamily: displayFont[font],
+        letterSpacing: letterSpacing(spacing),
+      };
+
 export const typeStyles = {
   largeTitle: {
     fontSize: typography.sizeXxl,

@@ -9,7 +9,7 @@ import type { Conversation } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
 import { useTypingStore } from '../../../sync/presence';
 import { useTheme } from '../../../theme/ThemeProvider';
-import { displayFont, letterSpacing, spacing } from '../../../theme/tokens';
+import { nameStyle, spacing } from '../../../theme/tokens';
 import { formatLastSeen } from '../../../utils/date';
 import { typingLabel } from './typingLabel';
 import type { Peer } from './usePeer';
@@ -47,7 +47,11 @@ export function ChatHeader({
           <Text
             role="heading"
             numberOfLines={1}
-            style={[styles.title, { color: theme.textPrimary }]}
+            style={[
+              styles.title,
+              nameStyle(title, 'extraBold', -0.2),
+              { color: theme.textPrimary },
+            ]}
           >
             {title}
           </Text>
@@ -135,13 +139,7 @@ const styles = StyleSheet.create({
   },
   names: { flex: 1, minWidth: 0, marginStart: spacing.sm + 2 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 3 },
-  title: {
-    flexShrink: 1,
-    fontSize: 18,
-    lineHeight: 24,
-    fontFamily: displayFont.extraBold,
-    letterSpacing: letterSpacing(-0.2),
-  },
+  title: { flexShrink: 1, fontSize: 18, lineHeight: 24 },
   dot: { width: 7, height: 7, borderRadius: 4, marginEnd: 1 },
   subtitle: { flexShrink: 1, fontSize: 13, lineHeight: 17 },
 });
