@@ -25,6 +25,8 @@ export function TabsLayout() {
             lazy: true,
             lazyPreloadDistance: 1,
             swipeEnabled: true,
+            // A tap would lead past every tab between; a finger still moves them.
+            animationEnabled: false,
             sceneStyle: { backgroundColor: theme.background },
           }}
         >
