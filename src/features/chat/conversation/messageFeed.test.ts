@@ -76,7 +76,7 @@ test('a change far back is seen when it is named', async () => {
 
 test('goes to any message, and from there back to the end', async () => {
   const { id, feed, state, shown, write } = await chatOf(1_000);
-  expect(await feed.goTo(`${id}100`, 12)).toBe(true);
+  expect(await feed.goTo({ messageId: `${id}100`, newer: 12 })).toBe(true);
   expect(state()).toMatchObject({ hasNewer: true, hasOlder: true, part: 1 });
   expect(shown()).toEqual([112, 33, 80]);
   // What arrives belongs to another part of the chat.
@@ -91,10 +91,15 @@ test('goes to any message, and from there back to the end', async () => {
   expect(shown()).toEqual([1_001, 962, 40]);
   expect(state()).toMatchObject({ hasNewer: false, part: 2 });
 
-  await feed.goTo(`${id}990`, 20);
+  await feed.goTo({ messageId: `${id}990`, newer: 20 });
   expect(state().hasNewer).toBe(false);
   expect(shown()[0]).toBe(1_001);
-  expect(await feed.goTo('nowhere', 12)).toBe(false);
+  expect(await feed.goTo({ messageId: 'nowhere', newer: 12 })).toBe(false);
+
+  const place = { messageId: `${id}500`, newer: 3 };
+  const { reload, store } = app.createMessageFeed(id, place);
+  await reload();
+  expect(store.getState().messages[0]?.content).toBe('503');
 });
 
 test('a flood of messages leaves no gap and moves nobody who reads back', async () => {
@@ -124,7 +129,7 @@ test('what is written shows at once, wherever the person is', async () => {
   feed.takeBack('new');
   expect(state().messages[0]).toBe(newest);
 
-  await feed.goTo(`${id}50`, 5);
+  await feed.goTo({ messageId: `${id}50`, newer: 5 });
   feed.show(written);
   await feed.reload();
   expect(state().messages[0]).toEqual(written);

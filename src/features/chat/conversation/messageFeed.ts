@@ -54,13 +54,16 @@ const EMPTY: ChatPage = {
   replyTargets: new Map(),
 };
 
+/** A message, and how many newer ones are read with it. */
+export type PlaceInChat = { messageId: string; newer: number };
+
 /**
  * The messages of one open chat: from the newest as far back as the person has
  * scrolled, or a part around a message that was looked for.
  */
-export function createMessageFeed(conversationId: string) {
+export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
   const store = createStore<FeedState>()(() => ({
-    ...(getCachedChat(conversationId) ?? EMPTY),
+    ...((!start && getCachedChat(conversationId)) || EMPTY),
     pinned: null,
     firstUnreadId: null,
     hasOlder: true,
@@ -185,10 +188,16 @@ export function createMessageFeed(conversationId: string) {
     await refresh({ newer: NEWER_PAGE });
   }
 
-  async function readAround(target: Message, newer: number): Promise<void> {
+  async function readAround({
+    messageId,
+    newer,
+  }: PlaceInChat): Promise<boolean> {
+    const target = (await getMessagesByIds([messageId])).get(messageId);
+    if (target?.conversationId !== conversationId) return false;
     end = await getLaterMessage(target, newer + 1);
     covered = newer + PAGE;
     await refresh({ elsewhere: true });
+    return true;
   }
 
   async function readEnd(): Promise<void> {
@@ -212,7 +221,19 @@ export function createMessageFeed(conversationId: string) {
   const reload = coalesced(() => inTurn(() => refresh()));
   const readingNewer = shared<void>();
 
-  if (store.getState().messages.length === 0) {
+  async function goTo(place: PlaceInChat): Promise<boolean> {
+    let isHere = false;
+    await inTurn(async () => {
+      isHere = await readAround(place);
+    });
+    return isHere;
+  }
+  async function begin(place: PlaceInChat): Promise<void> {
+    if (!(await goTo(place))) await reload();
+  }
+
+  if (start) void begin(start);
+  else if (store.getState().messages.length === 0) {
     // Whichever is first: what the list reads ahead, or this.
     whenCachedChat(conversationId, (page) => {
       if (store.getState().messages.length === 0) publish(page);
@@ -246,16 +267,8 @@ export function createMessageFeed(conversationId: string) {
         await readingNewer(conversationId, () => inTurn(readNewer));
     },
 
-    /**
-     * Goes to the part of the chat around a message, with this many newer ones.
-     * False when this phone doesn't have it.
-     */
-    async goTo(messageId: string, newer: number): Promise<boolean> {
-      const target = (await getMessagesByIds([messageId])).get(messageId);
-      if (target?.conversationId !== conversationId) return false;
-      await inTurn(() => readAround(target, newer));
-      return true;
-    },
+    /** False when this phone doesn't have the message. */
+    goTo,
 
     goToEnd: () => inTurn(readEnd),
 

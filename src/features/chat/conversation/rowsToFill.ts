@@ -5,20 +5,24 @@ const ROW_HEIGHT = 41;
 const LINE_HEIGHT = 22;
 /** … and the narrowest that letters are on average. */
 const LETTER_WIDTH = 6;
+/** Header and composer at their lowest. */
+const AROUND = 110;
+
+type Room = { width: number; height: number };
 
 /**
- * How many of the newest messages surely fill this room. Each more makes the
- * chat open later, one too few leaves a gap at its top.
+ * How many of the newest messages surely fill a window of this size. Each more
+ * makes the chat open later, one too few leaves a gap at its top.
  */
 export function rowsToFill(
   messages: Message[],
-  { width, height }: { width: number; height: number },
+  { width, height }: Room,
 ): number {
   const lettersInLine = width / LETTER_WIDTH;
   let filled = 0;
   let rows = 0;
   for (const { content } of messages) {
-    if (filled >= height) break;
+    if (filled >= height - AROUND) break;
     const lines = Math.floor((content?.length ?? 0) / lettersInLine);
     filled += ROW_HEIGHT + lines * LINE_HEIGHT;
     rows += 1;
@@ -26,6 +30,6 @@ export function rowsToFill(
   return rows;
 }
 
-/** How many of any messages surely fill this height. */
-export const mostRows = (height: number): number =>
-  Math.ceil(height / ROW_HEIGHT);
+/** How many of any messages surely fill it on either side of its middle. */
+export const rowsBeside = (windowHeight: number): number =>
+  Math.ceil((windowHeight - AROUND) / 2 / ROW_HEIGHT);

@@ -31,15 +31,19 @@ const KEEP_PLACE_OR_FOLLOW = {
   autoscrollToTopThreshold: READING_ALONG,
 };
 
-/**
- * Where in the chat the person is, and how they get elsewhere. `rowsBeside`:
- * how many rows fill the room on either side of a message in the middle.
- */
+type Options = {
+  ownUserId: string;
+  /** The message for which the chat was opened. */
+  focusMessageId: string | undefined;
+  /** How many rows fill the room on either side of one in the middle. */
+  rowsBeside: number;
+};
+
+/** Where in the chat the person is, and how they get elsewhere. */
 export function useListPosition(
   list: RefObject<FlatList<Message> | null>,
   feed: MessageFeed,
-  ownUserId: string,
-  rowsBeside: number,
+  { ownUserId, focusMessageId, rowsBeside }: Options,
 ) {
   const part = useStore(feed.store, (state) => state.part);
   const hasNewer = useStore(feed.store, (state) => state.hasNewer);
@@ -47,10 +51,12 @@ export function useListPosition(
   const [farIn, setFarIn] = useState<number | null>(null);
   /** How many messages came while the person was further up in this part. */
   const [news, setNews] = useState({ part, count: 0 });
-  const [found, setFound] = useState<{ messageId: string } | null>(null);
+  const [found, setFound] = useState(
+    focusMessageId === undefined ? null : { messageId: focusMessageId },
+  );
   const foundRow = useRef<View>(null);
   /** Null once it was reached. */
-  const search = useRef<'here' | 'elsewhere' | null>(null);
+  const search = useRef<'here' | 'elsewhere' | null>('elsewhere');
 
   // Its type leaves out what every view has.
   const room = () => list.current?.getNativeScrollRef() as HostInstance | null;
@@ -77,9 +83,16 @@ export function useListPosition(
     if (!found || !search.current) return;
     const isHere = search.current === 'here';
     if (foundRow.current) moveToMiddle(foundRow.current, isHere);
-    else if (isHere) void feed.goTo(found.messageId, rowsBeside);
+    else if (isHere) void feed.goTo({ ...found, newer: rowsBeside });
     search.current = foundRow.current || !isHere ? null : 'elsewhere';
   });
+  const openedFor = useRef(focusMessageId);
+  useEffect(() => {
+    // The first one is where the messages begin.
+    if (focusMessageId === openedFor.current) return;
+    openedFor.current = focusMessageId;
+    if (focusMessageId !== undefined) bringIntoView(focusMessageId);
+  }, [focusMessageId, bringIntoView]);
   // Before it is seen: another part of the chat is drawn from its newest
   // message on.
   useLayoutEffect(goToFound, [found, part, goToFound]);
