@@ -50,7 +50,11 @@ test('a screen that fails says so, tells the makers and comes back', async () =>
   await retry.click();
   await page.getByText('Wendral Indigo').waitFor();
 
-  await page.reload();
+  // Also by somebody impatient.
+  for (let wait = 0; wait < 800; wait += 50) {
+    await page.reload({ waitUntil: 'commit' });
+    await page.waitForTimeout(wait);
+  }
   await page.getByText('Wendral Indigo').waitFor();
   await context.close();
 });
