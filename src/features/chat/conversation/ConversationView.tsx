@@ -114,6 +114,7 @@ export function ConversationView({
             setIsSearching(false);
             list.current?.bringIntoView(messageId);
           }}
+          onClose={() => setIsSearching(false)}
         />
       )}
       <ChatGround conversationId={id}>

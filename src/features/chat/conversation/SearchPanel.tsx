@@ -3,6 +3,7 @@ import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { useKeyboardAtOnce } from '../../../components/bringKeyboard';
 import { Pressable } from '../../../components/Pressable';
 import { SearchInput } from '../../../components/SearchInput';
+import { useBackButton } from '../../../components/useBackButton';
 import type { Message } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
 import type { Translate } from '../../../i18n/types';
@@ -17,6 +18,7 @@ type Props = {
   /** Of the other person in a direct chat. */
   peerName: string | null;
   onPick: (messageId: string) => void;
+  onClose: () => void;
 };
 
 function resultLine(hits: Message[] | null, t: Translate): string {
@@ -32,10 +34,12 @@ export function SearchPanel({
   ownUserId,
   peerName,
   onPick,
+  onClose,
 }: Props) {
   const theme = useTheme();
   const { t } = useTranslation();
   const field = useKeyboardAtOnce();
+  useBackButton(onClose);
   const { query, setQuery, hits } = useChatSearch(conversationId);
   const isAsked = query.trim() !== '';
   return (
