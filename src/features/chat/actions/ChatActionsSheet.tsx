@@ -1,9 +1,14 @@
+import { StyleSheet, Text, View } from 'react-native';
+
+import { Avatar } from '../../../components/Avatar';
 import { Sheet } from '../../../components/Sheet';
 import { SheetRow } from '../../../components/SheetRow';
 import { useTranslation } from '../../../i18n';
 import type { PlainKey } from '../../../i18n/types';
 import type { IconName } from '../../../theme/iconName';
-import { PersonRow } from '../../people/PersonRow';
+import { useTheme } from '../../../theme/ThemeProvider';
+import { spacing, typeStyles, typography } from '../../../theme/tokens';
+import { leftToRight } from '../../../utils/leftToRight';
 
 export type ChatActionKey =
   'search' | 'mute' | 'disappearing' | 'wallpaper' | 'clear' | 'block';
@@ -31,13 +36,15 @@ const actionsFor = (muted: boolean): Action[] => [
   { key: 'block', icon: 'ban-outline', label: 'blockUser', destructive: true },
 ];
 
+type Peer = {
+  displayName: string;
+  username: string | null;
+  avatarUrl: string | null;
+};
+
 type Props = {
   visible: boolean;
-  peer: {
-    displayName: string;
-    username: string | null;
-    avatarUrl: string | null;
-  };
+  peer: Peer;
   muted: boolean;
   onClose: () => void;
   /** Called after `onClose`. */
@@ -57,13 +64,7 @@ export function ChatActionsSheet({
     <Sheet
       visible={visible}
       onClose={onClose}
-      header={
-        <PersonRow
-          name={peer.displayName}
-          avatarUrl={peer.avatarUrl}
-          line={peer.username ? `@${peer.username}` : undefined}
-        />
-      }
+      header={<PeerHeader {...peer} />}
     >
       {actionsFor(muted).map(({ key, label, ...action }) => (
         <SheetRow
@@ -79,3 +80,44 @@ export function ChatActionsSheet({
     </Sheet>
   );
 }
+
+/** Whose chat it is. */
+function PeerHeader({ displayName, username, avatarUrl }: Peer) {
+  const theme = useTheme();
+  return (
+    <View style={[styles.header, { borderColor: theme.border }]}>
+      <Avatar name={displayName} url={avatarUrl} size={56} />
+      <View style={styles.names}>
+        <Text
+          numberOfLines={1}
+          style={[typeStyles.contentHeading, { color: theme.textPrimary }]}
+        >
+          {displayName}
+        </Text>
+        {username && (
+          <Text
+            numberOfLines={1}
+            style={{
+              color: theme.textSecondary,
+              fontSize: typography.sizeSm,
+            }}
+          >
+            {leftToRight(`@${username}`)}
+          </Text>
+        )}
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.lg,
+    paddingHorizontal: spacing.xl,
+    paddingBottom: spacing.md,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+  },
+  names: { flex: 1, gap: 2 },
+});

@@ -16,7 +16,6 @@ import { formatDayAndTime } from '../../../utils/date';
 import { messageSummary } from '../bubbles/messageSummary';
 import { EmojiGlyph, withCustomEmoji } from '../emoji/EmojiGlyph';
 import { EmojiGrid } from '../emoji/EmojiGrid';
-import { textAlignOf } from '../text/textDirection';
 import { actionsFor, canReactTo, type ActionKey } from './messageActions';
 import { ALL_REACTIONS, ownReactions, quickReactions } from './reactionChoices';
 
@@ -102,18 +101,13 @@ export function MessageActionsSheet({
 
 function Preview({ message }: { message: Message }) {
   const theme = useTheme();
-  const text = messageSummary(message);
   return (
     <View style={styles.preview}>
       <Text
         numberOfLines={2}
-        style={{
-          color: theme.textPrimary,
-          fontSize: typography.sizeSm,
-          textAlign: textAlignOf(text),
-        }}
+        style={{ color: theme.textPrimary, fontSize: typography.sizeSm }}
       >
-        {withCustomEmoji(text)}
+        {withCustomEmoji(messageSummary(message))}
       </Text>
       <Text style={{ color: theme.textSecondary, fontSize: typography.sizeXs }}>
         {formatDayAndTime(message.createdAt)}
@@ -136,7 +130,7 @@ function QuickReactions({ chosen, showsAll, onShowAll, onPick }: QuickProps) {
     <View
       role="group"
       aria-label={t('messageActions', 'react')}
-      style={styles.reactions}
+      style={[styles.reactions, { borderColor: theme.border }]}
     >
       {quickReactions(chosen).map((emoji) => {
         const isChosen = chosen.includes(emoji);
@@ -179,6 +173,8 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'space-between',
     paddingHorizontal: spacing.lg,
+    paddingBottom: spacing.md,
+    borderBottomWidth: StyleSheet.hairlineWidth,
   },
   reaction: {
     width: 40,
