@@ -18,6 +18,7 @@ import {
 import { syncConversations } from '../../../sync/conversationSync';
 import { coalesced } from '../../../utils/coalesced';
 import { reuseItems } from '../../../utils/reuse';
+import { shared } from '../../../utils/shared';
 import { useChatLockStore } from '../lock/chatLock';
 import { listenForTyping } from './listTyping';
 
@@ -42,6 +43,10 @@ export const useChatListStore = create<ChatList>()(() => UNKNOWN);
 const idOf = ({ id }: ConversationPreview) => id;
 const idsOf = (chats: ConversationPreview[]) => chats.map(idOf);
 
+/** On a new phone all chats look alike until their names have come. */
+const anyNamed = (chats: ConversationPreview[]) =>
+  chats.some(({ titlePending }) => !titlePending);
+
 let lastRead = 0;
 let shownRead = 0;
 
@@ -58,7 +63,7 @@ async function read(userId: string): Promise<void> {
 
   const chats = reuseItems(useChatListStore.getState().chats, fresh, idOf);
   useChatListStore.setState(
-    chats.length > 0 ? { chats, isLoading: false } : { chats },
+    anyNamed(chats) ? { chats, isLoading: false } : { chats },
   );
   useUnreadBadgeStore
     .getState()
@@ -99,7 +104,11 @@ async function lookAhead(): Promise<void> {
   await noteFirst([...idsOf(open.slice(0, FIRST)), ...locked]);
 }
 
-async function findNames(userId: string): Promise<void> {
+const findingNames = shared<void>();
+const findNames = (userId: string): Promise<void> =>
+  findingNames(userId, () => askForNames(userId));
+
+async function askForNames(userId: string): Promise<void> {
   const nameless = useChatListStore
     .getState()
     .chats.filter(
@@ -168,9 +177,11 @@ async function begin(userId: string): Promise<void> {
   showFirst(userId).catch(() => undefined); // All of them follow.
   try {
     await show(userId);
-    if (useChatListStore.getState().chats.length > 0) return;
+    if (anyNamed(useChatListStore.getState().chats)) return;
     // A new phone: the account may have many chats all the same.
     await syncConversations();
+    await read(userId);
+    await findNames(userId).catch(() => undefined); // Asked again in a while.
     await show(userId);
   } finally {
     if (signedInUserId() === userId)
