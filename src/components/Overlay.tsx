@@ -17,6 +17,7 @@ import Animated, {
 import { scheduleOnRN } from 'react-native-worklets';
 
 import { t } from '../i18n';
+import { forgetHeldFinger } from '../platform/heldFinger';
 import { useTheme } from '../theme/ThemeProvider';
 import { layout, motion } from '../theme/tokens';
 import { noteClosing } from './bringKeyboard';
@@ -59,6 +60,9 @@ export function Overlay({
   const [mounted, setMounted] = useState(visible);
   if (visible && !mounted) setMounted(true);
   useBackOverWindow(visible, onDismiss);
+  useEffect(() => {
+    if (visible) forgetHeldFinger();
+  }, [visible]);
   const isClosing = mounted && !visible;
   useEffect(() => (isClosing ? noteClosing() : undefined), [isClosing]);
 

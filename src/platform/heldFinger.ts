@@ -1,0 +1,2 @@
+/** On a phone a finger belongs to what it touched first. */
+export const forgetHeldFinger = (): void => undefined;
