@@ -6,6 +6,7 @@ import {
 } from 'react-native';
 import type { Ref } from 'react';
 
+import { rightClick } from './rightClick';
 import { TouchReach } from './TouchReach';
 
 export type PressableProps = Omit<PlatformProps, 'hitSlop'> & {
@@ -31,6 +32,7 @@ export function Pressable({
       role="button"
       hitSlop={by}
       delayLongPress={LONG_PRESS}
+      {...rightClick(props.onLongPress)}
       {...props}
       style={(state) => [
         styles.focus,
