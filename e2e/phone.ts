@@ -77,17 +77,39 @@ export async function codeFor(number: string): Promise<string> {
  * under the finger.
  */
 export async function hold(target: Locator, opened: Locator): Promise<void> {
-  const { mouse } = target.page();
+  const browser = await target.page().context().newCDPSession(target.page());
   let isOpen = false;
   for (let tries = 0; tries < 4 && !isOpen; tries += 1) {
     await target.hover();
-    await mouse.down();
+    const box = await target.boundingBox();
+    if (!box) continue;
+    const finger = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+    await browser.send('Input.dispatchTouchEvent', {
+      type: 'touchStart',
+      touchPoints: [finger],
+    });
     isOpen = await opened.waitFor({ timeout: 10_000 }).then(
       () => true,
       () => false,
     );
-    await mouse.up();
+    await browser.send('Input.dispatchTouchEvent', {
+      type: 'touchEnd',
+      touchPoints: [],
+    });
   }
+  await browser.detach();
+}
+
+/** Presses the browser's own button, which needn't lead to another page. */
+export async function pressBack(page: Page): Promise<void> {
+  const browser = await page.context().newCDPSession(page);
+  const { currentIndex, entries } = await browser.send(
+    'Page.getNavigationHistory',
+  );
+  const entryId = entries[currentIndex - 1]?.id;
+  if (entryId === undefined) throw new Error('Nothing to go back to');
+  await browser.send('Page.navigateToHistoryEntry', { entryId });
+  await browser.detach();
 }
 
 /** Keeps a picture to look at when SCREENSHOTS names a folder. */
