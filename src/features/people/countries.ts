@@ -1,4 +1,4 @@
-import { sortByName } from '../../i18n/names';
+import { nameSortKey, sortByName } from '../../i18n/names';
 import { asciiDigits, digitsOf } from '../../utils/digits';
 
 export type Country = {
@@ -8,197 +8,199 @@ export type Country = {
   name: string;
   /** Calling code without "+". */
   dial: string;
+  /** To be found by, not to be shown. */
+  arabicName: string;
 };
 
 const TABLE = `\
-AF|Afghanistan|93
-AL|Albania|355
-DZ|Algeria|213
-AD|Andorra|376
-AO|Angola|244
-AR|Argentina|54
-AM|Armenia|374
-AU|Australia|61
-AT|Austria|43
-AZ|Azerbaijan|994
-BS|Bahamas|1
-BH|Bahrain|973
-BD|Bangladesh|880
-BB|Barbados|1
-BY|Belarus|375
-BE|Belgium|32
-BZ|Belize|501
-BJ|Benin|229
-BT|Bhutan|975
-BO|Bolivia|591
-BA|Bosnia and Herzegovina|387
-BW|Botswana|267
-BR|Brazil|55
-BN|Brunei|673
-BG|Bulgaria|359
-BF|Burkina Faso|226
-BI|Burundi|257
-KH|Cambodia|855
-CM|Cameroon|237
-CA|Canada|1
-CV|Cape Verde|238
-CF|Central African Republic|236
-TD|Chad|235
-CL|Chile|56
-CN|China|86
-CO|Colombia|57
-KM|Comoros|269
-CG|Congo|242
-CR|Costa Rica|506
-CI|Côte d'Ivoire|225
-HR|Croatia|385
-CU|Cuba|53
-CY|Cyprus|357
-CZ|Czechia|420
-DK|Denmark|45
-DJ|Djibouti|253
-DO|Dominican Republic|1
-CD|DR Congo|243
-EC|Ecuador|593
-EG|Egypt|20
-SV|El Salvador|503
-GQ|Equatorial Guinea|240
-ER|Eritrea|291
-EE|Estonia|372
-SZ|Eswatini|268
-ET|Ethiopia|251
-FJ|Fiji|679
-FI|Finland|358
-FR|France|33
-GA|Gabon|241
-GM|Gambia|220
-GE|Georgia|995
-DE|Germany|49
-GH|Ghana|233
-GI|Gibraltar|350
-GR|Greece|30
-GT|Guatemala|502
-GN|Guinea|224
-GW|Guinea-Bissau|245
-GY|Guyana|592
-HT|Haiti|509
-HN|Honduras|504
-HK|Hong Kong|852
-HU|Hungary|36
-IS|Iceland|354
-IN|India|91
-ID|Indonesia|62
-IR|Iran|98
-IQ|Iraq|964
-IE|Ireland|353
-IT|Italy|39
-JM|Jamaica|1
-JP|Japan|81
-JO|Jordan|962
-KZ|Kazakhstan|7
-KE|Kenya|254
-XK|Kosovo|383
-KW|Kuwait|965
-KG|Kyrgyzstan|996
-LA|Laos|856
-LV|Latvia|371
-LB|Lebanon|961
-LS|Lesotho|266
-LR|Liberia|231
-LY|Libya|218
-LI|Liechtenstein|423
-LT|Lithuania|370
-LU|Luxembourg|352
-MO|Macau|853
-MG|Madagascar|261
-MW|Malawi|265
-MY|Malaysia|60
-MV|Maldives|960
-ML|Mali|223
-MT|Malta|356
-MR|Mauritania|222
-MU|Mauritius|230
-MX|Mexico|52
-MD|Moldova|373
-MC|Monaco|377
-MN|Mongolia|976
-ME|Montenegro|382
-MA|Morocco|212
-MZ|Mozambique|258
-MM|Myanmar|95
-NA|Namibia|264
-NP|Nepal|977
-NL|Netherlands|31
-NZ|New Zealand|64
-NI|Nicaragua|505
-NE|Niger|227
-NG|Nigeria|234
-KP|North Korea|850
-MK|North Macedonia|389
-NO|Norway|47
-OM|Oman|968
-PK|Pakistan|92
-PS|Palestine|970
-PA|Panama|507
-PG|Papua New Guinea|675
-PY|Paraguay|595
-PE|Peru|51
-PH|Philippines|63
-PL|Poland|48
-PT|Portugal|351
-PR|Puerto Rico|1
-QA|Qatar|974
-RO|Romania|40
-RU|Russia|7
-RW|Rwanda|250
-SM|San Marino|378
-SA|Saudi Arabia|966
-SN|Senegal|221
-RS|Serbia|381
-SC|Seychelles|248
-SL|Sierra Leone|232
-SG|Singapore|65
-SK|Slovakia|421
-SI|Slovenia|386
-SO|Somalia|252
-ZA|South Africa|27
-KR|South Korea|82
-SS|South Sudan|211
-ES|Spain|34
-LK|Sri Lanka|94
-SD|Sudan|249
-SR|Suriname|597
-SE|Sweden|46
-CH|Switzerland|41
-SY|Syria|963
-TW|Taiwan|886
-TJ|Tajikistan|992
-TZ|Tanzania|255
-TH|Thailand|66
-TL|Timor-Leste|670
-TG|Togo|228
-TT|Trinidad and Tobago|1
-TN|Tunisia|216
-TR|Turkey|90
-TM|Turkmenistan|993
-UG|Uganda|256
-UA|Ukraine|380
-AE|United Arab Emirates|971
-GB|United Kingdom|44
-US|United States|1
-UY|Uruguay|598
-UZ|Uzbekistan|998
-VA|Vatican City|39
-VE|Venezuela|58
-VN|Vietnam|84
-YE|Yemen|967
-ZM|Zambia|260
-ZW|Zimbabwe|263`;
+AF|Afghanistan|93|أفغانستان
+AL|Albania|355|ألبانيا
+DZ|Algeria|213|الجزائر
+AD|Andorra|376|أندورا
+AO|Angola|244|أنغولا
+AR|Argentina|54|الأرجنتين
+AM|Armenia|374|أرمينيا
+AU|Australia|61|أستراليا
+AT|Austria|43|النمسا
+AZ|Azerbaijan|994|أذربيجان
+BS|Bahamas|1|جزر البهاما
+BH|Bahrain|973|البحرين
+BD|Bangladesh|880|بنغلاديش
+BB|Barbados|1|بربادوس
+BY|Belarus|375|بيلاروس
+BE|Belgium|32|بلجيكا
+BZ|Belize|501|بليز
+BJ|Benin|229|بنين
+BT|Bhutan|975|بوتان
+BO|Bolivia|591|بوليفيا
+BA|Bosnia and Herzegovina|387|البوسنة والهرسك
+BW|Botswana|267|بوتسوانا
+BR|Brazil|55|البرازيل
+BN|Brunei|673|بروناي
+BG|Bulgaria|359|بلغاريا
+BF|Burkina Faso|226|بوركينا فاسو
+BI|Burundi|257|بوروندي
+KH|Cambodia|855|كمبوديا
+CM|Cameroon|237|الكاميرون
+CA|Canada|1|كندا
+CV|Cape Verde|238|الرأس الأخضر
+CF|Central African Republic|236|جمهورية أفريقيا الوسطى
+TD|Chad|235|تشاد
+CL|Chile|56|تشيلي
+CN|China|86|الصين
+CO|Colombia|57|كولومبيا
+KM|Comoros|269|جزر القمر
+CG|Congo|242|الكونغو - برازافيل
+CR|Costa Rica|506|كوستاريكا
+CI|Côte d'Ivoire|225|ساحل العاج
+HR|Croatia|385|كرواتيا
+CU|Cuba|53|كوبا
+CY|Cyprus|357|قبرص
+CZ|Czechia|420|التشيك
+DK|Denmark|45|الدانمرك
+DJ|Djibouti|253|جيبوتي
+DO|Dominican Republic|1|جمهورية الدومينيكان
+CD|DR Congo|243|الكونغو - كينشاسا
+EC|Ecuador|593|الإكوادور
+EG|Egypt|20|مصر
+SV|El Salvador|503|السلفادور
+GQ|Equatorial Guinea|240|غينيا الاستوائية
+ER|Eritrea|291|إريتريا
+EE|Estonia|372|إستونيا
+SZ|Eswatini|268|إسواتيني
+ET|Ethiopia|251|إثيوبيا
+FJ|Fiji|679|فيجي
+FI|Finland|358|فنلندا
+FR|France|33|فرنسا
+GA|Gabon|241|الغابون
+GM|Gambia|220|غامبيا
+GE|Georgia|995|جورجيا
+DE|Germany|49|ألمانيا
+GH|Ghana|233|غانا
+GI|Gibraltar|350|جبل طارق
+GR|Greece|30|اليونان
+GT|Guatemala|502|غواتيمالا
+GN|Guinea|224|غينيا
+GW|Guinea-Bissau|245|غينيا بيساو
+GY|Guyana|592|غيانا
+HT|Haiti|509|هايتي
+HN|Honduras|504|هندوراس
+HK|Hong Kong|852|هونغ كونغ
+HU|Hungary|36|هنغاريا
+IS|Iceland|354|آيسلندا
+IN|India|91|الهند
+ID|Indonesia|62|إندونيسيا
+IR|Iran|98|إيران
+IQ|Iraq|964|العراق
+IE|Ireland|353|أيرلندا
+IT|Italy|39|إيطاليا
+JM|Jamaica|1|جامايكا
+JP|Japan|81|اليابان
+JO|Jordan|962|الأردن
+KZ|Kazakhstan|7|كازاخستان
+KE|Kenya|254|كينيا
+XK|Kosovo|383|كوسوفو
+KW|Kuwait|965|الكويت
+KG|Kyrgyzstan|996|قيرغيزستان
+LA|Laos|856|لاوس
+LV|Latvia|371|لاتفيا
+LB|Lebanon|961|لبنان
+LS|Lesotho|266|ليسوتو
+LR|Liberia|231|ليبيريا
+LY|Libya|218|ليبيا
+LI|Liechtenstein|423|ليختنشتاين
+LT|Lithuania|370|ليتوانيا
+LU|Luxembourg|352|لوكسمبورغ
+MO|Macau|853|منطقة ماكاو الإدارية الخاصة
+MG|Madagascar|261|مدغشقر
+MW|Malawi|265|ملاوي
+MY|Malaysia|60|ماليزيا
+MV|Maldives|960|جزر المالديف
+ML|Mali|223|مالي
+MT|Malta|356|مالطا
+MR|Mauritania|222|موريتانيا
+MU|Mauritius|230|موريشيوس
+MX|Mexico|52|المكسيك
+MD|Moldova|373|مولدوفا
+MC|Monaco|377|موناكو
+MN|Mongolia|976|منغوليا
+ME|Montenegro|382|الجبل الأسود
+MA|Morocco|212|المغرب
+MZ|Mozambique|258|موزمبيق
+MM|Myanmar|95|ميانمار (بورما)
+NA|Namibia|264|ناميبيا
+NP|Nepal|977|نيبال
+NL|Netherlands|31|هولندا
+NZ|New Zealand|64|نيوزيلندا
+NI|Nicaragua|505|نيكاراغوا
+NE|Niger|227|النيجر
+NG|Nigeria|234|نيجيريا
+KP|North Korea|850|كوريا الشمالية
+MK|North Macedonia|389|مقدونيا الشمالية
+NO|Norway|47|النرويج
+OM|Oman|968|عُمان
+PK|Pakistan|92|باكستان
+PS|Palestine|970|فلسطين
+PA|Panama|507|بنما
+PG|Papua New Guinea|675|بابوا غينيا الجديدة
+PY|Paraguay|595|باراغواي
+PE|Peru|51|بيرو
+PH|Philippines|63|الفلبين
+PL|Poland|48|بولندا
+PT|Portugal|351|البرتغال
+PR|Puerto Rico|1|بورتوريكو
+QA|Qatar|974|قطر
+RO|Romania|40|رومانيا
+RU|Russia|7|روسيا
+RW|Rwanda|250|رواندا
+SM|San Marino|378|سان مارينو
+SA|Saudi Arabia|966|المملكة العربية السعودية
+SN|Senegal|221|السنغال
+RS|Serbia|381|صربيا
+SC|Seychelles|248|سيشل
+SL|Sierra Leone|232|سيراليون
+SG|Singapore|65|سنغافورة
+SK|Slovakia|421|سلوفاكيا
+SI|Slovenia|386|سلوفينيا
+SO|Somalia|252|الصومال
+ZA|South Africa|27|جنوب أفريقيا
+KR|South Korea|82|كوريا الجنوبية
+SS|South Sudan|211|جنوب السودان
+ES|Spain|34|إسبانيا
+LK|Sri Lanka|94|سريلانكا
+SD|Sudan|249|السودان
+SR|Suriname|597|سورينام
+SE|Sweden|46|السويد
+CH|Switzerland|41|سويسرا
+SY|Syria|963|سوريا
+TW|Taiwan|886|تايوان
+TJ|Tajikistan|992|طاجيكستان
+TZ|Tanzania|255|تنزانيا
+TH|Thailand|66|تايلاند
+TL|Timor-Leste|670|تيمور - ليشتي
+TG|Togo|228|توغو
+TT|Trinidad and Tobago|1|ترينيداد وتوباغو
+TN|Tunisia|216|تونس
+TR|Turkey|90|تركيا
+TM|Turkmenistan|993|تركمانستان
+UG|Uganda|256|أوغندا
+UA|Ukraine|380|أوكرانيا
+AE|United Arab Emirates|971|الإمارات العربية المتحدة
+GB|United Kingdom|44|المملكة المتحدة (بريطانيا)
+US|United States|1|الولايات المتحدة (أمريكا)
+UY|Uruguay|598|أورغواي
+UZ|Uzbekistan|998|أوزبكستان
+VA|Vatican City|39|الفاتيكان
+VE|Venezuela|58|فنزويلا
+VN|Vietnam|84|فيتنام
+YE|Yemen|967|اليمن
+ZM|Zambia|260|زامبيا
+ZW|Zimbabwe|263|زيمبابوي`;
 
 export const COUNTRIES: readonly Country[] = sortByName(
   TABLE.split('\n').map((line) => {
-    const [iso = '', name = '', dial = ''] = line.split('|');
-    return { iso, name, dial };
+    const [iso = '', name = '', dial = '', arabicName = ''] = line.split('|');
+    return { iso, name, dial, arabicName };
   }),
   (country) => country.name,
   { arabicFirst: false },
@@ -227,9 +229,15 @@ export function countryByDial(dialCode: string): Country | undefined {
     : COUNTRIES.find((country) => country.dial === dial);
 }
 
-/** By name, ISO code or calling code; the best matches stand first. */
+const keysOf = ({ name, arabicName }: Country): string[] =>
+  [name, arabicName].map(nameSortKey);
+
+/**
+ * By name in either language, ISO code or calling code; the best matches stand
+ * first.
+ */
 export function searchCountries(query: string): readonly Country[] {
-  const wanted = asciiDigits(query).trim().toLowerCase();
+  const wanted = nameSortKey(asciiDigits(query));
   if (!wanted) return COUNTRIES;
   const digits = /^\+?(\d+)$/.exec(wanted)?.[1];
   if (digits)
@@ -239,10 +247,11 @@ export function searchCountries(query: string): readonly Country[] {
     );
   return bestFirst(
     COUNTRIES.filter(
-      ({ iso, name }) =>
-        name.toLowerCase().includes(wanted) || iso.toLowerCase() === wanted,
+      (country) =>
+        keysOf(country).some((key) => key.includes(wanted)) ||
+        country.iso.toLowerCase() === wanted,
     ),
-    ({ name }) => name.toLowerCase().startsWith(wanted),
+    (country) => keysOf(country).some((key) => key.startsWith(wanted)),
   );
 }
 

@@ -75,6 +75,8 @@ test.each([
   ['7', 'KZ RU'],
   [' US', 'AU AT BY CY MU RU US'],
   ['united', 'AE GB US'],
+  ['الامارات', 'AE'],
+  ['cote', 'CI'],
   ['+', ''],
 ])('a search for "%s" finds %s', (query, isos) => {
   expect(
