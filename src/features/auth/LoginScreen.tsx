@@ -5,6 +5,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '../../components/Button';
 import { FormError } from '../../components/FormError';
 import { useTranslation } from '../../i18n';
+import { deskKeyboard } from '../../platform/deskKeyboard';
 import { haptics } from '../../platform/haptics';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
@@ -63,6 +64,7 @@ export function LoginScreen() {
           number={number}
           onNumberChange={setNumber}
           onSubmitEditing={submit}
+          autoFocus={deskKeyboard.isThere()}
         />
       </View>
       <FormError text={error} style={styles.notice} />
