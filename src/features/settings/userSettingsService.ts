@@ -4,7 +4,6 @@ import { supabase } from '../../services/supabase';
 import type { Appearance } from '../../theme/appearanceStore';
 
 const FRESH_MS = 60_000;
-const NO_ROW = 'PGRST116';
 
 export type Audience = 'everyone' | 'contacts' | 'nobody';
 
@@ -90,25 +89,20 @@ function keep(userId: string, value: UserSettings): UserSettings {
   return value;
 }
 
-const readRow = (userId: string) =>
-  supabase
-    .from('user_settings')
-    .select('*')
-    .eq('user_id', userId)
-    .single<SettingsRow>();
+const rowOf = (userId: string) =>
+  supabase.from('user_settings').select('*').eq('user_id', userId);
 
 /** Reads the server's row and makes it for a person who has none yet. */
 export async function getUserSettings(): Promise<UserSettings> {
   const userId = requireUserId();
-  let answer = await readRow(userId);
-  if (answer.error?.code === NO_ROW) {
+  let row = answerOf(await rowOf(userId).maybeSingle<SettingsRow>());
+  if (!row) {
     // Another screen may make it at the same moment; either row will do.
     await supabase
       .from('user_settings')
       .upsert({ user_id: userId, ...DEFAULT_ROW }, { ignoreDuplicates: true });
-    answer = await readRow(userId);
+    row = answerOf(await rowOf(userId).single<SettingsRow>());
   }
-  const row = answerOf(answer);
   return keep(userId, {
     privacy: toPrivacy({ ...DEFAULT_ROW.privacy, ...row.privacy }),
     notifications: { ...DEFAULT_ROW.notifications, ...row.notifications },
