@@ -44,7 +44,7 @@ void boot();
 
 export function RootLayout() {
   const { theme, scheme } = useCurrentTheme();
-  const booted = useStartupStore((state) => state.booted);
+  const { booted, failedFor } = useStartupStore();
   const decision = useRouteGuard();
   const segments = useSegments();
   const route = segments.join('/');
@@ -60,6 +60,9 @@ export function RootLayout() {
   useEffect(() => setBaseNavigationBar(scheme !== 'dark'), [scheme]);
 
   const isInPlace = decision === 'stay';
+  // The screen of the code is busy until the next one can take its place.
+  const waitsItself =
+    booted && failedFor === null && segments.at(-1) === 'verify';
   useAwaitedChat(isInPlace && segments[0] === '(app)');
 
   useEffect(() => {
@@ -84,7 +87,7 @@ export function RootLayout() {
           <ThemeProvider value={theme}>
             <AppStatusBar scheme={scheme} />
             {booted && <Slot />}
-            {!isInPlace && <StartScreen />}
+            {!isInPlace && !waitsItself && <StartScreen />}
             <DialogHost />
             <PermissionPrimerHost />
             <CropHost />
