@@ -14,8 +14,9 @@ import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, spacing, typography } from '../../../theme/tokens';
 import { formatDayAndTime } from '../../../utils/date';
 import { messageSummary } from '../bubbles/messageSummary';
-import { EmojiGlyph, withCustomEmoji } from '../emoji/EmojiGlyph';
+import { EmojiGlyph } from '../emoji/EmojiGlyph';
 import { EmojiGrid } from '../emoji/EmojiGrid';
+import { shownText } from '../text/shownText';
 import { actionsFor, canReactTo, type ActionKey } from './messageActions';
 import { ALL_REACTIONS, ownReactions, quickReactions } from './reactionChoices';
 
@@ -107,7 +108,7 @@ function Preview({ message }: { message: Message }) {
         numberOfLines={2}
         style={{ color: theme.textPrimary, fontSize: typography.sizeSm }}
       >
-        {withCustomEmoji(messageSummary(message))}
+        {shownText(messageSummary(message))}
       </Text>
       <Text style={{ color: theme.textSecondary, fontSize: typography.sizeXs }}>
         {formatDayAndTime(message.createdAt)}

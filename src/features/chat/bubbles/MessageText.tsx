@@ -4,13 +4,10 @@ import { StyleSheet, Text } from 'react-native';
 import { layoutDirection } from '../../../platform/layoutDirection';
 import { useChatTextScale } from '../../../theme/appearanceStore';
 import { typography } from '../../../theme/tokens';
-import { withCustomEmoji } from '../emoji/EmojiGlyph';
 import { openLinkWithWarning } from '../text/openLink';
 import { parseRichText, type RichTextSegment } from '../text/richText';
-import {
-  splitByDirection,
-  withPhoneNumbersInOrder,
-} from '../text/textDirection';
+import { shownText } from '../text/shownText';
+import { splitByDirection } from '../text/textDirection';
 import type { BubbleColors } from './useBubbleColors';
 
 const LINE_HEIGHT = 22;
@@ -91,10 +88,10 @@ function Segment({ segment, colors, scale, onLongPress }: SegmentProps) {
             },
           ]}
         >
-          {withCustomEmoji(withPhoneNumbersInOrder(segment.text))}
+          {shownText(segment.text)}
         </Text>
       ) : (
-        withCustomEmoji(withPhoneNumbersInOrder(segment.text))
+        shownText(segment.text)
       );
   }
 }

@@ -6,7 +6,7 @@ import { t } from '../../../i18n';
 import { haptics } from '../../../platform/haptics';
 import { radius, spacing, typography } from '../../../theme/tokens';
 import type { StatusReply } from '../../status/statusReply';
-import { withCustomEmoji } from '../emoji/EmojiGlyph';
+import { shownText } from '../text/shownText';
 import { textAlignOf } from '../text/textDirection';
 import { messageSummary } from './messageSummary';
 import { WIDEST } from './MessageText';
@@ -27,7 +27,7 @@ const QuoteBlock = ({ title, text, colors }: BlockProps) => (
         { color: colors.quiet, textAlign: textAlignOf(text) },
       ]}
     >
-      {withCustomEmoji(text)}
+      {shownText(text)}
     </Text>
   </View>
 );

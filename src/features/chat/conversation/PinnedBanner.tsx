@@ -12,7 +12,7 @@ import { chatsChanged } from '../../../sync/chatChanges';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { letterSpacing, spacing, typography } from '../../../theme/tokens';
 import { messageSummary } from '../bubbles/messageSummary';
-import { withCustomEmoji } from '../emoji/EmojiGlyph';
+import { shownText } from '../text/shownText';
 import type { MessageFeed } from './messageFeed';
 
 const LABELS: Partial<Record<MessageType, PlainKey<'preview'>>> = {
@@ -28,8 +28,7 @@ const LABELS: Partial<Record<MessageType, PlainKey<'preview'>>> = {
 };
 
 function preview(message: Message, t: Translate): ReactNode {
-  if (message.messageType === 'text')
-    return withCustomEmoji(messageSummary(message));
+  if (message.messageType === 'text') return shownText(messageSummary(message));
   const label = LABELS[message.messageType];
   return label ? t('preview', label) : '';
 }

@@ -9,7 +9,7 @@ import { isViewOnce, viewOnceLabel } from '../../../sync/viewOnce';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, spacing, typography } from '../../../theme/tokens';
 import { messageSummary } from '../bubbles/messageSummary';
-import { withCustomEmoji } from '../emoji/EmojiGlyph';
+import { shownText } from '../text/shownText';
 
 type Props = {
   message: Message;
@@ -20,7 +20,7 @@ type Props = {
 
 function answered(message: Message): ReactNode {
   const { messageType } = message;
-  if (messageType === 'text') return withCustomEmoji(messageSummary(message));
+  if (messageType === 'text') return shownText(messageSummary(message));
   return isViewOnce(messageType) ? viewOnceLabel(messageType) : messageType;
 }
 

@@ -19,8 +19,8 @@ import {
   typography,
 } from '../../../theme/tokens';
 import { formatListTime } from '../../../utils/date';
-import { withCustomEmoji } from '../emoji/EmojiGlyph';
 import { isChatLocked } from '../lock/chatLock';
+import { shownText } from '../text/shownText';
 import { isMuted } from './isMuted';
 import { LastMessageTick } from './LastMessageTick';
 import { labelled, partsOf, previewLabel } from './previewLabel';
@@ -195,7 +195,7 @@ function LastMessage({ chat }: { chat: ConversationPreview }) {
         </Text>
       )}
       <Text numberOfLines={1} style={[styles.preview, look]}>
-        {withCustomEmoji(oneLine(text))}
+        {shownText(oneLine(text))}
       </Text>
     </View>
   );
