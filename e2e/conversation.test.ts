@@ -119,6 +119,8 @@ test('a chat of years: finding a message, and a phone that is full', async () =>
     database.exec(
       `UPDATE messages SET content = 'The umbrella is at your place'
        WHERE id = (SELECT id FROM messages ORDER BY created_at LIMIT 1 OFFSET 100);
+       UPDATE messages SET content = 'It rains again'
+       WHERE id = (SELECT id FROM messages ORDER BY created_at DESC LIMIT 1);
        CREATE TRIGGER full BEFORE INSERT ON outbox BEGIN
          SELECT RAISE(ABORT, 'database or disk is full');
        END`,
@@ -135,7 +137,7 @@ test('a chat of years: finding a message, and a phone that is full', async () =>
     .toMatchObject({ y: expect.closeTo(300, -2) });
   await picture(page, 'conversation-found');
   await button(page, 'Scroll to bottom').click();
-  await page.getByText('Today').waitFor();
+  await message(page, 'It rains again').waitFor();
 
   await write(page, 'I bring it back');
   await page.getByText('Message not sent. Try again.').waitFor();
