@@ -8,6 +8,7 @@ import {
 } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import './hiddenFocus.web';
 import './hiddenLayouts.web';
 import type {
   DirectionRoot as DirectionRootType,
