@@ -1,8 +1,11 @@
 // Serves the browser build. The page learns here where its server is, so one
 // build serves any port.
-import { createReadStream, existsSync, readFileSync } from 'node:fs';
+import { readFileSync, statSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { extname, join, normalize } from 'node:path';
+import { promisify } from 'node:util';
+import { gzip } from 'node:zlib';
 
 const types = {
   '.html': 'text/html; charset=utf-8',
@@ -17,6 +20,9 @@ const types = {
   '.woff2': 'font/woff2',
   '.wasm': 'application/wasm',
 };
+
+/** What is small already only gets larger. */
+const compressed = new Set(['.js', '.json', '.css', '.svg', '.ttf', '.wasm']);
 
 /** Any key does for the local server. */
 const localKey = 'sb_publishable_local';
@@ -36,7 +42,18 @@ export function serveApplication({ folder, port, backendUrl }) {
     '<head>',
     `<head><script>window.__WENDRAL__=${settings}</script>`,
   );
-  const server = createServer((request, response) => {
+  const smaller = new Map();
+  /** Compressed once. */
+  function compress(file) {
+    if (!smaller.has(file))
+      smaller.set(file, readFile(file).then(promisify(gzip)));
+    return smaller.get(file);
+  }
+  const isFile = (path) =>
+    path.startsWith(folder) &&
+    statSync(path, { throwIfNoEntry: false })?.isFile();
+
+  const server = createServer(async (request, response) => {
     const path = pathOf(request);
     const file = join(folder, path);
     const type = types[extname(file)];
@@ -46,15 +63,22 @@ export function serveApplication({ folder, port, backendUrl }) {
         'cache-control': 'no-store',
       });
       response.end(page);
-    } else if (!file.startsWith(folder) || !existsSync(file)) {
+    } else if (!isFile(file)) {
       response.writeHead(404).end();
     } else {
+      const isCompressed =
+        compressed.has(extname(file)) &&
+        /\bgzip\b/.test(request.headers['accept-encoding']);
+      const content = await (isCompressed ? compress(file) : readFile(file));
       response.writeHead(200, {
         'content-type': type ?? 'application/octet-stream',
+        'content-length': content.length,
+        ...(isCompressed && { 'content-encoding': 'gzip' }),
+        vary: 'accept-encoding',
         // The names of built files change with their content.
         'cache-control': 'public, max-age=31536000, immutable',
       });
-      createReadStream(file).pipe(response);
+      response.end(content);
     }
   });
   return new Promise((resolve, reject) => {
