@@ -109,6 +109,11 @@ test('two people talk', async () => {
   await amal.getByText('Contact blocked.').waitFor();
   await write(omar, 'Are you there');
   await message(omar, 'Are you there', 'Not sent · tap to retry').waitFor();
+  await button(amal, 'Chat options').click();
+  await button(amal, 'Unblock Omar Darwish').click();
+  await amal.getByText('Unblocked Omar Darwish.').waitFor();
+  await message(omar, 'Are you there').click();
+  await message(amal, 'Are you there').waitFor();
 });
 
 test('a chat of years: finding a message, and a phone that is full', async () => {

@@ -31,6 +31,16 @@ export async function unblockUser(userId: string): Promise<void> {
   );
 }
 
+/** Whether the signed-in person blocked them. */
+export async function isBlocked(userId: string): Promise<boolean> {
+  const answer = await supabase
+    .from('blocked_users')
+    .select('blocked_id')
+    .eq('blocker_id', requireUserId())
+    .eq('blocked_id', userId);
+  return answerOf(answer).length > 0;
+}
+
 const blockedRow = rowShape('blocked person', {
   blocked_id: text,
   created_at: text,

@@ -4,6 +4,7 @@ import {
   ChatActionsSheet,
   type ChatActionKey,
 } from '../actions/ChatActionsSheet';
+import { useIsBlocked } from '../../people/useIsBlocked';
 import { WallpaperPickerSheet } from '../wallpaper/WallpaperPickerSheet';
 import { useChatMenu, type MenuChat } from './useChatMenu';
 
@@ -22,14 +23,16 @@ type Props = {
 /** What can be done with the chat as a whole. */
 export function ChatMenu({ isOpen, onClose, onSearch, chat, peer }: Props) {
   const [isPicking, setIsPicking] = useState(false);
-  const { toggleMute, chooseLifetime, deleteChat, block } = useChatMenu(chat);
+  const isBlocked = useIsBlocked(isOpen ? chat.peerUserId : null);
+  const menu = useChatMenu(chat);
   const actions: Record<ChatActionKey, () => void> = {
     search: onSearch,
-    mute: toggleMute,
-    disappearing: chooseLifetime,
+    mute: menu.toggleMute,
+    disappearing: menu.chooseLifetime,
     wallpaper: () => setIsPicking(true),
-    clear: deleteChat,
-    block,
+    clear: menu.deleteChat,
+    block: menu.block,
+    unblock: () => menu.unblock(peer.displayName),
   };
   return (
     <>
@@ -37,6 +40,7 @@ export function ChatMenu({ isOpen, onClose, onSearch, chat, peer }: Props) {
         visible={isOpen}
         peer={peer}
         muted={chat.isMuted}
+        blocked={isBlocked}
         onClose={onClose}
         onSelect={(key) => actions[key]()}
       />

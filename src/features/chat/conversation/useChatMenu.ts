@@ -11,7 +11,7 @@ import {
   setDisappearingMessages,
 } from '../../../sync/conversationStore';
 import { deleteChatLocally } from '../../../sync/deleteConversation';
-import { blockUser } from '../../people/blockService';
+import { blockUser, unblockUser } from '../../people/blockService';
 import { findPeer } from './usePeer';
 
 const LIFETIMES: readonly [PlainKey<'chat'>, number | null][] = [
@@ -90,8 +90,21 @@ export function useChatMenu({
     }
   }
 
+  async function unblock(name: string): Promise<void> {
+    try {
+      if (peerUserId) await unblockUser(peerUserId);
+      showToast(t('contactInfo', 'unblocked', { name }));
+    } catch (error) {
+      showAlert(
+        t('contactInfo', 'couldNotUnblock'),
+        messageOf(error, t('contactInfo', 'tryAgain')),
+      );
+    }
+  }
+
   return {
     toggleMute: () => void toggleMute(),
+    unblock: (name: string) => void unblock(name),
 
     chooseLifetime: () => {
       const now = conversation?.disappearingSeconds ?? null;
