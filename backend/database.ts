@@ -40,7 +40,11 @@ async function keepExitCode<Result>(
  * set in its first statement, end with it.
  */
 export class Database {
-  private constructor(private readonly postgres: PGlite) {}
+  private constructor(
+    private readonly postgres: PGlite,
+    private readonly stack: { value: number },
+    private readonly stackAtRest = stack.value,
+  ) {}
 
   static async open(folder: string): Promise<Database> {
     const postgres = await keepExitCode(() =>
@@ -54,13 +58,24 @@ export class Database {
     // Each answer copies this table, so lists of table rows are left out of it.
     for (const type of Object.keys(postgres.parsers))
       if (Number(type) > LAST_BUILT_IN_TYPE) delete postgres.parsers[type];
-    const database = new Database(postgres);
+    // Its type leaves this out.
+    const { ___stack_pointer: stack } = postgres.Module as unknown as {
+      ___stack_pointer: { value: number };
+    };
+    const database = new Database(postgres, stack);
     await database.startSession();
     return database;
   }
 
-  private exec(text: string) {
-    return keepExitCode(() => this.postgres.exec(text));
+  private async exec(text: string) {
+    try {
+      return await keepExitCode(() => this.postgres.exec(text));
+    } catch (error) {
+      // Each refused statement leaves a little behind on the stack: after some
+      // thousands it is full, and Postgres never answers again.
+      this.stack.value = this.stackAtRest;
+      throw error;
+    }
   }
 
   /** Settings as hosted connections have them; schema scripts may change them. */

@@ -12,6 +12,7 @@ import { done, newClient } from '../test/people';
 import { signIn } from '../test/signIn';
 import { isDue } from './jobs';
 import { migrate, readMigrations } from './migrations';
+import { sql } from './sql';
 
 const folder = mkdtempSync(join(tmpdir(), 'wendral-'));
 const running = new Set<ChildProcess>();
@@ -125,4 +126,11 @@ test.each([
   ['23 3 * * *', false],
 ])('runs %s at seven past nine on a Tuesday: %s', (schedule, due) => {
   expect(isDue(schedule, new Date('2026-12-22T09:07:00Z'))).toBe(due);
+});
+
+test('answers after more refusals than fit on its stack', async () => {
+  const { database } = await ownServer();
+  for (let count = 0; count < 12_000; count += 1)
+    await database.run(sql`select 1 / 0`).catch(() => undefined);
+  expect(await database.run(sql`select 1 as answer`)).toEqual([{ answer: 1 }]);
 });
