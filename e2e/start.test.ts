@@ -52,7 +52,7 @@ test('a screen that fails says so, tells the makers and comes back', async () =>
 
   // Also by somebody impatient.
   for (let wait = 0; wait < 800; wait += 50) {
-    await page.reload({ waitUntil: 'commit' });
+    await page.goto(page.url(), { waitUntil: 'commit' });
     await page.waitForTimeout(wait);
   }
   await page.getByText('Wendral Indigo').waitFor();
