@@ -1,0 +1,93 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { gzipSync } from 'node:zlib';
+
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, inject, test } from 'vitest';
+
+import { buildForAndroid } from '../scripts/build.mjs';
+import { serveApplication } from '../scripts/serve.mjs';
+import { buildForBrowser, root } from '../scripts/steps.mjs';
+import { middleOf, within } from '../test/measure';
+import { openPhone } from './phone';
+import { signUp } from './signUp';
+
+/** A phone of some years ago, beside the machine that measures. */
+const SLOWER = 4;
+const STARTS = 5;
+
+let folder: string;
+let application: { url: string; close: () => void };
+
+beforeAll(async () => {
+  folder = await buildForBrowser();
+  const backendUrl = inject('backendUrl');
+  application = await serveApplication({ folder, port: 0, backendUrl });
+}, 300_000);
+
+afterAll(() => application?.close());
+
+declare global {
+  var shownAt: number;
+}
+
+/** Runs in the page before the application. */
+function noteWhenShown(selector: string): void {
+  const look = () => {
+    const isShown = document.querySelector(selector)?.checkVisibility();
+    // The next frame begins when this one can be seen.
+    requestAnimationFrame(
+      isShown ? () => (globalThis.shownAt = performance.now()) : look,
+    );
+  };
+  look();
+}
+
+/** From calling up the address until this can be seen. */
+async function timeUntil(page: Page, selector: string): Promise<number> {
+  await page.addInitScript(noteWhenShown, selector);
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
+  const times: number[] = [];
+  for (let count = 0; count < STARTS; count += 1) {
+    await page.goto(application.url);
+    await page.waitForFunction(() => 'shownAt' in globalThis);
+    times.push(await page.evaluate(() => shownAt));
+  }
+  return middleOf(times);
+}
+
+test('the first screen comes soon', async () => {
+  const address = application.url;
+  const { page } = await openPhone({ address });
+  const signIn = await timeUntil(page, '[data-testid=login-phone]');
+  within('start to sign-in', signIn, 1_500, 'ms');
+
+  const { page: member } = await openPhone({ address });
+  await signUp(member, 'Amal Haddad');
+  const chats = await timeUntil(member, '[role=tab]');
+  within('start to the chats of a signed-in person', chats, 2_500, 'ms');
+});
+
+/** In megabytes; scripts are sent compressed. */
+const sizeOf = (contents: Buffer[]) =>
+  contents.reduce((sum, { length }) => sum + length, 0) / 1_000_000;
+
+test('the application stays small', async () => {
+  const scripts = join(folder, '_expo/static/js/web');
+  const read = (path: string) => readFileSync(join(folder, path));
+  const [, first = ''] =
+    /src="([^"]+\.js)"/.exec(String(read('index.html'))) ?? [];
+  const all = readdirSync(scripts)
+    .filter((name) => name.endsWith('.js'))
+    .map((name) => readFileSync(join(scripts, name)));
+  within('sent until sign-in', sizeOf([gzipSync(read(first))]), 0.75, 'MB');
+  within('all scripts in the browser', sizeOf(all), 4.5, 'MB');
+
+  await buildForAndroid();
+  const android = join(root, 'dist/android/_expo/static/js/android');
+  const bundles = readdirSync(android).map((name) =>
+    readFileSync(join(android, name)),
+  );
+  within('the script on Android', sizeOf(bundles), 7.5, 'MB');
+});
