@@ -7,6 +7,7 @@ import {
 import { syncPhoneContactsQuietly } from '../features/people/contactDiscovery';
 import { bringSavedContacts } from '../features/people/contactsService';
 import { syncAppearance } from '../features/settings/accountAppearance';
+import { askForLastingStorage } from '../platform/lastingStorage';
 import { RealtimeManager } from '../services/RealtimeManager';
 import { signedInPhone } from '../services/signedInUser';
 import { startLastSeenHeartbeat } from '../sync/presence';
@@ -46,6 +47,10 @@ function lookForContacts(): void {
   findContactNames().catch(() => undefined); // Due again later.
 }
 
+function keepData(): void {
+  askForLastingStorage().catch(() => undefined); // It stays while there is room.
+}
+
 function registerDevice(): void {
   ensureDeviceRegistered().catch((error: unknown) =>
     console.warn('[Root] Device identity setup failed:', error),
@@ -66,6 +71,7 @@ const services: AccountService[] = [
   startViewOnceListener,
   later(followAppearance),
   later(lookForContacts),
+  later(keepData),
 ];
 
 export function startAccountServices(userId: string): () => void {

@@ -1,0 +1,2 @@
+/** A phone keeps an application's data as long as the application. */
+export const askForLastingStorage = (): Promise<void> => Promise.resolve();
