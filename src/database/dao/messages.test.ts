@@ -345,7 +345,10 @@ test('the list counts, names and previews chats', async () => {
     unreadCount: 4,
   });
   const unread = await receipts.getUnreadIncomingCount(CHAT, ME);
-  expect(await receipts.getFirstUnreadId(CHAT, ME, unread)).toBe('server-one');
+  expect(await receipts.getFirstUnread(CHAT, ME, unread)).toEqual({
+    id: 'server-one',
+    createdAt: at(1),
+  });
 
   await receipts.markConversationRead(CHAT, ME);
   expect(await preview()).toMatchObject({ unreadCount: 0 });

@@ -272,8 +272,7 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
 
     goToEnd: () => inTurn(readEnd),
 
-    beginUnreadAt: (firstUnreadId: string | null) =>
-      store.setState({ firstUnreadId }),
+    beginUnreadAt: (firstUnreadId: string) => store.setState({ firstUnreadId }),
 
     /** Shows what was written before it is stored. */
     show(message: Message): void {

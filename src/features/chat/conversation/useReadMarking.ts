@@ -1,11 +1,12 @@
 import { useEffect } from 'react';
 
 import {
-  getFirstUnreadId,
+  getFirstUnread,
   getUnreadIncomingCount,
   getUnreadIncomingMessageIds,
   markConversationRead,
 } from '../../../database/dao/receiptsDao';
+import { serverNow } from '../../../services/serverClock';
 import { chatsChanged } from '../../../sync/chatChanges';
 import { processReceiptQueueOnce } from '../../../sync/receiptQueue';
 import { enqueueReadReceipt } from '../../../sync/receipts';
@@ -35,20 +36,23 @@ export function useReadMarking(
   useEffect(() => {
     if (!isVisible) return;
     return afterOpening(() => {
+      const cameAt = serverNow().getTime();
+      let isNoted = false;
+      /** Written before the person came, though it may arrive only now. */
+      async function noteFirstUnread(unread: number): Promise<void> {
+        if (isNoted) return;
+        const first = await getFirstUnread(conversationId, userId, unread);
+        if (!first || Date.parse(first.createdAt) >= cameAt) return;
+        isNoted = true;
+        feed.beginUnreadAt(first.id);
+      }
+
       let isFirst = true;
       const mark = coalesced(async () => {
-        const { messages, isLoaded } = feed.store.getState();
-        if (messages.length === 0) {
-          // The person is there when the first one comes.
-          if (isLoaded) isFirst = false;
-          return;
-        }
+        if (feed.store.getState().messages.length === 0) return;
         const unread = await getUnreadIncomingCount(conversationId, userId);
         if (unread > 0) {
-          if (isFirst)
-            feed.beginUnreadAt(
-              await getFirstUnreadId(conversationId, userId, unread),
-            );
+          await noteFirstUnread(unread);
           await markConversationRead(conversationId, userId);
           chatsChanged([conversationId]);
         }
