@@ -73,7 +73,6 @@ export const MessageList = memo(function MessageList({
   const replyTargets = useStore(feed.store, (state) => state.replyTargets);
   const list = useRef<FlatList<Message>>(null);
   const position = useListPosition(list, feed, {
-    ownUserId,
     focusMessageId,
     rowsBeside: rowsBeside(height),
   });

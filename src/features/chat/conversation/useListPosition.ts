@@ -16,6 +16,7 @@ import { useStore } from 'zustand';
 
 import { useStableCallback } from '../../../components/useStableCallback';
 import type { Message } from '../../../database/records';
+import { isWaiting } from '../../../sync/messageOrder';
 import type { MessageFeed } from './messageFeed';
 
 /** Further away from the newest message than this, there is a way back. */
@@ -32,7 +33,6 @@ const KEEP_PLACE_OR_FOLLOW = {
 };
 
 type Options = {
-  ownUserId: string;
   /** The message for which the chat was opened. */
   focusMessageId: string | undefined;
   /** How many rows fill the room on either side of one in the middle. */
@@ -43,7 +43,7 @@ type Options = {
 export function useListPosition(
   list: RefObject<FlatList<Message> | null>,
   feed: MessageFeed,
-  { ownUserId, focusMessageId, rowsBeside }: Options,
+  { focusMessageId, rowsBeside }: Options,
 ) {
   const part = useStore(feed.store, (state) => state.part);
   const hasNewer = useStore(feed.store, (state) => state.hasNewer);
@@ -115,8 +115,9 @@ export function useListPosition(
           ({ clientMessageId }) => clientMessageId === former,
         );
         if (added <= 0 || now.hasNewer || before.hasNewer) return;
-        const isOwn = now.messages[0]?.senderId === ownUserId;
-        if (isOwn || offset() < READING_ALONG)
+        const [newest] = now.messages;
+        const isBeingSent = newest !== undefined && isWaiting(newest);
+        if (isBeingSent || offset() < READING_ALONG)
           requestAnimationFrame(() => scrollToNewest(false));
         else
           setNews((known) => ({
@@ -124,7 +125,7 @@ export function useListPosition(
             count: added + (known.part === now.part ? known.count : 0),
           }));
       }),
-    [feed, ownUserId, offset, scrollToNewest],
+    [feed, offset, scrollToNewest],
   );
 
   return {
