@@ -64,7 +64,7 @@ test('the first screen comes soon', async () => {
   within('start to sign-in', signIn, 1_500, 'ms');
 
   const { page: member } = await openPhone({ address });
-  await signUp(member, 'Amal Haddad');
+  await signUp(member, 'Rania Saleh');
   const chats = await timeUntil(member, '[role=tab]');
   within('start to the chats of a signed-in person', chats, 2_500, 'ms');
 });

@@ -121,11 +121,11 @@ beforeAll(async () => {
   page = await phone.newPage();
   await page.goto(address);
   ({ page: friend } = await openPhone({ address }));
-  await signUp(page, 'Amal Haddad');
-  await signUp(friend, 'Omar Nasser');
+  await signUp(page, 'Mona Khalil');
+  await signUp(friend, 'Yusuf Salem');
   await friend.goto(`${address}/directory`);
-  await friend.getByRole('searchbox').fill('Amal Haddad');
-  await friend.getByText('Amal Haddad').first().click();
+  await friend.getByRole('searchbox').fill('Mona Khalil');
+  await friend.getByText('Mona Khalil').first().click();
   await write('Hello');
   await page.getByText('Hello').waitFor();
   await page.addInitScript(watchList);
@@ -194,6 +194,6 @@ test('a message draws the row of its chat and no other', async () => {
   await page.getByText('Two', { exact: true }).waitFor();
   await pause(3_000);
   const redrawn = await page.evaluate(() => listMeasures.redrawn);
-  expect(new Set(redrawn)).toEqual(new Set(['Omar Nasser']));
+  expect(new Set(redrawn)).toEqual(new Set(['Yusuf Salem']));
   within('times that its row was drawn', redrawn.length, 3, 'times');
 });
