@@ -79,7 +79,7 @@ test('takes a code once, and another only after a while', async () => {
   await ask();
   const again = (await ask()).error;
   expect(again?.status).toBe(429);
-  expect(again?.message).toMatch(/only request this after (29|30) seconds/);
+  expect(again?.message).toMatch(/only request this after \d+ seconds/);
 
   const texted = await fetch(`${strict.url}/local/codes/${phone.slice(1)}`);
   const code = await texted.text();

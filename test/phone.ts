@@ -57,7 +57,8 @@ export function newPhone(
   let refusedTopic: RegExp | null = null;
   let device: NodePhone | undefined;
   const late = new Set<Promise<unknown>>();
-  let held: { path: RegExp; released: Promise<void> } | null = null;
+  let held: { path: RegExp; count: number; released: Promise<void> } | null =
+    null;
 
   const lost = () => new TypeError('Network request failed');
 
@@ -84,7 +85,10 @@ export function newPhone(
     }
     if (decided === 'goes out twice') await fetch(input, init);
     const answer = await fetch(input, init);
-    if (held?.path.test(url)) await held.released;
+    if (held?.path.test(url)) {
+      held.count += 1;
+      await held.released;
+    }
     init?.signal?.throwIfAborted();
     if (decided === 'loses its answer' || !online) throw lost();
     return answer;
@@ -152,16 +156,20 @@ export function newPhone(
     setFate(decide: typeof fate) {
       fate = decide;
     },
-    /** Keeps answers back until the returned function is called. */
-    holdAnswers(path: RegExp): () => void {
-      let release = () => {};
+    /** Keeps answers back until they are released. */
+    holdAnswers(path: RegExp) {
+      let letGo = () => {};
       const released = new Promise<void>((resolve) => {
-        release = resolve;
+        letGo = resolve;
       });
-      held = { path, released };
-      return () => {
-        held = null;
-        release();
+      const holding = { path, count: 0, released };
+      held = holding;
+      return {
+        held: () => holding.count,
+        release() {
+          held = null;
+          letGo();
+        },
       };
     },
     /** Resolves when everything that was late has arrived. */

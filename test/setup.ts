@@ -18,9 +18,8 @@ loader._resolveFilename = (id, ...rest) =>
   resolve(id === 'react-native' ? 'react-native-web' : id, ...rest);
 
 // A busy machine takes longer than the second that a wait has by default.
-const { waitFor } = vi;
-vi.waitFor = (job, options = {}) =>
-  waitFor(
-    job,
-    typeof options === 'number' ? options : { timeout: 15_000, ...options },
-  );
+const { waitFor, waitUntil } = vi;
+const patiently = (options: Parameters<typeof waitFor>[1] = {}) =>
+  typeof options === 'number' ? options : { timeout: 15_000, ...options };
+vi.waitFor = (job, options) => waitFor(job, patiently(options));
+vi.waitUntil = (job, options) => waitUntil(job, patiently(options));

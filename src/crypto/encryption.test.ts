@@ -39,7 +39,7 @@ test('two people read each other on three devices, and nobody else does', async 
     ENCRYPTED_PLACEHOLDER,
     ENCRYPTED_PLACEHOLDER,
   ]);
-  await vi.waitFor(() => expect(repaint).toHaveBeenCalledWith(chat), 5_000);
+  await vi.waitFor(() => expect(repaint).toHaveBeenCalledWith(chat));
   await vi.waitFor(async () => expect(await tablet.texts(chat)).toEqual(both));
 
   // Amal is told of it.

@@ -32,7 +32,7 @@ async function start(phone: Phone) {
     preparedFor,
     async signIn(number = newNumber()) {
       const userId = await signIn(app.supabase, number);
-      await vi.waitFor(() => expect(preparedFor()).toBe(userId), 5_000);
+      await vi.waitFor(() => expect(preparedFor()).toBe(userId));
       return userId;
     },
     async write(text: string) {
@@ -144,18 +144,19 @@ test('what is under way at a sign-out reaches nobody else', async () => {
   await omar.app.toggleReaction(message?.id ?? '', chat, omar.userId, '👍');
   await omar.write(chat, 'Still for Amal');
 
-  const release = phone.holdAnswers(/rest\/v1/);
+  const answers = phone.holdAnswers(/rest\/v1/);
   const passes = [
     app.catchUpAllConversations(),
     app.catchUpConversationOnce(chat),
     app.syncReactions(chat),
     app.syncNewestReceipts(amal),
   ];
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  const ended = Promise.allSettled(passes);
+  await expect.poll(answers.held).toBeGreaterThanOrEqual(passes.length);
   await app.logout();
   await app.signIn();
-  release();
-  await Promise.allSettled(passes);
+  answers.release();
+  await ended;
   await app.catchUpAllConversations();
   const found = await everything();
   for (const trace of [chat, amal, omar.userId])

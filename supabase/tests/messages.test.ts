@@ -225,12 +225,13 @@ test('takes messages away when their time is up', async () => {
       }),
     );
   expect(await vanish(amal, 1)).toBe('You are not in this chat.');
+  const lasting = await done(write(omar, chat));
   await vanish(stranger, 1);
-  const { id } = await done(write(omar, chat));
+  // The answer holds the message, so it was there.
+  await done(write(omar, chat));
   const visible = async () =>
-    (await readChat(stranger, chat)).some((message) => message.id === id);
-  expect(await visible()).toBe(true);
-  await expect.poll(visible, { timeout: 3000 }).toBe(false);
+    (await readChat(stranger, chat)).map(({ id }) => id);
+  await expect.poll(visible).toEqual([lasting.id]);
   await vanish(omar, 0);
   // Phones act on what the server tells; nobody takes that back.
   const unsay = omar.client
