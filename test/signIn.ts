@@ -1,9 +1,15 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { inject } from 'vitest';
 
-let lastNumber = 70_000_000 + Math.floor(Math.random() * 9_000_000);
+/** Enough for one test file, and for the next runs of a server that stays. */
+const NUMBERS_A_FILE = 40_000;
 
-/** Nobody else's, so that tests share one server without meeting. */
+let lastNumber =
+  70_000_000 +
+  Number(process.env.VITEST_WORKER_ID) * NUMBERS_A_FILE +
+  Math.floor(Math.random() * (NUMBERS_A_FILE - 1_000));
+
+/** Nobody else's: the files of a run share one server, and are numbered. */
 export const newNumber = (): string => `+961${(lastNumber += 1)}`;
 
 /** Signs in as a person does: with the code that is texted to the number. */
