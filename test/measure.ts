@@ -25,9 +25,9 @@ export function atLeast(
 }
 
 /** One hiccup of the machine doesn't change it. */
-export function middleOf(times: number[]): number {
-  const sorted = [...times].sort((a, b) => a - b);
-  return sorted[Math.floor(times.length / 2)] ?? 0;
+export function middleOf(figures: number[]): number {
+  const sorted = [...figures].sort((a, b) => a - b);
+  return sorted[Math.floor(figures.length / 2)] ?? 0;
 }
 
 /** The middle of several runs. */
@@ -56,6 +56,5 @@ export async function speedBeside(
   const ratios: number[] = [];
   for (let run = 0; run < runs; run += 1)
     ratios.push((await median(1, other)) / (await median(1, job)));
-  ratios.sort((a, b) => a - b);
-  return ratios[Math.floor(runs / 2)] ?? 0;
+  return middleOf(ratios);
 }
