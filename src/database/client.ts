@@ -9,7 +9,7 @@ import {
   scopedFileName,
   type SlotId,
 } from '../services/accountSlots';
-import { beforeRestart } from '../services/updates';
+import { beforeRestart } from '../services/restartApp';
 import { CREATE_TABLES_SQL, DERIVED_SQL, MIGRATION_SQL } from './schema';
 
 const FILE_NAME = 'ovu_v16_final.db';

@@ -6,7 +6,7 @@ import {
 import { withAppLockHeld } from '../services/appLockHold';
 import { reportError } from '../services/crashReporter';
 import { ensureCameraPermission } from '../services/permissions';
-import { restartApp } from '../services/updates';
+import { restartApp } from '../services/restartApp';
 import { showAlert } from '../store/dialogs';
 
 async function launch(

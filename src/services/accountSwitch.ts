@@ -14,7 +14,7 @@ import {
   writeActiveSlot,
 } from './accountSlots';
 import { inACall } from './callActivity';
-import { restartApp } from './updates';
+import { restartApp } from './restartApp';
 
 export class CallInProgressError extends Error {
   constructor() {

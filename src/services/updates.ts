@@ -1,7 +1,7 @@
 import { appState } from '../platform/appState';
 import { digest } from '../platform/digest';
-import { restartRuntime } from '../platform/restart';
 import { updateService } from '../platform/updateService';
+import { restartApp } from './restartApp';
 
 const CHECK_EVERY_MS = 600_000;
 const APPLY_AFTER_AWAY_MS = 30_000;
@@ -12,25 +12,6 @@ const TEST_CHANNEL = 'e2e';
 const SHORTEST_TEST_CODE = 16;
 /** Of the code that lets a phone follow the test channel. */
 const TEST_CODE_DIGEST = process.env.EXPO_PUBLIC_TEST_CODE_SHA256;
-/** Nothing that hangs may keep anybody in the wrong account. */
-const CLOSE_LIMIT_MS = 3_000;
-
-const closers: (() => Promise<void>)[] = [];
-
-/** What has to be closed before the application is loaded anew. */
-export function beforeRestart(close: () => Promise<void>): void {
-  closers.push(close);
-}
-
-/** Loads the application anew. Nothing that is in memory survives. */
-export async function restartApp(): Promise<void> {
-  const limit = new Promise((resolve) => setTimeout(resolve, CLOSE_LIMIT_MS));
-  await Promise.race([
-    Promise.allSettled(closers.map((close) => close())),
-    limit,
-  ]);
-  await restartRuntime();
-}
 
 export const shouldCheck = (now: number, lastCheckAt: number) =>
   now - lastCheckAt >= CHECK_EVERY_MS;

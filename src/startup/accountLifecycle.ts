@@ -1,7 +1,7 @@
 import { networkState } from '../platform/networkState';
 import { useAuthStore } from '../services/authStore';
 import { signedInUserId } from '../services/signedInUser';
-import { restartApp } from '../services/updates';
+import { restartApp } from '../services/restartApp';
 import { prepareLocalAccount } from './localAccount';
 import {
   hasSignedInPart,

@@ -2,7 +2,7 @@ import { t } from '../../i18n';
 import { otherAccounts } from '../../services/accountSlots';
 import { answerOf, ServerError } from '../../services/serverAnswer';
 import { supabase } from '../../services/supabase';
-import { restartApp } from '../../services/updates';
+import { restartApp } from '../../services/restartApp';
 import { leaveSlot } from './logout';
 import { failure, verifyPhoneCode } from './phoneCode';
 import { AuthError, USERNAME_PATTERN } from './signInRules';

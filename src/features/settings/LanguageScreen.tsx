@@ -14,7 +14,7 @@ import {
 } from '../../i18n';
 import type { PlainKey } from '../../i18n/types';
 import { haptics } from '../../platform/haptics';
-import { restartApp } from '../../services/updates';
+import { restartApp } from '../../services/restartApp';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
 import { SettingsIntro } from './SettingsIntro';

@@ -1,0 +1,21 @@
+import { restartRuntime } from '../platform/restart';
+
+/** Nothing that hangs may keep anybody in the wrong account. */
+const CLOSE_LIMIT_MS = 3_000;
+
+const closers: (() => Promise<void>)[] = [];
+
+/** What has to be closed before the application is loaded anew. */
+export function beforeRestart(close: () => Promise<void>): void {
+  closers.push(close);
+}
+
+/** Loads the application anew. Nothing that is in memory survives. */
+export async function restartApp(): Promise<void> {
+  const limit = new Promise((resolve) => setTimeout(resolve, CLOSE_LIMIT_MS));
+  await Promise.race([
+    Promise.allSettled(closers.map((close) => close())),
+    limit,
+  ]);
+  await restartRuntime();
+}
