@@ -98,6 +98,26 @@ test("a sign-in ends by this phone's clock, or when the server says so", async (
   vi.unstubAllGlobals();
 });
 
+test('nobody waits for a renewal for longer when the clock is set back', async () => {
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Network')));
+  vi.useFakeTimers({ now: Date.now() + 3_600_000 });
+  let session: unknown = 'waiting';
+  const asked = app.supabase.auth.getSession().then(
+    ({ data }) => (session = data.session),
+    () => (session = null),
+  );
+  await vi.advanceTimersByTimeAsync(5_000);
+  expect(session).toBe('waiting');
+  vi.setSystemTime(Date.now() - 3 * 86_400_000);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(session).toBeNull();
+  await asked;
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  // Nobody was signed out by it.
+  expect(await app.readSavedSession()).not.toBeNull();
+});
+
 test('only a whole session counts as saved', async () => {
   const session = {
     user: { id: 'amal' },

@@ -60,18 +60,49 @@ export function dropRequests(): void {
 const RENEW_AGAIN_MS = 10_000;
 let renewedAt = -Infinity;
 
+/** The client remembers a failed renewal for a while and wouldn't try again. */
+function forgetFailedRenewal(): void {
+  if ('lastRefreshFailure' in supabase.auth)
+    Object.assign(supabase.auth, { lastRefreshFailure: null });
+}
+
 /** The server has the last word on whether a sign-in still holds. */
 function renewRefusedSignIn(): void {
   if (performance.now() - renewedAt < RENEW_AGAIN_MS) return;
   renewedAt = performance.now();
+  forgetFailedRenewal();
   supabase.auth.refreshSession().catch(() => undefined);
+}
+
+/** By this phone's clock; null when the last renewal went well. */
+let renewalFailedAt: number | null = null;
+
+/**
+ * The client repeats a failed renewal for half a minute, with everybody waiting.
+ * When the phone's clock is set back meanwhile, that would last for days. What is
+ * no session and no refusal either ends it, and the next renewal begins anew.
+ */
+async function renewSignIn(renew: () => Promise<Response>): Promise<Response> {
+  if (renewalFailedAt !== null && Date.now() < renewalFailedAt) {
+    renewalFailedAt = null;
+    return new Response('null');
+  }
+  renewalFailedAt = Date.now();
+  const answer = await renew();
+  if (answer.ok) renewalFailedAt = null;
+  return answer;
 }
 
 /**
  * A request that hangs fails like any other that the network lost, also when it
  * hangs in the middle of the answer. Files are handed on as they come.
  */
-export const fetchWithTimeLimit: typeof fetch = async (input, init) => {
+export const fetchWithTimeLimit: typeof fetch = (input, init) =>
+  String(input).includes('grant_type=refresh_token')
+    ? renewSignIn(() => fetchInTime(input, init))
+    : fetchInTime(input, init);
+
+const fetchInTime: typeof fetch = async (input, init) => {
   const request = input instanceof Request ? input : null;
   const url = request?.url ?? String(input);
   const ms = timeLimitOf(url, init?.method ?? request?.method ?? 'GET');
@@ -145,13 +176,8 @@ export async function currentUserId(): Promise<string | null> {
   return data.session?.user.id ?? null;
 }
 
-/**
- * Renews an expired sign-in as soon as the network is back. The client remembers
- * a failed renewal for a while and wouldn't try again by itself.
- */
+/** Renews an expired sign-in as soon as the network is back. */
 export async function renewSignInNow(): Promise<void> {
-  const { auth } = supabase;
-  if ('lastRefreshFailure' in auth)
-    Object.assign(auth, { lastRefreshFailure: null });
-  await auth.getSession().catch(() => undefined);
+  forgetFailedRenewal();
+  await supabase.auth.getSession().catch(() => undefined);
 }
