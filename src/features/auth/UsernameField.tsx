@@ -14,9 +14,8 @@ import { Icon } from '../../components/Icon';
 import { useTranslation } from '../../i18n';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
+import { LONGEST_USERNAME } from './signInRules';
 import type { UsernameStatus } from './useUsernameCheck';
-
-const LONGEST = 27;
 
 type Props = TextInputProps & {
   ref?: Ref<TextInput>;
@@ -46,7 +45,7 @@ export function UsernameField({
         icon="at-outline"
         onChangeText={onChangeText}
         placeholder={t('profileSetup', 'usernamePlaceholder')}
-        maxLength={LONGEST}
+        maxLength={LONGEST_USERNAME}
         autoCapitalize="none"
         autoCorrect={false}
         autoComplete="off"

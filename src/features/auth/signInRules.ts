@@ -9,6 +9,7 @@ export class AuthError extends Error {
   }
 }
 
+export const LONGEST_USERNAME = 27;
 export const USERNAME_PATTERN =
   /^(?!.*\.\.)(?!\.)(?!.*\.$)[A-Za-z0-9._]{3,27}$/;
 

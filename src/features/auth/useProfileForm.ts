@@ -48,7 +48,6 @@ export function useProfileForm() {
     setName,
     username,
     setUsername: setTypedUsername,
-    handle,
     status,
     ideas,
     isReady,

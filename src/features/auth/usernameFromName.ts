@@ -1,4 +1,4 @@
-const MAX_LENGTH = 27;
+import { LONGEST_USERNAME } from './signInRules';
 
 /** A first username for a person who has only typed a name. */
 export const usernameFromName = (name: string): string =>
@@ -8,5 +8,5 @@ export const usernameFromName = (name: string): string =>
     .replace(/[^a-z0-9._]/g, '')
     .replace(/\.{2,}/g, '.')
     .replace(/^\.+|\.+$/g, '')
-    .slice(0, MAX_LENGTH)
+    .slice(0, LONGEST_USERNAME)
     .replace(/\.+$/, '');

@@ -15,13 +15,11 @@ import { useAuthStore } from '../../services/authStore';
 import { showToast } from '../../store/toasts';
 import { onCanopy, radius, spacing } from '../../theme/tokens';
 import { leftToRight } from '../../utils/leftToRight';
+import { reasonOf } from '../../utils/reasonOf';
 import { ChangeUsernameSheet } from './ChangeUsernameSheet';
 import { DetailRow } from './DetailRow';
 import { OwnPhoto } from './OwnPhoto';
-import { updateOwnProfile } from './peopleService';
-
-const LONGEST_NAME = 50;
-const LONGEST_ABOUT = 160;
+import { LONGEST_ABOUT, LONGEST_NAME, updateOwnProfile } from './peopleService';
 
 /** How others see the signed-in person, and where that is changed. */
 export function ProfileScreen() {
@@ -128,11 +126,7 @@ function NameAndAbout({ onDone }: { onDone: () => void }) {
       showToast(t('profileScreen', 'updated'));
       onDone();
     } catch (error) {
-      showToast(
-        (error instanceof Error && error.message) ||
-          t('profileScreen', 'updateFailed'),
-        'error',
-      );
+      showToast(reasonOf(error, t('profileScreen', 'updateFailed')), 'error');
       setIsSaving(false);
     }
   }

@@ -13,8 +13,8 @@ import { findUserByPhone } from './contactDiscovery';
 import { dialCodeOf, normalizePhone } from './phoneNumbers';
 
 const MOST_MATCHES = 20;
-const MAX_NAME = 50;
-const MAX_ABOUT = 160;
+export const LONGEST_NAME = 50;
+export const LONGEST_ABOUT = 160;
 
 /** One person found; the avatar is a link. */
 export type ProfileMatch = {
@@ -94,10 +94,12 @@ export async function updateOwnProfile({
   const name = displayName.trim();
   const about = bio.trim();
   if (name === '') throw new Error('Display name cannot be empty.');
-  if (name.length > MAX_NAME)
-    throw new Error(`Display name must be ${MAX_NAME} characters or fewer.`);
-  if (about.length > MAX_ABOUT)
-    throw new Error(`About must be ${MAX_ABOUT} characters or fewer.`);
+  if (name.length > LONGEST_NAME)
+    throw new Error(
+      `Display name must be ${LONGEST_NAME} characters or fewer.`,
+    );
+  if (about.length > LONGEST_ABOUT)
+    throw new Error(`About must be ${LONGEST_ABOUT} characters or fewer.`);
   answerOf(
     await supabase
       .from('profiles')

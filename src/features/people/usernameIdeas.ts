@@ -1,6 +1,4 @@
-import { USERNAME_PATTERN } from '../auth/signInRules';
-
-const MAX_LENGTH = 27;
+import { LONGEST_USERNAME, USERNAME_PATTERN } from '../auth/signInRules';
 
 /** Usernames made from a person's name; whether they are free is the server's to say. */
 export function usernameIdeas(
@@ -30,7 +28,7 @@ export function usernameIdeas(
     `${joined}.ovu`,
     `${first}_${between(100, 999)}`,
   ]
-    .map((idea) => idea.slice(0, MAX_LENGTH))
+    .map((idea) => idea.slice(0, LONGEST_USERNAME))
     .filter((idea) => USERNAME_PATTERN.test(idea));
   return [...new Set(ideas)];
 }
