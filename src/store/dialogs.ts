@@ -57,6 +57,21 @@ export function showAlert(
   });
 }
 
+type Question = {
+  title: string;
+  body: string;
+  /** What the person says yes to. */
+  yes: string;
+  onYes: () => void;
+};
+
+/** Before anything is done that can't be taken back. */
+export const askFirst = ({ title, body, yes, onYes }: Question): void =>
+  showAlert(title, body, [
+    { text: t('common', 'cancel'), style: 'cancel' },
+    { text: yes, style: 'destructive', onPress: onYes },
+  ]);
+
 export const cancelButtonOf = ({ buttons }: AlertRequest) =>
   buttons.find(({ style }) => style === 'cancel');
 

@@ -12,6 +12,7 @@ import { showToast } from '../../store/toasts';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
 import { formatInAppLanguage } from '../../utils/date';
+import { reasonOf } from '../../utils/reasonOf';
 import { UsernameField } from '../auth/UsernameField';
 import { useFreeUsernames, useUsernameStatus } from '../auth/useUsernameCheck';
 import { changeUsername, usernameHeldUntil } from './usernameChange';
@@ -112,11 +113,7 @@ function useUsernameChange(onChanged: () => void) {
       showToast(t('username', 'nowIs', { handle: username }), 'success');
       onChanged();
     } catch (failure) {
-      setError(
-        failure instanceof Error
-          ? failure.message
-          : t('profileScreen', 'updateFailed'),
-      );
+      setError(reasonOf(failure, t('profileScreen', 'updateFailed')));
     }
     setIsSaving(false);
   }

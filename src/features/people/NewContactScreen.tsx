@@ -14,6 +14,7 @@ import { showToast } from '../../store/toasts';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
 import { digitsOf } from '../../utils/digits';
+import { reasonOf } from '../../utils/reasonOf';
 import { unbroken } from '../../utils/unbroken';
 import { toE164 } from '../auth/signInRules';
 import { inviteBySms } from '../settings/invite';
@@ -86,11 +87,7 @@ export function NewContactScreen() {
         }
       }
     } catch (failure) {
-      setError(
-        failure instanceof Error
-          ? failure.message
-          : t('addPeople', 'saveFailed'),
-      );
+      setError(reasonOf(failure, t('addPeople', 'saveFailed')));
     } finally {
       setIsSaving(false);
     }

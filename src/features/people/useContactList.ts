@@ -10,6 +10,7 @@ import {
 } from '../../services/signedInUser';
 import { onSignOut } from '../../services/signOutHooks';
 import { useNetworkStore } from '../../store/networkStore';
+import { reasonOf } from '../../utils/reasonOf';
 import {
   hasContactsPermission,
   type Invitee,
@@ -63,10 +64,7 @@ export function useContactList() {
         if (found) keep({ invitees: found.notOnOvu });
         setSyncFailure(null);
       } catch (error) {
-        setSyncFailure(
-          (error instanceof Error && error.message) ||
-            t('people', 'serverUnreachable'),
-        );
+        setSyncFailure(reasonOf(error, t('people', 'serverUnreachable')));
       }
     try {
       keep({ contacts: await listContacts() });

@@ -6,7 +6,7 @@ import { Card } from '../../components/Card';
 import { FormError } from '../../components/FormError';
 import { t, useTranslation } from '../../i18n';
 import type { PlainKey } from '../../i18n/types';
-import { showAlert } from '../../store/dialogs';
+import { askFirst } from '../../store/dialogs';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typeStyles, typography } from '../../theme/tokens';
 import { unbroken } from '../../utils/unbroken';
@@ -97,22 +97,16 @@ function useDeletion() {
     attempt(async () => setPhone(await sendReauthCode()), 'codeFailed');
 
   const confirm = () =>
-    showAlert(
-      t('accountScreen', 'deleteQuestion'),
-      t('accountScreen', 'deleteBody'),
-      [
-        { text: t('common', 'cancel'), style: 'cancel' },
-        {
-          text: t('accountScreen', 'deleteAccount'),
-          style: 'destructive',
-          onPress: () =>
-            void attempt(
-              () => deleteAccountWithCode(phone ?? '', code),
-              'deleteFailed',
-            ),
-        },
-      ],
-    );
+    askFirst({
+      title: t('accountScreen', 'deleteQuestion'),
+      body: t('accountScreen', 'deleteBody'),
+      yes: t('accountScreen', 'deleteAccount'),
+      onYes: () =>
+        void attempt(
+          () => deleteAccountWithCode(phone ?? '', code),
+          'deleteFailed',
+        ),
+    });
 
   return { phone, code, setCode, error, isBusy, sendCode, confirm };
 }

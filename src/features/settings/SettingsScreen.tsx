@@ -10,7 +10,7 @@ import { Screen } from '../../components/Screen';
 import { SectionHeader } from '../../components/SectionHeader';
 import { t, useTranslation } from '../../i18n';
 import { useAccountSlotsStore } from '../../services/accountSlots';
-import { showAlert } from '../../store/dialogs';
+import { askFirst, showAlert } from '../../store/dialogs';
 import type { IconName } from '../../theme/iconName';
 import { useTheme } from '../../theme/ThemeProvider';
 import { layout, spacing, typography } from '../../theme/tokens';
@@ -172,18 +172,12 @@ function useSignOut() {
   }
 
   const confirmSignOut = () =>
-    showAlert(
-      t('settings', 'signOutConfirmTitle'),
-      t('settings', 'signOutConfirmBody'),
-      [
-        { text: t('common', 'cancel'), style: 'cancel' },
-        {
-          text: t('settings', 'signOut'),
-          style: 'destructive',
-          onPress: () => void signOut(),
-        },
-      ],
-    );
+    askFirst({
+      title: t('settings', 'signOutConfirmTitle'),
+      body: t('settings', 'signOutConfirmBody'),
+      yes: t('settings', 'signOut'),
+      onYes: () => void signOut(),
+    });
 
   return { isSigningOut, confirmSignOut };
 }

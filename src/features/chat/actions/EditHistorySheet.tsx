@@ -9,6 +9,7 @@ import { type EarlierVersion, getEditHistory } from '../../../sync/editHistory';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { spacing, typography } from '../../../theme/tokens';
 import { formatDayAndTime } from '../../../utils/date';
+import { reasonOf } from '../../../utils/reasonOf';
 import { MessageText } from '../bubbles/MessageText';
 import { useBubbleColors } from '../bubbles/useBubbleColors';
 
@@ -46,11 +47,7 @@ function useHistory({ conversationId, id }: Message): History {
     };
     getEditHistory(conversationId, id).then(
       (versions) => show({ state: 'loaded', versions }),
-      (error: unknown) =>
-        show({
-          state: 'failed',
-          reason: error instanceof Error ? error.message : '',
-        }),
+      (error: unknown) => show({ state: 'failed', reason: reasonOf(error) }),
     );
     return () => {
       isShown = false;

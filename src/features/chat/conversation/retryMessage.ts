@@ -4,6 +4,7 @@ import { t } from '../../../i18n';
 import { showToast } from '../../../store/toasts';
 import { chatsChanged } from '../../../sync/chatChanges';
 import { processQueueOnce } from '../../../sync/messageQueue';
+import { reasonOf } from '../../../utils/reasonOf';
 
 /** Sends again what the server refused. */
 export async function retryMessage(message: Message): Promise<void> {
@@ -12,7 +13,6 @@ export async function retryMessage(message: Message): Promise<void> {
     chatsChanged([message.conversationId]);
     void processQueueOnce();
   } catch (error) {
-    const reason = error instanceof Error ? error.message : '';
-    showToast(reason || t('chat', 'retryFailed'), 'error');
+    showToast(reasonOf(error, t('chat', 'retryFailed')), 'error');
   }
 }

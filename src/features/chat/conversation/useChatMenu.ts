@@ -3,7 +3,7 @@ import { router } from 'expo-router';
 import type { Conversation } from '../../../database/records';
 import { t } from '../../../i18n';
 import type { PlainKey } from '../../../i18n/types';
-import { showAlert } from '../../../store/dialogs';
+import { askFirst, showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import { chatsChanged } from '../../../sync/chatChanges';
 import {
@@ -11,6 +11,7 @@ import {
   setDisappearingMessages,
 } from '../../../sync/conversationStore';
 import { deleteChatLocally } from '../../../sync/deleteConversation';
+import { reasonOf } from '../../../utils/reasonOf';
 import { blockUser, unblockUser } from '../../people/blockService';
 import { findPeer } from './usePeer';
 
@@ -21,9 +22,6 @@ const LIFETIMES: readonly [PlainKey<'chat'>, number | null][] = [
   ['days7', 604_800],
   ['days30', 2_592_000],
 ];
-
-const messageOf = (error: unknown, otherwise: string): string =>
-  (error instanceof Error && error.message) || otherwise;
 
 export type MenuChat = {
   conversationId: string;
@@ -41,15 +39,13 @@ export function useChatMenu({
   isMuted,
   peerUserId,
 }: MenuChat) {
-  const cancel = { text: t('common', 'cancel'), style: 'cancel' } as const;
-
   async function toggleMute(): Promise<void> {
     try {
       await setConversationMuted(conversationId, ownUserId, !isMuted);
       chatsChanged([conversationId]);
       showToast(t('chatList', isMuted ? 'unmuted' : 'muted'), 'success');
     } catch (error) {
-      showToast(messageOf(error, t('chatList', 'muteFailed')), 'error');
+      showToast(reasonOf(error, t('chatList', 'muteFailed')), 'error');
     }
   }
 
@@ -61,7 +57,7 @@ export function useChatMenu({
     } catch (error) {
       showAlert(
         t('chat', 'settingFailed'),
-        messageOf(error, t('chat', 'adminOnly')),
+        reasonOf(error, t('chat', 'adminOnly')),
       );
     }
   }
@@ -71,7 +67,7 @@ export function useChatMenu({
       await deleteChatLocally(conversationId);
       router.dismissTo('/chats');
     } catch (error) {
-      showAlert(t('chat', 'deleteChatFailed'), messageOf(error, ''));
+      showAlert(t('chat', 'deleteChatFailed'), reasonOf(error));
     }
   }
 
@@ -97,7 +93,7 @@ export function useChatMenu({
     } catch (error) {
       showAlert(
         t('contactInfo', 'couldNotUnblock'),
-        messageOf(error, t('contactInfo', 'tryAgain')),
+        reasonOf(error, t('contactInfo', 'tryAgain')),
       );
     }
   }
@@ -116,28 +112,24 @@ export function useChatMenu({
             onPress: () => void setLifetime(seconds, choice),
           };
         }),
-        cancel,
+        { text: t('common', 'cancel'), style: 'cancel' },
       ]);
     },
 
     deleteChat: () =>
-      showAlert(t('chat', 'deleteChatQuestion'), t('chat', 'deleteChatBody'), [
-        cancel,
-        {
-          text: t('chatList', 'delete'),
-          style: 'destructive',
-          onPress: () => void deleteChat(),
-        },
-      ]),
+      askFirst({
+        title: t('chat', 'deleteChatQuestion'),
+        body: t('chat', 'deleteChatBody'),
+        yes: t('chatList', 'delete'),
+        onYes: () => void deleteChat(),
+      }),
 
     block: () =>
-      showAlert(t('chat', 'blockQuestion'), t('chat', 'blockBody'), [
-        cancel,
-        {
-          text: t('contactInfo', 'block'),
-          style: 'destructive',
-          onPress: () => void block(),
-        },
-      ]),
+      askFirst({
+        title: t('chat', 'blockQuestion'),
+        body: t('chat', 'blockBody'),
+        yes: t('contactInfo', 'block'),
+        onYes: () => void block(),
+      }),
   };
 }

@@ -4,7 +4,7 @@ import {
 } from '../../../database/dao/receiptsDao';
 import type { ConversationPreview } from '../../../database/records';
 import { t } from '../../../i18n';
-import { showAlert } from '../../../store/dialogs';
+import { askFirst } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import { chatsChanged } from '../../../sync/chatChanges';
 import {
@@ -16,6 +16,7 @@ import {
   deleteChatLocally,
   exitAndDeleteGroup,
 } from '../../../sync/deleteConversation';
+import { reasonOf } from '../../../utils/reasonOf';
 import {
   authenticateForLockedChats,
   canUseChatLock,
@@ -95,18 +96,9 @@ async function run(
     await action(chat, userId);
   } catch (error) {
     console.warn('[Chats] Action failed:', error);
-    showToast((error instanceof Error && error.message) || failure, 'error');
+    showToast(reasonOf(error, failure), 'error');
   }
   chatsChanged([chat.id]);
-}
-
-type Question = { title: string; body: string; answer: string };
-
-function ask({ title, body, answer }: Question, onYes: () => void): void {
-  showAlert(title, body, [
-    { text: t('common', 'cancel'), style: 'cancel' },
-    { text: answer, style: 'destructive', onPress: onYes },
-  ]);
 }
 
 const ACTIONS = { pin, archive, mute, unread, lock };
@@ -122,26 +114,22 @@ export function handleChatAction(
   const failure = t('chatList', 'deleteFailed');
   switch (action) {
     case 'exit':
-      return ask(
-        {
-          title: t('chatList', 'exitQuestion', { title }),
-          body: t('chatList', 'exitBody'),
-          answer: t('chatMenu', 'exitAndDelete'),
-        },
-        () => void run(exit, chat, { userId, failure }),
-      );
+      return askFirst({
+        title: t('chatList', 'exitQuestion', { title }),
+        body: t('chatList', 'exitBody'),
+        yes: t('chatMenu', 'exitAndDelete'),
+        onYes: () => void run(exit, chat, { userId, failure }),
+      });
     case 'delete':
-      return ask(
-        {
-          title: t('chatList', 'deleteQuestion', { title }),
-          body: t(
-            'chatList',
-            kind === 'group' ? 'deleteGroupBody' : 'deleteDirectBody',
-          ),
-          answer: t('chatList', 'delete'),
-        },
-        () => void run(remove, chat, { userId, failure }),
-      );
+      return askFirst({
+        title: t('chatList', 'deleteQuestion', { title }),
+        body: t(
+          'chatList',
+          kind === 'group' ? 'deleteGroupBody' : 'deleteDirectBody',
+        ),
+        yes: t('chatList', 'delete'),
+        onYes: () => void run(remove, chat, { userId, failure }),
+      });
     default:
       void run(ACTIONS[action], chat, {
         userId,
