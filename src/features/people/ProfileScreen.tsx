@@ -15,6 +15,7 @@ import { useAuthStore } from '../../services/authStore';
 import { showToast } from '../../store/toasts';
 import { onCanopy, radius, spacing } from '../../theme/tokens';
 import { leftToRight } from '../../utils/leftToRight';
+import { reasonOf } from '../../utils/reasonOf';
 import { ChangeUsernameSheet } from './ChangeUsernameSheet';
 import { DetailRow } from './DetailRow';
 import { OwnPhoto } from './OwnPhoto';
@@ -125,11 +126,7 @@ function NameAndAbout({ onDone }: { onDone: () => void }) {
       showToast(t('profileScreen', 'updated'));
       onDone();
     } catch (error) {
-      showToast(
-        (error instanceof Error && error.message) ||
-          t('profileScreen', 'updateFailed'),
-        'error',
-      );
+      showToast(reasonOf(error, t('profileScreen', 'updateFailed')), 'error');
       setIsSaving(false);
     }
   }
