@@ -1,37 +1,18 @@
-import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 
 import { Icon } from '../../../components/Icon';
 import { IconButton } from '../../../components/IconButton';
 import { setMessagePinned } from '../../../database/dao/messagesDao';
-import type { Message, MessageType } from '../../../database/records';
+import type { Message } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
-import type { PlainKey, Translate } from '../../../i18n/types';
 import { chatsChanged } from '../../../sync/chatChanges';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { letterSpacing, spacing, typography } from '../../../theme/tokens';
 import { messageSummary } from '../bubbles/messageSummary';
+import { typeLabel } from '../bubbles/typeLabel';
 import { shownText } from '../text/shownText';
 import type { MessageFeed } from './messageFeed';
-
-const LABELS: Partial<Record<MessageType, PlainKey<'preview'>>> = {
-  image: 'photo',
-  video: 'video',
-  voice: 'voiceMessage',
-  document: 'document',
-  location: 'location',
-  gif: 'gif',
-  sticker: 'sticker',
-  view_once_image: 'viewOncePhoto',
-  view_once_voice: 'viewOnceVoice',
-};
-
-function preview(message: Message, t: Translate): ReactNode {
-  if (message.messageType === 'text') return shownText(messageSummary(message));
-  const label = LABELS[message.messageType];
-  return label ? t('preview', label) : '';
-}
 
 async function unpin({ conversationId, id }: Message): Promise<void> {
   await setMessagePinned(conversationId, id, null);
@@ -60,7 +41,7 @@ export function PinnedBanner({ feed }: { feed: MessageFeed }) {
           numberOfLines={1}
           style={{ color: theme.textPrimary, fontSize: typography.sizeSm }}
         >
-          {preview(message, t)}
+          {typeLabel(message.messageType) ?? shownText(messageSummary(message))}
         </Text>
       </View>
       <IconButton

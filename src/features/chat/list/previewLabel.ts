@@ -5,26 +5,38 @@ import type {
 } from '../../../database/records';
 import { t } from '../../../i18n';
 import { parseStatusReply } from '../../status/statusReply';
+import { typeLabel } from '../bubbles/typeLabel';
 import { isRtlText } from '../text/textDirection';
 
-const BODIES: Partial<
-  Record<MessageType, (preview: ConversationPreview) => string>
-> = {
-  text: textBody,
-  image: ({ lastContent }) => lastContent?.trim() || t('preview', 'photo'),
-  video: ({ lastContent }) => lastContent?.trim() || t('preview', 'video'),
-  voice: () => t('preview', 'voiceMessage'),
-  view_once_image: () => t('preview', 'viewOncePhoto'),
-  view_once_voice: () => t('preview', 'viewOnceVoice'),
-  document: ({ fileName }) => fileName || t('preview', 'document'),
-  location: () => t('preview', 'location'),
-  poll: () => `📊 ${t('preview', 'poll')}`,
-  event: () => `📅 ${t('preview', 'event')}`,
-  checklist: () => `✅ ${t('preview', 'checklist')}`,
-  game: () => `🎮 ${t('preview', 'game')}`,
-  gif: () => t('preview', 'gif'),
-  sticker: () => t('preview', 'sticker'),
+/** For those that have no icon beside their words. */
+const MARKS: Partial<Record<MessageType, string>> = {
+  poll: '📊',
+  event: '📅',
+  checklist: '✅',
+  game: '🎮',
 };
+
+/** What the message itself says, rather than what it is. */
+function ownWords(preview: ConversationPreview): string {
+  switch (preview.lastMessageType) {
+    case 'text':
+      return textBody(preview);
+    case 'image':
+    case 'video':
+      return preview.lastContent?.trim() ?? '';
+    case 'document':
+      return preview.fileName ?? '';
+    default:
+      return '';
+  }
+}
+
+function bodyOf(preview: ConversationPreview): string {
+  const { lastMessageType: type } = preview;
+  const label = (type && typeLabel(type)) ?? '';
+  const mark = type && MARKS[type];
+  return ownWords(preview) || (mark ? `${mark} ${label}` : label);
+}
 
 function textBody({ lastContent, lastContentLocked }: ConversationPreview) {
   if (lastContent) return parseStatusReply(lastContent)?.body || lastContent;
@@ -44,7 +56,7 @@ export function previewLabel(preview: ConversationPreview): string {
     const call = parseCallEntry(lastContent);
     return call ? callEntryLabel(call, isLastOwn) : '';
   }
-  const body = (type && BODIES[type]?.(preview)) ?? '';
+  const body = bodyOf(preview);
   const writer = writerOf(preview);
   return (writer ? labelled(writer, body) : body).trim();
 }
