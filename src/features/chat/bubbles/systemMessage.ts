@@ -1,12 +1,5 @@
 import { t } from '../../../i18n';
-import type { PlainKey } from '../../../i18n/types';
-
-const LIFETIMES: Record<number, PlainKey<'chat'>> = {
-  3_600: 'hour1',
-  86_400: 'hours24',
-  604_800: 'days7',
-  2_592_000: 'days30',
-};
+import { lifetimeLabel } from '../lifetimes';
 
 const MEMBER_EVENTS = {
   member_added: 'joined',
@@ -29,11 +22,6 @@ function readNotice(content: string): Notice | null {
   }
 }
 
-function lifetime(seconds: number): string {
-  const known = LIFETIMES[seconds];
-  return known ? t('chat', known) : t('bubble', 'aWhile');
-}
-
 /** The line that a notice of the system gives, other than one about a call. */
 export function formatSystemMessage(content: string | null): string {
   const notice = readNotice(content ?? '');
@@ -47,7 +35,10 @@ export function formatSystemMessage(content: string | null): string {
     case 'disappearing_changed': {
       const who = notice.actor_name || t('bubble', 'someone');
       return notice.seconds
-        ? t('bubble', 'disappearingOn', { who, time: lifetime(notice.seconds) })
+        ? t('bubble', 'disappearingOn', {
+            who,
+            time: lifetimeLabel(notice.seconds),
+          })
         : t('bubble', 'disappearingOff', { who });
     }
     case 'member_added':

@@ -2,7 +2,6 @@ import { router } from 'expo-router';
 
 import type { Conversation } from '../../../database/records';
 import { t } from '../../../i18n';
-import type { PlainKey } from '../../../i18n/types';
 import { askFirst, showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import { chatsChanged } from '../../../sync/chatChanges';
@@ -13,15 +12,8 @@ import {
 import { deleteChatLocally } from '../../../sync/deleteConversation';
 import { reasonOf } from '../../../utils/reasonOf';
 import { blockUser, unblockUser } from '../../people/blockService';
+import { LIFETIMES, lifetimeLabel } from '../lifetimes';
 import { findPeer } from './usePeer';
-
-const LIFETIMES: readonly [PlainKey<'chat'>, number | null][] = [
-  ['off', null],
-  ['hour1', 3_600],
-  ['hours24', 86_400],
-  ['days7', 604_800],
-  ['days30', 2_592_000],
-];
 
 export type MenuChat = {
   conversationId: string;
@@ -105,8 +97,8 @@ export function useChatMenu({
     chooseLifetime: () => {
       const now = conversation?.disappearingSeconds ?? null;
       showAlert(t('chatMenu', 'disappearing'), t('chat', 'disappearingBody'), [
-        ...LIFETIMES.map(([key, seconds]) => {
-          const choice = t('chat', key);
+        ...LIFETIMES.map((seconds) => {
+          const choice = lifetimeLabel(seconds);
           return {
             text: seconds === now ? `✓ ${choice}` : choice,
             onPress: () => void setLifetime(seconds, choice),
