@@ -6,7 +6,7 @@ import {
 } from '../actions/ChatActionsSheet';
 import { useIsBlocked } from '../../people/useIsBlocked';
 import { WallpaperPickerSheet } from '../wallpaper/WallpaperPickerSheet';
-import { useChatMenu, type MenuChat } from './useChatMenu';
+import { chatMenuActions, type MenuChat } from './chatMenuActions';
 
 type Props = {
   isOpen: boolean;
@@ -24,7 +24,7 @@ type Props = {
 export function ChatMenu({ isOpen, onClose, onSearch, chat, peer }: Props) {
   const [isPicking, setIsPicking] = useState(false);
   const isBlocked = useIsBlocked(isOpen ? chat.peerUserId : null);
-  const menu = useChatMenu(chat);
+  const menu = chatMenuActions(chat);
   const actions: Record<ChatActionKey, () => void> = {
     search: onSearch,
     mute: menu.toggleMute,

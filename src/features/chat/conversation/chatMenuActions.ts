@@ -24,7 +24,7 @@ export type MenuChat = {
 };
 
 /** What the chat's own menu does with the chat as a whole. */
-export function useChatMenu({
+export function chatMenuActions({
   conversationId,
   ownUserId,
   conversation,
