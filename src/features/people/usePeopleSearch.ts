@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 
 import { useNetworkStore } from '../../store/networkStore';
+import { afterPause } from '../../utils/afterPause';
 import { type ProfileMatch, searchProfiles } from './peopleService';
 
 const PAUSE_MS = 400;
@@ -19,20 +20,14 @@ export function usePeopleSearch(text: string) {
 
   useEffect(() => {
     if (query === '') return;
-    let isCurrent = true;
-    const timer = setTimeout(async () => {
-      const people = await searchProfiles(query).catch(() => null);
-      if (isCurrent)
-        setAnswer({
-          query,
-          people: people ?? NOBODY,
-          hasFailed: people === null,
-        });
-    }, PAUSE_MS);
-    return () => {
-      isCurrent = false;
-      clearTimeout(timer);
-    };
+    const ask = () => searchProfiles(query).catch(() => null);
+    return afterPause(PAUSE_MS, ask, (people) =>
+      setAnswer({
+        query,
+        people: people ?? NOBODY,
+        hasFailed: people === null,
+      }),
+    );
   }, [query, attempt, backOnlineAt]);
 
   const isSearching = query !== '' && answer?.query !== query;
