@@ -19,7 +19,7 @@ import { chunksOf } from '../../utils/chunksOf';
 import { digitsOf } from '../../utils/digits';
 import { nullable, type Row, rowShape, text } from '../../utils/rowShape';
 import { findUserByPhone } from './contactDiscovery';
-import { type ProfileMatch, searchProfiles } from './peopleService';
+import { type ProfileMatch, searchProfiles, toMatch } from './peopleService';
 import {
   markContactRemoved,
   removedContactIds,
@@ -143,14 +143,7 @@ async function readServerProfiles(
   const rows = answers.flatMap(({ data }) => profileRow.readAll(data));
   requireStill(user);
   upsertProfilesLocal(rows).catch(ignored);
-  return Promise.all(
-    rows.map(async (row) => ({
-      id: row.id,
-      username: row.username ?? '',
-      displayName: row.display_name ?? '',
-      avatarUrl: await resolveAvatarUrl(row.avatar_url),
-    })),
-  );
+  return Promise.all(rows.map(toMatch));
 }
 
 function merge(

@@ -8,7 +8,7 @@ import { answerOf } from '../../services/serverAnswer';
 import { requireUserId, signedInPhone } from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
 import { asciiDigits, digitsOf } from '../../utils/digits';
-import { nullable, rowShape, text } from '../../utils/rowShape';
+import { nullable, type Row, rowShape, text } from '../../utils/rowShape';
 import { findUserByPhone } from './contactDiscovery';
 import { dialCodeOf, normalizePhone } from './phoneNumbers';
 
@@ -42,19 +42,21 @@ const matchRow = rowShape('person found', {
   avatar_url: nullable(text),
 });
 
+export const toMatch = async (
+  row: Row<typeof matchRow>,
+): Promise<ProfileMatch> => ({
+  id: row.id,
+  username: row.username ?? '',
+  displayName: row.display_name ?? '',
+  avatarUrl: await resolveAvatarUrl(row.avatar_url),
+});
+
 async function searchByName(term: string): Promise<ProfileMatch[]> {
   const answer = await supabase.rpc('search_profiles', {
     search_term: term,
     result_limit: MOST_MATCHES,
   });
-  return Promise.all(
-    matchRow.readAll(answerOf(answer)).map(async (row) => ({
-      id: row.id,
-      username: row.username ?? '',
-      displayName: row.display_name ?? '',
-      avatarUrl: await resolveAvatarUrl(row.avatar_url),
-    })),
-  );
+  return Promise.all(matchRow.readAll(answerOf(answer)).map(toMatch));
 }
 
 async function searchByPhone(term: string): Promise<ProfileMatch[]> {
