@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { Button } from '../../components/Button';
@@ -10,6 +10,7 @@ import { t, useTranslation } from '../../i18n';
 import { addressBook } from '../../platform/contacts';
 import { signedInPhone } from '../../services/signedInUser';
 import { showToast } from '../../store/toasts';
+import type { IconName } from '../../theme/iconName';
 import { tint } from '../../theme/themes';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typeStyles, typography } from '../../theme/tokens';
@@ -45,43 +46,51 @@ export function FindFriendsScreen(props: { afterSignUp: boolean }) {
       );
     case 'denied':
       return (
-        <Screen>
-          <StateView
-            icon="people-outline"
-            title={t('addPeople', 'permissionNeeded')}
-            message={t('addPeople', 'allowInSettings')}
-            action={
-              <View style={styles.actions}>
-                <Button
-                  label={t('addPeople', 'openSettings')}
-                  onPress={() => void openSettings()}
-                />
-                {leaveButton}
-              </View>
-            }
-          />
-        </Screen>
+        <Obstacle
+          icon="people-outline"
+          title={t('addPeople', 'permissionNeeded')}
+          message={t('addPeople', 'allowInSettings')}
+          wayOn={t('addPeople', 'openSettings')}
+          onGoOn={() => void openSettings()}
+          leaveButton={leaveButton}
+        />
       );
     case 'error':
       return (
-        <Screen>
-          <StateView
-            icon="cloud-offline-outline"
-            title={t('addPeople', 'checkFailed')}
-            message={t('addPeople', 'checkConnection')}
-            action={
-              <View style={styles.actions}>
-                <Button
-                  label={t('common', 'retry')}
-                  onPress={() => void scan()}
-                />
-                {leaveButton}
-              </View>
-            }
-          />
-        </Screen>
+        <Obstacle
+          icon="cloud-offline-outline"
+          title={t('addPeople', 'checkFailed')}
+          message={t('addPeople', 'checkConnection')}
+          wayOn={t('common', 'retry')}
+          onGoOn={() => void scan()}
+          leaveButton={leaveButton}
+        />
       );
   }
+}
+
+function Obstacle(props: {
+  icon: IconName;
+  title: string;
+  message: string;
+  wayOn: string;
+  onGoOn: () => void;
+  leaveButton: ReactNode;
+}) {
+  const { wayOn, onGoOn, leaveButton, ...texts } = props;
+  return (
+    <Screen>
+      <StateView
+        {...texts}
+        action={
+          <View style={styles.actions}>
+            <Button label={wayOn} onPress={onGoOn} />
+            {leaveButton}
+          </View>
+        }
+      />
+    </Screen>
+  );
 }
 
 function useFriendSearch({ afterSignUp }: { afterSignUp: boolean }) {
