@@ -104,10 +104,10 @@ function writeRegistry(accounts: SlotAccount[]): void {
   refreshAccountSlotsStore();
 }
 
-export function listAccounts(): SlotAccount[] {
-  const order = (account: SlotAccount) => SLOT_IDS.indexOf(account.slot);
-  return readRegistry().sort((a, b) => order(a) - order(b));
-}
+export const bySlot = (a: SlotAccount, b: SlotAccount): number =>
+  SLOT_IDS.indexOf(a.slot) - SLOT_IDS.indexOf(b.slot);
+
+export const listAccounts = (): SlotAccount[] => readRegistry().sort(bySlot);
 
 export const accountInSlot = (slot: SlotId) =>
   listAccounts().find((account) => account.slot === slot) ?? null;

@@ -9,8 +9,8 @@ import { Sheet } from '../../components/Sheet';
 import { t, useTranslation } from '../../i18n';
 import {
   ACTIVE_SLOT,
+  bySlot,
   MAX_ACCOUNTS,
-  SLOT_IDS,
   type SlotAccount,
   type SlotId,
   useAccountSlotsStore,
@@ -134,8 +134,7 @@ function useAccountsShown(): SlotAccount[] {
     avatarUrl: profile?.avatarUrl ?? null,
     phone: null,
   };
-  const place = ({ slot }: SlotAccount) => SLOT_IDS.indexOf(slot);
-  return [...accounts, own].sort((a, b) => place(a) - place(b));
+  return [...accounts, own].sort(bySlot);
 }
 
 function AccountRow(props: {
