@@ -2,11 +2,6 @@ import { getCalendars, getLocales } from 'expo-localization';
 
 import type { Locale } from './locale.types';
 
-// A browser has no such setting: it goes by its locale.
-const localeUses24HourClock = () =>
-  new Intl.DateTimeFormat(undefined, { hour: 'numeric' }).resolvedOptions()
-    .hour12 === false;
-
 export const locale: Locale = {
   languages: () =>
     getLocales().flatMap(({ languageCode }) =>
@@ -14,6 +9,5 @@ export const locale: Locale = {
     ),
   region: () => getLocales()[0].regionCode?.toUpperCase() ?? null,
   timeZone: () => getCalendars()[0].timeZone,
-  uses24HourClock: () =>
-    getCalendars()[0].uses24hourClock ?? localeUses24HourClock(),
+  uses24HourClock: () => getCalendars()[0].uses24hourClock === true,
 };
