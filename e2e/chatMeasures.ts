@@ -25,7 +25,7 @@ type Fiber = {
   alternate: Fiber | null;
   child: Fiber | null;
   sibling: Fiber | null;
-  memoizedProps: { message?: { content: string }; actions?: object } | null;
+  memoizedProps: { message?: { content: string }; onReply?: object } | null;
 };
 
 /** Runs in the page before the application: watches what it draws. */
@@ -37,7 +37,8 @@ export function watchChat(): void {
   const DID_WORK = 1;
   function visit(fiber: Fiber): void {
     const { alternate, memoizedProps, flags } = fiber;
-    const message = memoizedProps?.actions && memoizedProps.message;
+    // Only a row has both.
+    const message = memoizedProps?.onReply && memoizedProps.message;
     if (alternate && message && flags & DID_WORK)
       counts.redrawn.push(message.content);
     if (alternate?.child === fiber.child) return;

@@ -26,7 +26,7 @@ const MAY_BREAK = '\u200b';
 /** Lets a screen reader offer what holding a message does. */
 const ACCESSIBILITY_ACTIONS = [{ name: 'longpress' }];
 
-type Props = {
+export type BubbleProps = {
   message: Message;
   isOwnMessage: boolean;
   reactions: readonly Reaction[];
@@ -51,7 +51,7 @@ type Props = {
 };
 
 /** One message of a chat. Drawn anew only when one of its properties changes. */
-export const MessageBubble = memo(function MessageBubble(props: Props) {
+export const MessageBubble = memo(function MessageBubble(props: BubbleProps) {
   return props.message.messageType === 'system' ? (
     <SystemLine {...props} />
   ) : (
@@ -77,7 +77,7 @@ function WrittenMessage({
   onRetry,
   onToggleReaction,
   onLongPress,
-}: Props) {
+}: BubbleProps) {
   const colors = useBubbleColors(isOwnMessage);
   const message = stored.deletedAt ? withoutMarks(stored) : stored;
   const content = readBubble(message);

@@ -102,9 +102,10 @@ export const MessageList = memo(function MessageList({
       return (
         <MessageRow
           message={item}
-          isOwn={item.senderId === ownUserId}
+          isOwnMessage={item.senderId === ownUserId}
           senderName={peerName}
-          loadsLinkPreview={isPeerTrusted && firstUrl(item.content) !== null}
+          // The others needn't be drawn anew once this is known.
+          autoLoadLinkPreview={isPeerTrusted && firstUrl(item.content) !== null}
           reactions={reactions.get(item.id) ?? NO_REACTIONS}
           dayLabel={startsDay ? dayLabelFor(item.createdAt) : null}
           startsUnread={item.id === firstUnreadId}
@@ -114,10 +115,10 @@ export const MessageList = memo(function MessageList({
           joinsNewer={
             newer?.id !== firstUnreadId && sameRun(newer, item, sameChatDay)
           }
-          replyTo={replyTo}
-          replyToName={replyTo && senderName(replyTo.senderId)}
+          replyToMessage={replyTo}
+          replyToSenderName={replyTo && senderName(replyTo.senderId)}
           foundRef={item.id === found ? foundRow : null}
-          actions={actions}
+          {...actions}
         />
       );
     },

@@ -1,80 +1,43 @@
 import { memo, type RefObject } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
-import type { Message, Reaction } from '../../../database/records';
+import type { Message } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
 import { tint } from '../../../theme/themes';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, shadows, spacing } from '../../../theme/tokens';
 import { SwipeToReply } from '../actions/SwipeToReply';
-import { MessageBubble } from '../bubbles/MessageBubble';
+import { type BubbleProps, MessageBubble } from '../bubbles/MessageBubble';
 
-/** What a person can do with a message; the same functions for every row. */
-export type RowActions = {
-  onReply: (message: Message) => void;
-  onLongPress: (message: Message) => void;
-  onRetry: (message: Message) => void;
-  onPressReply: (messageId: string) => void;
-  onToggleReaction: (messageId: string, emoji: string) => void;
-};
-
-type Props = {
-  message: Message;
-  isOwn: boolean;
-  senderName: string | null;
-  /** It links to a page that is read without a tap. */
-  loadsLinkPreview: boolean;
-  reactions: Reaction[];
+type Props = BubbleProps & {
   /** Above the first message of a day. */
   dayLabel: string | null;
   /** Everything above it had been read when the chat was opened. */
   startsUnread: boolean;
-  joinsOlder: boolean;
-  joinsNewer: boolean;
-  replyTo: Message | null;
-  replyToName: string | null;
   /** Of the message that was looked for: for a moment it stands out. */
   foundRef: RefObject<View | null> | null;
-  actions: RowActions;
+  onReply: (message: Message) => void;
 };
+
+/** What a person can do with a message; the same functions for every row. */
+export type RowActions = Pick<
+  Props,
+  'onReply' | 'onLongPress' | 'onRetry' | 'onPressReply' | 'onToggleReaction'
+>;
 
 const canBeAnswered = ({ messageType, deletedAt }: Message) =>
   messageType !== 'system' && deletedAt === null;
 
 /** Drawn anew only when something of its own changed. */
 export const MessageRow = memo(function MessageRow({
-  message,
-  isOwn,
-  senderName,
-  loadsLinkPreview,
-  reactions,
   dayLabel,
   startsUnread,
-  joinsOlder,
-  joinsNewer,
-  replyTo,
-  replyToName,
   foundRef,
-  actions,
+  onReply,
+  ...bubble
 }: Props) {
   const theme = useTheme();
-  const bubble = (
-    <MessageBubble
-      message={message}
-      isOwnMessage={isOwn}
-      senderName={senderName}
-      autoLoadLinkPreview={loadsLinkPreview}
-      reactions={reactions}
-      joinsOlder={joinsOlder}
-      joinsNewer={joinsNewer}
-      replyToMessage={replyTo}
-      replyToSenderName={replyToName}
-      onPressReply={actions.onPressReply}
-      onToggleReaction={actions.onToggleReaction}
-      onLongPress={actions.onLongPress}
-      onRetry={actions.onRetry}
-    />
-  );
+  const { message, isOwnMessage } = bubble;
   return (
     <View
       ref={foundRef}
@@ -85,13 +48,13 @@ export const MessageRow = memo(function MessageRow({
       {startsUnread && <UnreadLine />}
       {canBeAnswered(message) ? (
         <SwipeToReply
-          isOwnMessage={isOwn}
-          onReply={() => actions.onReply(message)}
+          isOwnMessage={isOwnMessage}
+          onReply={() => onReply(message)}
         >
-          {bubble}
+          <MessageBubble {...bubble} />
         </SwipeToReply>
       ) : (
-        bubble
+        <MessageBubble {...bubble} />
       )}
     </View>
   );
