@@ -2,8 +2,9 @@ import { useEffect, useState } from 'react';
 
 import type { Message } from '../../../database/records';
 import { searchConversationMessages } from '../../../sync/messageStore';
+import { afterPause } from '../../../utils/afterPause';
 
-const TYPING_PAUSE_MS = 250;
+const PAUSE_MS = 250;
 const NOTHING: Message[] = [];
 
 /** `hits`: null while the search for this text runs. */
@@ -21,21 +22,14 @@ export function useChatSearch(conversationId: string): ChatSearch {
 
   useEffect(() => {
     if (wanted === '') return;
-    let isCurrent = true;
-    const timer = setTimeout(async () => {
-      const hits = await searchConversationMessages(
-        conversationId,
-        wanted,
-      ).catch((error: unknown) => {
-        console.warn('[Conversation] Search failed:', error);
-        return NOTHING;
-      });
-      if (isCurrent) setFound({ wanted, hits });
-    }, TYPING_PAUSE_MS);
-    return () => {
-      isCurrent = false;
-      clearTimeout(timer);
-    };
+    const search = () =>
+      searchConversationMessages(conversationId, wanted).catch(
+        (error: unknown) => {
+          console.warn('[Conversation] Search failed:', error);
+          return NOTHING;
+        },
+      );
+    return afterPause(PAUSE_MS, search, (hits) => setFound({ wanted, hits }));
   }, [conversationId, wanted]);
 
   return { query, setQuery, hits: found.wanted === wanted ? found.hits : null };

@@ -1,10 +1,11 @@
 import { useEffect, useState } from 'react';
 
 import { searchAllMessages } from '../../../sync/messageStore';
+import { afterPause } from '../../../utils/afterPause';
 import { useChatLockStore } from '../lock/chatLock';
 
 const SHORTEST = 2;
-const WAIT_MS = 250;
+const PAUSE_MS = 250;
 
 export type MessageHit = Awaited<ReturnType<typeof searchAllMessages>>[number];
 
@@ -22,17 +23,16 @@ export function useMessageSearch(query: string): Search {
 
   useEffect(() => {
     if (!isWanted) return;
-    let isCurrent = true;
-    const timer = setTimeout(async () => {
-      const hits = await searchAllMessages(term, {
-        excludeConversationIds: [...locked],
-      }).catch(() => NONE);
-      if (isCurrent) setFound({ term, locked, hits });
-    }, WAIT_MS);
-    return () => {
-      isCurrent = false;
-      clearTimeout(timer);
-    };
+    const search = () =>
+      searchAllMessages(term, { excludeConversationIds: [...locked] }).catch(
+        (error: unknown) => {
+          console.warn('[Chats] Search failed:', error);
+          return NONE;
+        },
+      );
+    return afterPause(PAUSE_MS, search, (hits) =>
+      setFound({ term, locked, hits }),
+    );
   }, [isWanted, term, locked]);
 
   // A chat may have been locked since.
