@@ -1,3 +1,5 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 
 import { done } from '../../test/people';
@@ -8,6 +10,8 @@ import { sameData } from '../utils/sameData';
 
 const TURNS = 60;
 const DAY_MS = 86_400_000;
+/** What takes longer, such as renewing a sign-in offline, goes on by itself. */
+const PATIENCE_MS = 2_000;
 const FATES: Fate[] = [
   'arrives',
   'is lost',
@@ -204,7 +208,11 @@ test(`everybody has everything once, whatever happens (SEED=${seed})`, async () 
     const attempt = deed(phone, pick(chats), `${phone.name} ${turn}`).catch(
       () => 'failed',
     );
-    const end = await Promise.race([attempt, closed(phone)]);
+    const end = await Promise.race([
+      attempt,
+      closed(phone),
+      sleep(PATIENCE_MS),
+    ]);
     if (end === 'closed') await phone.reopen();
   }
 
