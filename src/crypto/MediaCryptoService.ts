@@ -1,7 +1,6 @@
 import { sodium } from '../platform/sodium';
 import { getSessionKey } from './chatKeys';
-
-const NONCE_BYTES = 24;
+import { newNonce } from './newNonce';
 
 /** Nothing of an encrypted chat goes up readable because a key is missing. */
 export async function requireKey(
@@ -24,7 +23,7 @@ export const MediaCryptoService = {
     bytes: Uint8Array,
   ): Promise<{ ciphertext: Uint8Array; nonceBase64: string }> {
     const key = await requireKey(conversationId, epoch);
-    const nonce = sodium.randomBytes(NONCE_BYTES);
+    const nonce = newNonce();
     return {
       ciphertext: sodium.aeadEncrypt(bytes, '', nonce, key),
       nonceBase64: sodium.toBase64(nonce),

@@ -10,6 +10,7 @@ import {
   messageCiphertextBody,
   writesMessageV2,
 } from './messageFormat';
+import { newNonce } from './newNonce';
 import {
   forgetTexts,
   recallText,
@@ -17,8 +18,6 @@ import {
   type SealedText,
 } from './openedTexts';
 import { DECRYPTION_FAILED, ENCRYPTED_PLACEHOLDER } from './placeholders';
-
-const NONCE_BYTES = 24;
 
 function open(sealed: SealedText, key: Uint8Array): string {
   const { conversationId, epoch, envelope } = sealed;
@@ -42,7 +41,7 @@ export const MessageCryptoService = {
       keyInMemory(conversationId, epoch) ??
       (await getSessionKey(conversationId, epoch));
     if (!key) throw new Error('No session key found for this epoch.');
-    const nonce = sodium.randomBytes(NONCE_BYTES);
+    const nonce = newNonce();
     if (!writesMessageV2(now))
       return sodium.aeadEncryptText(text, '', nonce, key);
     const bound = messageBindingData(conversationId, epoch, binding);

@@ -6,10 +6,10 @@ import { sodium } from '../platform/sodium';
 import { getItemAsync, setItemAsync } from '../services/accountSecureStore';
 import { keptUntilSignOut } from '../services/keptUntilSignOut';
 import { bindingOf, SEALED_LOCAL_KEY_PREFIX } from './formats';
+import { newNonce } from './newNonce';
 
 const VAULT_ITEM = 'ovu_local_key_vault_v1';
 const KEY_BYTES = 32;
-const NONCE_BYTES = 24;
 
 function readVaultKey(text: string): Uint8Array {
   const key = sodium.fromBase64(text);
@@ -45,7 +45,7 @@ export async function sealLocalKey(
   key: Uint8Array,
 ): Promise<string> {
   const vault = await vaultKey.get();
-  const nonce = sodium.randomBytes(NONCE_BYTES);
+  const nonce = newNonce();
   const bound = rowBinding(conversationId, epoch);
   const sealed = sodium.aeadEncrypt(key, bound, nonce, vault);
   const parts = [nonce, sealed].map((part) => sodium.toBase64(part));

@@ -1,9 +1,9 @@
 import { sodium } from '../platform/sodium';
 import { SEALED_THUMBNAIL_PREFIX } from './formats';
+import { newNonce } from './newNonce';
 
 export { SEALED_THUMBNAIL_PREFIX } from './formats';
 
-const NONCE_BYTES = 24;
 /** The most that the server's column takes. */
 export const THUMBNAIL_MAX_CHARS = 64_000;
 
@@ -21,7 +21,7 @@ export async function sealThumbnail(
   await sodium.ready;
   try {
     const jpeg = sodium.fromStandardBase64(thumbnail.replace(/\s+/g, ''));
-    const nonce = sodium.randomBytes(NONCE_BYTES);
+    const nonce = newNonce();
     const sealed = sodium.aeadEncrypt(jpeg, '', nonce, key);
     const parts = [nonce, sealed].map((part) => sodium.toBase64(part));
     const text = SEALED_THUMBNAIL_PREFIX + parts.join(':');
