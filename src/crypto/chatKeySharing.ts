@@ -2,6 +2,7 @@ import { listHandedKeys, noteHandedKey } from '../database/dao/sessionKeysDao';
 import { RealtimeManager } from '../services/RealtimeManager';
 import { onSignOut } from '../services/signOutHooks';
 import { supabase } from '../services/supabase';
+import { severalAtOnce } from '../utils/severalAtOnce';
 import { type Recipient, usableMemberDevices, wrapKey } from './chatKeyCopies';
 import { keysArrived } from './chatKeys';
 import { type ChatKey, openedKeys, openedKeysOfChat } from './chatKeyStore';
@@ -11,7 +12,7 @@ import { getCurrentDeviceId } from './deviceService';
 const SHARE_INTERVAL_MS = 10_000;
 const ANSWER_INTERVAL_MS = 2_000;
 const SHARE_ALL_INTERVAL_MS = 600_000;
-const HANDOVER_WORKERS = 8;
+const KEYS_AT_ONCE = 8;
 
 const lastSharedAt = new Map<string, number>();
 let lastSharedAllAt = -Infinity;
@@ -130,13 +131,10 @@ export async function provisionAllToDevice(
 ): Promise<number> {
   if (deviceId === (await getCurrentDeviceId())) return 0;
   const device = { deviceId, kxPublicKey };
-  const waiting = await openedKeys();
   let arrived = 0;
-  async function work() {
-    for (let key = waiting.shift(); key; key = waiting.shift())
-      if ((await handKey(key, device)) !== 'failed') arrived += 1;
-  }
-  await Promise.all(Array.from({ length: HANDOVER_WORKERS }, work));
+  await severalAtOnce(KEYS_AT_ONCE, await openedKeys(), async (key) => {
+    if ((await handKey(key, device)) !== 'failed') arrived += 1;
+  });
   return arrived;
 }
 

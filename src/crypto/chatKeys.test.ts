@@ -189,3 +189,28 @@ test('a key in use for a week is replaced behind the scenes', async () => {
   await amal.SessionKeyService.keyReplacementSettled(group);
   expect(await amal.send(group, 'With the new one')).toBe(2);
 });
+
+test('a linked device gets every key, and once it is gone no further one', async () => {
+  const amal = await encryptedPhone('amal');
+  const groups = [
+    await encryptedGroup(amal, await encryptedPhone('omar')),
+    await encryptedGroup(amal, await encryptedPhone('zeina')),
+  ];
+  const tablet = await encryptedPhone('tablet', amal.number);
+  await tablet.ensureDeviceRegistered();
+  const { kxPublicKey } = await tablet.IdentityKeyService.getOrGenerateKeys();
+  const id = await tablet.getCurrentDeviceId();
+  const { provisionAllToDevice, requireFreshKeys, rotateEncryptedChatsNow } =
+    amal.SessionKeyService;
+  expect(await provisionAllToDevice(id, kxPublicKey)).toBe(2);
+  for (const group of groups)
+    expect(await tablet.SessionKeyService.getSessionKey(group, 1)).toBeTruthy();
+
+  await amal.revokeDevice(id);
+  await requireFreshKeys();
+  expect(await rotateEncryptedChatsNow()).toBe(2);
+  for (const group of groups) {
+    expect(await amal.SessionKeyService.ensureSendingEpoch(group)).toBe(2);
+    expect(await tablet.SessionKeyService.getSessionKey(group, 2)).toBeNull();
+  }
+});

@@ -10,6 +10,7 @@ import {
 } from '../database/dao/syncStateDao';
 import { serverNow } from '../services/serverClock';
 import { supabase } from '../services/supabase';
+import { severalAtOnce } from '../utils/severalAtOnce';
 import { shared } from '../utils/shared';
 import {
   EpochTakenError,
@@ -25,7 +26,7 @@ const DEPARTURE_WINDOW_MS = 3 * 24 * 3_600_000;
 const RETRY_REPLACING_MS = 600_000;
 /** Other devices may have taken the next numbers. */
 const EPOCH_TRIES = 5;
-const ROTATING_WORKERS = 2;
+const CHATS_AT_ONCE = 2;
 
 /** The time at which the server saw somebody leave; settled once a key is new. */
 const departureKey = (conversationId: string) => `rekey:${conversationId}`;
@@ -236,15 +237,12 @@ export const requireFreshKeys = () =>
 
 /** Without waiting for the chats' next texts. Returns how many have a key. */
 export async function rotateEncryptedChatsNow(): Promise<number> {
-  const waiting = await listEncryptedChats();
   let settled = 0;
-  async function work() {
-    for (let chat = waiting.shift(); chat; chat = waiting.shift())
-      await ensureSendingEpoch(chat).then(
-        () => (settled += 1),
-        () => undefined, // Its next text tries again.
-      );
-  }
-  await Promise.all(Array.from({ length: ROTATING_WORKERS }, work));
+  await severalAtOnce(CHATS_AT_ONCE, await listEncryptedChats(), (chat) =>
+    ensureSendingEpoch(chat).then(
+      () => void (settled += 1),
+      () => undefined, // Its next text tries again.
+    ),
+  );
   return settled;
 }
