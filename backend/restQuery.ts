@@ -74,18 +74,19 @@ export function parseSelect(text: string): Selected[] {
         item,
       );
     if (!column?.[2]) throw misread(item);
-    const path = column[3]?.match(/->>?[\w-]+/g) ?? [];
     return {
       kind: 'column',
       column: unquote(column[2]),
-      path,
+      path: stepsOf(column[3]),
       as: column[1],
       cast: column[4],
     };
   });
 }
 
-/** `data->'author'->>'name'` of `data->author->>name`. */
+const stepsOf = (path = ''): string[] => path.match(/->>?[\w-]+/g) ?? [];
+
+/** `data->'author'->>'name'` of `data` and `->author->>name`. */
 export function columnSql(source: Sql, column: string, path: string[]): Sql {
   const steps = path.map((step) => {
     const [, arrow = '', key = ''] = /^(->>?)(.*)$/.exec(step) ?? [];
@@ -148,7 +149,7 @@ function conditionTree(source: Sql, word: string, text: string): Sql {
       /^("[^"]+"|\w+)((?:->>?[\w-]+)*)\.(.*)$/s.exec(part) ?? [];
     if (!column) throw misread(part);
     return condition(
-      columnSql(source, unquote(column), path.match(/->>?[\w-]+/g) ?? []),
+      columnSql(source, unquote(column), stepsOf(path)),
       // Inside of a group, quotes shield commas in the value.
       rest.replace(
         /^((?:not\.)?\w+\.)(".*")$/s,
@@ -182,8 +183,8 @@ export function parseFilters(source: Sql, query: URLSearchParams): Sql {
     const [, column = '', path = ''] =
       /^("[^"]+"|\w+)((?:->>?[\w-]+)*)$/.exec(key) ?? [];
     if (!column) throw misread(key);
-    const steps = path.match(/->>?[\w-]+/g) ?? [];
-    parts.push(condition(columnSql(source, unquote(column), steps), value));
+    const named = columnSql(source, unquote(column), stepsOf(path));
+    parts.push(condition(named, value));
   }
   return parts.length > 0 ? join(parts, ' and ') : sql`true`;
 }
@@ -196,9 +197,9 @@ export function parseOrder(source: Sql, query: URLSearchParams): Sql {
         part,
       ) ?? [];
     if (!column) throw misread(part);
-    const steps = path.match(/->>?[\w-]+/g) ?? [];
+    const named = columnSql(source, unquote(column), stepsOf(path));
     const ending = [direction, nulls?.replace('nulls', 'nulls ')];
-    return sql`${columnSql(source, unquote(column), steps)} ${new Sql(ending.filter(Boolean).join(' '))}`;
+    return sql`${named} ${new Sql(ending.filter(Boolean).join(' '))}`;
   });
   const clauses = order.length > 0 ? [sql`order by ${join(order)}`] : [];
   for (const word of ['limit', 'offset']) {

@@ -1,4 +1,4 @@
-import type { Database } from './database';
+import type { Database, Row } from './database';
 import { join, name, sql, Sql } from './sql';
 import type { Caller } from './tokens';
 
@@ -11,7 +11,6 @@ export type WantedChanges = {
 };
 export type Subscription = { id: number; wanted: WantedChanges };
 
-type Row = Record<string, unknown>;
 type Column = { name: string; type: string; key: boolean };
 type Table = { schema: string; table: string; columns: Column[] };
 

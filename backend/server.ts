@@ -28,7 +28,6 @@ export type BackendOptions = {
 
 export type Backend = {
   url: string;
-  port: number;
   /** For tests that look behind what clients may see. */
   database: Database;
   stop(): Promise<void>;
@@ -78,7 +77,7 @@ export async function startBackend({
     // Nobody may ask any more once the services end.
     closing.push(closeWeb);
     begin(services.handler);
-    return { url: web.url, port: web.port, database, stop };
+    return { url: web.url, database, stop };
   } catch (error) {
     await stop();
     throw error;

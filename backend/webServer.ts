@@ -13,7 +13,7 @@ import { BackendError } from './errors';
 
 export type Handler = (request: Request) => Promise<Response>;
 
-export type WebServer = { server: Server; url: string; port: number };
+export type WebServer = { server: Server; url: string };
 
 /** Up to here a body is read before the request is looked at. */
 const SMALL_BODY = 1024 * 1024;
@@ -41,8 +41,8 @@ export function listen(
       ),
     );
     server.listen(port, '127.0.0.1', () => {
-      const taken = (server.address() as AddressInfo).port;
-      resolve({ server, port: taken, url: `http://127.0.0.1:${taken}` });
+      const { port: taken } = server.address() as AddressInfo;
+      resolve({ server, url: `http://127.0.0.1:${taken}` });
     });
   });
 }
