@@ -1,4 +1,4 @@
-import { nameSortKey, sortByName } from '../../i18n/names';
+import { nameSortKey } from '../../i18n/names';
 import { asciiDigits, digitsOf } from '../../utils/digits';
 
 export type Country = {
@@ -12,6 +12,7 @@ export type Country = {
   arabicName: string;
 };
 
+/** In the order of the English names, as it is shown. */
 const TABLE = `\
 AF|Afghanistan|93|أفغانستان
 AL|Albania|355|ألبانيا
@@ -197,14 +198,10 @@ YE|Yemen|967|اليمن
 ZM|Zambia|260|زامبيا
 ZW|Zimbabwe|263|زيمبابوي`;
 
-export const COUNTRIES: readonly Country[] = sortByName(
-  TABLE.split('\n').map((line) => {
-    const [iso = '', name = '', dial = '', arabicName = ''] = line.split('|');
-    return { iso, name, dial, arabicName };
-  }),
-  (country) => country.name,
-  { arabicFirst: false },
-);
+export const COUNTRIES: readonly Country[] = TABLE.split('\n').map((line) => {
+  const [iso = '', name = '', dial = '', arabicName = ''] = line.split('|');
+  return { iso, name, dial, arabicName };
+});
 
 /** Whom people mean by a code that several countries share. */
 const PREFERRED: Record<string, string> = { 1: 'US', 7: 'RU', 39: 'IT' };
