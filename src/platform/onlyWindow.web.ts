@@ -7,6 +7,7 @@ const PATIENCE_MS = 500;
 /** Where SQLite keeps its files in a browser. */
 const DATABASE_FOLDER = 'expo-sqlite';
 const LOOK_AGAIN_MS = 20;
+const REMIND_EVERY_MS = 2 * 60_000;
 
 async function isFree(file: FileSystemFileHandle): Promise<boolean> {
   try {
@@ -17,15 +18,28 @@ async function isFree(file: FileSystemFileHandle): Promise<boolean> {
   }
 }
 
+async function databaseFolder(): Promise<FileSystemDirectoryHandle> {
+  const root = await navigator.storage.getDirectory();
+  return root.getDirectoryHandle(DATABASE_FOLDER, { create: true });
+}
+
+/**
+ * A private window of Chromium loses all files, open ones too, ten minutes after
+ * anybody last looked for one.
+ */
+function keepFilesInMind(): void {
+  setInterval(
+    () => void databaseFolder().catch(() => undefined),
+    REMIND_EVERY_MS,
+  );
+}
+
 /**
  * The former page's SQLite ends later than the page. Whoever opens the files
  * before that can't open them at all until the next start.
  */
 async function databaseFilesAreFree(): Promise<void> {
-  const root = await navigator.storage.getDirectory();
-  const folder = await root.getDirectoryHandle(DATABASE_FOLDER, {
-    create: true,
-  });
+  const folder = await databaseFolder();
   for await (const file of folder.values())
     while (file instanceof FileSystemFileHandle && !(await isFree(file)))
       await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS));
@@ -38,6 +52,7 @@ export const becomeOnlyWindow: BecomeOnlyWindow = (onWaiting) =>
       .request(LOCK, async () => {
         clearTimeout(timer);
         await databaseFilesAreFree();
+        keepFilesInMind();
         resolve();
         // Held until the window closes.
         return new Promise<never>(() => undefined);
