@@ -1,14 +1,16 @@
-import type { CDPSession, Page } from 'playwright-core';
+import type { CDPSession, Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, inject, test } from 'vitest';
 
 import { watchChat } from '../../../../e2e/chatMeasures';
-import { addYearsOfUse } from '../../../../e2e/longUse';
+import { addYearsOfUse, sealMessages } from '../../../../e2e/longUse';
 import { openPhone } from '../../../../e2e/phone';
 import { editDatabase } from '../../../../e2e/phoneDatabase';
+import { openPhoneOnDisk } from '../../../../e2e/phoneOnDisk';
 import { signUp } from '../../../../e2e/signUp';
 import { serveApplication } from '../../../../scripts/serve.mjs';
 import { buildForBrowser } from '../../../../scripts/steps.mjs';
 import { middleOf, within } from '../../../../test/measure';
+import { sodium } from '../../../platform/sodium.web';
 
 /** A phone of some years ago, beside the machine that measures. */
 const SLOWER = 4;
@@ -43,17 +45,30 @@ async function tap({ x, y }: Point): Promise<void> {
   await touch('touchEnd');
 }
 
-async function openChat(row: number): Promise<number> {
-  const box = await page.getByTestId('chat-row').nth(row).boundingBox();
-  if (!box) throw new Error(`There is no chat in row ${row}`);
+const rows = () => page.getByTestId('chat-row');
+
+async function openChat(row: Locator): Promise<number> {
+  const box = await row.boundingBox();
+  if (!box) throw new Error('The row has gone');
   await tap({ x: box.x + 150, y: box.y + box.height / 2 });
+  await page.waitForURL('**/conversation/**');
   const ms = await page.evaluate(() => measures.opened());
   await pause(1_500);
   return ms;
 }
 
+/** A row that a finger reaches: they don't stand in the order of the list. */
+const rowInView = () =>
+  rows().evaluateAll((all) =>
+    all.findIndex((row) => {
+      const { top } = row.getBoundingClientRect();
+      return top > 200 && top < 450;
+    }),
+  );
+
 async function goBack(): Promise<void> {
   await page.goBack();
+  await rows().first().waitFor();
   await pause(1_000);
 }
 
@@ -69,8 +84,8 @@ beforeAll(async () => {
     backendUrl: inject('backendUrl'),
   });
   const address = application.url;
-  const phones = [await openPhone({ address }), await openPhone({ address })];
-  [page, friend] = phones.map((phone) => phone.page) as [Page, Page];
+  page = await openPhoneOnDisk(address);
+  ({ page: friend } = await openPhone({ address }));
   await signUp(page, 'Amal Haddad');
   await signUp(friend, 'Omar Nasser');
   await friend.goto(`${address}/directory`);
@@ -80,6 +95,7 @@ beforeAll(async () => {
   await page.getByText('Hello').waitFor();
 
   await page.addInitScript(watchChat);
+  await sodium.ready;
   await editDatabase(page, (database) => {
     const { id, peer } = database
       .prepare(`SELECT conversation_id AS id, sender_id AS peer FROM messages`)
@@ -89,6 +105,7 @@ beforeAll(async () => {
       messages: MESSAGES,
       longChat: { id, peerId: peer, messages: LONG_CHAT },
     });
+    sealMessages(database);
   });
   await page.getByTestId('chat-row').first().waitFor();
   await pause(5_000);
@@ -103,19 +120,20 @@ test('a chat opens at once', async () => {
   const unknown: number[] = [];
   for (let round = 0; round < 3; round += 1)
     for (let row = 0; row < 4; row += 1) {
-      const ms = await openChat(row);
+      const ms = await openChat(rows().nth(row));
       if (round > 0) known.push(ms);
       await goBack();
     }
   await page.mouse.move(180, 300);
   await page.mouse.wheel(0, 3_000);
-  await pause(1_500);
-  for (let row = 6; row < 14; row += 1) {
-    unknown.push(await openChat(row));
+  for (let round = 0; round < 8; round += 1) {
+    await page.mouse.wheel(0, 300);
+    await pause(1_500);
+    unknown.push(await openChat(rows().nth(await rowInView())));
     await goBack();
   }
   await page.mouse.wheel(0, -9_000);
-  await pause(1_000);
+  await pause(1_500);
   await setSpeed(1);
   within('tap to messages, from memory', middleOf(known), 100, 'ms');
   within('tap to messages, from the phone', middleOf(unknown), 250, 'ms');
@@ -123,7 +141,12 @@ test('a chat opens at once', async () => {
 
 test('writing and receiving draw only what changes', async () => {
   await setSpeed(SLOWER);
-  within('tap to a chat of 10,000', await openChat(0), 250, 'ms');
+  within(
+    'tap to a chat of 10,000',
+    await openChat(rows().filter({ hasText: 'Omar Nasser' })),
+    250,
+    'ms',
+  );
   await page.getByLabel('Write a message...').click();
   await page.evaluate(() => measures.start());
   await page.keyboard.type('Are you there already', { delay: 60 });
