@@ -61,6 +61,7 @@ export async function encryptedPhone(name: string, number = newNumber()) {
     number,
     userId,
     call,
+    setFate: phone.setFate,
     /** Lets something happen just before the phone's next request of this kind. */
     before(path: string, job: () => Promise<unknown>) {
       const send = device.fetch!;

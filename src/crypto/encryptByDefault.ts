@@ -53,11 +53,13 @@ async function readServerState(conversationId: string) {
 }
 
 async function hasMessages(conversationId: string): Promise<boolean> {
-  const { count } = await supabase
+  const { data, error } = await supabase
     .from('messages')
-    .select('id', { count: 'exact', head: true })
-    .eq('conversation_id', conversationId);
-  return (count ?? 0) > 0;
+    .select('id')
+    .eq('conversation_id', conversationId)
+    .limit(1);
+  if (error) throw new Error(error.message, { cause: error });
+  return data.length > 0;
 }
 
 /** For a chat that was just begun. What fails here is made up for later. */
