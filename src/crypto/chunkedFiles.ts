@@ -11,9 +11,6 @@ import {
 import { CHUNK_TAG_BYTES } from './formats';
 import { requireKey } from './MediaCryptoService';
 
-/** Own files above this size go in chunks, so that no phone must hold them whole. */
-export const CHUNKED_FROM_BYTES = 4 * CHUNK_PLAIN_BYTES;
-
 async function sizeOf(uri: string): Promise<number> {
   const info = await files.infoAsync(uri);
   if (!info) throw new Error('The file is gone');

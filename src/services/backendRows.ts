@@ -3,7 +3,6 @@ import {
   nullable,
   number,
   numberOr,
-  numbers,
   oneOf,
   type Row,
   rowShape,
@@ -94,26 +93,3 @@ export const remoteReaction = rowShape('reaction', {
   // What is announced comes without it.
   created_at: nullable(text),
 });
-
-export const remoteAttachment = rowShape('attachment', {
-  id: text,
-  message_id: text,
-  conversation_id: text,
-  storage_bucket: text,
-  storage_path: text,
-  mime_type: text,
-  byte_size: number,
-  duration_ms: nullable(number),
-  waveform: nullable(numbers),
-  width: nullable(number),
-  height: nullable(number),
-  thumbnail: nullable(text),
-  file_name: nullable(text),
-  cipher_nonce: nullable(text),
-  encryption_version: numberOr(0),
-  key_epoch: nullable(number),
-  cipher_chunk_bytes: nullable(number),
-  part_count: numberOr(1),
-  storage_deleted_at: nullable(text),
-});
-export type RemoteAttachment = Row<typeof remoteAttachment>;

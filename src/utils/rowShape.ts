@@ -10,11 +10,6 @@ export const flag: Field<boolean> = (value) =>
 export const number: Field<number> = (value) =>
   typeof value === 'number' && Number.isFinite(value) ? value : undefined;
 
-export const numbers: Field<number[]> = (value) =>
-  Array.isArray(value) && value.every((item) => typeof item === 'number')
-    ? value
-    : undefined;
-
 export const oneOf =
   <T extends string>(...choices: T[]): Field<T> =>
   (value) =>
