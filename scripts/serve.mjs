@@ -25,7 +25,7 @@ const types = {
 const compressed = new Set(['.js', '.json', '.css', '.svg', '.ttf', '.wasm']);
 
 /** Any key does for the local server. */
-const localKey = 'sb_publishable_local';
+export const localKey = 'sb_publishable_local';
 
 function pathOf(request) {
   const { pathname } = new URL(request.url, 'http://localhost');

@@ -4,7 +4,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 
 import { startServer } from './server.mjs';
-import { serveApplication } from './serve.mjs';
+import { localKey, serveApplication } from './serve.mjs';
 import {
   buildForBrowser,
   installPackages,
@@ -47,7 +47,7 @@ try {
           ...process.env,
           EXPO_NO_TELEMETRY: '1',
           EXPO_PUBLIC_SUPABASE_URL: backendUrl,
-          EXPO_PUBLIC_SUPABASE_ANON_KEY: 'sb_publishable_local',
+          EXPO_PUBLIC_SUPABASE_ANON_KEY: localKey,
         },
       },
     );

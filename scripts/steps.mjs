@@ -92,17 +92,6 @@ function fingerprint(paths) {
   return hash.digest('hex');
 }
 
-/** Does the job unless its result is there, made from the same files. */
-async function onceFor(result, paths, job) {
-  const mark = join(cache, 'web.done');
-  const now = fingerprint(paths);
-  const isDone = existsSync(result) && existsSync(mark);
-  if (isDone && readFileSync(mark, 'utf8') === now) return;
-  await job();
-  mkdirSync(cache, { recursive: true });
-  writeFileSync(mark, now);
-}
-
 export async function installPackages() {
   const [major, minor] = process.versions.node.split('.').map(Number);
   if (major < 20 || (major === 20 && minor < 19))
@@ -145,12 +134,18 @@ export async function buildForBrowser() {
     'package-lock.json',
   ].filter((path) => existsSync(join(root, path)));
   const folder = join(root, 'dist/web');
-  const build = () =>
-    step('application built for the browser', () =>
-      run(tool('expo'), ['export', '-p', 'web', '--output-dir', 'dist/web'], {
-        env: expoEnvironment,
-      }),
-    );
-  await onceFor(join(folder, 'index.html'), sources, build);
+  // What the build was made from.
+  const mark = join(cache, 'web.done');
+  const now = fingerprint(sources);
+  const isDone = existsSync(join(folder, 'index.html')) && existsSync(mark);
+  if (isDone && readFileSync(mark, 'utf8') === now) return folder;
+
+  await step('application built for the browser', () =>
+    run(tool('expo'), ['export', '-p', 'web', '--output-dir', 'dist/web'], {
+      env: expoEnvironment,
+    }),
+  );
+  mkdirSync(cache, { recursive: true });
+  writeFileSync(mark, now);
   return folder;
 }
