@@ -20,9 +20,7 @@ test('people see each other typing and online, also after a break', async () => 
     onPresence,
   });
   const present = () =>
-    expect.poll(() => Object.keys(onPresence.mock.lastCall?.[0] ?? {}), {
-      timeout: 10_000,
-    });
+    expect.poll(() => Object.keys(onPresence.mock.lastCall?.[0] ?? {}));
 
   const open = amal.subscribeToPresence(chat, 'amal', {});
   open.track();

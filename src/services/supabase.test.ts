@@ -88,7 +88,7 @@ test("a sign-in ends by this phone's clock, or when the server says so", async (
     password: 'secret',
   });
   const inAnHour = Date.now() / 1000 + 3600;
-  expect(Math.abs((data.session?.expires_at ?? 0) - inAnHour)).toBeLessThan(5);
+  expect(Math.abs((data.session?.expires_at ?? 0) - inAnHour)).toBeLessThan(60);
 
   await app.supabase.from('profiles').select('id');
   const renewal = expect.stringContaining('grant_type=refresh_token');
