@@ -1,27 +1,17 @@
 import { useIsFocused } from 'expo-router';
-import { useEffect, useSyncExternalStore } from 'react';
+import { useSyncExternalStore } from 'react';
 
 import { appState } from '../../platform/appState';
+import { focusedConversation } from './openConversation';
 
-let visible: string | null = null;
+const isAppInFront = () => appState.current() === 'active';
 
 /** The chat that a person is looking at right now. */
-export const getVisibleConversation = (): string | null => visible;
+export const getVisibleConversation = (): string | null =>
+  isAppInFront() ? focusedConversation() : null;
 
-/** True while this chat's screen is in front of an application in front. */
-export function useChatVisible(conversationId: string): boolean {
-  const isFocused = useIsFocused();
-  const isActive = useSyncExternalStore(
-    appState.onChange,
-    () => appState.current() === 'active',
-  );
-  const isVisible = conversationId !== '' && isFocused && isActive;
-  useEffect(() => {
-    if (!isVisible) return;
-    visible = conversationId;
-    return () => {
-      if (visible === conversationId) visible = null;
-    };
-  }, [conversationId, isVisible]);
-  return isVisible;
+/** True while the screen of the chat that asks can be seen. */
+export function useChatVisible(): boolean {
+  const isActive = useSyncExternalStore(appState.onChange, isAppInFront);
+  return useIsFocused() && isActive;
 }

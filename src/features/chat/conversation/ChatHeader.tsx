@@ -5,34 +5,28 @@ import { Icon } from '../../../components/Icon';
 import { IconButton } from '../../../components/IconButton';
 import { BackButton } from '../../../components/Screen';
 import { VerifiedBadge } from '../../../components/VerifiedBadge';
-import type { Conversation } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
 import { useTypingStore } from '../../../sync/presence';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { nameStyle, spacing } from '../../../theme/tokens';
 import { formatLastSeen } from '../../../utils/date';
 import { typingLabel } from './typingLabel';
-import type { Peer } from './usePeer';
+import type { ChatDetails } from './useChatDetails';
 import { usePeerStatus } from './usePeerStatus';
 
 type Props = {
   conversationId: string;
-  conversation: Conversation | null;
-  title: string;
-  avatarUrl: string | null;
-  peer: Peer;
-  search: { isOpen: boolean; close: () => void };
+  details: ChatDetails;
+  /** Given while the chat is searched. */
+  onCloseSearch: (() => void) | undefined;
   onOpenMenu: () => void;
 };
 
 /** Whom the chat is with, and what they are doing. */
 export function ChatHeader({
   conversationId,
-  conversation,
-  title,
-  avatarUrl,
-  peer,
-  search,
+  details: { conversation, name, avatarUrl, peer },
+  onCloseSearch,
   onOpenMenu,
 }: Props) {
   const theme = useTheme();
@@ -41,7 +35,7 @@ export function ChatHeader({
   return (
     <View style={[styles.header, { borderBottomColor: theme.border }]}>
       <BackButton />
-      <Avatar name={title} url={avatarUrl} size={38} isOnline={isOnline} />
+      <Avatar name={name} url={avatarUrl} size={38} isOnline={isOnline} />
       <View style={styles.names}>
         <View style={styles.line}>
           <Text
@@ -49,11 +43,11 @@ export function ChatHeader({
             numberOfLines={1}
             style={[
               styles.title,
-              nameStyle(title, 'extraBold', -0.2),
+              nameStyle(name, 'extraBold', -0.2),
               { color: theme.textPrimary },
             ]}
           >
-            {title}
+            {name}
           </Text>
           <VerifiedBadge userId={peer.userId} size={15} />
         </View>
@@ -64,11 +58,11 @@ export function ChatHeader({
           isEncrypted={conversation?.encryptionVersion === 1}
         />
       </View>
-      {search.isOpen && (
+      {onCloseSearch && (
         <IconButton
           icon="close"
           label={t('conversation', 'closeSearch')}
-          onPress={search.close}
+          onPress={onCloseSearch}
         />
       )}
       {conversation?.kind !== 'group' && (

@@ -6,25 +6,24 @@ import {
 } from '../actions/ChatActionsSheet';
 import { useIsBlocked } from '../../people/useIsBlocked';
 import { WallpaperPickerSheet } from '../wallpaper/WallpaperPickerSheet';
-import { chatMenuActions, type MenuChat } from './chatMenuActions';
+import { chatMenuActions } from './chatMenuActions';
+import type { OpenChat } from './openChat';
+import type { ChatDetails } from './useChatDetails';
 
 type Props = {
   isOpen: boolean;
+  chat: OpenChat;
+  details: ChatDetails;
   onClose: () => void;
   onSearch: () => void;
-  chat: MenuChat;
-  peer: {
-    displayName: string;
-    username: string | null;
-    avatarUrl: string | null;
-  };
 };
 
 /** What can be done with the chat as a whole. */
-export function ChatMenu({ isOpen, onClose, onSearch, chat, peer }: Props) {
+export function ChatMenu({ isOpen, chat, details, onClose, onSearch }: Props) {
+  const { peer, name, avatarUrl, isMuted } = details;
   const [isPicking, setIsPicking] = useState(false);
-  const isBlocked = useIsBlocked(isOpen ? chat.peerUserId : null);
-  const menu = chatMenuActions(chat);
+  const isBlocked = useIsBlocked(isOpen ? peer.userId : null);
+  const menu = chatMenuActions(chat, details);
   const actions: Record<ChatActionKey, () => void> = {
     search: onSearch,
     mute: menu.toggleMute,
@@ -32,20 +31,24 @@ export function ChatMenu({ isOpen, onClose, onSearch, chat, peer }: Props) {
     wallpaper: () => setIsPicking(true),
     clear: menu.deleteChat,
     block: menu.block,
-    unblock: () => menu.unblock(peer.displayName),
+    unblock: () => menu.unblock(name),
   };
   return (
     <>
       <ChatActionsSheet
         visible={isOpen}
-        peer={peer}
-        muted={chat.isMuted}
+        peer={{
+          displayName: name,
+          username: peer.profile?.username ?? null,
+          avatarUrl,
+        }}
+        muted={isMuted}
         blocked={isBlocked}
         onClose={onClose}
         onSelect={(key) => actions[key]()}
       />
       <WallpaperPickerSheet
-        conversationId={isPicking ? chat.conversationId : null}
+        conversationId={isPicking ? chat.id : null}
         onClose={() => setIsPicking(false)}
       />
     </>

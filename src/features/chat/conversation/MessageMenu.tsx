@@ -5,13 +5,12 @@ import type { Message, Reaction } from '../../../database/records';
 import { MessageActions } from '../actions/MessageActions';
 import { confirmDelete } from './confirmDelete';
 import { EditDialog } from './EditDialog';
-import type { MessageFeed } from './messageFeed';
+import type { OpenChat } from './openChat';
 
 type Props = {
   /** Null while the menu is closed. */
   message: Message | null;
-  feed: MessageFeed;
-  ownUserId: string;
+  chat: OpenChat;
   onClose: () => void;
   onReply: (message: Message) => void;
   onToggleReaction: (messageId: string, emoji: string) => void;
@@ -22,8 +21,7 @@ const NO_REACTIONS: Reaction[] = [];
 /** What can be done with one message, and the dialogs that some of it needs. */
 export function MessageMenu({
   message,
-  feed,
-  ownUserId,
+  chat: { feed, ownUserId },
   onClose,
   onReply,
   onToggleReaction,

@@ -14,9 +14,8 @@ import { useChatSearch } from './useChatSearch';
 
 type Props = {
   conversationId: string;
-  ownUserId: string;
-  /** Of the other person in a direct chat. */
-  peerName: string | null;
+  /** Who wrote a message. */
+  nameOf: (userId: string) => string;
   onPick: (messageId: string) => void;
   onClose: () => void;
 };
@@ -31,8 +30,7 @@ function resultLine(hits: Message[] | null, t: Translate): string {
 /** Finds texts of this chat. */
 export function SearchPanel({
   conversationId,
-  ownUserId,
-  peerName,
+  nameOf,
   onPick,
   onClose,
 }: Props) {
@@ -89,9 +87,7 @@ export function SearchPanel({
                   fontSize: typography.sizeXs,
                 }}
               >
-                {item.senderId === ownUserId
-                  ? t('chat', 'you')
-                  : (peerName ?? t('chat', 'them'))}
+                {nameOf(item.senderId)}
                 {' · '}
                 {formatListTime(item.createdAt)}
               </Text>

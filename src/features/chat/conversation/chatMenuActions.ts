@@ -1,6 +1,5 @@
 import { router } from 'expo-router';
 
-import type { Conversation } from '../../../database/records';
 import { t } from '../../../i18n';
 import { askFirst, showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
@@ -13,28 +12,19 @@ import { deleteChatLocally } from '../../../sync/deleteConversation';
 import { reasonOf } from '../../../utils/reasonOf';
 import { blockUser, unblockUser } from '../../people/blockService';
 import { LIFETIMES, lifetimeLabel } from '../lifetimes';
+import type { OpenChat } from './openChat';
+import type { ChatDetails } from './useChatDetails';
 import { findPeer } from './usePeer';
 
-export type MenuChat = {
-  conversationId: string;
-  ownUserId: string;
-  conversation: Conversation | null;
-  isMuted: boolean;
-  peerUserId: string | null;
-};
-
 /** What the chat's own menu does with the chat as a whole. */
-export function chatMenuActions({
-  conversationId,
-  ownUserId,
-  conversation,
-  isMuted,
-  peerUserId,
-}: MenuChat) {
+export function chatMenuActions(
+  { id, ownUserId }: OpenChat,
+  { conversation, isMuted, peer }: ChatDetails,
+) {
   async function toggleMute(): Promise<void> {
     try {
-      await setConversationMuted(conversationId, ownUserId, !isMuted);
-      chatsChanged([conversationId]);
+      await setConversationMuted(id, ownUserId, !isMuted);
+      chatsChanged([id]);
       showToast(t('chatList', isMuted ? 'unmuted' : 'muted'), 'success');
     } catch (error) {
       showToast(reasonOf(error, t('chatList', 'muteFailed')), 'error');
@@ -43,8 +33,8 @@ export function chatMenuActions({
 
   async function setLifetime(seconds: number | null, choice: string) {
     try {
-      await setDisappearingMessages(conversationId, seconds);
-      chatsChanged([conversationId]);
+      await setDisappearingMessages(id, seconds);
+      chatsChanged([id]);
       showToast(t('chat', 'disappearingSet', { choice }));
     } catch (error) {
       showAlert(
@@ -56,7 +46,7 @@ export function chatMenuActions({
 
   async function deleteChat(): Promise<void> {
     try {
-      await deleteChatLocally(conversationId);
+      await deleteChatLocally(id);
       router.dismissTo('/chats');
     } catch (error) {
       showAlert(t('chat', 'deleteChatFailed'), reasonOf(error));
@@ -65,7 +55,7 @@ export function chatMenuActions({
 
   async function block(): Promise<void> {
     try {
-      const userId = peerUserId ?? (await findPeer(conversationId, ownUserId));
+      const userId = peer.userId ?? (await findPeer(id, ownUserId));
       if (!userId) throw new Error('Nobody to block');
       await blockUser(userId);
       showToast(t('chat', 'contactBlocked'), 'success');
@@ -80,7 +70,7 @@ export function chatMenuActions({
 
   async function unblock(name: string): Promise<void> {
     try {
-      if (peerUserId) await unblockUser(peerUserId);
+      if (peer.userId) await unblockUser(peer.userId);
       showToast(t('contactInfo', 'unblocked', { name }));
     } catch (error) {
       showAlert(

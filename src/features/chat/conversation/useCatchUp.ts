@@ -8,36 +8,32 @@ import { watchChat } from '../../../sync/liveEvents';
 import { processReceiptQueueOnce } from '../../../sync/receiptQueue';
 import { syncOwnMessageReceipts } from '../../../sync/receipts';
 import { afterOpening } from './afterOpening';
-import type { MessageFeed } from './messageFeed';
+import type { OpenChat } from './openChat';
 
 /** First what the phone holds, then the server's news, then all that follows. */
-export function useCatchUp(
-  conversationId: string,
-  userId: string,
-  feed: MessageFeed,
-): void {
+export function useCatchUp({ id, ownUserId, feed }: OpenChat): void {
   useEffect(
     () =>
       afterOpening(() => {
         let isOpen = true;
         const reloadFor = (changed: string) => {
-          if (changed === conversationId) void feed.reload();
+          if (changed === id) void feed.reload();
         };
         const stops = [
           onChatsChanged((ids) => ids.forEach(reloadFor)),
           // Messages that were locked can be read now.
           SessionKeyService.onKeysChanged(reloadFor),
-          watchChat(conversationId),
+          watchChat(id),
         ];
 
         async function catchUp(): Promise<void> {
           await feed.reload();
           perfMark('chat', 'local-messages');
           if (!isOpen) return;
-          await catchUpConversationOnce(conversationId);
+          await catchUpConversationOnce(id);
           perfMark('chat', 'catch-up');
           await processReceiptQueueOnce();
-          await syncOwnMessageReceipts(conversationId, userId);
+          await syncOwnMessageReceipts(id, ownUserId);
         }
         catchUp().catch((error: unknown) =>
           console.warn('[Conversation] Catch-up failed:', error),
@@ -47,6 +43,6 @@ export function useCatchUp(
           stops.forEach((stop) => stop());
         };
       }),
-    [conversationId, userId, feed],
+    [id, ownUserId, feed],
   );
 }

@@ -6,15 +6,11 @@ import { useStableCallback } from '../../../components/useStableCallback';
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { showToast } from '../../../store/toasts';
-import type { MessageFeed } from './messageFeed';
+import type { OpenChat } from './openChat';
 import { sendText } from './sendText';
 
 /** What the next message answers, and how it leaves. */
-export function useComposing(
-  conversationId: string,
-  ownUserId: string,
-  feed: MessageFeed,
-) {
+export function useComposing({ id, ownUserId, feed }: OpenChat) {
   const field = useRef<TextInput>(null);
   const [replyTo, setReplyTo] = useState<Message | null>(null);
 
@@ -31,7 +27,7 @@ export function useComposing(
       setReplyTo(null);
       try {
         await sendText(feed, {
-          conversationId,
+          conversationId: id,
           senderId: ownUserId,
           content: text,
           replyToMessageId: replyTo?.id ?? null,
@@ -45,3 +41,5 @@ export function useComposing(
     }),
   };
 }
+
+export type Composing = ReturnType<typeof useComposing>;

@@ -12,6 +12,7 @@ import { isConversationMuted } from '../../../sync/conversationStore';
 import { coalesced } from '../../../utils/coalesced';
 import { reuseValue } from '../../../utils/reuse';
 import { afterOpening } from './afterOpening';
+import type { OpenChat } from './openChat';
 
 type Chat = { conversation: Conversation | null; isMuted: boolean };
 
@@ -26,7 +27,7 @@ async function fetchFromServer(conversationId: string): Promise<void> {
 }
 
 /** The chat as this phone holds it, then as the server does. */
-export function useConversation(conversationId: string, userId: string): Chat {
+export function useConversation({ id, ownUserId }: OpenChat): Chat {
   const [chat, setChat] = useState<Chat>({
     conversation: null,
     isMuted: false,
@@ -37,8 +38,8 @@ export function useConversation(conversationId: string, userId: string): Chat {
         let isOpen = true;
         const read = coalesced(async () => {
           const [conversation, isMuted] = await Promise.all([
-            getLocalConversation(conversationId),
-            isConversationMuted(conversationId, userId),
+            getLocalConversation(id),
+            isConversationMuted(id, ownUserId),
           ]);
           if (isOpen)
             setChat((shown) => reuseValue(shown, { conversation, isMuted }));
@@ -46,18 +47,18 @@ export function useConversation(conversationId: string, userId: string): Chat {
         const report = (error: unknown) =>
           console.warn('[Conversation] Could not read the chat:', error);
         read()
-          .then(() => fetchFromServer(conversationId))
+          .then(() => fetchFromServer(id))
           .then(read)
           .catch(report);
         const stop = onChatsChanged((ids) => {
-          if (ids.includes(conversationId)) read().catch(report);
+          if (ids.includes(id)) read().catch(report);
         });
         return () => {
           isOpen = false;
           stop();
         };
       }),
-    [conversationId, userId],
+    [id, ownUserId],
   );
   return chat;
 }

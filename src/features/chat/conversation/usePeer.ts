@@ -17,6 +17,7 @@ import { resolveDirectChatPeers } from '../../../sync/conversationStore';
 import { reuseValue } from '../../../utils/reuse';
 import { isContact } from '../../people/contactsService';
 import { getProfile } from '../../people/peopleService';
+import type { OpenChat } from './openChat';
 
 /** The other person of a direct chat, as far as is known. */
 export type Peer = {
@@ -37,9 +38,6 @@ const UNKNOWN: Peer = {
   canSeeOnline: false,
   canSeeLastSeen: false,
 };
-
-export const peerNameOf = ({ contactName, profile }: Peer): string | null =>
-  contactName || profile?.displayName || null;
 
 /** Asks the server when this phone doesn't know yet who it is. */
 export async function findPeer(
@@ -89,9 +87,8 @@ async function fetchProfile(
 
 /** What the phone knows is there at once; what the server says follows. */
 export function usePeer(
-  conversationId: string,
+  { id, ownUserId }: OpenChat,
   conversation: Conversation | null,
-  ownUserId: string,
 ): Peer {
   const [peer, setPeer] = useState(UNKNOWN);
   const isDirect = conversation?.kind === 'direct';
@@ -107,7 +104,7 @@ export function usePeer(
     };
 
     async function load(): Promise<void> {
-      const userId = known ?? (await findPeer(conversationId, ownUserId));
+      const userId = known ?? (await findPeer(id, ownUserId));
       if (!userId || !isOpen) return;
       const [profile, contact] = await Promise.all([
         getLocalProfile(userId),
@@ -124,7 +121,7 @@ export function usePeer(
           learn({ canSeeLastSeen }),
         ),
         isContact(userId).then((answer) => learn({ isContact: answer })),
-        fetchProfile(conversationId, userId).then(
+        fetchProfile(id, userId).then(
           (fresh) => fresh && learn({ profile: fresh }),
         ),
       ]);
@@ -135,6 +132,6 @@ export function usePeer(
     return () => {
       isOpen = false;
     };
-  }, [conversationId, ownUserId, isDirect, known, backOnlineAt]);
+  }, [id, ownUserId, isDirect, known, backOnlineAt]);
   return peer;
 }

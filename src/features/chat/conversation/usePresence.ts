@@ -9,44 +9,40 @@ import { useNetworkStore } from '../../../store/networkStore';
 import { useOnlineStore, useTypingStore } from '../../../sync/presence';
 import type { TypingState } from '../../../services/presenceChannels';
 import { afterOpening } from './afterOpening';
+import type { OpenChat } from './openChat';
 
 /**
  * Hears who is here and who writes, and says the same of this person as far as
  * they allow it. Returns what tells the others about writing.
  */
-export function usePresence(
-  conversationId: string,
-  userId: string,
-): (state: TypingState) => void {
+export function usePresence({
+  id,
+  ownUserId,
+}: OpenChat): (state: TypingState) => void {
   const handle = useRef<PresenceHandle | null>(null);
 
   useEffect(
     () =>
       afterOpening(() => {
         const { setTypingState, clearConversation } = useTypingStore.getState();
-        const channel = RealtimeManager.subscribeToPresence(
-          conversationId,
-          userId,
-          {
-            onTyping({ userId: typist, state }) {
-              // Another phone of this account.
-              if (typist !== userId)
-                setTypingState(conversationId, typist, state);
-            },
-            onPresence: (present) =>
-              useOnlineStore
-                .getState()
-                .applyPresenceSync(Object.keys(present), userId),
+        const channel = RealtimeManager.subscribeToPresence(id, ownUserId, {
+          onTyping({ userId: typist, state }) {
+            // Another phone of this account.
+            if (typist !== ownUserId) setTypingState(id, typist, state);
           },
-        );
+          onPresence: (present) =>
+            useOnlineStore
+              .getState()
+              .applyPresenceSync(Object.keys(present), ownUserId),
+        });
         handle.current = channel;
         return () => {
           handle.current = null;
           channel.unsubscribe();
-          clearConversation(conversationId);
+          clearConversation(id);
         };
       }),
-    [conversationId, userId],
+    [id, ownUserId],
   );
 
   const backOnlineAt = useNetworkStore((state) => state.backOnlineAt);
@@ -55,12 +51,12 @@ export function usePresence(
       afterOpening(() => {
         const channel = handle.current;
         void supabase
-          .rpc('should_share_presence', { target_conversation: conversationId })
+          .rpc('should_share_presence', { target_conversation: id })
           .then(({ data }) => {
             if (data === true && channel === handle.current) channel?.track();
           });
       }),
-    [conversationId, backOnlineAt],
+    [id, backOnlineAt],
   );
 
   return useCallback((state) => handle.current?.sendTyping(state), []);

@@ -13,7 +13,7 @@ import { enqueueReadReceipt } from '../../../sync/receipts';
 import { coalesced } from '../../../utils/coalesced';
 import { areReadReceiptsEnabled } from '../../settings/userSettingsService';
 import { afterOpening } from './afterOpening';
-import type { MessageFeed } from './messageFeed';
+import type { OpenChat } from './openChat';
 
 /** Tells the senders, unless this person doesn't want that. */
 async function sendReadReceipts(
@@ -28,9 +28,7 @@ async function sendReadReceipts(
 
 /** What the person sees is read: on this phone at once, for the others after. */
 export function useReadMarking(
-  conversationId: string,
-  userId: string,
-  feed: MessageFeed,
+  { id, ownUserId, feed }: OpenChat,
   isVisible: boolean,
 ): void {
   useEffect(() => {
@@ -41,7 +39,7 @@ export function useReadMarking(
       /** Written before the person came, though it may arrive only now. */
       async function noteFirstUnread(unread: number): Promise<void> {
         if (isNoted) return;
-        const first = await getFirstUnread(conversationId, userId, unread);
+        const first = await getFirstUnread(id, ownUserId, unread);
         if (!first || Date.parse(first.createdAt) >= cameAt) return;
         isNoted = true;
         feed.beginUnreadAt(first.id);
@@ -50,16 +48,16 @@ export function useReadMarking(
       let isFirst = true;
       const mark = coalesced(async () => {
         if (feed.store.getState().messages.length === 0) return;
-        const unread = await getUnreadIncomingCount(conversationId, userId);
+        const unread = await getUnreadIncomingCount(id, ownUserId);
         if (unread > 0) {
           await noteFirstUnread(unread);
-          await markConversationRead(conversationId, userId);
-          chatsChanged([conversationId]);
+          await markConversationRead(id, ownUserId);
+          chatsChanged([id]);
         }
         // Once without anything new: receipts may have been allowed only now.
         if (unread > 0 || isFirst) {
           isFirst = false;
-          await sendReadReceipts(conversationId, userId);
+          await sendReadReceipts(id, ownUserId);
         }
       });
       const run = () => {
@@ -72,5 +70,5 @@ export function useReadMarking(
         if (state.messages !== previous.messages) run();
       });
     });
-  }, [conversationId, userId, feed, isVisible]);
+  }, [id, ownUserId, feed, isVisible]);
 }

@@ -1,0 +1,49 @@
+import { StyleSheet, View } from 'react-native';
+
+import { useTheme } from '../../../theme/ThemeProvider';
+import { Composer } from './Composer';
+import type { OpenChat } from './openChat';
+import { ReplyBar } from './ReplyBar';
+import type { Composing } from './useComposing';
+import { usePresence } from './usePresence';
+
+type Props = {
+  chat: OpenChat;
+  composing: Composing;
+  nameOf: (userId: string) => string;
+  /** The status that the text is going to answer; empty for none. */
+  statusReply: string;
+};
+
+/** The lower end of an open chat: what is going to be said, and to what. */
+export function WritingArea({ chat, composing, nameOf, statusReply }: Props) {
+  const theme = useTheme();
+  const sendTyping = usePresence(chat);
+  const { replyTo } = composing;
+  return (
+    <View style={[styles.area, { borderTopColor: theme.border }]}>
+      {replyTo && (
+        <ReplyBar
+          message={replyTo}
+          senderName={
+            replyTo.senderId === chat.ownUserId
+              ? null
+              : nameOf(replyTo.senderId)
+          }
+          onCancel={composing.cancelReply}
+        />
+      )}
+      <Composer
+        conversationId={chat.id}
+        begin={statusReply && `Replying to ${statusReply}: `}
+        onSend={composing.send}
+        sendTyping={sendTyping}
+        fieldRef={composing.field}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  area: { borderTopWidth: StyleSheet.hairlineWidth },
+});

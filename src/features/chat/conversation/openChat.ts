@@ -1,0 +1,32 @@
+import { useState } from 'react';
+import { useWindowDimensions } from 'react-native';
+
+import { createMessageFeed, type MessageFeed } from './messageFeed';
+import { rowsBeside } from './rowsToFill';
+
+/** What all parts of an open chat work on: one object for as long as it is open. */
+export type OpenChat = {
+  readonly id: string;
+  readonly ownUserId: string;
+  readonly feed: MessageFeed;
+};
+
+/** `focusMessageId`: the message at which the chat opens, instead of its end. */
+export function useOpenChat(
+  id: string,
+  ownUserId: string,
+  focusMessageId: string | undefined,
+): OpenChat {
+  const { height } = useWindowDimensions();
+  const [chat] = useState(() => ({
+    id,
+    ownUserId,
+    feed: createMessageFeed(
+      id,
+      focusMessageId
+        ? { messageId: focusMessageId, newer: rowsBeside(height) }
+        : undefined,
+    ),
+  }));
+  return chat;
+}
