@@ -50,7 +50,7 @@ test('a newcomer gets in with a name, a free username and a photo', async () => 
   await page.getByLabel('Username').fill(taken.toUpperCase());
   await page.getByText('That username isn’t available.').waitFor();
   await picture(page, 'sign-up-taken');
-  await page.getByText(/^.?@sarahaddad\d\d$/).click();
+  await page.getByText(/^.?@sarahaddad\d\d.?$/).click();
 
   await page.getByTestId('own-photo').click();
   const [chooser] = await Promise.all([
@@ -70,7 +70,7 @@ test('a newcomer gets in with a name, a free username and a photo', async () => 
   await press('Not now');
 
   await page.getByRole('tab', { name: 'Settings' }).click();
-  await page.getByText(/^.?@sarahaddad\d\d$/).waitFor();
+  await page.getByText(/^.?@sarahaddad\d\d.?$/).waitFor();
   await expect
     .poll(() =>
       page

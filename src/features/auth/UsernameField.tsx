@@ -14,6 +14,7 @@ import { Icon } from '../../components/Icon';
 import { useTranslation } from '../../i18n';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
+import { leftToRight } from '../../utils/leftToRight';
 import { LONGEST_USERNAME } from './signInRules';
 import type { UsernameStatus } from './useUsernameCheck';
 
@@ -58,7 +59,7 @@ export function UsernameField({
           {ideas.map((idea) => (
             <Chip
               key={idea}
-              label={`\u200e@${idea}`}
+              label={leftToRight(`@${idea}`)}
               active={false}
               onPress={() => onChangeText(idea)}
             />

@@ -12,6 +12,7 @@ import { useAccountSlotsStore } from '../../services/accountSlots';
 import { useAuthStore } from '../../services/authStore';
 import { useTheme } from '../../theme/ThemeProvider';
 import { onCanopy, radius, spacing } from '../../theme/tokens';
+import { leftToRight } from '../../utils/leftToRight';
 
 /** Who this is, on the gradient of the header or on one of its own. */
 export function OwnProfileCard(props: { onSwitchAccount: () => void }) {
@@ -46,7 +47,7 @@ export function OwnProfileCard(props: { onSwitchAccount: () => void }) {
             <VerifiedBadge userId={profile?.id} size={17} color="#FFFFFF" />
           </View>
           <Text numberOfLines={1} style={styles.handle}>
-            {`\u200e@${profile?.username || 'username'}`}
+            {leftToRight(`@${profile?.username || 'username'}`)}
           </Text>
           <Text numberOfLines={1} style={styles.bio}>
             {profile?.bio?.trim() || t('settingsTab', 'defaultBio')}
