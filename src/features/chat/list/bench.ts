@@ -1,18 +1,10 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-
-import {
-  type BrowserContext,
-  type CDPSession,
-  chromium,
-  type Page,
-} from 'playwright-core';
+import type { CDPSession, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, inject, test } from 'vitest';
 
 import { addYearsOfUse, sealMessages } from '../../../../e2e/longUse';
-import { openPhone, SMALL_PHONE } from '../../../../e2e/phone';
+import { openPhone } from '../../../../e2e/phone';
 import { editDatabase } from '../../../../e2e/phoneDatabase';
+import { openPhoneOnDisk } from '../../../../e2e/phoneOnDisk';
 import { signUp } from '../../../../e2e/signUp';
 import { serveApplication } from '../../../../scripts/serve.mjs';
 import { buildForBrowser } from '../../../../scripts/steps.mjs';
@@ -89,9 +81,7 @@ function watchList(): void {
   requestAnimationFrame(look);
 }
 
-const folder = mkdtempSync(join(tmpdir(), 'wendral-'));
 let application: { url: string; close: () => void };
-let phone: BrowserContext;
 let page: Page;
 let friend: Page;
 let devtools: CDPSession;
@@ -111,15 +101,7 @@ beforeAll(async () => {
     backendUrl: inject('backendUrl'),
   });
   const address = application.url;
-  // A profile on the disk: a private one reads its files many times slower.
-  phone = await chromium.launchPersistentContext(folder, {
-    executablePath: process.env.BROWSER_PATH ?? '/usr/bin/chromium',
-    viewport: SMALL_PHONE,
-    locale: 'en-GB',
-    hasTouch: true,
-  });
-  page = await phone.newPage();
-  await page.goto(address);
+  page = await openPhoneOnDisk(address);
   ({ page: friend } = await openPhone({ address }));
   await signUp(page, 'Mona Khalil');
   await signUp(friend, 'Yusuf Salem');
@@ -136,14 +118,10 @@ beforeAll(async () => {
   });
   await page.getByTestId('chat-row').first().waitFor();
   await pause(5_000);
-  devtools = await phone.newCDPSession(page);
+  devtools = await page.context().newCDPSession(page);
 }, 300_000);
 
-afterAll(async () => {
-  await phone?.close();
-  application?.close();
-  rmSync(folder, { recursive: true, force: true });
-});
+afterAll(() => application?.close());
 
 test('the first rows stand as soon as the account is ready', async () => {
   await setSpeed(SLOWER);
