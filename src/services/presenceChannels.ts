@@ -81,7 +81,9 @@ function join(conversationId: string, userId: string): PresenceEntry {
   };
   channel
     .on('broadcast', { event: 'typing' }, ({ payload }) => {
-      if (isTyping(payload)) hearTyping(entry, payload);
+      // Another phone of this account has nobody to tell here.
+      if (isTyping(payload) && payload.userId !== userId)
+        hearTyping(entry, payload);
     })
     .on('presence', { event: 'sync' }, () => {
       const state = channel.presenceState<{ online_at?: string }>();

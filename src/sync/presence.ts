@@ -5,7 +5,8 @@ import type { TypingState } from '../services/presenceChannels';
 import { serverNow } from '../services/serverClock';
 import { supabase } from '../services/supabase';
 
-type Typists = Record<string, Exclude<TypingState, 'idle'>>;
+/** What the others in a chat do right now, by person. */
+export type Typists = Record<string, Exclude<TypingState, 'idle'>>;
 
 type TypingStore = {
   typingByConversation: Record<string, Typists>;

@@ -1,6 +1,5 @@
 import type { Translate } from '../../../i18n/types';
-
-type Typists = Record<string, 'typing' | 'recording'>;
+import type { Typists } from '../../../sync/presence';
 
 /** What the other person does right now, in words; null for nothing. */
 export function typingLabel(

@@ -26,10 +26,7 @@ export function usePresence({
       afterOpening(() => {
         const { setTypingState, clearConversation } = useTypingStore.getState();
         const channel = RealtimeManager.subscribeToPresence(id, ownUserId, {
-          onTyping({ userId: typist, state }) {
-            // Another phone of this account.
-            if (typist !== ownUserId) setTypingState(id, typist, state);
-          },
+          onTyping: ({ userId, state }) => setTypingState(id, userId, state),
           onPresence: (present) =>
             useOnlineStore
               .getState()

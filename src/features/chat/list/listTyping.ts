@@ -15,12 +15,8 @@ export function listenForTyping(userId: string) {
 
   const join = (conversationId: string) =>
     RealtimeManager.subscribeToPresence(conversationId, userId, {
-      onTyping({ userId: typist, state }) {
-        if (typist !== userId)
-          useTypingStore
-            .getState()
-            .setTypingState(conversationId, typist, state);
-      },
+      onTyping: ({ userId: typist, state }) =>
+        useTypingStore.getState().setTypingState(conversationId, typist, state),
     });
 
   function follow(chats: readonly { id: string }[]): void {

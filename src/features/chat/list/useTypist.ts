@@ -2,11 +2,10 @@ import { useEffect, useState } from 'react';
 
 import { getProfileNamesByIds } from '../../../database/dao/profilesDao';
 import type { ConversationPreview } from '../../../database/records';
-import { signedInUserId } from '../../../services/signedInUser';
-import { useTypingStore } from '../../../sync/presence';
+import { type Typists, useTypingStore } from '../../../sync/presence';
 
-export type Typist = {
-  state: 'typing' | 'recording';
+type Typist = {
+  state: Typists[string];
   /** Only where it isn't clear who it is. */
   name: string | null;
 };
@@ -18,8 +17,7 @@ export function useTypist(chat: ConversationPreview): Typist | null {
   const typists = useTypingStore(
     (state) => state.typingByConversation[chat.id],
   );
-  const [userId, state] =
-    Object.entries(typists ?? {}).find(([id]) => id !== signedInUserId()) ?? [];
+  const [userId, state] = Object.entries(typists ?? {})[0] ?? [];
   const [known, setKnown] = useState({ userId: '', name: '' });
   const unnamed = chat.kind === 'group' ? userId : undefined;
 
