@@ -5,6 +5,7 @@ import { Avatar } from '../../../components/Avatar';
 import { Pressable } from '../../../components/Pressable';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, shadows, spacing, typography } from '../../../theme/tokens';
+import { leftToRight } from '../../../utils/leftToRight';
 import { listMentionableMembers } from './conversationMembers';
 import {
   completeMention,
@@ -67,8 +68,7 @@ export function MentionSuggestions({
                 fontSize: typography.sizeXs,
               }}
             >
-              {/* Without the mark "@" jumps behind the name in Arabic. */}
-              {`\u200e@${username}`}
+              {leftToRight(`@${username}`)}
             </Text>
           </View>
         </Pressable>
