@@ -91,6 +91,7 @@ export function useDraft(conversationId: string, begin: string): Draft {
       if (isOpen.current) setText((typed) => join(lost, typed));
       else
         void getConversationDraft(conversationId)
+          .catch(() => '')
           .then((draft) => save(conversationId, join(lost, toTypedText(draft))))
           .then(() => chatsChanged([conversationId]));
     }),
