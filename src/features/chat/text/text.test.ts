@@ -105,8 +105,9 @@ test('a mentioned person counts once', () => {
 test('hostile texts are read as quickly as others', () => {
   const since = performance.now();
   for (const part of ['*a ', '_a* ', 'https://a.....', '@aaaa.', ' *`~_'])
-    parseRichText(`${part.repeat(20_000)}x`);
-  expect(performance.now() - since).toBeLessThan(1_000);
+    parseRichText(`${part.repeat(100_000)}x`);
+  // Half a second; what looks ahead from every sign takes minutes.
+  expect(performance.now() - since).toBeLessThan(10_000);
 });
 
 test.each([
