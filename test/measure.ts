@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 
-/** Prints one figure beside its limit and fails above it. */
+/** Prints one figure beside its limit; above it the test fails when it ends. */
 export function within(
   name: string,
   figure: number,
@@ -9,7 +9,7 @@ export function within(
 ) {
   const rounded = Number(figure.toPrecision(3));
   console.info(`${name}: ${rounded} ${unit} (at most ${limit})`);
-  expect(figure, name).toBeLessThanOrEqual(limit);
+  expect.soft(figure, name).toBeLessThanOrEqual(limit);
 }
 
 /** The same for figures that must not be too small. */
@@ -21,7 +21,7 @@ export function atLeast(
 ) {
   const rounded = Number(figure.toPrecision(3));
   console.info(`${name}: ${rounded} ${unit} (at least ${limit})`);
-  expect(figure, name).toBeGreaterThanOrEqual(limit);
+  expect.soft(figure, name).toBeGreaterThanOrEqual(limit);
 }
 
 /** One hiccup of the machine doesn't change it. */
