@@ -1,8 +1,19 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
 
-import type { Message, Reaction } from '../../../database/records';
-import { MessageActions } from '../actions/MessageActions';
+import {
+  setMessagePinned,
+  setMessageStarred,
+} from '../../../database/dao/messagesDao';
+import type { Message } from '../../../database/records';
+import { t } from '../../../i18n';
+import { chatsChanged } from '../../../sync/chatChanges';
+import { copyText } from '../actions/copyText';
+import { EditHistorySheet } from '../actions/EditHistorySheet';
+import { forwardMessage } from '../actions/forwardMessage';
+import { ForwardPickerSheet } from '../actions/ForwardPickerSheet';
+import type { ActionKey } from '../actions/messageActions';
+import { MessageActionsSheet } from '../actions/MessageActionsSheet';
 import { confirmDelete } from './confirmDelete';
 import { EditDialog } from './EditDialog';
 import type { OpenChat } from './openChat';
@@ -16,9 +27,7 @@ type Props = {
   onToggleReaction: (messageId: string, emoji: string) => void;
 };
 
-const NO_REACTIONS: Reaction[] = [];
-
-/** What can be done with one message, and the dialogs that some of it needs. */
+/** What can be done with one message, and what some of it opens. */
 export function MessageMenu({
   message,
   chat: { feed, ownUserId },
@@ -27,28 +36,64 @@ export function MessageMenu({
   onToggleReaction,
 }: Props) {
   const [edited, setEdited] = useState<Message | null>(null);
-  const reactions = useStore(
-    feed.store,
-    (state) => state.reactions.get(message?.id ?? '') ?? NO_REACTIONS,
+  const [forwarded, setForwarded] = useState<Message | null>(null);
+  const [earlier, setEarlier] = useState<Message | null>(null);
+  const reactions = useStore(feed.store, (state) =>
+    state.reactions.get(message?.id ?? ''),
   );
   const reload = (changed: Message) => void feed.reload(changed.id);
+
+  async function mark(marked: Message, store: () => Promise<void>) {
+    await store();
+    reload(marked);
+    chatsChanged([marked.conversationId]);
+  }
+
+  function run(key: ActionKey, chosen: Message): void | Promise<void> {
+    const { id, conversationId, starred, pinnedAt } = chosen;
+    switch (key) {
+      case 'reply':
+        return onReply(chosen);
+      case 'edit':
+        return setEdited(chosen);
+      case 'copy':
+        return copyText(chosen);
+      case 'forward':
+        return setForwarded(chosen);
+      case 'history':
+        return setEarlier(chosen);
+      case 'delete':
+        return confirmDelete(chosen, {
+          // What is gone for everyone can only leave this phone as well.
+          isOwn: chosen.senderId === ownUserId && !chosen.deletedAt,
+          onDone: () => reload(chosen),
+        });
+      case 'star':
+        return mark(chosen, () => setMessageStarred(id, !starred));
+      case 'pin':
+        return mark(chosen, () =>
+          setMessagePinned(
+            conversationId,
+            id,
+            pinnedAt ? null : new Date().toISOString(),
+          ),
+        );
+    }
+  }
+
   return (
     <>
-      <MessageActions
+      <MessageActionsSheet
         message={message}
-        reactions={reactions}
-        ownUserId={ownUserId}
+        reactions={reactions ?? []}
+        selfUserId={ownUserId}
         onClose={onClose}
-        onReply={onReply}
-        onEdit={setEdited}
-        onDelete={(chosen) =>
-          confirmDelete(chosen, {
-            // What is gone for everyone can only leave this phone as well.
-            isOwn: chosen.senderId === ownUserId && !chosen.deletedAt,
-            onDone: () => reload(chosen),
-          })
-        }
-        onMarked={reload}
+        onAction={(key, chosen) => {
+          onClose();
+          Promise.resolve(run(key, chosen)).catch((error: unknown) =>
+            console.warn(`[Conversation] Could not ${key} a message:`, error),
+          );
+        }}
         onToggleReaction={onToggleReaction}
       />
       <EditDialog
@@ -56,6 +101,17 @@ export function MessageMenu({
         onClose={() => setEdited(null)}
         onSaved={reload}
       />
+      <ForwardPickerSheet
+        visible={forwarded !== null}
+        title={t('sheets', 'forwardTo')}
+        onClose={() => setForwarded(null)}
+        onSelect={(conversationId) => {
+          setForwarded(null);
+          if (forwarded)
+            void forwardMessage(forwarded, conversationId, ownUserId);
+        }}
+      />
+      <EditHistorySheet message={earlier} onClose={() => setEarlier(null)} />
     </>
   );
 }

@@ -4,7 +4,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import type { Message } from '../../../../database/records';
 import { isDarkTheme } from '../../../../theme/themes';
 import { useTheme } from '../../../../theme/ThemeProvider';
-import { MessageActions } from '../../actions/MessageActions';
+import { MessageActionsSheet } from '../../actions/MessageActionsSheet';
 import { ChatWallpaper } from '../../wallpaper/WallpaperBackground';
 import { MessageBubble } from '../MessageBubble';
 import { sameRun } from '../runs';
@@ -32,15 +32,12 @@ export function MessagesGallery({ page }: { page: string }) {
           />
         ))}
       </ScrollView>
-      <MessageActions
+      <MessageActionsSheet
         message={selected}
         reactions={[]}
-        ownUserId={OWN}
+        selfUserId={OWN}
         onClose={() => setSelected(null)}
-        onReply={nothing}
-        onEdit={nothing}
-        onDelete={nothing}
-        onMarked={nothing}
+        onAction={() => setSelected(null)}
         onToggleReaction={nothing}
       />
     </ChatWallpaper>
