@@ -1,0 +1,24 @@
+import type { Locator, Page } from 'playwright-core';
+
+import { hold } from './phone';
+
+/** On a wide screen a list lies hidden beneath the one beside the open chat. */
+export const seen = (locator: Locator) => locator.filter({ visible: true });
+
+export const button = (page: Page, name: string) =>
+  seen(page.getByRole('button', { name, exact: true }));
+
+/** Where an open chat is written in. */
+export const field = (page: Page) => page.getByLabel('Write a message...');
+
+export async function write(page: Page, text: string): Promise<void> {
+  await field(page).fill(text);
+  await button(page, 'Send message').click();
+}
+
+/** Holds a message or a chat until its menu opens, and chooses from that. */
+export async function choose(target: Locator, action: string): Promise<void> {
+  const choice = button(target.page(), action);
+  await hold(target, choice);
+  await choice.click();
+}
