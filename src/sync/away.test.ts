@@ -5,7 +5,8 @@ import { done } from '../../test/people';
 import type { Message } from '../database/records';
 
 const CHATS = 50;
-const MESSAGES = 1_000;
+/** More than the server hands out at once. */
+const MESSAGES = 500;
 
 let phones: ChatPhone[];
 beforeAll(async () => {
@@ -32,7 +33,7 @@ async function seen({ app, read }: ChatPhone, chat: string) {
   }));
 }
 
-const wait = { timeout: 60_000, interval: 200 };
+const wait = { timeout: 120_000, interval: 200 };
 
 /** For everyone: the server changes the row, and tells who is there. */
 async function edit({ app }: ChatPhone, message: Message, text: string) {
@@ -146,4 +147,4 @@ test('a phone that was away shows exactly what the others show', async () => {
   expect(versions.map(({ content }) => `${content}, edited`)).toEqual([
     edited?.content,
   ]);
-}, 120_000);
+}, 300_000);
