@@ -1,5 +1,5 @@
-import { memo, useEffect, useRef, useState, type RefObject } from 'react';
-import { Keyboard, StyleSheet, type TextInput, View } from 'react-native';
+import { memo, type RefObject } from 'react';
+import { StyleSheet, type TextInput, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { IconButton } from '../../../components/IconButton';
@@ -15,6 +15,7 @@ import { EmojiPicker } from '../emoji/EmojiPicker';
 import { withoutLastCharacter } from '../emoji/emojiText';
 import { MessageField } from './MessageField';
 import { useDraft } from './useDraft';
+import { useEmojiPanel } from './useEmojiPanel';
 import { useTextRewrite } from './useTextRewrite';
 import { useTypingSignal } from './useTypingSignal';
 
@@ -27,8 +28,6 @@ type Props = {
   sendTyping: (state: TypingState) => void;
   fieldRef: RefObject<TextInput | null>;
 };
-
-const KEYBOARD_WAIT_MS = 450;
 
 /** Where the person writes. */
 export const Composer = memo(function Composer({
@@ -125,40 +124,6 @@ export const Composer = memo(function Composer({
     </>
   );
 });
-
-/** The emoji stand where the keyboard was, and the other way round. */
-function useEmojiPanel(fieldRef: RefObject<TextInput | null>) {
-  const [isOpen, setIsOpen] = useState(false);
-  const handOver = useRef<() => void>(undefined);
-  useEffect(() => () => handOver.current?.(), []);
-  const close = useStableCallback(() => setIsOpen(false));
-
-  return {
-    isOpen,
-    close,
-    open: useStableCallback(() => {
-      handOver.current?.();
-      setIsOpen(true);
-      Keyboard.dismiss();
-    }),
-    /** The panel stays until the keyboard covers it, so that nothing jumps. */
-    backToKeyboard: useStableCallback(() => {
-      handOver.current?.();
-      const end = () => {
-        shown.remove();
-        clearTimeout(timer);
-      };
-      const finish = () => {
-        end();
-        close();
-      };
-      const shown = Keyboard.addListener('keyboardDidShow', finish);
-      const timer = setTimeout(finish, KEYBOARD_WAIT_MS);
-      handOver.current = end;
-      fieldRef.current?.focus();
-    }),
-  };
-}
 
 const styles = StyleSheet.create({
   panel: { marginTop: spacing.xs },
