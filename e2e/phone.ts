@@ -10,7 +10,6 @@ import {
 import { afterAll, inject } from 'vitest';
 
 export const SMALL_PHONE = { width: 360, height: 640 };
-export const TABLET = { width: 800, height: 1280 };
 
 let browser: Promise<Browser> | undefined;
 

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { Keyboard } from 'react-native';
 
-export function useKeyboardOpen(enabled = true): boolean {
+export function useKeyboardOpen(enabled: boolean): boolean {
   const [open, setOpen] = useState(false);
   useEffect(() => {
     if (!enabled) return;

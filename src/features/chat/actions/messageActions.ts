@@ -7,7 +7,7 @@ import type { IconName } from '../../../theme/iconName';
 export type ActionKey =
   'reply' | 'edit' | 'copy' | 'forward' | 'delete' | 'history' | 'star' | 'pin';
 
-export type MessageAction = {
+type MessageAction = {
   key: ActionKey;
   icon: IconName;
   label: PlainKey<'messageActions'>;

@@ -30,7 +30,7 @@ export const NEWER_PAGE = 10;
 const MOST_NEWS = 20;
 
 /** What an open chat shows. Whatever a reload didn't change stays the same. */
-export type FeedState = ChatPage & {
+type FeedState = ChatPage & {
   pinned: Message | null;
   /** Above it stands what the person had read when they came. */
   firstUnreadId: string | null;
@@ -55,7 +55,7 @@ const EMPTY: ChatPage = {
 };
 
 /** A message, and how many newer ones are read with it. */
-export type PlaceInChat = { messageId: string; newer: number };
+type PlaceInChat = { messageId: string; newer: number };
 
 /**
  * The messages of one open chat: from the newest as far back as the person has

@@ -2,7 +2,7 @@ import { Platform } from 'react-native';
 
 import { EMOJI_TABLE } from './emojiTable';
 
-export type EmojiCategory = {
+type EmojiCategory = {
   id: string;
   label: string;
   icon: string;

@@ -8,7 +8,7 @@ import { isChatLocked } from '../lock/chatLock';
 import type { ChatAction } from './chatActions';
 import { isMuted } from './isMuted';
 
-export type SheetAction = ChatAction | 'wallpaper';
+type SheetAction = ChatAction | 'wallpaper';
 
 function optionsFor(chat: ConversationPreview): SheetOption<SheetAction>[] {
   const isUnread = chat.unreadCount > 0;

@@ -1,6 +1,6 @@
 const CONTEXT = 30;
 
-export type Snippet = { before: string; match: string; after: string };
+type Snippet = { before: string; match: string; after: string };
 
 /** Case-insensitive, at places of the text itself: some letters change length. */
 const finderOf = (query: string) =>

@@ -1,5 +1,5 @@
 /** A stretch of text; `url` is there when the stretch is a link. */
-export type LinkPiece = { text: string; url?: string };
+type LinkPiece = { text: string; url?: string };
 
 // A prefix glued to the end of a word starts no link.
 const LINK =
