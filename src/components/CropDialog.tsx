@@ -8,16 +8,8 @@ import {
   View,
   type LayoutChangeEvent,
 } from 'react-native';
-import {
-  Gesture,
-  GestureDetector,
-  GestureHandlerRootView,
-} from 'react-native-gesture-handler';
-import Animated, {
-  useAnimatedStyle,
-  useSharedValue,
-  type SharedValue,
-} from 'react-native-reanimated';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { useSharedValue } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { useTranslation } from '../i18n';
@@ -31,24 +23,18 @@ import {
 import { palette, spacing } from '../theme/tokens';
 import {
   cropPixels,
-  dragFrame,
   firstFrame,
   fitPicture,
   isWhole,
-  type Fit,
-  type Grip,
-  type Rect,
+  NOWHERE,
 } from './cropFrame';
-import { LeftToRight } from './LeftToRight';
+import { CropGrips } from './CropGrips';
 import { Pressable } from './Pressable';
 import { useBackOverWindow } from './useBackOverWindow';
 
 const JPEG_QUALITY = 0.95;
 /** Stands for a picture whose size can't be read. */
 const UNKNOWN_SIZE: ImageSize = { width: 1000, height: 1000 };
-
-const NOWHERE: Rect = { x: 0, y: 0, w: 0, h: 0 };
-const CORNERS = ['topLeft', 'topRight', 'bottomLeft', 'bottomRight'] as const;
 
 function usePictureSize(uri: string): ImageSize | null {
   const [size, setSize] = useState<ImageSize | null>(null);
@@ -72,7 +58,7 @@ function CropScreen({ request }: { request: CropRequest }) {
   const [area, setArea] = useState<ImageSize | null>(null);
   const [shape, setShape] = useState<CropShape>(request.shape);
   const [busy, setBusy] = useState(false);
-  const frame = useSharedValue<Rect>(NOWHERE);
+  const frame = useSharedValue(NOWHERE);
 
   const square = shape === 'square';
   const fit = useMemo(
@@ -125,7 +111,7 @@ function CropScreen({ request }: { request: CropRequest }) {
           style={StyleSheet.absoluteFill}
         />
         {fit ? (
-          <CropFrame
+          <CropGrips
             frame={frame}
             fit={fit}
             square={square}
@@ -183,78 +169,6 @@ function CropScreen({ request }: { request: CropRequest }) {
   );
 }
 
-type FrameProps = {
-  frame: SharedValue<Rect>;
-  fit: Fit;
-  square: boolean;
-  round: boolean;
-};
-
-/** The part that stays: bright, with a grip at each corner. */
-function CropFrame({ frame, fit, square, round }: FrameProps) {
-  const start = useSharedValue<Rect>(NOWHERE);
-  const drag = (grip: Grip) =>
-    Gesture.Pan()
-      .minDistance(0)
-      .onBegin(() => {
-        start.set(frame.get());
-      })
-      .onUpdate(({ translationX: x, translationY: y }) => {
-        frame.set(dragFrame(grip, start.get(), { x, y }, fit, square));
-      });
-
-  const placed = useAnimatedStyle(() => {
-    const { x, y, w, h } = frame.get();
-    return {
-      width: w,
-      height: h,
-      transform: [{ translateX: x }, { translateY: y }],
-    };
-  });
-  // One border so wide that it covers everything outside: separate pieces would
-  // show seams where they meet.
-  const width = 2 * Math.max(fit.x + fit.w, fit.y + fit.h);
-  const shade = useAnimatedStyle(() => {
-    const { x, y, w, h } = frame.get();
-    return {
-      left: x - width,
-      top: y - width,
-      width: w + 2 * width,
-      height: h + 2 * width,
-      borderWidth: width,
-      borderRadius: round ? width + w / 2 : 0,
-    };
-  });
-  const outline = useAnimatedStyle(() => ({
-    borderRadius: round ? frame.get().w / 2 : 0,
-  }));
-
-  return (
-    <LeftToRight style={StyleSheet.absoluteFill}>
-      <View style={[StyleSheet.absoluteFill, styles.clip]}>
-        <Animated.View style={[styles.shade, shade]} />
-      </View>
-      <Animated.View style={[styles.frame, placed]}>
-        <GestureDetector gesture={drag('move')}>
-          <Animated.View style={[styles.outline, outline]}>
-            <View style={[styles.line, styles.upright, { left: '33.3%' }]} />
-            <View style={[styles.line, styles.upright, { left: '66.6%' }]} />
-            <View style={[styles.line, styles.level, { top: '33.3%' }]} />
-            <View style={[styles.line, styles.level, { top: '66.6%' }]} />
-          </Animated.View>
-        </GestureDetector>
-        {CORNERS.map((corner) => (
-          <GestureDetector key={corner} gesture={drag(corner)}>
-            <View style={[styles.grip, styles[corner]]}>
-              <View style={styles.dot} />
-            </View>
-          </GestureDetector>
-        ))}
-      </Animated.View>
-    </LeftToRight>
-  );
-}
-
 /** Shows the picture that waits to be cropped. Mounted once. */
 export function CropHost() {
   const request = useCropStore((state) => state.request);
@@ -275,43 +189,10 @@ export function CropHost() {
   );
 }
 
-const GRIP = 44;
-
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: '#000000' },
   area: { flex: 1, margin: 16 },
   centred: { alignItems: 'center', justifyContent: 'center' },
-  clip: { overflow: 'hidden', pointerEvents: 'none' },
-  shade: { position: 'absolute', borderColor: 'rgba(0,0,0,0.6)' },
-  frame: { position: 'absolute', top: 0, left: 0 },
-  outline: {
-    ...StyleSheet.absoluteFill,
-    borderWidth: 2,
-    borderColor: '#FFFFFF',
-    overflow: 'hidden',
-  },
-  line: { position: 'absolute', backgroundColor: 'rgba(255,255,255,0.5)' },
-  upright: { top: 0, bottom: 0, width: StyleSheet.hairlineWidth },
-  level: { left: 0, right: 0, height: StyleSheet.hairlineWidth },
-  grip: {
-    position: 'absolute',
-    width: GRIP,
-    height: GRIP,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
-  topLeft: { top: -GRIP / 2, left: -GRIP / 2 },
-  topRight: { top: -GRIP / 2, right: -GRIP / 2 },
-  bottomLeft: { bottom: -GRIP / 2, left: -GRIP / 2 },
-  bottomRight: { bottom: -GRIP / 2, right: -GRIP / 2 },
-  dot: {
-    width: 18,
-    height: 18,
-    borderRadius: 9,
-    borderWidth: 2,
-    borderColor: palette.brand700,
-    backgroundColor: '#FFFFFF',
-  },
   shapes: {
     flexDirection: 'row',
     flexWrap: 'wrap',

@@ -4,6 +4,9 @@ import type { ImageSize } from '../platform/imageEditor.types';
 
 export type Rect = { x: number; y: number; w: number; h: number };
 
+/** Until the picture's size is known. */
+export const NOWHERE: Rect = { x: 0, y: 0, w: 0, h: 0 };
+
 /** The picture as it lies in the crop area; `scale` is points a pixel. */
 export type Fit = Rect & { scale: number };
 
