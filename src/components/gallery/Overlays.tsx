@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { StyleSheet } from 'react-native';
 
 import { cropImage, type CropShape } from '../../store/cropRequests';
-import { showAlert } from '../../store/dialogs';
+import { askFirst, showAlert } from '../../store/dialogs';
 import { askPermissionPrimer } from '../../store/permissionPrimers';
 import { showToast } from '../../store/toasts';
 import {
@@ -22,16 +22,13 @@ const options = [
   { key: 'delete', label: 'Delete', icon: 'trash-outline', destructive: true },
 ] as const;
 
-function askBeforeDeleting() {
-  showAlert('Delete this chat?', 'Its messages leave this phone.', [
-    { text: 'Cancel', style: 'cancel' },
-    {
-      text: 'Delete',
-      style: 'destructive',
-      onPress: () => showToast('Chat deleted', 'success'),
-    },
-  ]);
-}
+const askBeforeDeleting = () =>
+  askFirst({
+    title: 'Delete this chat?',
+    body: 'Its messages leave this phone.',
+    yes: 'Delete',
+    onYes: () => showToast('Chat deleted', 'success'),
+  });
 
 function askWhy() {
   showAlert('Report Omar', 'Why are you reporting?', [
