@@ -72,6 +72,17 @@ async function goBack(): Promise<void> {
   await pause(1_000);
 }
 
+/** Resting the finger before it is lifted leaves the list where it is. */
+async function pullDown({ restMs = 0 } = {}): Promise<void> {
+  await touch('touchStart', { x: 180, y: 80 });
+  for (let y = 140; y <= 560; y += 60) {
+    void touch('touchMove', { x: 180, y });
+    await pause(14);
+  }
+  await pause(restMs);
+  await touch('touchEnd');
+}
+
 const write = async (from: Page, text: string) => {
   await from.getByLabel('Write a message...').fill(text);
   await from.getByRole('button', { name: 'Send message' }).click();
@@ -174,20 +185,14 @@ test('scrolling back never shows a blank screen', async () => {
   await page.evaluate(() => measures.start());
   let height = 0;
   while (height < SCROLLED_BACK * ROW_HEIGHT) {
-    for (let drag = 0; drag < 10; drag += 1) {
-      await touch('touchStart', { x: 180, y: 80 });
-      for (let y = 140; y <= 560; y += 60) {
-        void touch('touchMove', { x: 180, y });
-        await pause(14);
-      }
-      await touch('touchEnd');
-    }
+    for (let drag = 0; drag < 10; drag += 1) await pullDown();
     ({ height } = await page.evaluate(() => measures.place()));
   }
   const { covered } = await page.evaluate(() => measures.stop());
   const blank = covered.filter((part) => part < 0.5).length;
   within('frames with less than half of the chat', blank, 0, 'frames');
 
+  await pullDown({ restMs: 300 });
   const before = await page.evaluate(() => measures.place());
   await pause(2_000);
   const after = await page.evaluate(() => measures.place());
