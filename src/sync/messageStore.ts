@@ -95,39 +95,46 @@ async function sealedForStore(
   }
 }
 
+/** A message as it is shown until the database has it. */
+export const newMessage = ({
+  conversationId,
+  senderId,
+  content,
+  messageType = 'text',
+  replyToMessageId = null,
+  clientMessageId = digest.randomUUID(),
+  createdAt = now(),
+}: OutgoingMessage): Message => ({
+  id: clientMessageId,
+  clientMessageId,
+  conversationId,
+  senderId,
+  messageType,
+  content,
+  encryptionVersion: 0,
+  keyEpoch: 0,
+  replyToMessageId,
+  editedAt: null,
+  deletedAt: null,
+  expiresAt: null,
+  createdAt,
+  syncStatus: 'sending',
+  pinnedAt: null,
+  starred: false,
+});
+
 /**
  * Keeps what was written, together with its place in the outbox. Returns the
  * message as it is shown, with its readable text.
  */
 export async function insertOutgoingMessage(
-  message: OutgoingMessage,
+  written: OutgoingMessage,
 ): Promise<Message> {
-  const {
-    conversationId,
-    senderId,
-    content,
-    messageType = 'text',
-    replyToMessageId = null,
-    clientMessageId = digest.randomUUID(),
-  } = message;
-  const stored = await sealedForStore(message, clientMessageId);
-  const shown = {
-    id: clientMessageId,
-    clientMessageId,
-    conversationId,
-    senderId,
-    messageType,
-    encryptionVersion: stored.encryptionVersion,
-    keyEpoch: stored.keyEpoch,
-    replyToMessageId,
-    editedAt: null,
-    deletedAt: null,
-    expiresAt: null,
-    createdAt: message.createdAt ?? now(),
-    syncStatus: 'sending' as const,
-    pinnedAt: null,
-    starred: false,
-  };
+  const { content, ...message } = newMessage(written);
+  const { conversationId, messageType, replyToMessageId } = message;
+  const stored = await sealedForStore(written, message.clientMessageId);
+  const { encryptionVersion, keyEpoch } = stored;
+  const shown = { ...message, encryptionVersion, keyEpoch };
   const createdAt = await storeOutgoingMessage(
     { ...shown, storedContent: stored.content },
     { conversationId, messageType, replyToMessageId, ...stored },
