@@ -1,5 +1,6 @@
 import { getReactionsForMessages } from '../database/dao/reactionsDao';
 import type { Message, Reaction } from '../database/records';
+import { reuseItems, reuseMap } from '../utils/reuse';
 import { getConversationMessages, getMessagesByIds } from './messageStore';
 
 /** Messages, the newest first, with all that is drawn around them. */
@@ -10,6 +11,29 @@ export type ChatPage = {
   /** What the messages answer, by its id. */
   replyTargets: Map<string, Message>;
 };
+
+export const EMPTY_PAGE: ChatPage = {
+  messages: [],
+  reactions: new Map(),
+  replyTargets: new Map(),
+};
+
+/** What a fresh page says as before stays as it is shown. */
+export const reusePage = (shown: ChatPage, fresh: ChatPage): ChatPage => ({
+  messages: reuseItems(
+    shown.messages,
+    fresh.messages,
+    ({ clientMessageId }) => clientMessageId,
+  ),
+  reactions: reuseMap(shown.reactions, fresh.reactions),
+  replyTargets: reuseMap(shown.replyTargets, fresh.replyTargets),
+});
+
+export const joinPages = (newer: ChatPage, older: ChatPage): ChatPage => ({
+  messages: [...newer.messages, ...older.messages],
+  reactions: new Map([...newer.reactions, ...older.reactions]),
+  replyTargets: new Map([...newer.replyTargets, ...older.replyTargets]),
+});
 
 /** Adds to messages what stands in other tables. */
 export async function completePage(messages: Message[]): Promise<ChatPage> {

@@ -4,7 +4,10 @@ import type { Message } from '../../../database/records';
 import {
   type ChatPage,
   completePage,
+  EMPTY_PAGE,
+  joinPages,
   readChatPage,
+  reusePage,
 } from '../../../sync/chatPage';
 import {
   getConversationMessages,
@@ -20,7 +23,7 @@ import {
 import { isWaiting } from '../../../sync/messageOrder';
 import { mergeRepaint, repaintLimit } from '../../../sync/repaint';
 import { coalesced } from '../../../utils/coalesced';
-import { reuseItems, reuseMap, reuseValue } from '../../../utils/reuse';
+import { reuseValue } from '../../../utils/reuse';
 import { shared } from '../../../utils/shared';
 
 const PAGE = 40;
@@ -48,11 +51,6 @@ type FeedState = ChatPage & {
 };
 
 const idOf = (message: Message) => message.clientMessageId;
-const EMPTY: ChatPage = {
-  messages: [],
-  reactions: new Map(),
-  replyTargets: new Map(),
-};
 
 /** A message, and how many newer ones are read with it. */
 type PlaceInChat = { messageId: string; newer: number };
@@ -63,7 +61,7 @@ type PlaceInChat = { messageId: string; newer: number };
  */
 export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
   const store = createStore<FeedState>()(() => ({
-    ...((!start && getCachedChat(conversationId)) || EMPTY),
+    ...((!start && getCachedChat(conversationId)) || EMPTY_PAGE),
     pinned: null,
     firstUnreadId: null,
     hasOlder: true,
@@ -93,15 +91,9 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
   function publish(page: ChatPage, changes: Partial<FeedState> = {}): void {
     const stored = new Set(page.messages.map(idOf));
     unstored = unstored.filter((message) => !stored.has(idOf(message)));
-    const shown = store.getState();
+    const messages = [...unstored, ...page.messages];
     store.setState({
-      messages: reuseItems(
-        shown.messages,
-        [...unstored, ...page.messages],
-        idOf,
-      ),
-      reactions: reuseMap(shown.reactions, page.reactions),
-      replyTargets: reuseMap(shown.replyTargets, page.replyTargets),
+      ...reusePage(store.getState(), { ...page, messages }),
       ...changes,
     });
   }
@@ -170,13 +162,11 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
     const known = new Set(shown.map(idOf));
     const older = page.messages.filter((message) => !known.has(idOf(message)));
     covered += older.length;
-    const { reactions, replyTargets } = store.getState();
     publish(
-      {
-        messages: [...shown, ...older],
-        reactions: new Map([...reactions, ...page.reactions]),
-        replyTargets: new Map([...replyTargets, ...page.replyTargets]),
-      },
+      joinPages(
+        { ...store.getState(), messages: shown },
+        { ...page, messages: older },
+      ),
       { hasOlder: page.messages.length === PAGE },
     );
   }
