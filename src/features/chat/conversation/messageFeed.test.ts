@@ -122,8 +122,14 @@ test('what is written shows at once, wherever the person is', async () => {
   const { id, feed, state, shown } = await chatOf(300);
   const [newest] = state().messages;
   if (!newest) throw new Error('The chat is empty');
-  const written = { ...newest, id: 'new', clientMessageId: 'new' };
+  const written = {
+    ...newest,
+    id: 'new',
+    clientMessageId: 'new',
+    replyToMessageId: newest.id,
+  };
   feed.show(written);
+  expect(state().replyTargets.get(newest.id)).toBe(newest);
   await feed.reload();
   expect(state().messages.slice(0, 2)).toEqual([written, newest]);
   feed.takeBack('new');

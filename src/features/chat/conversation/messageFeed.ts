@@ -270,9 +270,17 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
       store.setState({ firstUnreadId: null });
       if (end !== null) void inTurn(readEnd);
       else
-        store.setState(({ messages }) => ({
-          messages: [message, ...messages],
-        }));
+        store.setState(({ messages, replyTargets }) => {
+          const answered = messages.find(
+            ({ id }) => id === message.replyToMessageId,
+          );
+          return {
+            messages: [message, ...messages],
+            replyTargets: answered
+              ? new Map(replyTargets).set(answered.id, answered)
+              : replyTargets,
+          };
+        });
     },
 
     /** It couldn't be stored. */
