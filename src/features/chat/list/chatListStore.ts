@@ -123,7 +123,9 @@ async function askForNames(userId: string): Promise<void> {
 /** Shows what the phone holds by now. */
 async function show(userId: string): Promise<void> {
   await read(userId);
-  void lookAhead().catch(() => undefined);
+  lookAhead().catch((error: unknown) =>
+    console.warn('[Chats] Could not look ahead:', error),
+  );
   void findNames(userId).catch(() => undefined); // Asked again in a while.
 }
 

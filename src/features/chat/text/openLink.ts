@@ -5,7 +5,12 @@ import { hostOf, linkSafetyWarning } from './linkSafety';
 
 /** The one way to open an address that somebody else wrote. */
 export function openLinkWithWarning(url: string): void {
-  const open = () => void links.openAsync(url).catch(() => undefined);
+  const open = () =>
+    void links
+      .openAsync(url)
+      .catch((error: unknown) =>
+        console.warn('[Links] Nothing opens the address:', error),
+      );
   const warning = linkSafetyWarning(url);
   if (!warning) {
     open();

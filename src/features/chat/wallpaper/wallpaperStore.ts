@@ -36,7 +36,9 @@ export const useChatWallpaperStore = create<ChatWallpapers>()((set, get) => ({
     set({ byChat });
     // Without the other chats' choices it would write over them.
     if (get().loaded)
-      await setItemAsync(KEY, JSON.stringify(byChat)).catch(() => undefined);
+      await setItemAsync(KEY, JSON.stringify(byChat)).catch((error: unknown) =>
+        console.warn('[Wallpaper] Could not keep the choice:', error),
+      );
   },
 }));
 
