@@ -5,8 +5,7 @@ import { done } from '../../test/people';
 import type { Message } from '../database/records';
 
 const CHATS = 50;
-/** More than the server hands out at once. */
-const MESSAGES = 500;
+const MESSAGES = 1_000;
 
 let phones: ChatPhone[];
 beforeAll(async () => {
@@ -33,7 +32,7 @@ async function seen({ app, read }: ChatPhone, chat: string) {
   }));
 }
 
-const wait = { timeout: 120_000, interval: 200 };
+const wait = { timeout: 200_000, interval: 1_000 };
 
 /** For everyone: the server changes the row, and tells who is there. */
 async function edit({ app }: ChatPhone, message: Message, text: string) {
@@ -147,4 +146,4 @@ test('a phone that was away shows exactly what the others show', async () => {
   expect(versions.map(({ content }) => `${content}, edited`)).toEqual([
     edited?.content,
   ]);
-}, 300_000);
+}, 500_000);
