@@ -19,7 +19,7 @@ const load = async () => ({
   ...(await import('../src/database/dao/receiptsDao')),
   ...(await import('../src/database/dao/reactionsDao')),
   ...(await import('../src/features/chat/actions/forwardMessage')),
-  ...(await import('../src/features/chat/conversation/changeMessage')),
+  ...(await import('../src/features/chat/actions/changeMessage')),
   ...(await import('../src/sync/messageStore')),
   ...(await import('../src/sync/messageQueue')),
   ...(await import('../src/sync/receiptQueue')),

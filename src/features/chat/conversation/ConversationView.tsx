@@ -4,6 +4,12 @@ import { useCallback, useRef, useState } from 'react';
 import { OfflineBanner } from '../../../components/OfflineBanner';
 import { Screen } from '../../../components/Screen';
 import type { Message } from '../../../database/records';
+import { ChatMenu } from '../actions/ChatMenu';
+import { MessageMenu } from '../actions/MessageMenu';
+import { reactTo } from '../actions/reactTo';
+import { retryMessage } from '../actions/retryMessage';
+import { useComposing } from '../composer/useComposing';
+import { WritingArea } from '../composer/WritingArea';
 import {
   type ConversationParams,
   setFocusedConversation,
@@ -12,19 +18,13 @@ import { useChatVisible } from '../visibleChat';
 import { useIsOpened } from './afterOpening';
 import { ChatGround } from './ChatGround';
 import { ChatHeader } from './ChatHeader';
-import { ChatMenu } from './ChatMenu';
 import { MessageList, type MessageListHandle } from './MessageList';
-import { MessageMenu } from './MessageMenu';
 import { useOpenChat } from './openChat';
 import { PinnedBanner } from './PinnedBanner';
-import { reactTo } from './reactTo';
-import { retryMessage } from './retryMessage';
 import { SearchPanel } from './SearchPanel';
 import { useCatchUp } from './useCatchUp';
 import { useChatDetails } from './useChatDetails';
-import { useComposing } from './useComposing';
 import { useReadMarking } from './useReadMarking';
-import { WritingArea } from './WritingArea';
 
 type Props = ConversationParams & { ownUserId: string };
 

@@ -15,11 +15,11 @@ import {
   typeStyles,
   typography,
 } from '../../../theme/tokens';
+import { MessageField } from '../composer/MessageField';
+import { askAboutRewrite } from '../composer/textRewriteNotice';
 import { toSentText, toTypedText } from '../emoji/customEmoji';
 import { replaceWithPalestine } from '../text/textRewrite';
 import { editMessage } from './changeMessage';
-import { MessageField } from './MessageField';
-import { askAboutRewrite } from './textRewriteNotice';
 
 type Props = {
   /** Null while nothing is edited. */

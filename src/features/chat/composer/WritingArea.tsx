@@ -1,11 +1,11 @@
 import { StyleSheet, View } from 'react-native';
 
 import { useTheme } from '../../../theme/ThemeProvider';
+import type { OpenChat } from '../conversation/openChat';
+import { usePresence } from '../conversation/usePresence';
 import { Composer } from './Composer';
-import type { OpenChat } from './openChat';
 import { ReplyBar } from './ReplyBar';
 import type { Composing } from './useComposing';
-import { usePresence } from './usePresence';
 
 type Props = {
   chat: OpenChat;

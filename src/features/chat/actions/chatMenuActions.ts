@@ -11,10 +11,10 @@ import {
 import { deleteChatLocally } from '../../../sync/deleteConversation';
 import { reasonOf } from '../../../utils/reasonOf';
 import { blockUser, unblockUser } from '../../people/blockService';
+import type { OpenChat } from '../conversation/openChat';
+import type { ChatDetails } from '../conversation/useChatDetails';
+import { findPeer } from '../conversation/usePeer';
 import { LIFETIMES, lifetimeLabel } from '../lifetimes';
-import type { OpenChat } from './openChat';
-import type { ChatDetails } from './useChatDetails';
-import { findPeer } from './usePeer';
 
 /** What the chat's own menu does with the chat as a whole. */
 export function chatMenuActions(

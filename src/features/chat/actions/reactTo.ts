@@ -1,5 +1,5 @@
 import { toggleReaction } from '../../../sync/reactions';
-import type { OpenChat } from './openChat';
+import type { OpenChat } from '../conversation/openChat';
 
 /** Adds a reaction or takes it back. One that the server refuses goes again. */
 export function reactTo(

@@ -1,14 +1,11 @@
 import { useState } from 'react';
 
-import {
-  ChatActionsSheet,
-  type ChatActionKey,
-} from '../actions/ChatActionsSheet';
 import { useIsBlocked } from '../../people/useIsBlocked';
+import type { OpenChat } from '../conversation/openChat';
+import type { ChatDetails } from '../conversation/useChatDetails';
 import { WallpaperPickerSheet } from '../wallpaper/WallpaperPickerSheet';
+import { ChatActionsSheet, type ChatActionKey } from './ChatActionsSheet';
 import { chatMenuActions } from './chatMenuActions';
-import type { OpenChat } from './openChat';
-import type { ChatDetails } from './useChatDetails';
 
 type Props = {
   isOpen: boolean;

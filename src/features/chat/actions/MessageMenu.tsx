@@ -8,15 +8,15 @@ import {
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { chatsChanged } from '../../../sync/chatChanges';
-import { copyText } from '../actions/copyText';
-import { EditHistorySheet } from '../actions/EditHistorySheet';
-import { forwardMessage } from '../actions/forwardMessage';
-import { ForwardPickerSheet } from '../actions/ForwardPickerSheet';
-import type { ActionKey } from '../actions/messageActions';
-import { MessageActionsSheet } from '../actions/MessageActionsSheet';
+import type { OpenChat } from '../conversation/openChat';
 import { confirmDelete } from './confirmDelete';
+import { copyText } from './copyText';
 import { EditDialog } from './EditDialog';
-import type { OpenChat } from './openChat';
+import { EditHistorySheet } from './EditHistorySheet';
+import { forwardMessage } from './forwardMessage';
+import { ForwardPickerSheet } from './ForwardPickerSheet';
+import type { ActionKey } from './messageActions';
+import { MessageActionsSheet } from './MessageActionsSheet';
 
 type Props = {
   /** Null while the menu is closed. */

@@ -5,7 +5,7 @@ import {
   newMessage,
   type OutgoingMessage,
 } from '../../../sync/messageStore';
-import type { MessageFeed } from './messageFeed';
+import type { MessageFeed } from '../conversation/messageFeed';
 
 /**
  * In the chat at once, then on the phone, then on its way. Fails when the phone

@@ -8,8 +8,8 @@ import {
 import type { Message } from '../../../database/records';
 import { supabase } from '../../../services/supabase';
 import { chatsChanged } from '../../../sync/chatChanges';
-import { processQueueOnce } from '../../../sync/messageQueue';
 import { isWaiting } from '../../../sync/messageOrder';
+import { processQueueOnce } from '../../../sync/messageQueue';
 
 /** As it is by now: sending it gives a message another id. */
 const current = ({ conversationId, clientMessageId }: Message) =>

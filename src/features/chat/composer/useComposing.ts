@@ -6,7 +6,7 @@ import { useStableCallback } from '../../../components/useStableCallback';
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { showToast } from '../../../store/toasts';
-import type { OpenChat } from './openChat';
+import type { OpenChat } from '../conversation/openChat';
 import { sendText } from './sendText';
 
 /** What the next message answers, and how it leaves. */
