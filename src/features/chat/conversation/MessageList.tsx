@@ -3,18 +3,11 @@ import {
   useCallback,
   useImperativeHandle,
   useRef,
-  useState,
   type Ref,
 } from 'react';
-import {
-  ActivityIndicator,
-  FlatList,
-  StyleSheet,
-  useWindowDimensions,
-} from 'react-native';
+import { ActivityIndicator, FlatList, StyleSheet } from 'react-native';
 import { useStore } from 'zustand';
 
-import { usePaneWidth } from '../../../components/splitView';
 import type { Message, Reaction } from '../../../database/records';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { spacing } from '../../../theme/tokens';
@@ -22,11 +15,11 @@ import { sameRun } from '../bubbles/runs';
 import { firstUrl } from '../text/links';
 import { dayLabelFor, sameChatDay } from './dayLabels';
 import { EmptyChat } from './EmptyChat';
-import { type MessageFeed, NEWER_PAGE } from './messageFeed';
+import type { MessageFeed } from './messageFeed';
 import { MessageRow, type RowActions } from './MessageRow';
 import type { OpenChat } from './openChat';
-import { rowsBeside, rowsToFill } from './rowsToFill';
 import { ToNewest } from './ToNewest';
+import { useFirstRows } from './useFirstRows';
 import { useListPosition } from './useListPosition';
 import { useOpeningTime } from './useOpeningTime';
 
@@ -68,27 +61,13 @@ function Messages({
 }: Props) {
   const { feed, ownUserId } = chat;
   const messages = useStore(feed.store, (state) => state.messages);
-  const width = usePaneWidth();
-  const { height } = useWindowDimensions();
-  const [rowsOnScreen] = useState(() =>
-    rowsToFill(messages, { width, height }),
-  );
-  const newerRead = useStore(feed.store, (state) => state.newerRead);
   const reactions = useStore(feed.store, (state) => state.reactions);
   const firstUnreadId = useStore(feed.store, (state) => state.firstUnreadId);
   const replyTargets = useStore(feed.store, (state) => state.replyTargets);
   const list = useRef<FlatList<Message>>(null);
-  const position = useListPosition(list, feed, {
-    focusMessageId,
-    rowsBeside: rowsBeside(height),
-  });
+  const position = useListPosition(list, feed, focusMessageId);
   const { found, foundRow, bringIntoView } = position;
-  const rowsAround = 2 * rowsBeside(height) + 1;
-  // These rows stay drawn, also those in view when newer ones push them back.
-  const firstRows =
-    position.part === 0
-      ? rowsOnScreen
-      : rowsAround + Math.min(newerRead, rowsAround + NEWER_PAGE);
+  const firstRows = useFirstRows(feed, position.part);
   const noteOnScreen = useOpeningTime();
   useImperativeHandle(ref, () => ({ bringIntoView }), [bringIntoView]);
 

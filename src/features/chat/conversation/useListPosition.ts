@@ -5,12 +5,13 @@ import {
   useState,
   type RefObject,
 } from 'react';
-import type {
-  FlatList,
-  HostInstance,
-  NativeScrollEvent,
-  NativeSyntheticEvent,
-  View,
+import {
+  useWindowDimensions,
+  type FlatList,
+  type HostInstance,
+  type NativeScrollEvent,
+  type NativeSyntheticEvent,
+  type View,
 } from 'react-native';
 import { useStore } from 'zustand';
 
@@ -18,6 +19,7 @@ import { useStableCallback } from '../../../components/useStableCallback';
 import type { Message } from '../../../database/records';
 import { isWaiting } from '../../../sync/messageOrder';
 import type { MessageFeed } from './messageFeed';
+import { rowsBeside } from './rowsToFill';
 
 /** Further away from the newest message than this, there is a way back. */
 const FAR_FROM_NEWEST = 260;
@@ -32,19 +34,16 @@ const KEEP_PLACE_OR_FOLLOW = {
   autoscrollToTopThreshold: READING_ALONG,
 };
 
-type Options = {
-  /** The message for which the chat was opened. */
-  focusMessageId: string | undefined;
-  /** How many rows fill the room on either side of one in the middle. */
-  rowsBeside: number;
-};
-
-/** Where in the chat the person is, and how they get elsewhere. */
+/**
+ * Where in the chat the person is, and how they get elsewhere. `focusMessageId`:
+ * the message for which the chat was opened.
+ */
 export function useListPosition(
   list: RefObject<FlatList<Message> | null>,
   feed: MessageFeed,
-  { focusMessageId, rowsBeside }: Options,
+  focusMessageId: string | undefined,
 ) {
+  const { height } = useWindowDimensions();
   const part = useStore(feed.store, (state) => state.part);
   const hasNewer = useStore(feed.store, (state) => state.hasNewer);
   /** The part of the chat that is scrolled far away from its newest message. */
@@ -83,7 +82,7 @@ export function useListPosition(
     if (!found || !search.current) return;
     const isHere = search.current === 'here';
     if (foundRow.current) moveToMiddle(foundRow.current, isHere);
-    else if (isHere) void feed.goTo({ ...found, newer: rowsBeside });
+    else if (isHere) void feed.goTo({ ...found, newer: rowsBeside(height) });
     search.current = foundRow.current || !isHere ? null : 'elsewhere';
   });
   const openedFor = useRef(focusMessageId);

@@ -1,0 +1,21 @@
+import { useState } from 'react';
+import { useWindowDimensions } from 'react-native';
+import { useStore } from 'zustand';
+
+import { usePaneWidth } from '../../../components/splitView';
+import { type MessageFeed, NEWER_PAGE } from './messageFeed';
+import { rowsBeside, rowsToFill } from './rowsToFill';
+
+/** How many rows are drawn before a part of the chat is seen. They stay drawn. */
+export function useFirstRows({ store }: MessageFeed, part: number): number {
+  const width = usePaneWidth();
+  const { height } = useWindowDimensions();
+  const newerRead = useStore(store, (state) => state.newerRead);
+  const [rowsOnScreen] = useState(() =>
+    rowsToFill(store.getState().messages, { width, height }),
+  );
+  if (part === 0) return rowsOnScreen;
+  const rowsAround = 2 * rowsBeside(height) + 1;
+  // Also those in view when newer ones push them back.
+  return rowsAround + Math.min(newerRead, rowsAround + NEWER_PAGE);
+}
