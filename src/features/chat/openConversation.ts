@@ -1,5 +1,7 @@
 import { type Href, router } from 'expo-router';
 
+import { focusedConversation } from './visibleChat';
+
 export type ConversationParams = {
   id: string;
   /** Shown until the chat itself is known. */
@@ -13,19 +15,7 @@ export type ConversationParams = {
 
 const REOPEN_WITHIN_MS = 15_000;
 
-let focused: string | null = null;
 let takenDown: { id: string; at: number } | null = null;
-
-/** The chat whose screen is in front. */
-export const focusedConversation = (): string | null => focused;
-
-/** Returns what the screen calls when it no longer is. */
-export function setFocusedConversation(conversationId: string): () => void {
-  focused = conversationId;
-  return () => {
-    if (focused === conversationId) focused = null;
-  };
-}
 
 /**
  * The one way to open a chat: a second one takes the place of the first, unless
@@ -38,6 +28,7 @@ export function openConversation(
   const given = Object.fromEntries(
     Object.entries(params).filter(([, value]) => value !== undefined),
   );
+  const focused = focusedConversation();
   if (focused === params.id) {
     router.setParams(given);
     return;
@@ -52,7 +43,8 @@ export function openConversation(
 
 /** The screens are about to be built anew. */
 export function noteScreensTakenDown(now = Date.now()): void {
-  takenDown = focused === null ? null : { id: focused, at: now };
+  const id = focusedConversation();
+  takenDown = id === null ? null : { id, at: now };
 }
 
 /** The chat that was open when they were, once, and only shortly after. */

@@ -2,13 +2,25 @@ import { useIsFocused } from 'expo-router';
 import { useSyncExternalStore } from 'react';
 
 import { appState } from '../../platform/appState';
-import { focusedConversation } from './openConversation';
+
+let focused: string | null = null;
+
+/** The chat whose screen is in front. */
+export const focusedConversation = (): string | null => focused;
+
+/** Returns what the screen calls when it no longer is. */
+export function setFocusedConversation(conversationId: string): () => void {
+  focused = conversationId;
+  return () => {
+    if (focused === conversationId) focused = null;
+  };
+}
 
 const isAppInFront = () => appState.current() === 'active';
 
 /** The chat that a person is looking at right now. */
 export const getVisibleConversation = (): string | null =>
-  isAppInFront() ? focusedConversation() : null;
+  isAppInFront() ? focused : null;
 
 /** True while the screen of the chat that asks can be seen. */
 export function useChatVisible(): boolean {

@@ -10,11 +10,8 @@ import { reactTo } from '../actions/reactTo';
 import { retryMessage } from '../actions/retryMessage';
 import { useComposing } from '../composer/useComposing';
 import { WritingArea } from '../composer/WritingArea';
-import {
-  type ConversationParams,
-  setFocusedConversation,
-} from '../openConversation';
-import { useChatVisible } from '../visibleChat';
+import type { ConversationParams } from '../openConversation';
+import { setFocusedConversation, useChatVisible } from '../visibleChat';
 import { useIsOpened } from './afterOpening';
 import { ChatGround } from './ChatGround';
 import { ChatHeader } from './ChatHeader';
