@@ -19,6 +19,12 @@ const temporaryFile = () => join(folder, `${randomUUID()}.tmp`);
 /** Puts another file's content under an open database. */
 const replaceContent = new WeakMap<SqlDatabase, (path: string) => void>();
 
+/** Another step may end the application just before this one is taken. */
+async function step<T>(job: () => T): Promise<T> {
+  await leaveMemory();
+  return phone.ended ? new Promise<never>(() => undefined) : job();
+}
+
 const bound = (values: SqlValue[] = []) =>
   values.map((value) => (typeof value === 'boolean' ? Number(value) : value));
 
@@ -68,36 +74,26 @@ function open(path: string): SqlDatabase {
   const connection: SqlConnection = {
     databasePath: path,
     async runAsync(sql, values) {
-      await leaveMemory();
-      const result = prepared(sql).run(...bound(values));
+      const result = await step(() => prepared(sql).run(...bound(values)));
       return {
         changes: result.changes,
         lastInsertRowId: Number(result.lastInsertRowid),
       };
     },
-    async getFirstAsync<Row>(sql: string, values?: SqlValue[]) {
-      await leaveMemory();
-      return all<Row>(sql, values)[0] ?? null;
-    },
-    async getAllAsync<Row>(sql: string, values?: SqlValue[]) {
-      await leaveMemory();
-      return all<Row>(sql, values);
-    },
+    getFirstAsync: <Row>(sql: string, values?: SqlValue[]) =>
+      step(() => all<Row>(sql, values)[0] ?? null),
+    getAllAsync: <Row>(sql: string, values?: SqlValue[]) =>
+      step(() => all<Row>(sql, values)),
     async *getEachAsync<Row>(sql: string, values?: SqlValue[]) {
       await leaveMemory();
       yield* all<Row>(sql, values);
     },
-    async execAsync(sql) {
-      await leaveMemory();
-      native.exec(sql);
-    },
+    execAsync: (sql) => step(() => void native.exec(sql)),
     async prepareAsync(sql) {
       await leaveMemory();
       return {
-        async executeAsync<Row>(values?: SqlValue[]) {
-          await leaveMemory();
-          return all<Row>(sql, values);
-        },
+        executeAsync: <Row>(values?: SqlValue[]) =>
+          step(() => all<Row>(sql, values)),
         finalizeAsync: async () => undefined,
       };
     },
