@@ -5,19 +5,12 @@ import { chats as arabic } from '../src/i18n/ar/chats';
 import { conversation as arabicChat } from '../src/i18n/ar/conversation';
 import { openPhone, picture } from './phone';
 import { signUp } from './signUp';
-import { button, choose, field, seen, write } from './talk';
+import { button, choose, field, findByUsername, seen, write } from './talk';
 
 const row = (page: Page, text: string) =>
   seen(page.getByTestId('chat-row').filter({ hasText: text }));
 const search = (page: Page) =>
   seen(page.getByPlaceholder('Search conversations...'));
-
-async function findByUsername(page: Page, username: string, name: string) {
-  await button(page, 'New chat').click();
-  await button(page, 'Find by username').click();
-  await page.getByTestId('people-search-input').fill(`@${username}`);
-  await button(page, `Message ${name}`).click();
-}
 
 /** The order in which the chats stand, by the words that tell them apart. */
 const expectFirst = (page: Page, words: string) =>

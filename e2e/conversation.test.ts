@@ -21,10 +21,14 @@ const QUESTION = 'Are you coming tonight';
 const CHANGED = 'Are you coming on Friday';
 
 test('two people talk', async () => {
-  const { page: amal } = await openPhone();
-  const { page: omar } = await openPhone();
-  await signUp(amal, 'Amal Haddad');
-  await signUp(omar, 'Omar Darwish');
+  const [{ page: amal }, { page: omar }] = await Promise.all([
+    openPhone(),
+    openPhone(),
+  ]);
+  await Promise.all([
+    signUp(amal, 'Amal Haddad'),
+    signUp(omar, 'Omar Darwish'),
+  ]);
 
   await amal.goto(new URL('/directory', amal.url()).href);
   await amal.getByRole('searchbox').fill('Omar Darwish');

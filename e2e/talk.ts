@@ -8,6 +8,18 @@ export const seen = (locator: Locator) => locator.filter({ visible: true });
 export const button = (page: Page, name: string) =>
   seen(page.getByRole('button', { name, exact: true }));
 
+/** Opens the chat with somebody, from the list of all. */
+export async function findByUsername(
+  page: Page,
+  username: string,
+  name: string,
+) {
+  await button(page, 'New chat').click();
+  await button(page, 'Find by username').click();
+  await page.getByTestId('people-search-input').fill(`@${username}`);
+  await button(page, `Message ${name}`).click();
+}
+
 /** Where an open chat is written in. */
 export const field = (page: Page) => page.getByLabel('Write a message...');
 
