@@ -67,17 +67,21 @@ returns table (conversation_id uuid, read_through timestamptz)
 language plpgsql stable security definer set search_path = '' as $$
 declare
   me uuid := private.caller();
-  -- Of those who keep their reading to themselves only deliveries are known. A
-  -- phone that asks for the first time has received nothing yet, so whatever was
-  -- delivered was so on another one.
-  by_delivery boolean := since is null
-    and private.privacy_choice(me, 'read_receipts') is not distinct from 'false';
+  -- Of those who keep their reading to themselves only deliveries are known. A phone
+  -- that asks for the first time takes these for reading, but only those from before it
+  -- signed in: later ones may be its own, of messages that nobody has seen yet.
+  delivered_before timestamptz := (
+    select created_at from auth.sessions
+    where id::text = auth.jwt() ->> 'session_id' and since is null
+      and private.privacy_choice(me, 'read_receipts') is not distinct from 'false'
+  );
 begin
   return query
     select m.conversation_id, max(m.created_at)
     from public.message_receipts r join public.messages m on m.id = r.message_id
-    where r.user_id = me
-      and (r.read_at > coalesce(since, '-infinity') or by_delivery)
+    where r.user_id = me and (
+      r.read_at > coalesce(since, '-infinity') or r.delivered_at < delivered_before
+    )
     group by m.conversation_id;
 end $$;
 grant execute on function public.list_read_marks to authenticated;
