@@ -50,7 +50,7 @@ export function newPhone(
   name: string,
   settings: Partial<Pick<NodePhone, 'languages' | 'backendUrl'>> = {},
 ) {
-  const folder = join(root, name);
+  const folder = mkdtempSync(join(root, `${name}-`));
   const sockets = new Set<WebSocketClient>();
   let online = true;
   let fate: (url: string, init?: RequestInit) => Fate = () => 'arrives';

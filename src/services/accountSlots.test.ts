@@ -2,9 +2,8 @@ import { expect, test } from 'vitest';
 
 import { newPhone } from '../../test/phone';
 
-/** The same name is the same phone, started once more. */
-const start = (name: string) =>
-  newPhone(name, { backendUrl: '' }).start(async () => ({
+const start = (phone = newPhone('phone', { backendUrl: '' })) =>
+  phone.start(async () => ({
     ...(await import('./accountSlots')),
     ...(await import('./accountSwitch')),
     ...(await import('./callActivity')),
@@ -22,7 +21,7 @@ const account = (slot: '' | '1' | '2' | '3', userId: string) => ({
 });
 
 test('names of each slot’s keys and files', async () => {
-  const { scopedKey, scopedFileName } = await start('names');
+  const { scopedKey, scopedFileName } = await start();
   expect(scopedKey('key')).toBe('key');
   expect(scopedKey('key', '2')).toBe('key_s2');
   expect(
@@ -34,7 +33,8 @@ test('names of each slot’s keys and files', async () => {
 });
 
 test('what can’t be read counts as nothing', async () => {
-  const { secureStore, ...slots } = await start('unreadable');
+  const phone = newPhone('phone', { backendUrl: '' });
+  const { secureStore, ...slots } = await start(phone);
   const registry = 'ovu_account_slots_v1';
   secureStore.setItem(registry, 'no list');
   expect(slots.listAccounts()).toEqual([]);
@@ -50,12 +50,12 @@ test('what can’t be read counts as nothing', async () => {
 
   for (const value of ['', '1', 's9', 'two']) {
     secureStore.setItem('ovu_active_account_slot', value);
-    expect((await start('unreadable')).ACTIVE_SLOT, value).toBe('');
+    expect((await start(phone)).ACTIVE_SLOT, value).toBe('');
   }
 });
 
 test('a person has one slot, and a slot one person', async () => {
-  const slots = await start('people');
+  const slots = await start();
   slots.rememberAccount(account('3', 'amal'));
   slots.rememberAccount(account('1', 'omar'));
   slots.rememberAccount(account('2', 'amal'));
@@ -69,12 +69,13 @@ test('a person has one slot, and a slot one person', async () => {
 });
 
 test('switching, adding and giving up', async () => {
-  const first = await start('switching');
+  const phone = newPhone('phone', { backendUrl: '' });
+  const first = await start(phone);
   const openChat = { type: 'open_chat', conversationId: 'c' } as const;
   await first.switchToSlot('1', openChat);
   expect(first.restartCount()).toBe(1);
 
-  const second = await start('switching');
+  const second = await start(phone);
   expect(second.ACTIVE_SLOT).toBe('1');
   expect(second.accountAlerts('1')).toBe(0);
   expect(second.takePendingAccountAction()).toEqual(openChat);
@@ -82,11 +83,11 @@ test('switching, adding and giving up', async () => {
   await second.beginAddingAccount();
 
   // The first slot had no account, so it was the free one.
-  const third = await start('switching');
+  const third = await start(phone);
   expect(third.ACTIVE_SLOT).toBe('');
   await third.cancelAddingAccount();
 
-  const fourth = await start('switching');
+  const fourth = await start(phone);
   expect(fourth.ACTIVE_SLOT).toBe('1');
   for (const slot of ['', '2', '3'] as const)
     fourth.rememberAccount(account(slot, `user ${slot}`));
@@ -98,5 +99,5 @@ test('switching, adding and giving up', async () => {
     fourth.CallInProgressError,
   );
   expect(fourth.restartCount()).toBe(0);
-  expect((await start('switching')).ACTIVE_SLOT).toBe('1');
+  expect((await start(phone)).ACTIVE_SLOT).toBe('1');
 });
