@@ -153,7 +153,7 @@ export async function encryptedGroup(
     // Only their contacts may add people to groups.
     const { error } = await supabase
       .from('contacts')
-      .insert({ owner_user_id: userId, contact_user_id: owner.userId });
+      .upsert({ owner_user_id: userId, contact_user_id: owner.userId });
     if (error) throw error;
   }
   const group = String(

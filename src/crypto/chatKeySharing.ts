@@ -1,7 +1,9 @@
 import { listHandedKeys, noteHandedKey } from '../database/dao/sessionKeysDao';
+import { readSyncState, writeSyncState } from '../database/dao/syncStateDao';
 import { RealtimeManager } from '../services/RealtimeManager';
 import { onSignOut } from '../services/signOutHooks';
 import { supabase } from '../services/supabase';
+import { rowShape, text } from '../utils/rowShape';
 import { severalAtOnce } from '../utils/severalAtOnce';
 import { type Recipient, usableMemberDevices, wrapKey } from './chatKeyCopies';
 import { keysArrived } from './chatKeys';
@@ -45,12 +47,15 @@ async function handKey(chatKey: ChatKey, device: Recipient): Promise<Handover> {
   return data === true ? 'new' : 'known';
 }
 
-/** `again`: whose devices also get copies that they had from this phone before. */
+/**
+ * Tells how each handover went. `again`: whose devices also get copies that they
+ * had from this phone before.
+ */
 async function shareKeys(
   conversationId: string,
   keys: ChatKey[],
   again: (userId: string) => boolean = () => false,
-): Promise<number> {
+): Promise<Handover[]> {
   const ownId = await getCurrentDeviceId();
   const handed = new Set(
     (await listHandedKeys(conversationId)).map(
@@ -59,18 +64,22 @@ async function shareKeys(
   );
 
   // Keys of chats that the user has left stay on the phone.
-  const devices = await usableMemberDevices(conversationId).catch(() => []);
-  let added = 0;
+  const devices = await usableMemberDevices(conversationId).catch(() => null);
+  if (!devices) return ['failed'];
+  const handovers: Handover[] = [];
   for (const device of devices) {
     if (device.deviceId === ownId) continue;
     for (const key of keys) {
       const isHanded = handed.has(`${key.epoch}:${device.deviceId}`);
       if (isHanded && !again(device.userId)) continue;
-      if ((await handKey(key, device)) === 'new') added += 1;
+      handovers.push(await handKey(key, device));
     }
   }
-  return added;
+  return handovers;
 }
+
+const countNew = (handovers: Handover[]) =>
+  handovers.filter((handover) => handover === 'new').length;
 
 /**
  * Hands the chat's keys to the members' devices that lack them. `immediate`:
@@ -90,11 +99,45 @@ export async function provisionConversation(
   lastSharedAt.set(conversationId, performance.now());
   const keys = await openedKeysOfChat(conversationId);
   if (keys.length === 0) return 0;
-  return shareKeys(
+  const handovers = await shareKeys(
     conversationId,
     keys,
     (userId) => immediate && (askedBy ?? userId) === userId,
   );
+  return countNew(handovers);
+}
+
+const deviceMark = rowShape('device mark', {
+  conversation_id: text,
+  mark: text,
+});
+
+/** Which keys the devices of a chat had last from this phone, and which devices. */
+const sharedKey = (conversationId: string) => `keys_shared:${conversationId}`;
+
+/** Looks only into chats that have other devices or keys than the last time. */
+async function shareWithChangedDevices(): Promise<number> {
+  const { data, error } = await supabase.rpc('list_device_marks');
+  if (error) throw new Error(error.message, { cause: error });
+  const keysByChat = new Map<string, ChatKey[]>();
+  for (const key of await openedKeys()) {
+    const known = keysByChat.get(key.conversationId);
+    if (known) known.push(key);
+    else keysByChat.set(key.conversationId, [key]);
+  }
+
+  let added = 0;
+  for (const { conversation_id: chat, mark } of deviceMark.readAll(data)) {
+    const keys = keysByChat.get(chat);
+    if (!keys) continue;
+    const shared = `${keys.length} ${mark}`;
+    if ((await readSyncState(sharedKey(chat))) === shared) continue;
+    const handovers = await shareKeys(chat, keys);
+    added += countNew(handovers);
+    if (!handovers.includes('failed'))
+      await writeSyncState(sharedKey(chat), shared);
+  }
+  return added;
 }
 
 /** The same for every chat; part of each sync pass, but not too often. */
@@ -106,16 +149,7 @@ export async function syncKeysToNewDevices({
   sharingAll = true;
   lastSharedAllAt = performance.now();
   try {
-    const keysByChat = new Map<string, ChatKey[]>();
-    for (const key of await openedKeys()) {
-      const known = keysByChat.get(key.conversationId);
-      if (known) known.push(key);
-      else keysByChat.set(key.conversationId, [key]);
-    }
-    let added = 0;
-    for (const [conversationId, keys] of keysByChat)
-      added += await shareKeys(conversationId, keys);
-    return added;
+    return await shareWithChangedDevices();
   } finally {
     sharingAll = false;
   }

@@ -190,25 +190,49 @@ test('a key in use for a week is replaced behind the scenes', async () => {
   expect(await amal.send(group, 'With the new one')).toBe(2);
 });
 
-test('a linked device gets every key, and once it is gone no further one', async () => {
+test('new devices get every key, and once they are gone no further one', async () => {
   const amal = await encryptedPhone('amal');
-  const groups = [
-    await encryptedGroup(amal, await encryptedPhone('omar')),
-    await encryptedGroup(amal, await encryptedPhone('zeina')),
-  ];
+  const omar = await encryptedPhone('omar');
+  const groups: string[] = [];
+  while (groups.length < 30) groups.push(await encryptedGroup(amal, omar));
+  const shareKeys = () =>
+    amal.SessionKeyService.syncKeysToNewDevices({ force: true });
+  await shareKeys();
+
+  // However many chats there are, it takes one request to see that all is well.
+  const requests: string[] = [];
+  amal.setFate((url) => {
+    requests.push(url);
+    return 'arrives';
+  });
+  expect(await shareKeys()).toBe(0);
+  expect(requests).toHaveLength(1);
+
+  // What doesn't reach a new device at first does so the next time.
+  const second = await encryptedPhone('second', omar.number);
+  await second.ensureDeviceRegistered();
+  let losses = 1;
+  amal.setFate((url) =>
+    url.includes('add_conversation_device_key') && losses-- > 0
+      ? 'is lost'
+      : 'arrives',
+  );
+  expect(await shareKeys()).toBe(29);
+  expect(await shareKeys()).toBe(1);
+
   const tablet = await encryptedPhone('tablet', amal.number);
   await tablet.ensureDeviceRegistered();
   const { kxPublicKey } = await tablet.IdentityKeyService.getOrGenerateKeys();
   const id = await tablet.getCurrentDeviceId();
   const { provisionAllToDevice, requireFreshKeys, rotateEncryptedChatsNow } =
     amal.SessionKeyService;
-  expect(await provisionAllToDevice(id, kxPublicKey)).toBe(2);
+  expect(await provisionAllToDevice(id, kxPublicKey)).toBe(30);
   for (const group of groups)
     expect(await tablet.SessionKeyService.getSessionKey(group, 1)).toBeTruthy();
 
   await amal.revokeDevice(id);
   await requireFreshKeys();
-  expect(await rotateEncryptedChatsNow()).toBe(2);
+  expect(await rotateEncryptedChatsNow()).toBe(30);
   for (const group of groups) {
     expect(await amal.SessionKeyService.ensureSendingEpoch(group)).toBe(2);
     expect(await tablet.SessionKeyService.getSessionKey(group, 2)).toBeNull();

@@ -268,6 +268,26 @@ begin
     where d.identity_kx_public_key is not null;
 end $$;
 
+-- For each encrypted chat a mark that changes when a device comes, goes, shows other
+-- keys, or gets or loses the chat's present key. A phone that knows the mark has
+-- nothing to do in the chat, so one request tells it where to look.
+create function public.list_device_marks()
+returns table (conversation_id uuid, mark text)
+language sql stable security definer set search_path = '' as $$
+  select c.id, md5(string_agg(
+    row(d.id, d.platform, d.identity_signing_public_key, d.identity_kx_public_key,
+        d.identity_kx_signature, k.device_id is not null)::text,
+    '' order by d.id))
+  from public.conversation_members mine
+  join public.conversations c on c.id = mine.conversation_id
+  cross join private.member_devices(c.id) d
+  left join public.conversation_session_keys k
+    on k.conversation_id = c.id and k.key_epoch = c.current_epoch and k.device_id = d.id
+  where mine.user_id = private.caller() and c.encryption_version > 0
+    and d.identity_kx_public_key is not null
+  group by c.id
+$$;
+
 create function public.store_conversation_session_keys(
   target_conversation uuid, target_epoch integer, calling_device uuid, keys jsonb
 ) returns void
@@ -347,7 +367,8 @@ end $$;
 
 grant execute on function
   public.register_device_identity_keys, public.get_device_identities,
-  public.list_conversation_member_devices, public.store_conversation_session_keys,
+  public.list_conversation_member_devices, public.list_device_marks,
+  public.store_conversation_session_keys,
   public.add_conversation_device_key, public.request_conversation_keys,
   public.advance_conversation_epoch
 to authenticated;

@@ -82,6 +82,14 @@ const copies = async ({ client }: Device) =>
     )
   ).map(({ device_id }) => device_id as string);
 
+/** Phones look into the chat when it is another one than before. */
+const deviceMark = async ({ client }: Device) =>
+  (
+    await done<{ conversation_id: string; mark: string }[]>(
+      client.rpc('list_device_marks'),
+    )
+  ).find(({ conversation_id }) => conversation_id === chat)?.mark;
+
 test('hands chat keys to the devices of the chat, and to no other', async () => {
   const listed = await done<{ device_id: string }[]>(
     omar.client.rpc('list_conversation_member_devices', {
@@ -123,8 +131,12 @@ test('hands chat keys to the devices of the chat, and to no other', async () => 
   expect(await refused(write(omar, chat, sealed))).toBe('23514');
   await done(write(omar, chat, { ...sealed, content: null }));
 
+  const marks = [await deviceMark(amal)];
   expect(await share(amal, omar)).toBe(true);
+  marks.push(await deviceMark(amal));
   expect(await share(amal, omar)).toBe(false);
+  expect(await deviceMark(omar)).toBe(marks[1]);
+  expect(await deviceMark(stranger)).toBeUndefined();
   expect(await share(amal, stranger)).toMatch(/not in the chat/);
   expect(await copies(amal)).toEqual([amal.device]);
   expect(await copies(omar)).toEqual([omar.device]);
@@ -134,6 +146,8 @@ test('hands chat keys to the devices of the chat, and to no other', async () => 
   await register(omar);
   expect(await copies(omar)).toHaveLength(1);
   await register(omar, 'another');
+  marks.push(await deviceMark(amal));
+  expect(new Set(marks).size).toBe(3);
   expect(await share(amal, omar)).toBe(true);
   // Nor is one believed whose signer has another key by now.
   await register(amal, 'kx', 'another');
