@@ -4,6 +4,18 @@ const lastMark = new Map<string, number>();
 const startedAt = new Map<string, number>();
 const markedOnce = new Set<string>();
 
+const WRITE_AFTER_MS = 500;
+let lines: string[] = [];
+
+/** Later: writing takes longer than much of what is measured. */
+function write(line: string): void {
+  if (lines.push(line) > 1) return;
+  setTimeout(() => {
+    lines.forEach((next) => console.info(next));
+    lines = [];
+  }, WRITE_AFTER_MS);
+}
+
 /** Timing marks in the device's log; nothing leaves the phone. */
 export function perfMark(scope: string, label: string, detail?: Detail): void {
   const now = performance.now();
@@ -11,9 +23,7 @@ export function perfMark(scope: string, label: string, detail?: Detail): void {
   lastMark.set(scope, now);
   const since = last === undefined ? '' : ` +${Math.round(now - last)}ms`;
   const ending = detail === undefined ? '' : ` (${detail})`;
-  console.info(
-    `[perf] ${scope}:${label} t=${Math.round(now)}ms${since}${ending}`,
-  );
+  write(`[perf] ${scope}:${label} t=${Math.round(now)}ms${since}${ending}`);
 }
 
 export function perfStart(scope: string, label: string, detail?: Detail): void {

@@ -44,10 +44,6 @@ void boot();
 
 export function RootLayout() {
   const { theme, scheme } = useCurrentTheme();
-  const { booted, failedFor } = useStartupStore();
-  const decision = useRouteGuard();
-  const segments = useSegments();
-  const route = segments.join('/');
 
   useEffect(() => {
     const timer = setTimeout(splash.hide, LONGEST_SPLASH_MS);
@@ -56,8 +52,36 @@ export function RootLayout() {
   useEffect(followAccount, []);
   useEffect(startOrientationWatcher, []);
   useEffect(() => startUpdateWatcher(inACall), []);
-  useEffect(() => setCurrentScreen(route), [route]);
   useEffect(() => setBaseNavigationBar(scheme !== 'dark'), [scheme]);
+
+  return (
+    <GestureHandlerRootView style={styles.root}>
+      <KeyboardProvider>
+        <DirectionRoot>
+          <ThemeProvider value={theme}>
+            <AppStatusBar scheme={scheme} />
+            <Screens />
+            <DialogHost />
+            <PermissionPrimerHost />
+            <CropHost />
+            <ToastViewport />
+          </ThemeProvider>
+        </DirectionRoot>
+      </KeyboardProvider>
+    </GestureHandlerRootView>
+  );
+}
+
+// One element for good: what changes around it doesn't draw the screens anew.
+const SCREENS = <Slot />;
+
+/** The screens, and what stands in front until the right one is there. */
+function Screens() {
+  const { booted, failedFor } = useStartupStore();
+  const decision = useRouteGuard();
+  const segments = useSegments();
+  const route = segments.join('/');
+  useEffect(() => setCurrentScreen(route), [route]);
 
   const isInPlace = decision === 'stay';
   // The screen of the code is busy until the next one can take its place.
@@ -81,21 +105,10 @@ export function RootLayout() {
   }, [isInPlace]);
 
   return (
-    <GestureHandlerRootView style={styles.root}>
-      <KeyboardProvider>
-        <DirectionRoot>
-          <ThemeProvider value={theme}>
-            <AppStatusBar scheme={scheme} />
-            {booted && <Slot />}
-            {!isInPlace && !waitsItself && <StartScreen />}
-            <DialogHost />
-            <PermissionPrimerHost />
-            <CropHost />
-            <ToastViewport />
-          </ThemeProvider>
-        </DirectionRoot>
-      </KeyboardProvider>
-    </GestureHandlerRootView>
+    <>
+      {booted && SCREENS}
+      {!isInPlace && !waitsItself && <StartScreen />}
+    </>
   );
 }
 
