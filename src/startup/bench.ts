@@ -6,6 +6,8 @@ import { signIn } from '../../test/signIn';
 
 const MESSAGES = 100_000;
 const CHATS = 200;
+/** As many as the first screen draws before it has read the others. */
+const FIRST = 20;
 const STARTS = 30;
 
 const load = (phone: Phone) =>
@@ -13,6 +15,7 @@ const load = (phone: Phone) =>
     ...(await import('./boot')),
     ...(await import('./localAccount')),
     ...(await import('../database/client')),
+    ...(await import('../database/dao/conversationPreviewsDao')),
     ...(await import('../services/supabase')),
     ...(await import('../sync/conversationStore')),
   }));
@@ -40,6 +43,9 @@ async function phoneWith(messages: number): Promise<[Phone, string]> {
      FROM numbers WHERE ?1 > 0`,
     [messages, CHATS],
   );
+  await app.noteFirstChats(
+    Array.from({ length: FIRST }, (_, number) => `chat ${number}`),
+  );
   phone.end();
   return [phone, userId];
 }
@@ -48,7 +54,7 @@ async function start([phone, userId]: [Phone, string]): Promise<number> {
   const since = performance.now();
   const app = await load(phone);
   await app.boot();
-  await app.getConversationPreviews(userId);
+  await app.getConversationPreviews(userId, 'first');
   phone.end();
   return performance.now() - since;
 }
@@ -66,6 +72,6 @@ test('a long history costs the start nothing', async () => {
   vi.restoreAllMocks();
   const short = middleOf(times.empty);
   const long = middleOf(times.full);
-  within('start to the list of chats', short, 200, 'ms');
+  within('start to the first chats', short, 200, 'ms');
   within(`with ${MESSAGES} messages / with none`, long / short, 1.2);
 });
