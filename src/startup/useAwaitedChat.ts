@@ -4,6 +4,7 @@ import {
   noteScreensTakenDown,
   openConversation,
   takeChatOpenAtRebuild,
+  useScreensForChats,
 } from '../features/chat/openConversation';
 import { takePendingAccountAction } from '../services/accountSlots';
 
@@ -13,6 +14,7 @@ import { takePendingAccountAction } from '../services/accountSlots';
  * screens, so that there is a way back to them.
  */
 export function useAwaitedChat(isInside: boolean): void {
+  useScreensForChats();
   useEffect(() => {
     if (!isInside) return;
     const reopened = takeChatOpenAtRebuild();

@@ -42,7 +42,10 @@ type Props = {
 const NO_REACTIONS: Reaction[] = [];
 const keyOf = (message: Message) => message.clientMessageId;
 
-/** What was said, or that nothing was yet. */
+/**
+ * What was said, or that nothing was yet. FlashList and Legend List were measured
+ * here too: chats opened up to three times as slowly, and scrolling left gaps.
+ */
 export const MessageList = memo(function MessageList(props: Props) {
   const { store } = props.chat.feed;
   const isLoaded = useStore(store, (state) => state.isLoaded);

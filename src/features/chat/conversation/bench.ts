@@ -129,7 +129,7 @@ test('a chat opens at once', async () => {
   await setSpeed(SLOWER);
   const known: number[] = [];
   const unknown: number[] = [];
-  for (let round = 0; round < 3; round += 1)
+  for (let round = 0; round < 6; round += 1)
     for (let row = 0; row < 4; row += 1) {
       const ms = await openChat(rows().nth(row));
       if (round > 0) known.push(ms);

@@ -1,10 +1,12 @@
 import type { Message } from '../../../database/records';
 
-/** The lowest that a row and each further line of text can be, … */
+/** The lowest that a row, each further line of its text and a quote can be. */
 const ROW_HEIGHT = 41;
 const LINE_HEIGHT = 22;
-/** … and the narrowest that letters are on average. */
+const QUOTE_HEIGHT = 44;
+/** The narrowest that letters are on average, and the room for them in a row. */
 const LETTER_WIDTH = 6;
+const TEXT_PART = 0.8;
 /** Header and composer at their lowest. */
 const AROUND = 110;
 
@@ -18,13 +20,14 @@ export function rowsToFill(
   messages: Message[],
   { width, height }: Room,
 ): number {
-  const lettersInLine = width / LETTER_WIDTH;
+  const lettersInLine = (width * TEXT_PART) / LETTER_WIDTH;
   let filled = 0;
   let rows = 0;
-  for (const { content } of messages) {
+  for (const { content, replyToMessageId } of messages) {
     if (filled >= height - AROUND) break;
     const lines = Math.floor((content?.length ?? 0) / lettersInLine);
     filled += ROW_HEIGHT + lines * LINE_HEIGHT;
+    if (content !== null && replyToMessageId !== null) filled += QUOTE_HEIGHT;
     rows += 1;
   }
   return rows;
