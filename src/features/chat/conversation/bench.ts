@@ -1,39 +1,33 @@
-import type { CDPSession, Locator, Page } from 'playwright-core';
-import { afterAll, beforeAll, inject, test } from 'vitest';
+import type { Locator, Page } from 'playwright-core';
+import { afterAll, beforeAll, test } from 'vitest';
 
 import { watchChat } from '../../../../e2e/chatMeasures';
-import { addYearsOfUse, sealMessages } from '../../../../e2e/longUse';
-import { openPhone } from '../../../../e2e/phone';
-import { editDatabase } from '../../../../e2e/phoneDatabase';
-import { openPhoneOnDisk } from '../../../../e2e/phoneOnDisk';
-import { signUp } from '../../../../e2e/signUp';
-import { serveApplication } from '../../../../scripts/serve.mjs';
-import { buildForBrowser } from '../../../../scripts/steps.mjs';
+import {
+  openPhoneInUse,
+  pause,
+  type PhoneInUse,
+} from '../../../../e2e/phoneInUse';
+import { write } from '../../../../e2e/talk';
 import { middleOf, within } from '../../../../test/measure';
-import { sodium } from '../../../platform/sodium.web';
 
-/** A phone of some years ago, beside the machine that measures. */
-const SLOWER = 4;
-const CHATS = 1_000;
-const MESSAGES = 100_000;
 const LONG_CHAT = 10_000;
 /** How far back the finger goes, and what that is on the screen. */
 const SCROLLED_BACK = 5_000;
 const ROW_HEIGHT = 80;
 
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-
-let application: { url: string; close: () => void };
+let phone: PhoneInUse;
 let page: Page;
-let friend: Page;
-let devtools: CDPSession;
 
-const setSpeed = (rate: number) =>
-  devtools.send('Emulation.setCPUThrottlingRate', { rate });
+beforeAll(async () => {
+  phone = await openPhoneInUse({ watch: watchChat, withFriend: LONG_CHAT });
+  page = phone.page;
+}, 300_000);
+
+afterAll(() => phone?.close());
 
 type Point = { x: number; y: number };
 const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', point?: Point) =>
-  devtools.send('Input.dispatchTouchEvent', {
+  phone.devtools.send('Input.dispatchTouchEvent', {
     type,
     touchPoints: point ? [point] : [],
   });
@@ -83,50 +77,8 @@ async function pullDown({ restMs = 0 } = {}): Promise<void> {
   await touch('touchEnd');
 }
 
-const write = async (from: Page, text: string) => {
-  await from.getByLabel('Write a message...').fill(text);
-  await from.getByRole('button', { name: 'Send message' }).click();
-};
-
-beforeAll(async () => {
-  application = await serveApplication({
-    folder: await buildForBrowser(),
-    port: 0,
-    backendUrl: inject('backendUrl'),
-  });
-  const address = application.url;
-  page = await openPhoneOnDisk(address);
-  ({ page: friend } = await openPhone({ address }));
-  await signUp(page, 'Amal Haddad');
-  await signUp(friend, 'Omar Nasser');
-  await friend.goto(`${address}/directory`);
-  await friend.getByRole('searchbox').fill('Amal Haddad');
-  await friend.getByText('Amal Haddad').first().click();
-  await write(friend, 'Hello');
-  await page.getByText('Hello').waitFor();
-
-  await page.addInitScript(watchChat);
-  await sodium.ready;
-  await editDatabase(page, (database) => {
-    const { id, peer } = database
-      .prepare(`SELECT conversation_id AS id, sender_id AS peer FROM messages`)
-      .get() as { id: string; peer: string };
-    addYearsOfUse(database, {
-      chats: CHATS,
-      messages: MESSAGES,
-      longChat: { id, peerId: peer, messages: LONG_CHAT },
-    });
-    sealMessages(database);
-  });
-  await page.getByTestId('chat-row').first().waitFor();
-  await pause(5_000);
-  devtools = await page.context().newCDPSession(page);
-}, 300_000);
-
-afterAll(() => application?.close());
-
 test('a chat opens at once', async () => {
-  await setSpeed(SLOWER);
+  await phone.slowDown();
   const known: number[] = [];
   const unknown: number[] = [];
   for (let round = 0; round < 6; round += 1)
@@ -145,13 +97,13 @@ test('a chat opens at once', async () => {
   }
   await page.mouse.wheel(0, -9_000);
   await pause(1_500);
-  await setSpeed(1);
+  await phone.speedUp();
   within('tap to messages, from memory', middleOf(known), 100, 'ms');
   within('tap to messages, from the phone', middleOf(unknown), 250, 'ms');
 });
 
 test('writing and receiving draw only what changes', async () => {
-  await setSpeed(SLOWER);
+  await phone.slowDown();
   within(
     'tap to a chat of 10,000',
     await openChat(rows().filter({ hasText: 'Omar Nasser' })),
@@ -165,11 +117,11 @@ test('writing and receiving draw only what changes', async () => {
   within('key press to letter', middleOf(typed.keyMs), 16, 'ms');
   within('rows drawn by typing', typed.redrawn.length, 0, 'rows');
 
-  await write(friend, 'One');
+  await write(phone.friend, 'One');
   await page.getByText('One', { exact: true }).waitFor();
   await pause(2_000);
   await page.evaluate(() => measures.start());
-  await write(friend, 'Two');
+  await write(phone.friend, 'Two');
   await page.getByText('Two', { exact: true }).waitFor();
   await pause(2_000);
   const received = await page.evaluate(() => measures.stop());

@@ -1,24 +1,16 @@
-import type { CDPSession, Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, inject, test } from 'vitest';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 
-import { addYearsOfUse, sealMessages } from '../../../../e2e/longUse';
-import { openPhone } from '../../../../e2e/phone';
-import { editDatabase } from '../../../../e2e/phoneDatabase';
-import { openPhoneOnDisk } from '../../../../e2e/phoneOnDisk';
-import { signUp } from '../../../../e2e/signUp';
-import { serveApplication } from '../../../../scripts/serve.mjs';
-import { buildForBrowser } from '../../../../scripts/steps.mjs';
+import {
+  openPhoneInUse,
+  pause,
+  type PhoneInUse,
+} from '../../../../e2e/phoneInUse';
+import { write } from '../../../../e2e/talk';
 import { middleOf, within } from '../../../../test/measure';
-import { sodium } from '../../../platform/sodium.web';
 
-/** A phone of some years ago, beside the machine that measures. */
-const SLOWER = 4;
-const CHATS = 1_000;
-const MESSAGES = 100_000;
 /** Points a second: as quick as a finger throws a list. */
 const FLING = 8_000;
-
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 type Fiber = {
   flags: number;
@@ -81,50 +73,18 @@ function watchList(): void {
   requestAnimationFrame(look);
 }
 
-let application: { url: string; close: () => void };
+let phone: PhoneInUse;
 let page: Page;
-let friend: Page;
-let devtools: CDPSession;
-
-const setSpeed = (rate: number) =>
-  devtools.send('Emulation.setCPUThrottlingRate', { rate });
-
-const write = async (text: string) => {
-  await friend.getByLabel('Write a message...').fill(text);
-  await friend.getByRole('button', { name: 'Send message' }).click();
-};
 
 beforeAll(async () => {
-  application = await serveApplication({
-    folder: await buildForBrowser(),
-    port: 0,
-    backendUrl: inject('backendUrl'),
-  });
-  const address = application.url;
-  page = await openPhoneOnDisk(address);
-  ({ page: friend } = await openPhone({ address }));
-  await signUp(page, 'Mona Khalil');
-  await signUp(friend, 'Yusuf Salem');
-  await friend.goto(`${address}/directory`);
-  await friend.getByRole('searchbox').fill('Mona Khalil');
-  await friend.getByText('Mona Khalil').first().click();
-  await write('Hello');
-  await page.getByText('Hello').waitFor();
-  await page.addInitScript(watchList);
-  await sodium.ready;
-  await editDatabase(page, (database) => {
-    addYearsOfUse(database, { chats: CHATS, messages: MESSAGES });
-    sealMessages(database);
-  });
-  await page.getByTestId('chat-row').first().waitFor();
-  await pause(5_000);
-  devtools = await page.context().newCDPSession(page);
+  phone = await openPhoneInUse({ watch: watchList });
+  page = phone.page;
 }, 300_000);
 
-afterAll(() => application?.close());
+afterAll(() => phone?.close());
 
 test('the first rows stand as soon as the account is ready', async () => {
-  await setSpeed(SLOWER);
+  await phone.slowDown();
   const home = page.url();
   const open = async () => {
     await page.goto('about:blank');
@@ -145,7 +105,7 @@ test('the first rows stand as soon as the account is ready', async () => {
 test('a quick finger sees no gap', async () => {
   for (const yDistance of [-24_000, 20_000]) {
     await page.evaluate(() => void (listMeasures.covered = []));
-    await devtools.send('Input.synthesizeScrollGesture', {
+    await phone.devtools.send('Input.synthesizeScrollGesture', {
       x: 180,
       y: 400,
       yDistance,
@@ -164,14 +124,14 @@ test('a message draws the row of its chat and no other', async () => {
     const list = document.querySelector('[data-testid=chat-list]');
     list?.scrollTo(0, 0);
   });
-  await write('One');
+  await write(phone.friend, 'One');
   await page.getByText('One', { exact: true }).waitFor();
   await pause(3_000);
   await page.evaluate(() => void (listMeasures.redrawn = []));
-  await write('Two');
+  await write(phone.friend, 'Two');
   await page.getByText('Two', { exact: true }).waitFor();
   await pause(3_000);
   const redrawn = await page.evaluate(() => listMeasures.redrawn);
-  expect(new Set(redrawn)).toEqual(new Set(['Yusuf Salem']));
+  expect(new Set(redrawn)).toEqual(new Set(['Omar Nasser']));
   within('times that its row was drawn', redrawn.length, 3, 'times');
 });

@@ -1,0 +1,87 @@
+import type { CDPSession, Page } from 'playwright-core';
+import { inject } from 'vitest';
+
+import { serveApplication } from '../scripts/serve.mjs';
+import { buildForBrowser } from '../scripts/steps.mjs';
+import { sodium } from '../src/platform/sodium.web';
+import { addYearsOfUse, sealMessages } from './longUse';
+import { openPhone } from './phone';
+import { editDatabase } from './phoneDatabase';
+import { openPhoneOnDisk } from './phoneOnDisk';
+import { signUp } from './signUp';
+import { write } from './talk';
+
+/** A phone of some years ago, beside the machine that measures. */
+const SLOWER = 4;
+const CHATS = 1_000;
+const MESSAGES = 100_000;
+
+export const pause = (ms: number) =>
+  new Promise((resolve) => setTimeout(resolve, ms));
+
+export type PhoneInUse = {
+  page: Page;
+  /** Omar Nasser's phone, with the chat open. */
+  friend: Page;
+  devtools: CDPSession;
+  slowDown: () => Promise<unknown>;
+  speedUp: () => Promise<unknown>;
+  close: () => void;
+};
+
+/**
+ * A phone to measure, after years of use. `watch` runs in its page before the
+ * application; `withFriend`: how many of the messages are with Omar Nasser.
+ */
+export async function openPhoneInUse({
+  watch,
+  withFriend = 0,
+}: {
+  watch: () => void;
+  withFriend?: number;
+}): Promise<PhoneInUse> {
+  const application = await serveApplication({
+    folder: await buildForBrowser(),
+    port: 0,
+    backendUrl: inject('backendUrl'),
+  });
+  const address = application.url;
+  const page = await openPhoneOnDisk(address);
+  const { page: friend } = await openPhone({ address });
+  await signUp(page, 'Amal Haddad');
+  await signUp(friend, 'Omar Nasser');
+  await friend.goto(`${address}/directory`);
+  await friend.getByRole('searchbox').fill('Amal Haddad');
+  await friend.getByText('Amal Haddad').first().click();
+  await write(friend, 'Hello');
+  await page.getByText('Hello').waitFor();
+
+  await page.addInitScript(watch);
+  await sodium.ready;
+  await editDatabase(page, (database) => {
+    const { id, peerId } = database
+      .prepare(
+        'SELECT conversation_id AS id, sender_id AS peerId FROM messages',
+      )
+      .get() as { id: string; peerId: string };
+    addYearsOfUse(database, {
+      chats: CHATS,
+      messages: MESSAGES,
+      longChat: { id, peerId, messages: withFriend },
+    });
+    sealMessages(database);
+  });
+  await page.getByTestId('chat-row').first().waitFor();
+  await pause(5_000);
+  const devtools = await page.context().newCDPSession(page);
+  const setSpeed = (rate: number) =>
+    devtools.send('Emulation.setCPUThrottlingRate', { rate });
+  return {
+    page,
+    friend,
+    devtools,
+    slowDown: () => setSpeed(SLOWER),
+    speedUp: () => setSpeed(1),
+    close: () => application.close(),
+  };
+}
