@@ -5,7 +5,7 @@ import { isDarkTheme, mixHex, tint } from '../theme/themes';
 import { useTheme } from '../theme/ThemeProvider';
 import { radius, spacing } from '../theme/tokens';
 import { Icon } from './Icon';
-import { Pressable } from './Pressable';
+import { PressableRow } from './PressableRow';
 import { RowText } from './RowText';
 
 type Props = {
@@ -36,14 +36,11 @@ export function NavigationRow({
   const iconColor =
     color && dark ? mixHex(color, '#FFFFFF', 0.3) : (color ?? theme.brand);
   return (
-    <Pressable
+    <PressableRow
       testID={testID}
       aria-label={label}
       onPress={onPress}
-      style={({ pressed }) => [
-        styles.row,
-        pressed && { backgroundColor: theme.surfaceRaised },
-      ]}
+      style={styles.row}
     >
       <View
         style={[
@@ -63,7 +60,7 @@ export function NavigationRow({
       {divider && (
         <View style={[styles.divider, { backgroundColor: theme.divider }]} />
       )}
-    </Pressable>
+    </PressableRow>
   );
 }
 

@@ -5,7 +5,7 @@ import { tint } from '../theme/themes';
 import { useTheme } from '../theme/ThemeProvider';
 import { spacing, typography } from '../theme/tokens';
 import { Icon } from './Icon';
-import { Pressable } from './Pressable';
+import { PressableRow } from './PressableRow';
 
 type Props = {
   label: string;
@@ -35,16 +35,13 @@ export function SheetRow({
   const theme = useTheme();
   const strong = destructive ? theme.danger : theme.brand;
   return (
-    <Pressable
+    <PressableRow
       testID={testID}
       aria-label={label}
       accessibilityHint={hint}
       aria-selected={selected}
       onPress={onPress}
-      style={({ pressed }) => [
-        styles.row,
-        pressed && { backgroundColor: theme.surfaceRaised },
-      ]}
+      style={styles.row}
     >
       {icon &&
         (disc ? (
@@ -91,7 +88,7 @@ export function SheetRow({
           color={selected ? theme.brand : theme.textTertiary}
         />
       )}
-    </Pressable>
+    </PressableRow>
   );
 }
 

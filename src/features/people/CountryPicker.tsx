@@ -4,7 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { Icon } from '../../components/Icon';
 import { IconButton } from '../../components/IconButton';
-import { Pressable } from '../../components/Pressable';
+import { PressableRow } from '../../components/PressableRow';
 import { SearchInput } from '../../components/SearchInput';
 import { useBackOverWindow } from '../../components/useBackOverWindow';
 import { useTranslation } from '../../i18n';
@@ -106,14 +106,11 @@ function CountryRow(props: {
   const theme = useTheme();
   const { iso, name, dial } = props.country;
   return (
-    <Pressable
+    <PressableRow
       aria-label={`${name} +${dial}`}
       aria-selected={props.selected}
       onPress={props.onPress}
-      style={({ pressed }) => [
-        styles.row,
-        pressed && { backgroundColor: theme.surfaceRaised },
-      ]}
+      style={styles.row}
     >
       <View style={styles.flag}>
         <CountryFlag iso={iso} size={26} />
@@ -139,7 +136,7 @@ function CountryRow(props: {
       {props.selected && (
         <Icon name="checkmark" size={20} color={theme.brand} />
       )}
-    </Pressable>
+    </PressableRow>
   );
 }
 

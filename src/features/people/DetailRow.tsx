@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../components/Icon';
-import { Pressable } from '../../components/Pressable';
+import { PressableRow } from '../../components/PressableRow';
 import type { IconName } from '../../theme/iconName';
 import { useTheme } from '../../theme/ThemeProvider';
 import { radius, spacing, typography } from '../../theme/tokens';
@@ -21,8 +21,8 @@ export function DetailRow({ icon, onPress, testID, ...texts }: Props) {
   const theme = useTheme();
   const { label, value, hint } = texts;
   const small = { color: theme.textSecondary, fontSize: typography.sizeXs };
-  const content = (
-    <>
+  return (
+    <PressableRow testID={testID} onPress={onPress} style={styles.row}>
       <Icon name={icon} size={20} color={theme.textSecondary} />
       <View style={styles.texts}>
         <Text style={small}>{label}</Text>
@@ -39,20 +39,7 @@ export function DetailRow({ icon, onPress, testID, ...texts }: Props) {
       {onPress && (
         <Icon name="chevron-forward" size={18} color={theme.textTertiary} />
       )}
-    </>
-  );
-  if (!onPress) return <View style={styles.row}>{content}</View>;
-  return (
-    <Pressable
-      testID={testID}
-      onPress={onPress}
-      style={({ pressed }) => [
-        styles.row,
-        pressed && { backgroundColor: theme.surfaceRaised },
-      ]}
-    >
-      {content}
-    </Pressable>
+    </PressableRow>
   );
 }
 

@@ -2,7 +2,7 @@ import { memo, type ReactNode } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 
 import { Avatar } from '../../components/Avatar';
-import { Pressable } from '../../components/Pressable';
+import { PressableRow } from '../../components/PressableRow';
 import { useTheme } from '../../theme/ThemeProvider';
 import { layout, spacing, typeStyles } from '../../theme/tokens';
 import { leftToRight } from '../../utils/leftToRight';
@@ -32,8 +32,14 @@ export const PersonRow = memo(function PersonRow({
   right,
 }: Props) {
   const theme = useTheme();
-  const content = (
-    <>
+  return (
+    <PressableRow
+      aria-label={label}
+      aria-busy={isBusy}
+      disabled={disabled}
+      onPress={onPress}
+      style={styles.row}
+    >
       <Avatar name={name} url={avatarUrl} size={50} />
       <View style={styles.texts}>
         <Text
@@ -60,22 +66,7 @@ export const PersonRow = memo(function PersonRow({
         ) : null}
       </View>
       {isBusy ? <ActivityIndicator size="small" color={theme.brand} /> : right}
-    </>
-  );
-  if (!onPress) return <View style={styles.row}>{content}</View>;
-  return (
-    <Pressable
-      aria-label={label}
-      aria-busy={isBusy}
-      disabled={disabled}
-      onPress={onPress}
-      style={({ pressed }) => [
-        styles.row,
-        pressed && { backgroundColor: theme.surfaceRaised },
-      ]}
-    >
-      {content}
-    </Pressable>
+    </PressableRow>
   );
 });
 

@@ -4,7 +4,7 @@ import { StyleSheet, Text, TextInput, View } from 'react-native';
 import { Icon } from '../../components/Icon';
 import { LeftToRight } from '../../components/LeftToRight';
 import { noOutline } from '../../components/noOutline';
-import { Pressable } from '../../components/Pressable';
+import { PressableRow } from '../../components/PressableRow';
 import { useTranslation } from '../../i18n';
 import { fieldFill } from '../../theme/themes';
 import { useTheme } from '../../theme/ThemeProvider';
@@ -93,15 +93,11 @@ export function PhoneNumberField({
           },
         ]}
       >
-        <Pressable
+        <PressableRow
           testID={part('country')}
           aria-label={country?.name ?? t('countryPicker', 'title')}
           onPress={() => setIsPicking(true)}
-          style={({ pressed }) => [
-            styles.row,
-            styles.flag,
-            pressed && { backgroundColor: theme.surfaceRaised },
-          ]}
+          style={[styles.row, styles.flag]}
         >
           {country ? (
             <CountryFlag iso={country.iso} size={24} />
@@ -111,7 +107,7 @@ export function PhoneNumberField({
             </Text>
           )}
           <Icon name="chevron-down" size={14} color={theme.textSecondary} />
-        </Pressable>
+        </PressableRow>
         <Text
           aria-hidden
           style={[typeStyles.input, { color: theme.textPrimary }]}

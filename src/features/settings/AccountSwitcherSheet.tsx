@@ -4,7 +4,7 @@ import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { Avatar } from '../../components/Avatar';
 import { Badge } from '../../components/Badge';
 import { Icon } from '../../components/Icon';
-import { Pressable } from '../../components/Pressable';
+import { PressableRow } from '../../components/PressableRow';
 import { Sheet } from '../../components/Sheet';
 import { t, useTranslation } from '../../i18n';
 import {
@@ -76,14 +76,11 @@ export function AccountSwitcherSheet({ visible, onClose }: Props) {
         />
       ))}
       {accounts.length < MAX_ACCOUNTS ? (
-        <Pressable
+        <PressableRow
           testID="accounts-add"
           disabled={busy !== null}
           onPress={() => void leaveFor('add')}
-          style={({ pressed }) => [
-            styles.row,
-            pressed && { backgroundColor: theme.surfaceRaised },
-          ]}
+          style={styles.row}
         >
           <View
             style={[styles.add, { backgroundColor: tint(theme.brand, 0.1) }]}
@@ -102,7 +99,7 @@ export function AccountSwitcherSheet({ visible, onClose }: Props) {
               {t('settings', 'addAccountHint')}
             </Text>
           </View>
-        </Pressable>
+        </PressableRow>
       ) : (
         <Text style={[styles.full, { color: theme.textSecondary }]}>
           {t('settings', 'accountsFull', { max: MAX_ACCOUNTS })}
@@ -156,16 +153,13 @@ function AccountRow(props: {
     .join('  ·  ');
 
   return (
-    <Pressable
+    <PressableRow
       aria-label={displayName}
       aria-selected={isActive}
       aria-busy={props.isBusy}
       disabled={props.disabled}
       onPress={props.onPress}
-      style={({ pressed }) => [
-        styles.row,
-        pressed && { backgroundColor: theme.surfaceRaised },
-      ]}
+      style={styles.row}
     >
       <Avatar name={displayName || '?'} url={avatarUrl} size={44} />
       <View style={styles.texts}>
@@ -194,7 +188,7 @@ function AccountRow(props: {
           />
         )
       )}
-    </Pressable>
+    </PressableRow>
   );
 }
 

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
-import { Pressable } from '../../../components/Pressable';
+import { PressableRow } from '../../../components/PressableRow';
 import { useBackButton } from '../../../components/useBackButton';
 import { useTranslation } from '../../../i18n';
 import type { IconName } from '../../../theme/iconName';
@@ -73,14 +73,7 @@ type Props = {
 function Row({ icon, label, onPress, children }: Props) {
   const theme = useTheme();
   return (
-    <Pressable
-      aria-label={label}
-      onPress={onPress}
-      style={({ pressed }) => [
-        styles.row,
-        pressed && { backgroundColor: theme.surfaceRaised },
-      ]}
-    >
+    <PressableRow aria-label={label} onPress={onPress} style={styles.row}>
       <View style={styles.icons}>
         <View
           style={[styles.tile, { backgroundColor: tint(theme.brand, 0.12) }]}
@@ -89,7 +82,7 @@ function Row({ icon, label, onPress, children }: Props) {
         </View>
       </View>
       {children}
-    </Pressable>
+    </PressableRow>
   );
 }
 

@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 
-import { Pressable } from '../../../components/Pressable';
+import { PressableRow } from '../../../components/PressableRow';
 import { SectionHeader } from '../../../components/SectionHeader';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, spacing, typeStyles, typography } from '../../../theme/tokens';
@@ -31,7 +31,7 @@ function HitRow({ hit, query }: { hit: MessageHit; query: string }) {
   const { message, conversationTitle } = hit;
   const { before, match, after } = snippetOf(message.content, query);
   return (
-    <Pressable
+    <PressableRow
       testID="message-hit"
       onPress={() =>
         openConversation(
@@ -43,10 +43,7 @@ function HitRow({ hit, query }: { hit: MessageHit; query: string }) {
           { onTop: true },
         )
       }
-      style={({ pressed }) => [
-        styles.row,
-        pressed && { backgroundColor: theme.surfaceRaised },
-      ]}
+      style={styles.row}
     >
       <View style={styles.head}>
         <Text
@@ -77,7 +74,7 @@ function HitRow({ hit, query }: { hit: MessageHit; query: string }) {
         </Text>
         {after}
       </Text>
-    </Pressable>
+    </PressableRow>
   );
 }
 
