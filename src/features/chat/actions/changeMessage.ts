@@ -9,7 +9,7 @@ import type { Message } from '../../../database/records';
 import { supabase } from '../../../services/supabase';
 import { chatsChanged } from '../../../sync/chatChanges';
 import { isWaiting } from '../../../sync/messageOrder';
-import { processQueueOnce } from '../../../sync/messageQueue';
+import { deletion, processQueueOnce } from '../../../sync/messageQueue';
 
 /** As it is by now: sending it gives a message another id. */
 const current = ({ conversationId, clientMessageId }: Message) =>
@@ -35,11 +35,7 @@ export async function deleteForEveryone(message: Message): Promise<void> {
   if (stored) {
     const { data, error } = await supabase
       .from('messages')
-      .update({
-        deleted_at: new Date().toISOString(),
-        content: null,
-        ciphertext: null,
-      })
+      .update(deletion())
       .eq('id', stored.id)
       .select('id');
     // Row security hides rows instead of refusing: no row back, nothing done.
