@@ -31,6 +31,7 @@ export async function encryptedPhone(name: string, number = newNumber()) {
     ...(await import('../src/services/accountSecureStore')),
     ...(await import('../src/services/authStore')),
     ...(await import('../src/services/backendRows')),
+    ...(await import('../src/services/chatChanges')),
     ...(await import('../src/services/RealtimeManager')),
     ...(await import('../src/services/signedInUser')),
     ...(await import('../src/services/signOutHooks')),

@@ -1,4 +1,5 @@
 import { listMissingKeys } from '../database/dao/sessionKeysDao';
+import { chatsChanged } from '../services/chatChanges';
 import { onSignOut } from '../services/signOutHooks';
 import { supabase } from '../services/supabase';
 import { shared } from '../utils/shared';
@@ -29,19 +30,11 @@ onSignOut(() => {
   fetchingForDisplay.clear();
 });
 
-type KeyListener = (conversationId: string) => void;
-const keyListeners = new Set<KeyListener>();
-
 /** Locked messages of the chat can be opened now. */
-export function onKeysChanged(listener: KeyListener): () => void {
-  keyListeners.add(listener);
-  return () => keyListeners.delete(listener);
-}
-
 export function keysArrived(conversationId: string): void {
   for (const name of missingUntil.keys())
     if (name.startsWith(`${conversationId}:`)) missingUntil.delete(name);
-  for (const listener of [...keyListeners]) listener(conversationId);
+  chatsChanged([conversationId]);
 }
 
 type LookupOptions = {

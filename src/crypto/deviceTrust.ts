@@ -6,6 +6,7 @@ import {
   updatePinnedDevice,
 } from '../database/dao/pinnedDevicesDao';
 import { sodium } from '../platform/sodium';
+import { chatsChanged } from '../services/chatChanges';
 import { onSignOut } from '../services/signOutHooks';
 import { signedInUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
@@ -142,13 +143,14 @@ export async function observeDevice(
   const now = new Date().toISOString();
   const isOwn = device.userId === signedInUserId();
   let known: PinnedDevice | undefined;
-  await updatePinnedDevice(device, now, (record) => {
+  const warned = await updatePinnedDevice(device, now, (record) => {
     const { pinned, change } = meetDevice(record, device, signs === true, now);
     known = pinned;
     if (sameData(pinned, record.pinned)) return null;
     const notice = change && !isOwn ? { kind: change, conversationId } : null;
     return { pinned, notice };
   });
+  chatsChanged(warned);
   return known ?? null;
 }
 

@@ -34,12 +34,12 @@ test('two people read each other on three devices, and nobody else does', async 
   // A device that joins later asks for the key and gets it.
   const tablet = await encryptedPhone('tablet', omar.number);
   const repaint = vi.fn();
-  tablet.SessionKeyService.onKeysChanged(repaint);
+  tablet.onChatsChanged(repaint);
   expect(await tablet.texts(chat)).toEqual([
     ENCRYPTED_PLACEHOLDER,
     ENCRYPTED_PLACEHOLDER,
   ]);
-  await vi.waitFor(() => expect(repaint).toHaveBeenCalledWith(chat));
+  await vi.waitFor(() => expect(repaint).toHaveBeenCalledWith([chat]));
   await vi.waitFor(async () => expect(await tablet.texts(chat)).toEqual(both));
 
   // Amal is told of it.

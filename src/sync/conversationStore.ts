@@ -21,7 +21,7 @@ import { remoteProfile } from '../services/backendRows';
 import { serverNow } from '../services/serverClock';
 import { onSignOut } from '../services/signOutHooks';
 import { supabase } from '../services/supabase';
-import { chatsChanged } from './chatChanges';
+import { chatsChanged } from '../services/chatChanges';
 import { chunksOf } from '../utils/chunksOf';
 import { fetchConversation } from './conversationState';
 

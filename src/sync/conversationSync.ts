@@ -7,7 +7,7 @@ import {
 import { remoteConversation } from '../services/backendRows';
 import { requireStill, requireUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
-import { chatsChanged } from './chatChanges';
+import { chatsChanged } from '../services/chatChanges';
 import { fetchConversation } from './conversationState';
 
 const CHATS_A_PAGE = 500;

@@ -1,7 +1,7 @@
 import { deleteConversationLocally } from '../database/dao/conversationsDao';
 import { clearStoredMessages } from '../database/dao/messagesDao';
 import { supabase } from '../services/supabase';
-import { chatsChanged } from './chatChanges';
+import { chatsChanged } from '../services/chatChanges';
 import { forgetCachedChat } from './openChatCache';
 
 /** From this phone only; a newer message brings the chat back. */

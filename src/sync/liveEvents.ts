@@ -12,7 +12,7 @@ import {
   type RealtimeRow,
 } from '../services/RealtimeManager';
 import { coalesced } from '../utils/coalesced';
-import { chatsChanged } from './chatChanges';
+import { chatsChanged } from '../services/chatChanges';
 import {
   fetchUnknownConversations,
   restoreConversationsWithNewMessages,

@@ -7,7 +7,7 @@ import {
 import { readSyncState, writeSyncState } from '../database/dao/syncStateDao';
 import { remoteMessage } from '../services/backendRows';
 import { supabase } from '../services/supabase';
-import { chatsChanged } from './chatChanges';
+import { chatsChanged } from '../services/chatChanges';
 
 const KEY = 'message_changes_through';
 const ROWS_A_PAGE = 200;

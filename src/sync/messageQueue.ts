@@ -23,7 +23,7 @@ import { currentUserId, supabase } from '../services/supabase';
 import { coalesced } from '../utils/coalesced';
 import { repeatEvery } from '../utils/repeatEvery';
 import { retryDelay } from '../utils/retryDelay';
-import { chatsChanged } from './chatChanges';
+import { chatsChanged } from '../services/chatChanges';
 import {
   learnEncryptionState,
   refreshConversationEncryption,

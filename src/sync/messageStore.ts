@@ -29,7 +29,7 @@ import { digest } from '../platform/digest';
 import type { RemoteMessage } from '../services/backendRows';
 import { serverNow } from '../services/serverClock';
 import { requireStill } from '../services/signedInUser';
-import { chatsChanged } from './chatChanges';
+import { chatsChanged } from '../services/chatChanges';
 import { newestFirst, placeOf } from './messageOrder';
 import { sealForChat } from './sealing';
 

@@ -9,7 +9,7 @@ import {
 import { readSyncState, writeSyncState } from '../database/dao/syncStateDao';
 import { remoteReaction } from '../services/backendRows';
 import { supabase } from '../services/supabase';
-import { chatsChanged } from './chatChanges';
+import { chatsChanged } from '../services/chatChanges';
 
 const ROWS_A_PAGE = 1_000;
 const ATTEMPTS = 3;

@@ -4,7 +4,7 @@ import { serverNow } from '../services/serverClock';
 import { requireStill } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
 import { rowShape, text } from '../utils/rowShape';
-import { chatsChanged } from './chatChanges';
+import { chatsChanged } from '../services/chatChanges';
 
 const KEY = 'read_marks_through';
 /** For what was under way on the server when it was last asked. */

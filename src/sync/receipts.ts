@@ -5,7 +5,7 @@ import {
 } from '../database/dao/receiptsDao';
 import { remoteReceipt, type RemoteReceipt } from '../services/backendRows';
 import { supabase } from '../services/supabase';
-import { chatsChanged } from './chatChanges';
+import { chatsChanged } from '../services/chatChanges';
 
 /** More ids than this make an address that servers refuse. */
 const RECEIPTS_FOR = 60;

@@ -66,13 +66,14 @@ const writePinned = (db: SqlRunner, device: PinnedDevice) =>
     ],
   );
 
-const writeNotices = (
+/** Returns the chats that have a new notice. */
+async function writeNotices(
   db: SqlRunner,
   { deviceId, userId }: Device,
   { kind, conversationId }: { kind: NoticeKind; conversationId: string | null },
   now: string,
-) =>
-  db.runAsync(
+): Promise<string[]> {
+  const written = await db.getAllAsync<{ chat: string }>(
     `INSERT OR IGNORE INTO security_notices
        (id, conversation_id, user_id, kind, created_at)
      SELECT 'sec:' || chat || ':' || ?1 || ':' || ?4, chat, ?2, ?3, ?4
@@ -80,9 +81,12 @@ const writeNotices = (
        SELECT id AS chat FROM conversations
        WHERE kind = 'direct' AND peer_user_id = ?2
        UNION SELECT ?5 WHERE ?5 IS NOT NULL
-     )`,
+     )
+     RETURNING conversation_id AS chat`,
     [deviceId, userId, kind, now, conversationId],
   );
+  return written.map(({ chat }) => chat);
+}
 
 export const readPinnedDevice = async (
   deviceId: string,
@@ -91,20 +95,21 @@ export const readPinnedDevice = async (
 
 /**
  * Decides with what is known and keeps the outcome. Two who see a new device at
- * the same moment can't both take it for new: who writes looks again.
+ * the same moment can't both take it for new: who writes looks again. Returns
+ * the chats that have a new notice.
  */
 export async function updatePinnedDevice(
   device: Device,
   now: string,
   decide: (record: DeviceRecord) => DeviceUpdate,
-): Promise<void> {
+): Promise<string[]> {
   const db = await getDatabase();
   // Most devices are as they were, and a look costs less than a transaction.
-  if (!decide(await readRecord(db, device))) return;
-  await db.withTransactionAsync(async (tx) => {
+  if (!decide(await readRecord(db, device))) return [];
+  return db.withTransactionAsync(async (tx) => {
     const update = decide(await readRecord(tx, device));
-    if (!update) return;
+    if (!update) return [];
     await writePinned(tx, update.pinned);
-    if (update.notice) await writeNotices(tx, device, update.notice, now);
+    return update.notice ? writeNotices(tx, device, update.notice, now) : [];
   });
 }

@@ -7,7 +7,7 @@ import {
 } from '../../../database/dao/messagesDao';
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
-import { chatsChanged } from '../../../sync/chatChanges';
+import { chatsChanged } from '../../../services/chatChanges';
 import type { OpenChat } from '../conversation/openChat';
 import { confirmDelete } from './confirmDelete';
 import { copyText } from './copyText';

@@ -7,7 +7,7 @@ import {
 } from '../../../database/dao/messagesDao';
 import type { Message } from '../../../database/records';
 import { supabase } from '../../../services/supabase';
-import { chatsChanged } from '../../../sync/chatChanges';
+import { chatsChanged } from '../../../services/chatChanges';
 import { isWaiting } from '../../../sync/messageOrder';
 import { deletion, processQueueOnce } from '../../../sync/messageQueue';
 

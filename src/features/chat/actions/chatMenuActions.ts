@@ -3,7 +3,7 @@ import { router } from 'expo-router';
 import { t } from '../../../i18n';
 import { askFirst, showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
-import { chatsChanged } from '../../../sync/chatChanges';
+import { chatsChanged } from '../../../services/chatChanges';
 import {
   setConversationMuted,
   setDisappearingMessages,

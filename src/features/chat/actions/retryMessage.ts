@@ -2,7 +2,7 @@ import { retryFailedMessage } from '../../../database/dao/outboxDao';
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { showToast } from '../../../store/toasts';
-import { chatsChanged } from '../../../sync/chatChanges';
+import { chatsChanged } from '../../../services/chatChanges';
 import { processQueueOnce } from '../../../sync/messageQueue';
 import { reasonOf } from '../../../utils/reasonOf';
 

@@ -11,7 +11,7 @@ import {
   getConversationDraft,
   saveConversationDraft,
 } from '../../../database/dao/draftsDao';
-import { chatsChanged } from '../../../sync/chatChanges';
+import { chatsChanged } from '../../../services/chatChanges';
 import { toSentText, toTypedText } from '../emoji/customEmoji';
 
 const SAVE_AFTER_MS = 250;

@@ -6,7 +6,7 @@ import { IconButton } from '../../../components/IconButton';
 import { setMessagePinned } from '../../../database/dao/messagesDao';
 import type { Message } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
-import { chatsChanged } from '../../../sync/chatChanges';
+import { chatsChanged } from '../../../services/chatChanges';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { letterSpacing, spacing, typography } from '../../../theme/tokens';
 import { messageSummary } from '../bubbles/messageSummary';

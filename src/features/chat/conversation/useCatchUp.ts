@@ -1,9 +1,8 @@
 import { useEffect } from 'react';
 
-import { SessionKeyService } from '../../../crypto/SessionKeyService';
 import { perfMark } from '../../../services/perfLog';
 import { catchUpConversationOnce } from '../../../sync/catchUp';
-import { onChatsChanged } from '../../../sync/chatChanges';
+import { onChatsChanged } from '../../../services/chatChanges';
 import { watchChat } from '../../../sync/liveEvents';
 import { processReceiptQueueOnce } from '../../../sync/receiptQueue';
 import { syncOwnMessageReceipts } from '../../../sync/receipts';
@@ -16,13 +15,10 @@ export function useCatchUp({ id, ownUserId, feed }: OpenChat): void {
     () =>
       afterOpening(() => {
         let isOpen = true;
-        const reloadFor = (changed: string) => {
-          if (changed === id) void feed.reload();
-        };
         const stops = [
-          onChatsChanged((ids) => ids.forEach(reloadFor)),
-          // Messages that were locked can be read now.
-          SessionKeyService.onKeysChanged(reloadFor),
+          onChatsChanged((ids) => {
+            if (ids.includes(id)) void feed.reload();
+          }),
           watchChat(id),
         ];
 

@@ -7,7 +7,7 @@ import {
 import type { Conversation } from '../../../database/records';
 import { remoteConversation } from '../../../services/backendRows';
 import { supabase } from '../../../services/supabase';
-import { onChatsChanged } from '../../../sync/chatChanges';
+import { onChatsChanged } from '../../../services/chatChanges';
 import { isConversationMuted } from '../../../sync/conversationStore';
 import { coalesced } from '../../../utils/coalesced';
 import { reuseValue } from '../../../utils/reuse';

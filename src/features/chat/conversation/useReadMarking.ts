@@ -7,7 +7,7 @@ import {
   markConversationRead,
 } from '../../../database/dao/receiptsDao';
 import { serverNow } from '../../../services/serverClock';
-import { chatsChanged } from '../../../sync/chatChanges';
+import { chatsChanged } from '../../../services/chatChanges';
 import { processReceiptQueueOnce } from '../../../sync/receiptQueue';
 import { enqueueReadReceipt } from '../../../sync/receipts';
 import { coalesced } from '../../../utils/coalesced';

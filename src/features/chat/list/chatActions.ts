@@ -6,7 +6,7 @@ import type { ConversationPreview } from '../../../database/records';
 import { t } from '../../../i18n';
 import { askFirst } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
-import { chatsChanged } from '../../../sync/chatChanges';
+import { chatsChanged } from '../../../services/chatChanges';
 import {
   setConversationArchived,
   setConversationMuted,

@@ -1,6 +1,5 @@
 import { create } from 'zustand';
 
-import { SessionKeyService } from '../../../crypto/SessionKeyService';
 import { noteFirstChats } from '../../../database/dao/conversationPreviewsDao';
 import type { ConversationPreview } from '../../../database/records';
 import { perfMark, perfMarkOnce } from '../../../services/perfLog';
@@ -8,7 +7,7 @@ import { signedInUserId } from '../../../services/signedInUser';
 import { onSignOut } from '../../../services/signOutHooks';
 import { useUnreadBadgeStore } from '../../../store/unreadBadgeStore';
 import { catchUpAllConversations } from '../../../sync/catchUp';
-import { onChatsChanged } from '../../../sync/chatChanges';
+import { onChatsChanged } from '../../../services/chatChanges';
 import { warmTopChats } from '../../../sync/chatWarmup';
 import {
   getConversationPreviews,
@@ -203,7 +202,6 @@ export function startChatList(userId: string): () => void {
   const typing = listenForTyping(userId);
   const stops = [
     onChatsChanged(reload),
-    SessionKeyService.onKeysChanged(reload),
     useChatListStore.subscribe(({ chats }) => typing.follow(chats)),
     typing.stop,
   ];

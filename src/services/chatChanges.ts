@@ -3,8 +3,9 @@ type Listener = (conversationIds: string[]) => void;
 const listeners = new Set<Listener>();
 
 /**
- * Tells of chats whose stored content changed for whatever reason: something
- * arrived, was sent, read, edited or deleted. Returns what ends it.
+ * Tells of chats that look different now, for whatever reason: something
+ * arrived, was sent, read, edited or deleted, or a key came that opens it.
+ * Returns what ends it.
  */
 export function onChatsChanged(listener: Listener): () => void {
   listeners.add(listener);
