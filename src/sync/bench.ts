@@ -21,6 +21,8 @@ const load = async () => ({
   ...(await import('../services/authStore')),
   ...(await import('./conversationStore')),
   ...(await import('./messageStore')),
+  ...(await import('./receivedMessages')),
+  ...(await import('../features/chat/search/searchMessages')),
 });
 
 const serverTime = (second: number) =>

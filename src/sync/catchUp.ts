@@ -12,7 +12,7 @@ import {
 } from './conversationSync';
 import { cursorsAfter } from './cursors';
 import { beginChanges, syncChanges, syncHiddenChanges } from './messageChanges';
-import { storeReceivedMessages } from './messageStore';
+import { storeReceivedMessages } from './receivedMessages';
 import { syncReactions } from './reactions';
 import { syncReadMarks } from './readMarks';
 import { processReceiptQueueOnce } from './receiptQueue';

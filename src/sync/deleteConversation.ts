@@ -1,5 +1,5 @@
 import { deleteConversationLocally } from '../database/dao/conversationsDao';
-import { clearStoredMessages } from '../database/dao/messagesDao';
+import { clearStoredMessages } from '../database/dao/messageRemovalDao';
 import { supabase } from '../services/supabase';
 import { chatsChanged } from '../services/chatChanges';
 import { forgetCachedChat } from './openChatCache';

@@ -17,7 +17,7 @@ import {
   fetchUnknownConversations,
   restoreConversationsWithNewMessages,
 } from './conversationSync';
-import { storeReceivedMessages } from './messageStore';
+import { storeReceivedMessages } from './receivedMessages';
 import { applyReactionEvent } from './reactions';
 import { processReceiptQueueOnce } from './receiptQueue';
 import { applyReceiptEvent } from './receipts';

@@ -2,7 +2,7 @@ import { ensureDeviceRegistered } from '../crypto/deviceRegistration';
 import { encryptLegacyConversations } from '../crypto/encryptByDefault';
 import { sealLocalKeysAtRest } from '../crypto/localKeyVault';
 import { SessionKeyService } from '../crypto/SessionKeyService';
-import { purgeExpiredMessagesLocally } from '../database/dao/messagesDao';
+import { purgeExpiredMessagesLocally } from '../database/dao/messageRemovalDao';
 import { makeWaitingMessagesDue } from '../database/dao/outboxDao';
 import { makeWaitingReceiptsDue } from '../database/dao/receiptQueueDao';
 import { appState } from '../platform/appState';

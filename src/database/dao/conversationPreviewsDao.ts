@@ -1,5 +1,6 @@
 import { getDatabase } from '../client';
 import type { ConversationPreview } from '../records';
+import { personName } from './personName';
 import { writeSyncState } from './syncStateDao';
 
 /** The message that a chat shows in the list, as stored. */
@@ -16,9 +17,6 @@ export type StoredPreview = {
   preview: ConversationPreview;
   lastMessage: LastMessage | null;
 };
-
-const savedName = (contact: string) =>
-  `NULLIF(TRIM(${contact}.contact_name), '')`;
 
 /** Unread messages that have expired are still counted until they are purged. */
 const UNREAD = `SELECT conversation_id, SUM(unread) AS unread FROM (
@@ -47,9 +45,7 @@ const LAST_MESSAGE = `COALESCE((
 
 /** Until the other person's profile is here, whoever wrote last has a name. */
 const LAST_SENDER_NAME = `(
-  SELECT COALESCE(${savedName('contact')}, writer.display_name)
-  FROM messages AS said JOIN profiles AS writer ON writer.id = said.sender_id
-  LEFT JOIN phone_contacts AS contact ON contact.user_id = said.sender_id
+  SELECT ${personName('said.sender_id')} FROM messages AS said
   WHERE said.conversation_id = c.id AND said.sender_id <> ?
     AND said.deleted_at IS NULL
   ORDER BY said.created_at DESC LIMIT 1)`;
@@ -67,13 +63,12 @@ const queryOf = (
   SELECT json_array(
     c.id, c.kind,
     CASE c.kind WHEN 'group' THEN c.title ELSE COALESCE(
-      ${savedName('peer_contact')}, peer.display_name, c.title,
-      ${LAST_SENDER_NAME}) END,
+      ${personName('c.peer_user_id')}, c.title, ${LAST_SENDER_NAME}) END,
     c.peer_user_id, c.avatar_url, c.encryption_version, c.updated_at,
     own.pinned_at, own.archived_at, own.muted_until, drafts.content,
     COALESCE(unread.unread, 0),
     m.created_at, m.message_type, m.sync_status,
-    COALESCE(${savedName('sender_contact')}, sender.display_name),
+    ${personName('m.sender_id')},
     CASE m.message_type WHEN 'document' THEN (
       SELECT file_name FROM attachments
       WHERE message_id IN (m.id, m.client_message_id) LIMIT 1) END,
@@ -82,12 +77,6 @@ const queryOf = (
   ) AS row
   FROM conversations AS c
   LEFT JOIN messages AS m ON m.rowid = ${LAST_MESSAGE}
-  LEFT JOIN phone_contacts AS peer_contact
-    ON peer_contact.user_id = c.peer_user_id
-  LEFT JOIN profiles AS peer ON peer.id = c.peer_user_id
-  LEFT JOIN phone_contacts AS sender_contact
-    ON sender_contact.user_id = m.sender_id
-  LEFT JOIN profiles AS sender ON sender.id = m.sender_id
   LEFT JOIN conversation_members AS own
     ON own.conversation_id = c.id AND own.user_id = ?
   LEFT JOIN drafts ON drafts.conversation_id = c.id

@@ -2,7 +2,7 @@ import type { RemoteConversation } from '../../services/backendRows';
 import type { SqlRunner, SqlValue } from '../../platform/sqlite.types';
 import { getDatabase } from '../client';
 import type { Conversation, ConversationKind } from '../records';
-import { clearMessagesOfChat } from './messagesDao';
+import { clearMessagesOfChat } from './messageRemovalDao';
 import { moveCursors } from './remoteMessagesDao';
 
 type ConversationRow = {

@@ -10,7 +10,12 @@ const folder = mkdtempSync(join(tmpdir(), 'messages-'));
 globalThis.phone = { folder, backendUrl: 'http://127.0.0.1:9' };
 const { getDatabase } = await import('../client');
 const { DERIVED_SQL } = await import('../schema');
-const messages = await import('./messagesDao');
+const messages = {
+  ...(await import('./messagesDao')),
+  ...(await import('./messageChangesDao')),
+  ...(await import('./messageRemovalDao')),
+  ...(await import('./messageSearchDao')),
+};
 const outbox = await import('./outboxDao');
 const remote = await import('./remoteMessagesDao');
 const receipts = await import('./receiptsDao');

@@ -1,6 +1,6 @@
 import { getDatabase } from '../client';
 import type { MessageType } from '../records';
-import type { StoredMessage } from './messagesDao';
+import type { StoredMessage } from './messageRows';
 
 /** From this count on a message is no longer tried: the server refused it. */
 const REFUSED = 8;

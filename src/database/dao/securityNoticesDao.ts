@@ -1,11 +1,12 @@
 import { getDatabase } from '../client';
+import { personName } from './personName';
 
 export type SecurityNotice = {
   id: string;
   conversationId: string;
   userId: string;
   kind: string;
-  /** Empty while the person's profile isn't here. */
+  /** Empty while the person's name isn't here. */
   userName: string;
   createdAt: string;
 };
@@ -32,9 +33,8 @@ export async function readSecurityNotices(
 ): Promise<SecurityNotice[]> {
   const db = await getDatabase();
   const rows = await db.getAllAsync<NoticeRow>(
-    `SELECT notice.*, profiles.display_name AS user_name
+    `SELECT notice.*, ${personName('notice.user_id')} AS user_name
      FROM security_notices AS notice
-     LEFT JOIN profiles ON profiles.id = notice.user_id
      WHERE notice.conversation_id = ?
        AND (notice.created_at, notice.id) < (?, ?)
      ORDER BY notice.created_at DESC, notice.id DESC LIMIT ?`,

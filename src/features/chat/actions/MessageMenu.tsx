@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 import {
   setMessagePinned,
   setMessageStarred,
-} from '../../../database/dao/messagesDao';
+} from '../../../database/dao/messageChangesDao';
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { chatsChanged } from '../../../services/chatChanges';

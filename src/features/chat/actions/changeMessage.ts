@@ -1,10 +1,10 @@
 import { MessageCryptoService } from '../../../crypto/MessageCryptoService';
 import {
-  deleteMessageLocally,
   markMessageDeletedForEveryone,
   markMessageEdited,
-  readMessageByClientId,
-} from '../../../database/dao/messagesDao';
+} from '../../../database/dao/messageChangesDao';
+import { deleteMessageLocally } from '../../../database/dao/messageRemovalDao';
+import { readMessageByClientId } from '../../../database/dao/messagesDao';
 import type { Message } from '../../../database/records';
 import { supabase } from '../../../services/supabase';
 import { chatsChanged } from '../../../services/chatChanges';

@@ -3,7 +3,7 @@ import { t } from '../../../i18n';
 import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import { processQueueOnce } from '../../../sync/messageQueue';
-import { insertOutgoingMessage } from '../../../sync/messageStore';
+import { insertOutgoingMessage } from '../../../sync/outgoingMessages';
 import { writtenText } from './writtenText';
 
 /** Sends a message's text again, as this person's own, into another chat. */

@@ -80,6 +80,22 @@ test.each<[what: string, Message, shown: object, summary: string]>([
     { kind: 'summary' },
     'Poll',
   ],
+  [
+    'a notice',
+    message('{"event":"member_left","target_username":"omar"}', {
+      messageType: 'system',
+    }),
+    { kind: 'summary' },
+    '@omar left',
+  ],
+  [
+    'a call',
+    message('{"event":"call","call_type":"video","outcome":"missed"}', {
+      messageType: 'system',
+    }),
+    { kind: 'summary' },
+    'Missed video call',
+  ],
 ])('%s', (_, shown, content, summary) => {
   expect(readBubble(shown)).toMatchObject(content);
   expect(messageSummary(shown)).toBe(summary);

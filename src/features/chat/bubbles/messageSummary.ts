@@ -2,6 +2,7 @@ import { lockedState } from '../../../crypto/placeholders';
 import type { Message, MessageType } from '../../../database/records';
 import { t } from '../../../i18n';
 import { parseStatusReply } from '../../status/statusReply';
+import { systemSummary } from './systemMessage';
 import { typeLabel } from './typeLabel';
 
 const MARKS: Partial<Record<MessageType, string>> = {
@@ -14,11 +15,15 @@ const MARKS: Partial<Record<MessageType, string>> = {
   location: '📍',
 };
 
-/** What a message says, in a line or two: for quotes, sheets and banners. */
+/**
+ * What a message reads outside its chat, in a line or two: in quotes, sheets,
+ * banners and every search.
+ */
 export function messageSummary(message: Message): string {
   const { messageType, content, deletedAt } = message;
   if (deletedAt) return t('bubble', 'deleted');
   if (lockedState(message)) return `🔒 ${t('preview', 'encrypted')}`;
+  if (messageType === 'system') return systemSummary(message);
   const label = typeLabel(messageType);
   if (label === null) {
     const statusReply = parseStatusReply(content);

@@ -1,4 +1,7 @@
+import { callEntryLabel, parseCallEntry } from '../../../calls/callEntry';
+import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
+import { signedInUserId } from '../../../services/signedInUser';
 import { lifetimeLabel } from '../lifetimes';
 
 const MEMBER_EVENTS = {
@@ -50,4 +53,12 @@ export function formatSystemMessage(content: string | null): string {
     default:
       return content ?? '';
   }
+}
+
+/** A notice or a call's entry as words. */
+export function systemSummary({ content, senderId }: Message): string {
+  const call = parseCallEntry(content);
+  return call
+    ? callEntryLabel(call, senderId === signedInUserId())
+    : formatSystemMessage(content);
 }

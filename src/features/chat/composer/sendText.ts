@@ -4,7 +4,7 @@ import {
   insertOutgoingMessage,
   newMessage,
   type OutgoingMessage,
-} from '../../../sync/messageStore';
+} from '../../../sync/outgoingMessages';
 import type { MessageFeed } from '../conversation/messageFeed';
 
 /**

@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 
 import { Icon } from '../../../components/Icon';
 import { IconButton } from '../../../components/IconButton';
-import { setMessagePinned } from '../../../database/dao/messagesDao';
+import { setMessagePinned } from '../../../database/dao/messageChangesDao';
 import type { Message } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
 import { chatsChanged } from '../../../services/chatChanges';

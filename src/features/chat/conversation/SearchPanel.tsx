@@ -10,6 +10,7 @@ import type { Translate } from '../../../i18n/types';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { spacing, typography } from '../../../theme/tokens';
 import { formatListTime } from '../../../utils/date';
+import { FoundText } from '../search/FoundText';
 import { useChatSearch } from './useChatSearch';
 
 type Props = {
@@ -72,15 +73,7 @@ export function SearchPanel({
               onPress={() => onPick(item.id)}
               style={({ pressed }) => [styles.hit, pressed && styles.pressed]}
             >
-              <Text
-                numberOfLines={2}
-                style={{
-                  color: theme.textPrimary,
-                  fontSize: typography.sizeSm,
-                }}
-              >
-                {item.content}
-              </Text>
+              <FoundText message={item} query={query} />
               <Text
                 style={{
                   color: theme.textSecondary,

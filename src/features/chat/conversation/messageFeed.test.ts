@@ -4,7 +4,7 @@ import { newPhone } from '../../../../test/phone';
 
 const app = await newPhone('reader').start(async () => ({
   ...(await import('../../../database/client')),
-  ...(await import('../../../database/dao/messagesDao')),
+  ...(await import('../../../database/dao/messageRemovalDao')),
   ...(await import('../../../sync/openChatCache')),
   ...(await import('./messageFeed')),
 }));

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 
 import type { Message } from '../../../database/records';
-import { searchConversationMessages } from '../../../sync/messageStore';
+import { searchConversationMessages } from '../search/searchMessages';
 import { afterPause } from '../../../utils/afterPause';
 
 const PAUSE_MS = 250;

@@ -6,7 +6,7 @@ import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, spacing, typeStyles, typography } from '../../../theme/tokens';
 import { formatListTime } from '../../../utils/date';
 import { openConversation } from '../openConversation';
-import { snippetOf } from './messageSnippet';
+import { FoundText } from '../search/FoundText';
 import type { MessageHit } from './useMessageSearch';
 
 type Props = { hits: MessageHit[]; query: string };
@@ -29,7 +29,6 @@ export function MessageHits({ hits, query }: Props) {
 function HitRow({ hit, query }: { hit: MessageHit; query: string }) {
   const theme = useTheme();
   const { message, conversationTitle } = hit;
-  const { before, match, after } = snippetOf(message.content, query);
   return (
     <PressableRow
       testID="message-hit"
@@ -60,20 +59,7 @@ function HitRow({ hit, query }: { hit: MessageHit; query: string }) {
           {formatListTime(message.createdAt)}
         </Text>
       </View>
-      <Text
-        numberOfLines={2}
-        style={[
-          typeStyles.rowSubtitle,
-          styles.body,
-          { color: theme.textSecondary },
-        ]}
-      >
-        {before}
-        <Text style={{ color: theme.brand, fontWeight: typography.weightBold }}>
-          {match}
-        </Text>
-        {after}
-      </Text>
+      <FoundText message={message} query={query} />
     </PressableRow>
   );
 }
@@ -88,5 +74,4 @@ const styles = StyleSheet.create({
   head: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
   title: { flexShrink: 1, marginEnd: 'auto' },
   time: { fontSize: typography.sizeXs },
-  body: { lineHeight: 20 },
 });

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import type { ConversationPreview } from '../../../database/records';
 import { isMuted } from './isMuted';
-import { snippetOf } from './messageSnippet';
+import { foundWords } from '../search/foundWords';
 import { partsOf, previewLabel } from './previewLabel';
 import { type ChatListView, visibleChats } from './visibleChats';
 
@@ -95,13 +95,16 @@ test.each<[Partial<ChatListView>, string[]]>([
 
 test('a found text shows the words around it', () => {
   const words = 'one two three four five six seven';
-  expect(snippetOf(`${words}\n\n  Ferry at nine`, ' ferry')).toEqual({
+  expect(foundWords(`${words}\n\n  Ferry at nine`, ' ferry')).toEqual({
     before: `…${`${words} `.slice(-30)}`,
     match: 'Ferry',
     after: ' at nine',
   });
-  expect(snippetOf('(a+b)', 'a+').match).toBe('a+');
-  expect(snippetOf('gone', 'ferry')).toEqual({
+  expect(foundWords('(a+b)', 'a+').match).toBe('a+');
+  expect(foundWords('Call +971 50 123 4567', 'call +971 5').match).toBe(
+    'Call \u2066+971\u00a05',
+  );
+  expect(foundWords('gone', 'ferry')).toEqual({
     before: 'gone',
     match: '',
     after: '',

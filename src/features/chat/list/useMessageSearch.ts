@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 
-import { searchAllMessages } from '../../../sync/messageStore';
+import { searchAllMessages } from '../search/searchMessages';
 import { afterPause } from '../../../utils/afterPause';
 import { useChatLockStore } from '../lock/chatLock';
 

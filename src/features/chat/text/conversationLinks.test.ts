@@ -6,7 +6,7 @@ test('the web addresses of a chat are listed, the newest message first', async (
   const app = await newPhone('links').start(async () => ({
     ...(await import('../../../database/client')),
     ...(await import('../../../database/dao/messagesDao')),
-    ...(await import('../../../sync/messageStore')),
+    ...(await import('../../../sync/outgoingMessages')),
     ...(await import('./conversationLinks')),
   }));
   const db = await app.getDatabase();

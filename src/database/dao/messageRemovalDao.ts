@@ -1,0 +1,94 @@
+import type { SqlRunner, SqlValue } from '../../platform/sqlite.types';
+import { getDatabase } from '../client';
+import { withMessage } from './messageChangesDao';
+import type { MessageRow } from './messageRows';
+
+/**
+ * Deletes messages with all that belongs to them, the places in the queues
+ * included, and remembers those that the server could bring back.
+ */
+export async function removeMessages(
+  tx: SqlRunner,
+  condition: string,
+  values: SqlValue[],
+): Promise<number> {
+  await tx.runAsync(
+    `INSERT INTO sync_state (key, value)
+     SELECT 'removed:' || m.conversation_id || ':' || m.client_message_id,
+       CASE m.id WHEN m.client_message_id THEN '' ELSE m.created_at END
+     FROM messages AS m
+     LEFT JOIN conversation_sync_cursors AS cursor
+       ON cursor.conversation_id = m.conversation_id
+     WHERE ${condition} AND (m.id = m.client_message_id
+       OR m.created_at > COALESCE(cursor.last_synced_created_at, ''))
+     ON CONFLICT (key) DO NOTHING`,
+    values,
+  );
+  const removed = await tx.getAllAsync<
+    Pick<MessageRow, 'id' | 'client_message_id'>
+  >(
+    `DELETE FROM messages AS m WHERE ${condition}
+     RETURNING id, client_message_id`,
+    values,
+  );
+  if (removed.length === 0) return 0;
+  const ids = JSON.stringify(removed.map((row) => row.id));
+  const clientIds = JSON.stringify(removed.map((row) => row.client_message_id));
+  for (const table of [
+    'local_message_state',
+    'message_receipts',
+    'message_reactions',
+  ])
+    await tx.runAsync(
+      `DELETE FROM ${table}
+       WHERE message_id IN (SELECT value FROM json_each(?))`,
+      [ids],
+    );
+  for (const table of ['outbox', 'media_upload_queue'])
+    await tx.runAsync(
+      `DELETE FROM ${table}
+       WHERE client_message_id IN (SELECT value FROM json_each(?))`,
+      [clientIds],
+    );
+  return removed.length;
+}
+
+/** From this phone only. One that hasn't left never goes out afterwards. */
+export const deleteMessageLocally = (messageId: string) =>
+  withMessage(messageId, (tx, id) => removeMessages(tx, 'm.id = ?', [id]));
+
+export async function clearMessagesOfChat(
+  tx: SqlRunner,
+  conversationId: string,
+): Promise<void> {
+  await removeMessages(tx, 'm.conversation_id = ?', [conversationId]);
+  for (const table of ['message_reactions', 'security_notices'])
+    await tx.runAsync(`DELETE FROM ${table} WHERE conversation_id = ?`, [
+      conversationId,
+    ]);
+}
+
+export async function clearStoredMessages(
+  conversationId: string,
+): Promise<void> {
+  const db = await getDatabase();
+  await db.withTransactionAsync((tx) =>
+    clearMessagesOfChat(tx, conversationId),
+  );
+}
+
+/** The server has deleted them as well, so nothing has to be remembered. */
+export async function purgeExpiredMessagesLocally(
+  now: string,
+): Promise<number> {
+  const db = await getDatabase();
+  return db.withTransactionAsync(async (tx) => {
+    await tx.runAsync(
+      `DELETE FROM attachments WHERE message_id IN (
+         SELECT id FROM messages WHERE expires_at <= ? UNION ALL
+         SELECT client_message_id FROM messages WHERE expires_at <= ?)`,
+      [now, now],
+    );
+    return removeMessages(tx, 'm.expires_at <= ?', [now]);
+  });
+}

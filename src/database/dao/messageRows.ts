@@ -1,0 +1,55 @@
+import type { Message, MessageType, SyncStatus } from '../records';
+
+/** As the table holds it: in an encrypted chat the content is still sealed. */
+export type StoredMessage = Omit<Message, 'content'> & {
+  storedContent: string | null;
+};
+
+/** A row of `messages` as every read selects it. */
+export type MessageRow = {
+  id: string;
+  client_message_id: string;
+  conversation_id: string;
+  sender_id: string;
+  message_type: MessageType;
+  content: string | null;
+  encryption_version: number;
+  key_epoch: number;
+  reply_to_message_id: string | null;
+  edited_at: string | null;
+  deleted_at: string | null;
+  expires_at: string | null;
+  created_at: string;
+  sync_status: SyncStatus;
+  pinned_at: string | null;
+  starred: number;
+};
+
+/** Of the table under the name m. */
+export const MESSAGE_COLUMNS = `m.id, m.client_message_id, m.conversation_id, m.sender_id,
+  m.message_type, m.content, m.encryption_version, m.key_epoch,
+  m.reply_to_message_id, m.edited_at, m.deleted_at, m.expires_at, m.created_at,
+  m.sync_status, m.pinned_at, m.starred`;
+
+export const rowToMessage = (row: MessageRow): StoredMessage => ({
+  id: row.id,
+  clientMessageId: row.client_message_id,
+  conversationId: row.conversation_id,
+  senderId: row.sender_id,
+  messageType: row.message_type,
+  storedContent: row.content,
+  encryptionVersion: row.encryption_version,
+  keyEpoch: row.key_epoch,
+  replyToMessageId: row.reply_to_message_id,
+  editedAt: row.edited_at,
+  deletedAt: row.deleted_at,
+  expiresAt: row.expires_at,
+  createdAt: row.created_at,
+  syncStatus: row.sync_status,
+  pinnedAt: row.pinned_at,
+  starred: row.starred === 1,
+});
+
+export const NOT_EXPIRED = '(m.expires_at IS NULL OR m.expires_at > ?)';
+/** Server times are unique within a chat; the ids order what the phone wrote. */
+export const NEWEST_FIRST = 'm.created_at DESC, m.client_message_id DESC';

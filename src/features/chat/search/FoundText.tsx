@@ -1,0 +1,34 @@
+import { StyleSheet, Text } from 'react-native';
+
+import type { Message } from '../../../database/records';
+import { useTheme } from '../../../theme/ThemeProvider';
+import { typeStyles, typography } from '../../../theme/tokens';
+import { messageSummary } from '../bubbles/messageSummary';
+import { withCustomEmoji } from '../emoji/EmojiGlyph';
+import { foundWords } from './foundWords';
+
+type Props = { message: Message; query: string };
+
+/** What a found message says, with the words that were searched for. */
+export function FoundText({ message, query }: Props) {
+  const theme = useTheme();
+  const words = foundWords(messageSummary(message), query);
+  return (
+    <Text
+      numberOfLines={2}
+      style={[
+        typeStyles.rowSubtitle,
+        styles.text,
+        { color: theme.textSecondary },
+      ]}
+    >
+      {withCustomEmoji(words.before)}
+      <Text style={{ color: theme.brand, fontWeight: typography.weightBold }}>
+        {withCustomEmoji(words.match)}
+      </Text>
+      {withCustomEmoji(words.after)}
+    </Text>
+  );
+}
+
+const styles = StyleSheet.create({ text: { lineHeight: 20 } });

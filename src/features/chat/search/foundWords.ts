@@ -1,0 +1,35 @@
+import { withPhoneNumbersInOrder } from '../text/textDirection';
+
+const CONTEXT = 30;
+
+type FoundWords = { before: string; match: string; after: string };
+
+/**
+ * Case-insensitive, at places of the text itself: some letters change length.
+ * Phone numbers in it have invisible marks around them and other spaces.
+ */
+const finderOf = (query: string) =>
+  new RegExp(
+    [...query]
+      .map((sign) =>
+        /\s/.test(sign) ? '\\s' : sign.replace(/[$()*+.?[\\\]^{|}]/, '\\$&'),
+      )
+      .join('[\\u2066\\u2069]?'),
+    'iu',
+  );
+
+/** The words around what was searched for, in one line. */
+export function foundWords(summary: string, query: string): FoundWords {
+  const text = withPhoneNumbersInOrder(summary.replace(/\s+/g, ' '));
+  const found = finderOf(query.trim()).exec(text);
+  if (!found) return { before: text, match: '', after: '' };
+  const [match] = found;
+  const from = Math.max(0, found.index - CONTEXT);
+  // Half an emoji would show as a broken sign.
+  const before = text.slice(from, found.index).replace(/^[\udc00-\udfff]/, '');
+  return {
+    before: from > 0 ? `…${before}` : before,
+    match,
+    after: text.slice(found.index + match.length),
+  };
+}

@@ -1,0 +1,92 @@
+import { lockedState } from '../../../crypto/placeholders';
+import type { StoredMessage } from '../../../database/dao/messageRows';
+import {
+  readMessagesWithContent,
+  readNewestTexts,
+} from '../../../database/dao/messageSearchDao';
+import type { Message } from '../../../database/records';
+import { serverNow } from '../../../services/serverClock';
+import { openMessages } from '../../../sync/openedMessages';
+import { messageSummary } from '../bubbles/messageSummary';
+
+const OPENED_AT_ONCE = 200;
+
+const now = () => serverNow().toISOString();
+
+/** People search for what they have read, not for what is stored. */
+const says = (message: Message, needle: string) =>
+  !lockedState(message) &&
+  messageSummary(message).toLowerCase().includes(needle);
+
+/**
+ * Sealed texts can only be searched one by one, so it looks at the newest and
+ * stops when it has found enough.
+ */
+async function search<Item>(
+  items: Item[],
+  messageOf: (item: Item) => StoredMessage,
+  { needle, limit }: { needle: string; limit: number },
+): Promise<{ item: Item; message: Message }[]> {
+  const hits: { item: Item; message: Message }[] = [];
+  for (
+    let start = 0;
+    start < items.length && hits.length < limit;
+    start += OPENED_AT_ONCE
+  ) {
+    const batch = items.slice(start, start + OPENED_AT_ONCE);
+    const opened = await openMessages(batch.map(messageOf));
+    batch.forEach((item, index) => {
+      const message = opened[index];
+      if (message && says(message, needle)) hits.push({ item, message });
+    });
+  }
+  return hits.slice(0, limit);
+}
+
+export async function searchConversationMessages(
+  conversationId: string,
+  query: string,
+  { scanLimit = 1_000, resultLimit = 100 } = {},
+): Promise<Message[]> {
+  const needle = query.trim().toLowerCase();
+  if (needle === '') return [];
+  const messages = await readMessagesWithContent(conversationId, {
+    limit: scanLimit,
+    now: now(),
+  });
+  const hits = await search(messages, (message) => message, {
+    needle,
+    limit: resultLimit,
+  });
+  return hits.map(({ message }) => message);
+}
+
+/** `excludeConversationIds`: locked chats, which aren't even opened. */
+export async function searchAllMessages(
+  query: string,
+  {
+    scanLimit = 4_000,
+    resultLimit = 60,
+    excludeConversationIds = [],
+  }: {
+    scanLimit?: number;
+    resultLimit?: number;
+    excludeConversationIds?: string[];
+  } = {},
+): Promise<{ message: Message; conversationTitle: string }[]> {
+  const needle = query.trim().toLowerCase();
+  if (needle === '') return [];
+  const texts = await readNewestTexts({
+    limit: scanLimit,
+    excludeConversationIds,
+    now: now(),
+  });
+  const hits = await search(texts, ({ message }) => message, {
+    needle,
+    limit: resultLimit,
+  });
+  return hits.map(({ item, message }) => ({
+    message,
+    conversationTitle: item.conversationTitle,
+  }));
+}

@@ -1,0 +1,29 @@
+import { MessageCryptoService } from '../crypto/MessageCryptoService';
+import { ENCRYPTED_PLACEHOLDER } from '../crypto/placeholders';
+import type { StoredMessage } from '../database/dao/messageRows';
+import type { Message } from '../database/records';
+
+/** A stored message with its text as it is read. */
+export async function openMessage({
+  storedContent,
+  ...message
+}: StoredMessage): Promise<Message> {
+  if (message.encryptionVersion === 0 || !storedContent)
+    return { ...message, content: storedContent };
+  const { conversationId, keyEpoch, senderId, clientMessageId } = message;
+  const content = await MessageCryptoService.decrypt(
+    conversationId,
+    keyEpoch,
+    storedContent,
+    { senderId, clientMessageId },
+    { forDisplay: true },
+  ).catch((error: unknown) => {
+    // One key that can't be read at the moment must not hide the whole chat.
+    console.warn('[Messages] Could not open a message:', error);
+    return ENCRYPTED_PLACEHOLDER;
+  });
+  return { ...message, content };
+}
+
+export const openMessages = (messages: StoredMessage[]) =>
+  Promise.all(messages.map(openMessage));
