@@ -1,8 +1,8 @@
-import { fileURLToPath } from 'node:url';
-
 import type { TestProject } from 'vitest/node';
 
+import { findBrowser } from '../scripts/browser.mjs';
 import { serveApplication } from '../scripts/serve.mjs';
+import { buildForBrowser } from '../scripts/steps.mjs';
 import startServer from '../test/globalSetup';
 
 declare module 'vitest' {
@@ -11,11 +11,13 @@ declare module 'vitest' {
   }
 }
 
-/** One server and one served build for all scenarios. */
+/** One server and one served build of today's sources for all scenarios. */
 export default async function setup(project: TestProject) {
+  process.env.BROWSER_PATH = await findBrowser();
+  const folder = await buildForBrowser();
   const stopServer = await startServer(project);
   const application = await serveApplication({
-    folder: fileURLToPath(new URL('../dist/web', import.meta.url)),
+    folder,
     port: 0,
     backendUrl: project.getProvidedContext().backendUrl,
   });
