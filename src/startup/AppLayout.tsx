@@ -10,6 +10,9 @@ import { displayFont } from '../theme/tokens';
 import { ScreenBoundary } from './ScreenBoundary';
 import { SignedInArea } from './SignedInArea';
 
+/** These draw all that they show. Every other screen has a header and a way back. */
+const WITHOUT_HEADER = new Set(['(tabs)', 'conversation/[id]']);
+
 /** Everything that a signed-in person reaches, over the main screens. */
 export function AppLayout() {
   const theme = useTheme();
@@ -17,8 +20,7 @@ export function AppLayout() {
   const { split } = useSplitView();
   const rtl = layoutDirection.isRtl();
 
-  // Screens with the navigator's header. All others draw their own.
-  const titles = {
+  const titles: Record<string, string> = {
     contacts: t('nav', 'contacts'),
     directory: t('nav', 'newChat'),
     'find-friends': t('nav', 'findFriends'),
@@ -38,8 +40,14 @@ export function AppLayout() {
               <ScreenBoundary>{children}</ScreenBoundary>
             </RestsWhenCovered>
           )}
-          screenOptions={{
-            headerShown: false,
+          screenOptions={({ route: { name } }) => ({
+            headerShown: !WITHOUT_HEADER.has(name),
+            title: titles[name] ?? '',
+            headerLeft: () => (
+              <BackButton
+                home={name.startsWith('settings/') ? '/settings' : '/'}
+              />
+            ),
             headerStyle: { backgroundColor: theme.surface },
             headerTintColor: theme.textPrimary,
             headerTitleStyle: { fontSize: 18, fontFamily: displayFont.bold },
@@ -48,7 +56,7 @@ export function AppLayout() {
             // New screens come in from where reading leads to.
             animation: rtl ? 'ios_from_left' : 'ios_from_right',
             freezeOnBlur: true,
-          }}
+          })}
         >
           <Stack.Screen name="(tabs)" />
           <Stack.Screen
@@ -56,21 +64,6 @@ export function AppLayout() {
             // Beside the list only the chat is new: nothing else may move.
             options={split ? { animation: 'none' } : {}}
           />
-          {Object.entries(titles).map(([name, title]) => (
-            <Stack.Screen
-              key={name}
-              name={name}
-              options={{
-                headerShown: true,
-                title,
-                headerLeft: () => (
-                  <BackButton
-                    home={name.startsWith('settings/') ? '/settings' : '/'}
-                  />
-                ),
-              }}
-            />
-          ))}
         </Stack>
       </LocaleProvider>
     </SignedInArea>
