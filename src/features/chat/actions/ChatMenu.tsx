@@ -19,7 +19,7 @@ type Props = {
 export function ChatMenu({ isOpen, chat, details, onClose, onSearch }: Props) {
   const { peer, name, avatarUrl, isMuted } = details;
   const [isPicking, setIsPicking] = useState(false);
-  const isBlocked = useIsBlocked(isOpen ? peer.userId : null);
+  const isBlocked = useIsBlocked(isOpen && peer ? peer.userId : null);
   const menu = chatMenuActions(chat, details);
   const actions: Record<ChatActionKey, () => void> = {
     search: onSearch,
@@ -36,7 +36,7 @@ export function ChatMenu({ isOpen, chat, details, onClose, onSearch }: Props) {
         visible={isOpen}
         peer={{
           displayName: name,
-          username: peer.profile?.username ?? null,
+          username: peer?.profile?.username ?? null,
           avatarUrl,
         }}
         muted={isMuted}

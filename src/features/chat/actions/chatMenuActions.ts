@@ -53,11 +53,15 @@ export function chatMenuActions(
     }
   }
 
+  async function otherPerson(): Promise<string> {
+    const userId = peer?.userId ?? (await findPeer(id, ownUserId));
+    if (!userId) throw new Error(t('contactInfo', 'tryAgain'));
+    return userId;
+  }
+
   async function block(): Promise<void> {
     try {
-      const userId = peer.userId ?? (await findPeer(id, ownUserId));
-      if (!userId) throw new Error('Nobody to block');
-      await blockUser(userId);
+      await blockUser(await otherPerson());
       showToast(t('chat', 'contactBlocked'), 'success');
     } catch (error) {
       console.warn('[Conversation] Block failed:', error);
@@ -70,7 +74,7 @@ export function chatMenuActions(
 
   async function unblock(name: string): Promise<void> {
     try {
-      if (peer.userId) await unblockUser(peer.userId);
+      await unblockUser(await otherPerson());
       showToast(t('contactInfo', 'unblocked', { name }));
     } catch (error) {
       showAlert(

@@ -1,7 +1,9 @@
 import { StyleSheet, View } from 'react-native';
 
+import { useTranslation } from '../../../i18n';
 import { useTheme } from '../../../theme/ThemeProvider';
 import type { OpenChat } from '../conversation/openChat';
+import type { NameOf } from '../conversation/useChatDetails';
 import { usePresence } from '../conversation/usePresence';
 import { Composer } from './Composer';
 import { ReplyBar } from './ReplyBar';
@@ -10,7 +12,7 @@ import type { Composing } from './useComposing';
 type Props = {
   chat: OpenChat;
   composing: Composing;
-  nameOf: (userId: string) => string;
+  nameOf: NameOf;
   /** The status that the text is going to answer; empty for none. */
   statusReply: string;
 };
@@ -18,6 +20,7 @@ type Props = {
 /** The lower end of an open chat: what is going to be said, and to what. */
 export function WritingArea({ chat, composing, nameOf, statusReply }: Props) {
   const theme = useTheme();
+  const { t } = useTranslation();
   const sendTyping = usePresence(chat);
   const { replyTo } = composing;
   return (
@@ -28,7 +31,7 @@ export function WritingArea({ chat, composing, nameOf, statusReply }: Props) {
           senderName={
             replyTo.senderId === chat.ownUserId
               ? null
-              : nameOf(replyTo.senderId)
+              : (nameOf(replyTo.senderId) ?? t('bubble', 'aMessage'))
           }
           onCancel={composing.cancelReply}
         />

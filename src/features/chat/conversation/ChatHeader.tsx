@@ -49,7 +49,7 @@ export function ChatHeader({
           >
             {name}
           </Text>
-          <VerifiedBadge userId={peer.userId} size={15} />
+          <VerifiedBadge userId={peer?.userId ?? null} size={15} />
         </View>
         <Subtitle
           conversationId={conversationId}

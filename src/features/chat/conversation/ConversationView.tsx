@@ -85,7 +85,7 @@ export function ConversationView({
           ref={list}
           chat={chat}
           nameOf={details.nameOf}
-          isPeerTrusted={details.peer.isContact}
+          isPeerTrusted={details.peer?.isContact ?? false}
           focusMessageId={focusMessageId}
           actions={actions}
         />

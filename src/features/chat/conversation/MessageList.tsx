@@ -19,6 +19,7 @@ import type { MessageFeed } from './messageFeed';
 import { MessageRow, type RowActions } from './MessageRow';
 import type { OpenChat } from './openChat';
 import { ToNewest } from './ToNewest';
+import type { NameOf } from './useChatDetails';
 import { useFirstRows } from './useFirstRows';
 import { useListPosition } from './useListPosition';
 import { useOpeningTime } from './useOpeningTime';
@@ -30,8 +31,7 @@ export type MessageListHandle = {
 type Props = {
   ref?: Ref<MessageListHandle>;
   chat: OpenChat;
-  /** Who wrote a message. */
-  nameOf: (userId: string) => string;
+  nameOf: NameOf;
   /** The other person is one of the contacts. */
   isPeerTrusted: boolean;
   /** The message for which the chat was opened. */

@@ -11,12 +11,12 @@ import { useTheme } from '../../../theme/ThemeProvider';
 import { spacing, typography } from '../../../theme/tokens';
 import { formatListTime } from '../../../utils/date';
 import { FoundText } from '../search/FoundText';
+import type { NameOf } from './useChatDetails';
 import { useChatSearch } from './useChatSearch';
 
 type Props = {
   conversationId: string;
-  /** Who wrote a message. */
-  nameOf: (userId: string) => string;
+  nameOf: NameOf;
   onPick: (messageId: string) => void;
   onClose: () => void;
 };
@@ -80,9 +80,9 @@ export function SearchPanel({
                   fontSize: typography.sizeXs,
                 }}
               >
-                {nameOf(item.senderId)}
-                {' · '}
-                {formatListTime(item.createdAt)}
+                {[nameOf(item.senderId), formatListTime(item.createdAt)]
+                  .filter(Boolean)
+                  .join(' · ')}
               </Text>
             </Pressable>
           )}

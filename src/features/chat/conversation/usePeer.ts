@@ -21,7 +21,7 @@ import type { OpenChat } from './openChat';
 
 /** The other person of a direct chat, as far as is known. */
 export type Peer = {
-  userId: string | null;
+  userId: string;
   profile: Profile | null;
   /** The name that the user saved. */
   contactName: string | null;
@@ -30,8 +30,7 @@ export type Peer = {
   canSeeLastSeen: boolean;
 };
 
-const UNKNOWN: Peer = {
-  userId: null,
+const UNKNOWN: Omit<Peer, 'userId'> = {
   profile: null,
   contactName: null,
   isContact: false,
@@ -85,12 +84,15 @@ async function fetchProfile(
   return profile;
 }
 
-/** What the phone knows is there at once; what the server says follows. */
+/**
+ * What the phone knows is there at once; what the server says follows. Null in a
+ * group, and until it is known who it is.
+ */
 export function usePeer(
   { id, ownUserId }: OpenChat,
   conversation: Conversation | null,
-): Peer {
-  const [peer, setPeer] = useState(UNKNOWN);
+): Peer | null {
+  const [peer, setPeer] = useState<Peer | null>(null);
   const isDirect = conversation?.kind === 'direct';
   const known = conversation?.peerUserId ?? null;
   // What couldn't be asked without a connection is asked now.
@@ -99,19 +101,22 @@ export function usePeer(
   useEffect(() => {
     if (!isDirect) return;
     let isOpen = true;
-    const learn = (news: Partial<Peer>) => {
-      if (isOpen) setPeer((shown) => reuseValue(shown, { ...shown, ...news }));
-    };
 
     async function load(): Promise<void> {
       const userId = known ?? (await findPeer(id, ownUserId));
       if (!userId || !isOpen) return;
+      const learn = (news: Partial<Peer>) => {
+        if (isOpen)
+          setPeer((shown) =>
+            reuseValue(shown, { ...UNKNOWN, ...shown, ...news, userId }),
+          );
+      };
       const [profile, contact] = await Promise.all([
         getLocalProfile(userId),
         getPhoneContact(userId),
       ]);
       const contactName = contact?.name.trim() || null;
-      learn({ userId, contactName, ...(profile && { profile }) });
+      learn({ contactName, ...(profile && { profile }) });
 
       await Promise.all([
         canView(userId, 'online_status').then((canSeeOnline) =>

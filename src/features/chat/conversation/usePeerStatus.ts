@@ -10,11 +10,12 @@ const REFRESH_MS = 30_000;
 type PeerStatus = { isOnline: boolean; lastSeenAt?: string };
 
 /** Whether the other person is here or when they were, as far as they show it. */
-export function usePeerStatus({
-  userId,
-  canSeeOnline,
-  canSeeLastSeen,
-}: Peer): PeerStatus {
+export function usePeerStatus(peer: Peer | null): PeerStatus {
+  const {
+    userId = null,
+    canSeeOnline = false,
+    canSeeLastSeen = false,
+  } = peer ?? {};
   const isOnline = useIsOnline(userId);
   const entry = useOnlineStore((state) => state.byUser[userId ?? '']);
   const backOnlineAt = useNetworkStore((state) => state.backOnlineAt);

@@ -1,0 +1,40 @@
+import { useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+
+import { getProfileNamesByIds } from '../../../database/dao/profilesDao';
+import type { Conversation, Message } from '../../../database/records';
+import { reuseMap } from '../../../utils/reuse';
+import type { OpenChat } from './openChat';
+
+const NOBODY = new Map<string, string>();
+
+/** One text for the same people, whoever of them wrote last. */
+const writersOf = (messages: Message[]) =>
+  [...new Set(messages.map(({ senderId }) => senderId))].sort().join();
+
+/** Who writes in a group, by id, as far as this phone knows their names. */
+export function useWriterNames(
+  { feed }: OpenChat,
+  conversation: Conversation | null,
+): Map<string, string> {
+  const isGroup = conversation?.kind === 'group';
+  const writers = useStore(feed.store, ({ messages }) =>
+    isGroup ? writersOf(messages) : '',
+  );
+  const [names, setNames] = useState(NOBODY);
+  useEffect(() => {
+    if (writers === '') return;
+    let isWanted = true;
+    getProfileNamesByIds(writers.split(','))
+      .then((found) => {
+        if (isWanted) setNames((shown) => reuseMap(shown, found));
+      })
+      .catch((error: unknown) =>
+        console.warn('[Conversation] Could not read names:', error),
+      );
+    return () => {
+      isWanted = false;
+    };
+  }, [writers]);
+  return names;
+}
