@@ -1,4 +1,4 @@
-import { useFocusEffect, useRouter } from 'expo-router';
+import { useFocusEffect } from 'expo-router';
 import { useCallback, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 
@@ -9,24 +9,13 @@ import { NavigationRow } from '../../components/NavigationRow';
 import { Screen } from '../../components/Screen';
 import { SectionHeader } from '../../components/SectionHeader';
 import { t, useTranslation } from '../../i18n';
-import { useAccountSlotsStore } from '../../services/accountSlots';
 import { askFirst, showAlert } from '../../store/dialogs';
-import type { IconName } from '../../theme/iconName';
 import { useTheme } from '../../theme/ThemeProvider';
 import { layout, spacing, typography } from '../../theme/tokens';
 import { logout } from '../auth/logout';
 import { AccountSwitcherSheet } from './AccountSwitcherSheet';
-import { shareInvite } from './invite';
 import { OwnProfileCard } from './OwnProfileCard';
-
-type Row = {
-  label: string;
-  description: string;
-  icon: IconName;
-  color: string;
-  onPress: () => void;
-};
-type Section = { title: string; rows: Row[] };
+import { useSettingsRows } from './useSettingsRows';
 
 export function SettingsScreen() {
   const theme = useTheme();
@@ -34,7 +23,7 @@ export function SettingsScreen() {
   const canopy = useCanopy();
   const [isSwitching, setIsSwitching] = useState(false);
   const openSwitcher = () => setIsSwitching(true);
-  const sections = useSections(openSwitcher);
+  const sections = useSettingsRows({ openSwitcher });
   const { isSigningOut, confirmSignOut } = useSignOut();
 
   const list = useRef<ScrollView>(null);
@@ -94,67 +83,6 @@ export function SettingsScreen() {
       />
     </Screen>
   );
-}
-
-function useSections(openSwitcher: () => void): Section[] {
-  const { t } = useTranslation();
-  const router = useRouter();
-  const accounts = useAccountSlotsStore((state) => state.accounts.length);
-  return [
-    {
-      title: t('settings', 'sectionIdentity'),
-      rows: [
-        {
-          label: t('settings', 'account'),
-          description: t('settings', 'accountHint'),
-          icon: 'person',
-          color: '#5B5BD6',
-          onPress: () => router.push('/settings/account'),
-        },
-        {
-          label: t('settings', 'accounts'),
-          description:
-            accounts > 1
-              ? t('settings', 'accountsOnPhone', { count: accounts })
-              : t('settings', 'accountsHint'),
-          icon: 'people',
-          color: '#0A7EA4',
-          onPress: openSwitcher,
-        },
-      ],
-    },
-    {
-      title: t('settings', 'sectionPreferences'),
-      rows: [
-        {
-          label: t('settings', 'appearance'),
-          description: t('settings', 'appearanceHint'),
-          icon: 'color-palette',
-          color: '#D946A6',
-          onPress: () => router.push('/settings/appearance'),
-        },
-        {
-          label: t('language', 'label'),
-          description: t('settings', 'languageHint'),
-          icon: 'language',
-          color: '#0F9D7A',
-          onPress: () => router.push('/settings/language'),
-        },
-      ],
-    },
-    {
-      title: t('settings', 'sectionSystem'),
-      rows: [
-        {
-          label: t('settings', 'invite'),
-          description: t('settings', 'inviteHint'),
-          icon: 'heart',
-          color: '#E4572E',
-          onPress: () => void shareInvite(),
-        },
-      ],
-    },
-  ];
 }
 
 function useSignOut() {
