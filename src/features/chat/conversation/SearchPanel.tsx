@@ -73,7 +73,11 @@ export function SearchPanel({
               onPress={() => onPick(item.id)}
               style={({ pressed }) => [styles.hit, pressed && styles.pressed]}
             >
-              <FoundText message={item} query={query} />
+              <FoundText
+                message={item}
+                query={query}
+                color={theme.textPrimary}
+              />
               <Text
                 style={{
                   color: theme.textSecondary,

@@ -59,7 +59,7 @@ function HitRow({ hit, query }: { hit: MessageHit; query: string }) {
           {formatListTime(message.createdAt)}
         </Text>
       </View>
-      <FoundText message={message} query={query} />
+      <FoundText message={message} query={query} color={theme.textSecondary} />
     </PressableRow>
   );
 }

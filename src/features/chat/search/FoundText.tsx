@@ -7,20 +7,16 @@ import { messageSummary } from '../bubbles/messageSummary';
 import { withCustomEmoji } from '../emoji/EmojiGlyph';
 import { foundWords } from './foundWords';
 
-type Props = { message: Message; query: string };
+type Props = { message: Message; query: string; color: string };
 
 /** What a found message says, with the words that were searched for. */
-export function FoundText({ message, query }: Props) {
+export function FoundText({ message, query, color }: Props) {
   const theme = useTheme();
   const words = foundWords(messageSummary(message), query);
   return (
     <Text
       numberOfLines={2}
-      style={[
-        typeStyles.rowSubtitle,
-        styles.text,
-        { color: theme.textSecondary },
-      ]}
+      style={[typeStyles.rowSubtitle, styles.text, { color }]}
     >
       {withCustomEmoji(words.before)}
       <Text style={{ color: theme.brand, fontWeight: typography.weightBold }}>
