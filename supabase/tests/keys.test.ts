@@ -61,11 +61,11 @@ const store = (by: Device, epoch: number, to: Device[]) =>
     }),
   );
 
-const share = (by: Device, to: Device) =>
+const share = (by: Device, to: Device, epoch = 1) =>
   by.client
     .rpc('add_conversation_device_key', {
       target_conversation: chat,
-      target_epoch: 1,
+      target_epoch: epoch,
       calling_device: by.device,
       target_device: to.device,
       target_wrapped_key: 'added',
@@ -138,6 +138,7 @@ test('hands chat keys to the devices of the chat, and to no other', async () => 
   expect(await deviceMark(omar)).toBe(marks[1]);
   expect(await deviceMark(stranger)).toBeUndefined();
   expect(await share(amal, stranger)).toMatch(/not in the chat/);
+  expect(await share(amal, omar, 2)).toMatch(/^The chat has no such key/);
   expect(await copies(amal)).toEqual([amal.device]);
   expect(await copies(omar)).toEqual([omar.device]);
   expect(await copies(stranger)).toEqual([]);
@@ -152,6 +153,27 @@ test('hands chat keys to the devices of the chat, and to no other', async () => 
   // Nor is one believed whose signer has another key by now.
   await register(amal, 'kx', 'another');
   expect(await copies(omar)).toEqual([]);
+});
+
+test('takes another copy for a device that has no use for the first', async () => {
+  const tablet = await phoneOf(omar);
+  const refuse = (by: Device, wrapped: string) =>
+    done(
+      by.client.rpc('refuse_conversation_key', {
+        target_conversation: chat,
+        target_epoch: 1,
+        calling_device: by.device,
+        refused_wrapped_key: wrapped,
+      }),
+    );
+  expect(await share(amal, tablet)).toBe(true);
+  // Only what the device has seen goes, and not for others.
+  await refuse(tablet, 'another');
+  await refuse(omar, 'added');
+  expect(await share(omar, tablet)).toBe(false);
+  await refuse(tablet, 'added');
+  expect(await share(amal, tablet)).toBe(false);
+  expect(await share(omar, tablet)).toBe(true);
 });
 
 test('keeps devices apart, and revoked ones out', async () => {
