@@ -1,27 +1,12 @@
 import { raiseEncryptionState } from '../database/dao/conversationsDao';
 import { supabase } from '../services/supabase';
-import { EpochTakenError, establishNewEpoch } from './chatKeyCopies';
-
-/** Beginnings that others may have made, and not finished. */
-const EPOCH_TRIES = 5;
-
-async function establishFirstEpoch(conversationId: string): Promise<number> {
-  for (let epoch = 1; ; epoch += 1) {
-    try {
-      await establishNewEpoch({ conversationId, epoch });
-      return epoch;
-    } catch (error) {
-      if (!(error instanceof EpochTakenError) || epoch === EPOCH_TRIES)
-        throw error;
-    }
-  }
-}
+import { establishNextEpoch } from './chatKeyCopies';
 
 /** From here on the chat takes sealed texts only. There is no way back. */
 export async function activateEncryption(
   conversationId: string,
 ): Promise<void> {
-  const epoch = await establishFirstEpoch(conversationId);
+  const epoch = await establishNextEpoch(conversationId, 1);
   const { data, error } = await supabase
     .from('conversations')
     .update({ encryption_version: 1, current_epoch: epoch })

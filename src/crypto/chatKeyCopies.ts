@@ -18,6 +18,8 @@ import { wrapBindingMessage } from './keyBinding';
  * device and signed by the one that made it.
  */
 const KEY_BYTES = 32;
+/** Other devices may take the next numbers. */
+const EPOCH_TRIES = 5;
 
 const copyRow = rowShape('key copy', {
   wrapped_key: text,
@@ -79,8 +81,17 @@ export async function wrapKey(
   return { wrappedKey, signature };
 }
 
-/** Another device was first; its key is the epoch's. */
-export class EpochTakenError extends Error {}
+/** Another device was first. */
+class EpochTakenError extends Error {
+  constructor(
+    message: string,
+    /** The number that the server would take now. */
+    readonly next: number,
+    options: ErrorOptions,
+  ) {
+    super(message, options);
+  }
+}
 
 /**
  * Makes a new key and hands it to all members' devices in one go. Nothing is
@@ -108,8 +119,10 @@ export async function establishNewEpoch(place: ChatEpoch): Promise<void> {
     calling_device: await getCurrentDeviceId(),
     keys,
   });
-  if (error && /already exists/i.test(error.message))
-    throw new EpochTakenError(error.message, { cause: error });
+  const next = Number(error?.details);
+  // Never back: that number may have a key on this phone.
+  if (error && next > epoch)
+    throw new EpochTakenError(error.message, next, { cause: error });
   if (error) {
     console.warn('[Crypto] Failed to store session keys:', error.message);
     throw new Error('Could not establish encryption session.', {
@@ -117,6 +130,28 @@ export async function establishNewEpoch(place: ChatEpoch): Promise<void> {
     });
   }
   await saveKey();
+}
+
+/**
+ * Moves the chat to a new key, at the first free number from the given one on.
+ * `take`: whether the key that somebody else has made at a number will do.
+ */
+export async function establishNextEpoch(
+  conversationId: string,
+  first: number,
+  take: (place: ChatEpoch) => Promise<boolean> = () => Promise.resolve(false),
+): Promise<number> {
+  let epoch = first;
+  for (let tries = 1; ; tries += 1)
+    try {
+      await establishNewEpoch({ conversationId, epoch });
+      return epoch;
+    } catch (error) {
+      if (!(error instanceof EpochTakenError)) throw error;
+      if (await take({ conversationId, epoch })) return epoch;
+      if (tries === EPOCH_TRIES) throw error;
+      epoch = error.next;
+    }
 }
 
 export type FetchedKey = ChatKey & {

@@ -12,11 +12,7 @@ import { serverNow } from '../services/serverClock';
 import { supabase } from '../services/supabase';
 import { severalAtOnce } from '../utils/severalAtOnce';
 import { shared } from '../utils/shared';
-import {
-  EpochTakenError,
-  establishNewEpoch,
-  fetchKeyCopy,
-} from './chatKeyCopies';
+import { establishNextEpoch, fetchKeyCopy } from './chatKeyCopies';
 import { getSessionKey } from './chatKeys';
 import { type ChatEpoch, newestOwnEpoch, saveLocalKey } from './chatKeyStore';
 
@@ -24,8 +20,6 @@ export const KEY_MAX_AGE_MS = 7 * 24 * 3_600_000;
 /** Catch-up brings old messages too; what they tell was dealt with long ago. */
 const DEPARTURE_WINDOW_MS = 3 * 24 * 3_600_000;
 const RETRY_REPLACING_MS = 600_000;
-/** Other devices may have taken the next numbers. */
-const EPOCH_TRIES = 5;
 const CHATS_AT_ONCE = 2;
 
 /** The time at which the server saw somebody leave; settled once a key is new. */
@@ -69,19 +63,6 @@ async function takeEpoch(
   return true;
 }
 
-async function makeOrTakeEpoch(
-  place: ChatEpoch,
-  since: string | null,
-): Promise<boolean> {
-  try {
-    await establishNewEpoch(place);
-    return true;
-  } catch (error) {
-    if (!(error instanceof EpochTakenError)) throw error;
-    return takeEpoch(place, since);
-  }
-}
-
 async function adoptEpoch(place: ChatEpoch): Promise<number> {
   const { conversationId, epoch } = place;
   await raiseEncryptionState(conversationId, { version: 1, epoch });
@@ -103,22 +84,21 @@ async function moveOn(
     const place = { conversationId, epoch: current };
     if (await takeEpoch(place, since)) return adoptEpoch(place);
   }
-  const first = Math.max(current, above) + 1;
-  for (let epoch = first; epoch < first + EPOCH_TRIES; epoch += 1) {
-    const place = { conversationId, epoch };
-    if (!(await makeOrTakeEpoch(place, since))) continue;
-    const { error } = await supabase.rpc('advance_conversation_epoch', {
-      target_conversation: conversationId,
-      new_epoch: epoch,
-    });
-    if (error)
-      console.warn(
-        '[Crypto] Could not move the chat to its new key:',
-        error.message,
-      );
-    return adoptEpoch(place);
-  }
-  throw new Error('Could not establish encryption session.');
+  const epoch = await establishNextEpoch(
+    conversationId,
+    Math.max(current, above) + 1,
+    (place) => takeEpoch(place, since),
+  );
+  const { error } = await supabase.rpc('advance_conversation_epoch', {
+    target_conversation: conversationId,
+    new_epoch: epoch,
+  });
+  if (error)
+    console.warn(
+      '[Crypto] Could not move the chat to its new key:',
+      error.message,
+    );
+  return adoptEpoch({ conversationId, epoch });
 }
 
 const joinMove = shared<number>();

@@ -1,0 +1,95 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import {
+  encryptedGroup,
+  encryptedPhone,
+  type EncryptedPhone,
+} from '../../test/encryptedPhone';
+
+// Phones say what they refuse.
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined);
+});
+
+type Device = Parameters<EncryptedPhone['wrapKey']>[1];
+
+/** What a member's own client can make: every device gets another key. */
+async function makeEpoch(
+  member: EncryptedPhone,
+  chat: string,
+  { epoch, devices }: { epoch: number; devices: Device[] },
+): Promise<void> {
+  const keys = [];
+  for (const device of devices) {
+    const copy = await wrongCopy(member, { chat, epoch }, device);
+    keys.push({
+      device_id: device.deviceId,
+      wrapped_key: copy.wrappedKey,
+      signature: copy.signature,
+    });
+  }
+  await member.call('store_conversation_session_keys', {
+    target_conversation: chat,
+    target_epoch: epoch,
+    calling_device: await member.getCurrentDeviceId(),
+    keys,
+  });
+}
+
+async function wrongCopy(
+  { sodium, wrapKey }: EncryptedPhone,
+  { chat, epoch }: { chat: string; epoch: number },
+  device: Device,
+) {
+  const key = sodium.randomBytes(32);
+  const copy = await wrapKey({ conversationId: chat, epoch, key }, device);
+  if (!copy) throw new Error('This device has no key of its own');
+  return copy;
+}
+
+async function deviceOf(phone: EncryptedPhone): Promise<Device> {
+  await phone.ensureDeviceRegistered();
+  const { kxPublicKey } = await phone.IdentityKeyService.getOrGenerateKeys();
+  return { deviceId: await phone.getCurrentDeviceId(), kxPublicKey };
+}
+
+/** Each writes something, and each reads all that was written. */
+async function talk(phones: EncryptedPhone[], chat: string, words: string) {
+  const said = await phones[0]!.texts(chat);
+  for (const phone of phones) {
+    await phone.learnChat(chat);
+    await phone.send(chat, words);
+    said.push(words);
+  }
+  for (const phone of phones)
+    await expect.poll(() => phone.texts(chat)).toEqual(said);
+}
+
+test('nobody can take the numbers that the next keys of a chat need', async () => {
+  const amal = await encryptedPhone('amal');
+  const omar = await encryptedPhone('omar');
+  const zeina = await encryptedPhone('zeina');
+  const group = await encryptedGroup(amal, omar, zeina);
+  const direct = String(
+    await amal.call('create_direct_conversation', { other_user: zeina.userId }),
+  );
+  await amal.maybeEncryptNewConversation(direct);
+  const block = { blocker_id: amal.userId, blocked_id: zeina.userId };
+  expect((await amal.supabase.from('blocked_users').insert(block)).error).toBe(
+    null,
+  );
+
+  const devices = [await deviceOf(zeina)];
+  for (const chat of [group, direct]) {
+    await expect(
+      makeEpoch(zeina, chat, { epoch: 2 ** 31 - 1, devices }),
+    ).rejects.toMatchObject({ details: '2' });
+    for (let epoch = 2; epoch < 9; epoch += 1)
+      await makeEpoch(zeina, chat, { epoch, devices });
+  }
+  for (const one of [amal, omar])
+    await one.SessionKeyService.requireFreshKeys();
+  await talk([amal, omar], group, 'Still here');
+  await talk([amal], direct, 'Alone');
+  expect(await amal.SessionKeyService.ensureSendingEpoch(direct)).toBe(9);
+});
