@@ -1,6 +1,8 @@
+import type { KeyFlaw } from '../database/dao/sessionKeysDao';
+import { digest } from '../platform/digest';
 import { sodium } from '../platform/sodium';
 import { supabase } from '../services/supabase';
-import { nullable, rowShape, text } from '../utils/rowShape';
+import { nullable, type Row, rowShape, text } from '../utils/rowShape';
 import { type ChatEpoch, type ChatKey, prepareLocalKey } from './chatKeyStore';
 import { ensureDeviceRegistered } from './deviceRegistration';
 import { getCurrentDeviceId } from './deviceService';
@@ -10,6 +12,7 @@ import {
   readDeviceIdentities,
   trustFetchedKey,
 } from './deviceTrust';
+import { bindingOf } from './formats';
 import { IdentityKeyService } from './IdentityKeyService';
 import { wrapBindingMessage } from './keyBinding';
 
@@ -24,6 +27,7 @@ const EPOCH_TRIES = 5;
 const copyRow = rowShape('key copy', {
   wrapped_key: text,
   signature: nullable(text),
+  key_check: nullable(text),
   created_by_device_id: nullable(text),
   created_at: text,
 });
@@ -81,6 +85,15 @@ export async function wrapKey(
   return { wrappedKey, signature };
 }
 
+/**
+ * Stands on the server beside an epoch's copies, so that whoever gets one sees
+ * whether it holds the key that the others have. It tells nothing about the key.
+ */
+export const keyCheckOf = ({ conversationId, epoch, key }: ChatKey) =>
+  digest.sha256Async(
+    bindingOf('keyCheck', conversationId, epoch, sodium.toBase64(key)),
+  );
+
 /** Another device was first. */
 class EpochTakenError extends Error {
   constructor(
@@ -118,6 +131,7 @@ export async function establishNewEpoch(place: ChatEpoch): Promise<void> {
     target_epoch: epoch,
     calling_device: await getCurrentDeviceId(),
     keys,
+    target_key_check: await keyCheckOf(chatKey),
   });
   const next = Number(error?.details);
   // Never back: that number may have a key on this phone.
@@ -159,15 +173,50 @@ export type FetchedKey = ChatKey & {
   copiedAt: string;
 };
 
+type CopyRow = Row<typeof copyRow>;
+
+/** The key in this device's copy, or why it is of no use. */
+async function openCopy(
+  row: CopyRow,
+  place: ChatEpoch,
+): Promise<FetchedKey | string> {
+  const key = await IdentityKeyService.openSealedBox(row.wrapped_key);
+  if (key?.length !== KEY_BYTES) return 'does not open';
+  const chatKey = { ...place, key };
+  if (row.key_check && row.key_check !== (await keyCheckOf(chatKey)))
+    return 'not the key that the others have';
+  let flaw: KeyFlaw | null = null;
+  if (!row.signature) flaw = 'unsigned';
+  else if (!row.key_check) flaw = 'unchecked';
+  return { ...chatKey, flaw, copiedAt: row.created_at };
+}
+
+/** While the server holds a copy for this device, it takes no other. */
+async function makeRoomForAnother(
+  { conversationId, epoch }: ChatEpoch,
+  row: CopyRow,
+): Promise<void> {
+  const { error } = await supabase.rpc('refuse_conversation_key', {
+    target_conversation: conversationId,
+    target_epoch: epoch,
+    calling_device: await getCurrentDeviceId(),
+    refused_wrapped_key: row.wrapped_key,
+  });
+  if (error)
+    console.warn('[Crypto] Could not give back a key copy:', error.message);
+}
+
 /** This device's copy, opened. Null when there is none that can be trusted. */
-export async function fetchKeyCopy({
-  conversationId,
-  epoch,
-}: ChatEpoch): Promise<FetchedKey | null> {
+export async function fetchKeyCopy(
+  place: ChatEpoch,
+): Promise<FetchedKey | null> {
+  const { conversationId, epoch } = place;
   const recipientDeviceId = await getCurrentDeviceId();
   const { data, error } = await supabase
     .from('conversation_session_keys')
-    .select('wrapped_key, signature, created_by_device_id, created_at')
+    .select(
+      'wrapped_key, signature, key_check, created_by_device_id, created_at',
+    )
     .eq('conversation_id', conversationId)
     .eq('key_epoch', epoch)
     .eq('device_id', recipientDeviceId)
@@ -183,15 +232,17 @@ export async function fetchKeyCopy({
       createdByDeviceId: row.created_by_device_id,
       createdAt: row.created_at,
     },
-    { conversationId, epoch, recipientDeviceId },
+    { ...place, recipientDeviceId },
   );
-  if (!verdict.trusted) {
-    console.warn(
-      `[Crypto] Refused a key for ${conversationId}:${epoch}: ${verdict.reason}`,
-    );
+  if (!verdict) {
+    console.warn('[Crypto] Could not check who made a key; it has to wait');
     return null;
   }
-  const key = await IdentityKeyService.openSealedBox(row.wrapped_key);
-  if (key?.length !== KEY_BYTES) return null;
-  return { conversationId, epoch, key, copiedAt: row.created_at };
+  const opened = verdict.trusted ? await openCopy(row, place) : verdict.reason;
+  if (typeof opened !== 'string') return opened;
+  console.warn(
+    `[Crypto] Refused a key for ${conversationId}:${epoch}: ${opened}`,
+  );
+  await makeRoomForAnother(place, row);
+  return null;
 }

@@ -28,7 +28,9 @@ type Handover = 'new' | 'known' | 'failed';
 
 /** What can't be handed over now is tried again the next time. */
 async function handKey(chatKey: ChatKey, device: Recipient): Promise<Handover> {
-  const { conversationId, epoch } = chatKey;
+  const { conversationId, epoch, flaw } = chatKey;
+  // This phone's signature would vouch for it.
+  if (flaw === 'unsigned') return 'known';
   const copy = await wrapKey(chatKey, device);
   if (!copy) return 'failed';
   const { data, error } = await supabase.rpc('add_conversation_device_key', {

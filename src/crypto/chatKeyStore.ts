@@ -1,4 +1,5 @@
 import {
+  type KeyFlaw,
   listSessionKeys,
   listSessionKeysAt,
   listSessionKeysOfChat,
@@ -11,7 +12,7 @@ import { openLocalKey, sealLocalKey } from './localKeyVault';
 
 /** Each step of a chat's history, its epoch, has a key of its own. */
 export type ChatEpoch = { conversationId: string; epoch: number };
-export type ChatKey = ChatEpoch & { key: Uint8Array };
+export type ChatKey = ChatEpoch & { key: Uint8Array; flaw?: KeyFlaw | null };
 
 export const nameOf = (conversationId: string, epoch: number) =>
   `${conversationId}:${epoch}`;
@@ -75,13 +76,13 @@ export async function getLocalKey(
 export async function prepareLocalKey(
   chatKey: ChatKey,
 ): Promise<() => Promise<void>> {
-  const { conversationId, epoch, key } = chatKey;
+  const { conversationId, epoch, key, flaw } = chatKey;
   const [keys, misses] = [opened, broken];
   const stored = await sealLocalKey(conversationId, epoch, key);
   return async () => {
     keepInMemory(keys, chatKey);
     misses.delete(nameOf(conversationId, epoch));
-    await writeSessionKey({ conversationId, epoch, stored });
+    await writeSessionKey({ conversationId, epoch, stored, flaw });
   };
 }
 
@@ -94,8 +95,8 @@ async function openAll(rows: StoredKey[]): Promise<ChatKey[]> {
   const keys: ChatKey[] = [];
   for (const row of rows) {
     const key = await openStored(row);
-    const { conversationId, epoch } = row;
-    if (key) keys.push({ conversationId, epoch, key });
+    const { conversationId, epoch, flaw } = row;
+    if (key) keys.push({ conversationId, epoch, key, flaw });
   }
   return keys;
 }
@@ -116,8 +117,10 @@ export const openedKeysOfChat = async (conversationId: string) =>
 export const openedKeys = async () => openAll(await listSessionKeys());
 
 /** The newest epoch of which this phone holds a working key; 0 for none. */
-export async function newestOwnEpoch(conversationId: string): Promise<number> {
+export async function newestOwnEpoch(
+  conversationId: string,
+): Promise<{ epoch: number; seals: boolean }> {
   for (const row of await listSessionKeysOfChat(conversationId))
-    if (await openStored(row)) return row.epoch;
-  return 0;
+    if (await openStored(row)) return { epoch: row.epoch, seals: !row.flaw };
+  return { epoch: 0, seals: false };
 }

@@ -184,11 +184,14 @@ export type WrappedCopy = {
   createdAt: string;
 };
 
-/** Whether a chat key that the server handed over comes from whom it says. */
+/**
+ * Whether a chat key that the server handed over comes from whom it says. Null
+ * when that can't be told right now.
+ */
 export async function trustFetchedKey(
   copy: WrappedCopy,
   place: { conversationId: string; epoch: number; recipientDeviceId: string },
-): Promise<Verdict> {
+): Promise<Verdict | null> {
   const judge = (creator: PinnedDevice | null) =>
     judgeWrappedKey(verifySignature, {
       ...place,
@@ -201,10 +204,9 @@ export async function trustFetchedKey(
   const wasKnown = lookups.has(copy.createdByDeviceId);
   const creator = await lookUpDevice(copy.createdByDeviceId);
   if (creator === undefined) {
-    const pinned = await readPinnedDevice(copy.createdByDeviceId);
-    return copy.signature && !pinned?.signingPublicKey
-      ? refused('cannot check the signature right now')
-      : judge(pinned);
+    // The device may have other keys by now.
+    const verdict = judge(await readPinnedDevice(copy.createdByDeviceId));
+    return verdict.trusted ? verdict : null;
   }
   const observed =
     creator && (await observeDevice(creator, place.conversationId));

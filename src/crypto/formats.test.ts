@@ -26,6 +26,7 @@ const fixed = {
     'pKzgyfUpRb5qQI5zU4ky2J1PTLg',
   ],
   file: '571Y3Ftvw5x1kH4rTSl2MInR1SUX4tSzqqlR5hXNPOhzdGDL BwcHBwcHBwcHBwcHBwcHBwcHBwcHBwcH',
+  keyCheck: '66e0756723c265ae456e5e07c079b13274fa2c500b6f07835d8ad4d43816e13a',
   keyExchangeSignature:
     'cSmJeXILn3GCFVtYZttBl9MDIDeUWIrtsN4-gO5iQ6Gm0OWQ_EaUbufYEMk3Sjv5lLlFwKqx7k07zDRR5uX2CA',
   textBefore:
@@ -44,6 +45,7 @@ test('sealed things keep their form for ever', async () => {
   });
   const app = await newPhone('formats').start(async () => ({
     ...(await import('../platform/sodium')),
+    ...(await import('./chatKeyCopies')),
     ...(await import('./chatKeyStore')),
     ...(await import('./chunkedMedia')),
     ...(await import('./keyBinding')),
@@ -81,6 +83,7 @@ test('sealed things keep their form for ever', async () => {
   const sealed = {
     text: await seal(Date.parse('2026-11-30T00:00:00Z')),
     textBefore: await seal(Date.parse('2026-11-29T23:59:59.999Z')),
+    keyCheck: await app.keyCheckOf({ conversationId: chat, epoch, key }),
     chatKeyAtRest: await app.readSessionKey(chat, epoch),
     keyExchangeSignature: sign(app.kxBindingMessage('Device-1', 'public-key')),
     wrapSignature: sign(

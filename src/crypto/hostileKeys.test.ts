@@ -93,3 +93,70 @@ test('nobody can take the numbers that the next keys of a chat need', async () =
   await talk([amal], direct, 'Alone');
   expect(await amal.SessionKeyService.ensureSendingEpoch(direct)).toBe(9);
 });
+
+test('wrong keys from a member keep nobody from reading and writing', async () => {
+  const amal = await encryptedPhone('amal');
+  const omar = await encryptedPhone('omar');
+  const zeina = await encryptedPhone('zeina');
+  const group = await encryptedGroup(amal, omar, zeina);
+  await talk([amal, omar], group, 'Before');
+
+  // She is faster than the others when a new device needs the key.
+  const tablet = await encryptedPhone('tablet', omar.number);
+  const device = await deviceOf(tablet);
+  const copy = await wrongCopy(zeina, { chat: group, epoch: 1 }, device);
+  const isTaken = await zeina.call('add_conversation_device_key', {
+    target_conversation: group,
+    target_epoch: 1,
+    calling_device: await zeina.getCurrentDeviceId(),
+    target_device: device.deviceId,
+    target_wrapped_key: copy.wrappedKey,
+    target_signature: copy.signature,
+  });
+  expect(isTaken).toBe(true);
+  const everybody = [amal, omar, tablet];
+  await talk(everybody, group, 'From a new tablet');
+
+  const epoch = (await amal.SessionKeyService.ensureSendingEpoch(group))! + 1;
+  const devices = await zeina.usableMemberDevices(group);
+  await makeEpoch(zeina, group, { epoch, devices });
+  await zeina.call('advance_conversation_epoch', {
+    target_conversation: group,
+    new_epoch: epoch,
+  });
+  await talk(everybody, group, 'With a new key');
+});
+
+test('a key that nobody has signed opens texts, and seals none', async () => {
+  const amal = await encryptedPhone('amal');
+  const omar = await encryptedPhone('omar');
+  const group = await encryptedGroup(amal, omar);
+  await talk([amal, omar], group, 'Before');
+
+  // What the server hands out it may know.
+  const tablet = await encryptedPhone('tablet', omar.number);
+  const [chatKey] = await amal.openedKeysOfChat(group);
+  const copy = await amal.wrapKey(chatKey!, await deviceOf(tablet));
+  const answer = {
+    wrapped_key: copy!.wrappedKey,
+    signature: null,
+    key_check: await amal.keyCheckOf(chatKey!),
+    created_by_device_id: null,
+    created_at: new Date().toISOString(),
+  };
+  const handed: number[] = [];
+  tablet.setFate((url, init) => {
+    if (url.includes('add_conversation_device_key'))
+      handed.push(JSON.parse(String(init?.body)).target_epoch);
+    return url.includes('/conversation_session_keys?')
+      ? Response.json([answer])
+      : 'arrives';
+  });
+  await expect.poll(() => tablet.texts(group)).toEqual(['Before', 'Before']);
+  await tablet.learnChat(group);
+  expect(await tablet.send(group, 'Not for the server')).toBe(2);
+
+  // Nor does it reach others with this phone's signature.
+  await tablet.SessionKeyService.provisionConversation(group);
+  expect(new Set(handed)).toEqual(new Set([2]));
+});

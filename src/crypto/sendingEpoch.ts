@@ -48,15 +48,15 @@ async function readCurrentEpoch(conversationId: string): Promise<number> {
 }
 
 /**
- * Takes the key that another device made. `since`: whoever left at that time
- * must not have it, so an older key won't do.
+ * Takes the key that another device made, if texts can be sealed with it.
+ * `since`: whoever left at that time must not have it, so an older key won't do.
  */
 async function takeEpoch(
   place: ChatEpoch,
   since: string | null,
 ): Promise<boolean> {
   const fetched = await fetchKeyCopy(place);
-  if (!fetched) return false;
+  if (!fetched || fetched.flaw) return false;
   if (since && !(Date.parse(fetched.copiedAt) > Date.parse(since)))
     return false;
   await saveLocalKey(fetched);
@@ -164,9 +164,9 @@ export async function ensureSendingEpoch(
 ): Promise<number | null> {
   const state = await readEncryptionState(conversationId);
   if (!state || state.version <= 0) return null;
-  const own = await newestOwnEpoch(conversationId);
+  let own = await newestOwnEpoch(conversationId);
   const current = Math.max(state.epoch, 1);
-  const newest = Math.max(own, current);
+  const newest = Math.max(own.epoch, current);
 
   const departure = await pendingDeparture(conversationId);
   if (departure) {
@@ -186,8 +186,10 @@ export async function ensureSendingEpoch(
     return epoch;
   }
 
-  if (own < current && !(await getSessionKey(conversationId, current)))
-    return startNewEpoch(conversationId, current);
+  if (own.epoch < current && (await getSessionKey(conversationId, current)))
+    own = await newestOwnEpoch(conversationId);
+  if (own.epoch < current || !own.seals)
+    return startNewEpoch(conversationId, newest);
   await replaceKeyIfOld({ conversationId, epoch: newest }).catch(
     (error: unknown) =>
       console.warn("[Crypto] Could not look up a chat key's age:", error),

@@ -125,10 +125,12 @@ const TABLES = {
     conversation_id TEXT PRIMARY KEY NOT NULL
     last_synced_created_at TEXT NOT NULL
     updated_at TEXT NOT NULL`,
+  // The flaw, 'unsigned' or 'unchecked', keeps new texts from being sealed with it.
   local_session_keys: `
     conversation_id TEXT NOT NULL
     key_epoch INTEGER NOT NULL
     session_key TEXT NOT NULL
+    flaw TEXT
     PRIMARY KEY (conversation_id, key_epoch)`,
   sync_state: `
     key TEXT PRIMARY KEY NOT NULL
@@ -356,6 +358,7 @@ export const MIGRATION_SQL: readonly string[] = [
   // Earlier releases marked files in several parts as removed.
   `UPDATE attachments SET file_deleted_at = NULL
      WHERE part_count > 1 AND file_deleted_at IS NOT NULL`,
+  column('local_session_keys', 'flaw TEXT'),
 ];
 
 /**

@@ -1,14 +1,21 @@
 import { getDatabase } from '../client';
 
+/**
+ * Why a key opens texts, but seals none: nobody vouches for it, or nobody can
+ * tell whether the others were handed the same one.
+ */
+export type KeyFlaw = 'unsigned' | 'unchecked';
+
 export type StoredKey = {
   conversationId: string;
   epoch: number;
   /** Sealed with the vault key; plain only when an older release wrote it. */
   stored: string;
+  flaw?: KeyFlaw | null;
 };
 
-const FIELDS =
-  'conversation_id AS conversationId, key_epoch AS epoch, session_key AS stored';
+const FIELDS = `conversation_id AS conversationId, key_epoch AS epoch,
+  session_key AS stored, flaw`;
 
 export async function readSessionKey(
   conversationId: string,
@@ -40,14 +47,16 @@ export async function writeSessionKey({
   conversationId,
   epoch,
   stored,
+  flaw = null,
 }: StoredKey): Promise<void> {
   const db = await getDatabase();
   await db.runAsync(
-    `INSERT INTO local_session_keys (conversation_id, key_epoch, session_key)
-     VALUES (?, ?, ?)
+    `INSERT INTO local_session_keys
+       (conversation_id, key_epoch, session_key, flaw)
+     VALUES (?, ?, ?, ?)
      ON CONFLICT (conversation_id, key_epoch)
-       DO UPDATE SET session_key = excluded.session_key`,
-    [conversationId, epoch, stored],
+       DO UPDATE SET session_key = excluded.session_key, flaw = excluded.flaw`,
+    [conversationId, epoch, stored, flaw],
   );
 }
 
