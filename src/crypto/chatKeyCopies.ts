@@ -9,6 +9,7 @@ import { getCurrentDeviceId } from './deviceService';
 import {
   type DeviceIdentity,
   observeDevice,
+  outsiderTest,
   readDeviceIdentities,
   trustFetchedKey,
 } from './deviceTrust';
@@ -44,9 +45,11 @@ export async function usableMemberDevices(
     throw new Error('Could not fetch member devices for encryption.', {
       cause: error,
     });
+  const isOutsider = await outsiderTest(conversationId);
   const usable: DeviceIdentity[] = [];
   for (const device of readDeviceIdentities(data))
-    if (await observeDevice(device, conversationId)) usable.push(device);
+    if (!isOutsider(device) && (await observeDevice(device, conversationId)))
+      usable.push(device);
   return usable;
 }
 

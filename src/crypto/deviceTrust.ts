@@ -1,3 +1,4 @@
+import { readDirectPeer } from '../database/dao/conversationsDao';
 import {
   type DeviceRecord,
   type NoticeKind,
@@ -154,6 +155,18 @@ export async function observeDevice(
   return known ?? null;
 }
 
+/**
+ * Tells whose devices neither get nor make the chat's keys: in a direct chat all
+ * but those of the two people, whatever the server lists.
+ */
+export async function outsiderTest(
+  conversationId: string,
+): Promise<(device: DeviceIdentity) => boolean> {
+  const peer = await readDirectPeer(conversationId);
+  return ({ userId }) =>
+    peer !== null && userId !== peer && userId !== signedInUserId();
+}
+
 /** Undefined when the server can't be asked now, null when it knows no such device. */
 type Lookup = DeviceIdentity | null | undefined;
 
@@ -208,6 +221,9 @@ export async function trustFetchedKey(
     const verdict = judge(await readPinnedDevice(copy.createdByDeviceId));
     return verdict.trusted ? verdict : null;
   }
+  const isOutsider = await outsiderTest(place.conversationId);
+  if (creator && isOutsider(creator))
+    return refused('made by somebody who is not in the chat');
   const observed =
     creator && (await observeDevice(creator, place.conversationId));
   const verdict = observed

@@ -127,6 +127,54 @@ test('wrong keys from a member keep nobody from reading and writing', async () =
   await talk(everybody, group, 'With a new key');
 });
 
+test('the server slips no third person into a direct chat', async () => {
+  const amal = await encryptedPhone('amal');
+  const omar = await encryptedPhone('omar');
+  const zeina = await encryptedPhone('zeina');
+  const devices = await Promise.all([amal, omar, zeina].map(deviceOf));
+  const chat = String(
+    await amal.call('create_direct_conversation', { other_user: omar.userId }),
+  );
+  for (const [one, other] of [
+    [amal, omar],
+    [omar, amal],
+  ] as const) {
+    await one.learnChat(chat);
+    await one.rememberDirectPeer(chat, other.userId);
+  }
+
+  const target_devices = devices.map(({ deviceId }) => deviceId);
+  const listed = await amal.call('get_device_identities', { target_devices });
+  const handed: string[] = [];
+  amal.setFate((url, init) => {
+    if (url.includes('store_conversation_session_keys'))
+      for (const { device_id } of JSON.parse(String(init?.body)).keys)
+        handed.push(device_id);
+    return url.includes('list_conversation_member_devices')
+      ? Response.json(listed)
+      : 'arrives';
+  });
+  await amal.SessionKeyService.activateEncryption(chat);
+  expect(handed.sort()).toEqual(target_devices.slice(0, 2).sort());
+
+  const place = { conversationId: chat, epoch: 1 };
+  const chatKey = { ...place, key: zeina.sodium.randomBytes(32) };
+  const copy = await zeina.wrapKey(chatKey, devices[1]!);
+  const answer = {
+    wrapped_key: copy!.wrappedKey,
+    signature: copy!.signature,
+    key_check: await zeina.keyCheckOf(chatKey),
+    created_by_device_id: devices[2]!.deviceId,
+    created_at: new Date().toISOString(),
+  };
+  omar.setFate((url) =>
+    url.includes('/conversation_session_keys?')
+      ? Response.json([answer])
+      : 'arrives',
+  );
+  expect(await omar.fetchKeyCopy(place)).toBeNull();
+});
+
 test('a key that nobody has signed opens texts, and seals none', async () => {
   const amal = await encryptedPhone('amal');
   const omar = await encryptedPhone('omar');
