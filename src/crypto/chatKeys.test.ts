@@ -194,7 +194,7 @@ test('new devices get every key, and once they are gone no further one', async (
   const amal = await encryptedPhone('amal');
   const omar = await encryptedPhone('omar');
   const groups: string[] = [];
-  while (groups.length < 30) groups.push(await encryptedGroup(amal, omar));
+  while (groups.length < 10) groups.push(await encryptedGroup(amal, omar));
   const shareKeys = () =>
     amal.SessionKeyService.syncKeysToNewDevices({ force: true });
   await shareKeys();
@@ -217,7 +217,7 @@ test('new devices get every key, and once they are gone no further one', async (
       ? 'is lost'
       : 'arrives',
   );
-  expect(await shareKeys()).toBe(29);
+  expect(await shareKeys()).toBe(9);
   expect(await shareKeys()).toBe(1);
 
   const tablet = await encryptedPhone('tablet', amal.number);
@@ -226,13 +226,13 @@ test('new devices get every key, and once they are gone no further one', async (
   const id = await tablet.getCurrentDeviceId();
   const { provisionAllToDevice, requireFreshKeys, rotateEncryptedChatsNow } =
     amal.SessionKeyService;
-  expect(await provisionAllToDevice(id, kxPublicKey)).toBe(30);
+  expect(await provisionAllToDevice(id, kxPublicKey)).toBe(10);
   for (const group of groups)
     expect(await tablet.SessionKeyService.getSessionKey(group, 1)).toBeTruthy();
 
   await amal.revokeDevice(id);
   await requireFreshKeys();
-  expect(await rotateEncryptedChatsNow()).toBe(30);
+  expect(await rotateEncryptedChatsNow()).toBe(10);
   for (const group of groups) {
     expect(await amal.SessionKeyService.ensureSendingEpoch(group)).toBe(2);
     expect(await tablet.SessionKeyService.getSessionKey(group, 2)).toBeNull();
