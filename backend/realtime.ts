@@ -141,7 +141,7 @@ export class Realtime {
         })),
       });
       if (newcomer.followsPresence)
-        this.tell(newcomer, 'presence_state', this.presences(topic));
+        this.tell(newcomer, 'presence_state', this.presences(newcomer));
       if (newcomer.changes.length > 0)
         this.tell(newcomer, 'system', {
           channel: topic.slice(PREFIX.length),
@@ -304,13 +304,16 @@ export class Realtime {
       presence ? { [member.presenceKey]: { metas: [presence] } } : {};
     const difference = { joins: entry(member.presence), leaves: entry(before) };
     for (const other of this.channels.get(member.topic) ?? [])
-      if (other.followsPresence) this.tell(other, 'presence_diff', difference);
+      if (other.followsPresence && other.private === member.private)
+        this.tell(other, 'presence_diff', difference);
   }
 
-  private presences(topic: string): Presences {
+  /** As with broadcasts, private and ordinary members know nothing of each other. */
+  private presences(newcomer: Member): Presences {
     const all: Presences = {};
-    for (const { presence, presenceKey } of this.channels.get(topic) ?? [])
-      if (presence) (all[presenceKey] ??= { metas: [] }).metas.push(presence);
+    for (const member of this.channels.get(newcomer.topic) ?? [])
+      if (member.presence && member.private === newcomer.private)
+        (all[member.presenceKey] ??= { metas: [] }).metas.push(member.presence);
     return all;
   }
 

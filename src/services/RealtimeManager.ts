@@ -3,6 +3,7 @@ import type { RealtimeChannel } from '@supabase/supabase-js';
 import { appState } from '../platform/appState';
 import {
   leaveAllPresence,
+  retryPresence,
   subscribeToPresence,
   type PresenceHandle,
   type PresenceHandlers,
@@ -195,6 +196,7 @@ class RealtimeManagerImpl {
 
   private route(name: InboxEventName, payload: RealtimeRow): void {
     if (name === 'message_insert') this.reportLateMessage(payload);
+    if (name === 'conversation_insert') retryPresence();
     const { account, conversation } = routeOf(name, payload);
     if (account) this.emitAccount(account);
     if (conversation)
@@ -338,4 +340,5 @@ class RealtimeManagerImpl {
 
 /** The one place that listens to the server for the signed-in account. */
 export const RealtimeManager = new RealtimeManagerImpl();
+RealtimeManager.onJoined(retryPresence);
 onSignOut(() => RealtimeManager.teardownAll());

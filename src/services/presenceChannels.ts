@@ -23,7 +23,10 @@ export type PresenceHandle = {
 };
 
 type PresenceEntry = {
-  channel: RealtimeChannel;
+  conversationId: string;
+  userId: string;
+  /** Null where the server keeps this phone out. */
+  channel: RealtimeChannel | null;
   refCount: number;
   typingHandlers: Set<(payload: TypingPayload) => void>;
   presenceHandlers: Set<(state: PresenceState) => void>;
@@ -59,26 +62,30 @@ function hearTyping(entry: PresenceEntry, payload: TypingPayload): void {
 }
 
 /** Nothing that can wait goes over a satellite link, and a hint can't wait. */
-const canSend = ({ channel }: PresenceEntry) =>
-  channel.state === 'joined' && !useNetworkStore.getState().onSatellite;
+const openChannel = ({ channel }: PresenceEntry): RealtimeChannel | null =>
+  channel?.state === 'joined' && !useNetworkStore.getState().onSatellite
+    ? channel
+    : null;
 
 function sendPresence(entry: PresenceEntry): void {
-  if (!entry.tracked || !canSend(entry)) return;
-  void entry.channel.track({ online_at: new Date().toISOString() });
+  if (!entry.tracked) return;
+  void openChannel(entry)?.track({ online_at: new Date().toISOString() });
 }
 
-function join(conversationId: string, userId: string): PresenceEntry {
+/** The server says so in words alone. Whatever else fails is tried again. */
+const isRefusal = (error: Error | undefined): boolean =>
+  error?.message.startsWith('Unauthorized') ?? false;
+
+async function join(entry: PresenceEntry): Promise<void> {
+  const { conversationId, userId } = entry;
   const channel = supabase.channel(`conversation-presence:${conversationId}`, {
-    config: { presence: { key: userId }, broadcast: { self: false } },
+    config: {
+      private: true,
+      presence: { key: userId },
+      broadcast: { self: false },
+    },
   });
-  const entry: PresenceEntry = {
-    channel,
-    refCount: 0,
-    typingHandlers: new Set(),
-    presenceHandlers: new Set(),
-    typingTimers: new Map(),
-    tracked: false,
-  };
+  entry.channel = channel;
   channel
     .on('broadcast', { event: 'typing' }, ({ payload }) => {
       // Another phone of this account has nobody to tell here.
@@ -88,19 +95,50 @@ function join(conversationId: string, userId: string): PresenceEntry {
     .on('presence', { event: 'sync' }, () => {
       const state = channel.presenceState<{ online_at?: string }>();
       [...entry.presenceHandlers].forEach((handler) => handler(state));
-    })
-    // The server forgets who was there when a connection breaks.
-    .subscribe((status) => {
-      if (status === 'SUBSCRIBED') sendPresence(entry);
     });
+  // The sign-in may still be on its way out of storage.
+  await supabase.realtime.setAuth().catch(() => undefined);
+  if (entry.channel !== channel) return;
+  channel.subscribe((status, error) => {
+    if (entry.channel !== channel) return;
+    // The server forgets who was there when a connection breaks.
+    if (status === 'SUBSCRIBED') sendPresence(entry);
+    // The client would knock for ever where nobody opens.
+    else if (status === 'CLOSED' || isRefusal(error)) close(entry);
+  });
+}
+
+function close(entry: PresenceEntry): void {
+  const { channel } = entry;
+  entry.channel = null;
+  if (channel) void supabase.removeChannel(channel);
+}
+
+function leave(entry: PresenceEntry): void {
+  entry.typingTimers.forEach((timer) => clearTimeout(timer));
+  close(entry);
+  entries.delete(entry.conversationId);
+}
+
+function enter(conversationId: string, userId: string): PresenceEntry {
+  const entry = entries.get(conversationId) ?? {
+    conversationId,
+    userId,
+    channel: null,
+    refCount: 0,
+    typingHandlers: new Set(),
+    presenceHandlers: new Set(),
+    typingTimers: new Map(),
+    tracked: false,
+  };
   entries.set(conversationId, entry);
+  if (!entry.channel) void join(entry);
   return entry;
 }
 
-function leave(conversationId: string, entry: PresenceEntry): void {
-  entry.typingTimers.forEach((timer) => clearTimeout(timer));
-  void supabase.removeChannel(entry.channel);
-  entries.delete(conversationId);
+/** Where the server kept this phone out, it may be let in by now. */
+export function retryPresence(): void {
+  for (const entry of entries.values()) if (!entry.channel) void join(entry);
 }
 
 /** One channel a chat, shared by everybody who looks at it. */
@@ -109,21 +147,24 @@ export function subscribeToPresence(
   userId: string,
   { onTyping, onPresence }: PresenceHandlers,
 ): PresenceHandle {
-  const entry = entries.get(conversationId) ?? join(conversationId, userId);
+  const entry = enter(conversationId, userId);
   entry.refCount += 1;
   if (onTyping) entry.typingHandlers.add(onTyping);
   if (onPresence) {
     entry.presenceHandlers.add(onPresence);
     // Who came before this subscriber is not announced again.
-    if (entry.channel.state === 'joined')
+    if (entry.channel?.state === 'joined')
       onPresence(entry.channel.presenceState());
   }
   let open = true;
   return {
     sendTyping(state) {
-      if (!canSend(entry)) return;
       const payload: TypingPayload = { userId, state };
-      void entry.channel.send({ type: 'broadcast', event: 'typing', payload });
+      void openChannel(entry)?.send({
+        type: 'broadcast',
+        event: 'typing',
+        payload,
+      });
     },
     track() {
       entry.tracked = true;
@@ -135,11 +176,19 @@ export function subscribeToPresence(
       if (onTyping) entry.typingHandlers.delete(onTyping);
       if (onPresence) entry.presenceHandlers.delete(onPresence);
       entry.refCount -= 1;
-      if (entry.refCount === 0) leave(conversationId, entry);
+      if (entry.refCount === 0) leave(entry);
     },
   };
 }
 
+/** Takes back that the user is here: somebody in the chat may not see it any more. */
+export function hidePresence(conversationId: string): void {
+  const entry = entries.get(conversationId);
+  if (!entry) return;
+  entry.tracked = false;
+  void entry.channel?.untrack();
+}
+
 export function leaveAllPresence(): void {
-  entries.forEach((entry, conversationId) => leave(conversationId, entry));
+  entries.forEach(leave);
 }

@@ -126,3 +126,32 @@ test('lets nobody listen to, or speak on, another person’s channel', async () 
   await done(write(amal, chat));
   expect(await amal.hears(1)).toEqual(['message_insert']);
 });
+
+test('shows who is in a chat to its people, unless they were blocked', async () => {
+  const [amal, omar] = [await signUp('Amal'), await signUp('Omar')];
+  const stranger = await signUp('Sami');
+  people.push(amal, omar, stranger);
+  const topic = `conversation-presence:${await openChat(amal, omar)}`;
+  const enter = async ({ client, id }: Person, isPrivate: boolean) => {
+    await client.realtime.setAuth();
+    const config = { private: isPrivate, presence: { key: id } };
+    const channel = client.channel(topic, { config });
+    channel.on('presence', { event: 'sync' }, () => undefined);
+    const answer = await join(channel);
+    if (answer === 'SUBSCRIBED') await channel.track({});
+    return { answer, present: () => Object.keys(channel.presenceState()) };
+  };
+
+  const here = await enter(amal, true);
+  await enter(omar, true);
+  // An ordinary channel of the same name is another one.
+  const outside = await enter(stranger, false);
+  await expect.poll(outside.present).toEqual([stranger.id]);
+  await expect.poll(here.present).toHaveLength(2);
+  expect(here.present()).not.toContain(stranger.id);
+
+  await omar.client.removeAllChannels();
+  const block = { blocker_id: amal.id, blocked_id: omar.id };
+  await done(amal.client.from('blocked_users').insert(block));
+  expect((await enter(omar, true)).answer).toBe('CHANNEL_ERROR');
+});

@@ -4,6 +4,7 @@ import { t } from '../../../i18n';
 import { askFirst, showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import { chatsChanged } from '../../../services/chatChanges';
+import { hidePresence } from '../../../services/presenceChannels';
 import {
   setConversationMuted,
   setDisappearingMessages,
@@ -62,6 +63,7 @@ export function chatMenuActions(
   async function block(): Promise<void> {
     try {
       await blockUser(await otherPerson());
+      hidePresence(id);
       showToast(t('chat', 'contactBlocked'), 'success');
     } catch (error) {
       console.warn('[Conversation] Block failed:', error);

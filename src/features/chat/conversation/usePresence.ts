@@ -6,7 +6,7 @@ import {
 } from '../../../services/RealtimeManager';
 import { supabase } from '../../../services/supabase';
 import { useNetworkStore } from '../../../store/networkStore';
-import { useOnlineStore, useTypingStore } from '../../../sync/presence';
+import { applyPresence, useTypingStore } from '../../../sync/presence';
 import type { TypingState } from '../../../services/presenceChannels';
 import { afterOpening } from './afterOpening';
 import type { OpenChat } from './openChat';
@@ -28,9 +28,10 @@ export function usePresence({
         const channel = RealtimeManager.subscribeToPresence(id, ownUserId, {
           onTyping: ({ userId, state }) => setTypingState(id, userId, state),
           onPresence: (present) =>
-            useOnlineStore
-              .getState()
-              .applyPresenceSync(Object.keys(present), ownUserId),
+            // Nobody shows as online then.
+            void applyPresence(id, Object.keys(present), ownUserId).catch(
+              () => undefined,
+            ),
         });
         handle.current = channel;
         return () => {
