@@ -1,0 +1,59 @@
+import { beforeAll, expect, test } from 'vitest';
+
+import { sql } from '../../backend/sql';
+import { ALL_REACTIONS } from '../../src/features/chat/actions/reactionChoices';
+import { ownServer } from '../../test/ownServer';
+import {
+  done,
+  keepContact,
+  type Person,
+  refused,
+  signUp,
+} from '../../test/people';
+import { openChat, readChat, readNotices, write } from './chats';
+
+const { database, url } = await ownServer();
+
+let amal: Person, omar: Person, chat: string;
+beforeAll(async () => {
+  [amal, omar] = [await signUp('Amal', url), await signUp('Omar', url)];
+  chat = await openChat(amal, omar);
+});
+
+test('takes long texts, but none that a slow line couldn’t carry', async () => {
+  const sealed = (length: number) => ({
+    content: null,
+    ciphertext: 'x'.repeat(length),
+    encryption_version: 1,
+  });
+  const { id } = await done(write(amal, chat, { content: 'ش'.repeat(65_536) }));
+  await done(write(amal, chat, sealed(400_000)));
+  const long = { content: 'x'.repeat(100_001) };
+  expect(await refused(write(amal, chat, long))).toBe('23514');
+  expect(await refused(write(amal, chat, sealed(400_001)))).toBe('23514');
+  const edit = (fields: object) =>
+    refused(amal.client.from('messages').update(fields).eq('id', id));
+  expect(await edit(long)).toBe('23514');
+
+  // Whoever looks at the history gets all of it. Deleting always works.
+  expect(await edit({ content: 'Short' })).toBe('not refused');
+  await database.run(sql`
+    insert into public.message_edits (message_id)
+    select ${id} from generate_series(1, 99)`);
+  expect(await edit({ content: 'Once more' })).toMatch(/edited too often/);
+  const gone = { content: null, deleted_at: new Date().toISOString() };
+  expect(await edit(gone)).toBe('not refused');
+
+  // A phone on a weak line asks for few rows, and gets no more than it can take.
+  for (let count = 0; count < 3; count += 1)
+    await done(write(amal, chat, sealed(60_000)));
+  const page = await done<{ messages: object[]; more: boolean }>(
+    omar.client.rpc('sync_messages', {
+      cursors: [{ c: chat, t: new Date(0).toISOString() }],
+      max_rows: 20,
+    }),
+  );
+  expect(page).toMatchObject({ more: true });
+  expect(JSON.stringify(page).length).toBeLessThan(500_000);
+});
+
