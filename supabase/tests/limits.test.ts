@@ -57,3 +57,29 @@ test('takes long texts, but none that a slow line couldn’t carry', async () =>
   expect(JSON.stringify(page).length).toBeLessThan(500_000);
 });
 
+test('lets nobody change what they wrote in a group they are out of', async () => {
+  const lina = await signUp('Lina', url);
+  await keepContact(lina, amal);
+  const group = await done<string>(
+    amal.client.rpc('create_group_conversation', {
+      group_title: 'Family',
+      member_ids: [lina.id],
+    }),
+  );
+  const { id } = await done(write(lina, group));
+  const folder = lina.client.storage.from('chat-media');
+  const file = `${lina.id}/${group}/photo.jpg`;
+  await done(folder.upload(file, new Uint8Array(3)));
+  const member = { group_id: group, member_id: lina.id };
+  await done(amal.client.rpc('remove_group_member', member));
+
+  // Without a filter nothing has to be read, so reading rights don't guard it.
+  await lina.client.from('messages').update({ content: 'Never' });
+  const deletion = { content: null, deleted_at: new Date().toISOString() };
+  await lina.client.from('messages').update(deletion);
+  await folder.remove([file]);
+  const [message] = await readChat(amal, group);
+  expect(message).toMatchObject({ id, content: 'Hello', deleted_at: null });
+  const files = amal.client.storage.from('chat-media');
+  expect((await files.download(file)).error).toBeNull();
+});
