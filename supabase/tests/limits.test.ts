@@ -57,6 +57,22 @@ test('takes long texts, but none that a slow line couldn’t carry', async () =>
   expect(JSON.stringify(page).length).toBeLessThan(500_000);
 });
 
+test('finds friends by number all day long, but not the whole country', async () => {
+  const find = (count: number) =>
+    refused(
+      amal.client.rpc('find_contacts_by_phone', {
+        phones: Array<string>(count).fill(omar.phone),
+      }),
+    );
+  expect(await find(2000)).toBe('not refused');
+  await database.run(sql`update private.phone_lookups set numbers = 99000`);
+  expect(await find(2000)).toMatch(/try again tomorrow/);
+  expect(await find(1000)).toBe('not refused');
+  await database.run(sql`
+    update private.phone_lookups set counted_since = now() - interval '1 day'`);
+  expect(await find(2000)).toBe('not refused');
+});
+
 test('lets nobody change what they wrote in a group they are out of', async () => {
   const lina = await signUp('Lina', url);
   await keepContact(lina, amal);
