@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 
 import { beforeAll, expect, test } from 'vitest';
 
-import { openChat, readChat, readNotices, write } from './chats';
+import { openChat, readChat, write } from './chats';
 import {
   done,
   keepContact,
@@ -213,39 +213,6 @@ test('holds to the rules of a group', async () => {
   expect(await refused(write(omar, group))).toMatch(/Try again in \d+ seconds/);
   await done(write(amal, group));
   await done(write(amal, group));
-});
-
-test('takes messages away when their time is up', async () => {
-  const chat = await openChat(omar, stranger);
-  const vanish = (person: Person, seconds: number) =>
-    refused(
-      person.client.rpc('set_disappearing_messages', {
-        target_conversation: chat,
-        seconds,
-      }),
-    );
-  expect(await vanish(amal, 1)).toBe('You are not in this chat.');
-  const lasting = await done(write(omar, chat));
-  await vanish(stranger, 1);
-  // The answer holds the message, so it was there.
-  await done(write(omar, chat));
-  const visible = async () =>
-    (await readChat(stranger, chat)).map(({ id }) => id);
-  await expect.poll(visible).toEqual([lasting.id]);
-  await vanish(omar, 0);
-  // Phones act on what the server tells; nobody takes that back.
-  const unsay = omar.client
-    .from('messages')
-    .update({ deleted_at: new Date().toISOString() })
-    .eq('message_type', 'system');
-  expect(await refused(unsay)).toBe("This message can't be changed.");
-  expect(await readNotices(omar, chat)).toEqual([
-    {
-      event: 'disappearing_changed',
-      seconds: 0,
-      actor_name: omar.username,
-    },
-  ]);
 });
 
 test('stops what a blocked person writes to the blocker', async () => {
