@@ -94,6 +94,31 @@ test('takes messages away when their time is up', async () => {
   ]);
 });
 
+test('takes as a reaction every emoji that is offered, and no words', async () => {
+  const { id } = await done(write(amal, chat));
+  const react = (target_emoji: string) =>
+    refused(
+      omar.client.rpc('toggle_message_reaction', {
+        target_message: id,
+        target_emoji,
+      }),
+    );
+  for (const words of ['Go away', 'ارحل', '😀'.repeat(9)])
+    expect(await react(words)).toBe('23514');
+  for (const emoji of ALL_REACTIONS.slice(0, 20))
+    expect(await react(emoji)).toBe('not refused');
+  expect(await react('🇱🇧')).toMatch(/20 reactions of yours/);
+  // Taking one back makes room.
+  expect(await react(ALL_REACTIONS[0] ?? '')).toBe('not refused');
+  expect(await react('🇱🇧')).toBe('not refused');
+
+  await database.run(sql`
+    alter table public.message_reactions disable trigger limit_reactions;
+    insert into public.message_reactions (message_id, user_id, conversation_id, emoji)
+    select ${id}, ${amal.id}, ${chat}, jsonb_array_elements_text(${ALL_REACTIONS});
+    alter table public.message_reactions enable trigger limit_reactions`);
+});
+
 test('finds friends by number all day long, but not the whole country', async () => {
   const find = (count: number) =>
     refused(
