@@ -1,5 +1,6 @@
 import {
   flag,
+  name,
   nullable,
   number,
   numberOr,
@@ -12,7 +13,7 @@ import {
 export const remoteProfile = rowShape('profile', {
   id: text,
   username: nullable(text),
-  display_name: nullable(text),
+  display_name: nullable(name),
   avatar_url: nullable(text),
   bio: nullable(text),
   created_at: text,
@@ -44,7 +45,7 @@ export const rowToProfile = (row: RemoteProfile): Profile => ({
 export const remoteConversation = rowShape('conversation', {
   id: text,
   kind: oneOf('direct', 'group'),
-  title: nullable(text),
+  title: nullable(name),
   avatar_url: nullable(text),
   description: nullable(text),
   created_by: text,

@@ -1,8 +1,14 @@
+import { withFewAccents } from './fewAccents';
+
 /** Gives the value as it is to be used, or undefined when it isn't one. */
 type Field<T> = (value: unknown) => T | undefined;
 
 export const text: Field<string> = (value) =>
   typeof value === 'string' ? value : undefined;
+
+/** What people call themselves and their groups. */
+export const name: Field<string> = (value) =>
+  typeof value === 'string' ? withFewAccents(value) : undefined;
 
 export const flag: Field<boolean> = (value) =>
   typeof value === 'boolean' ? value : undefined;

@@ -2,7 +2,7 @@ import { resolveAvatarUrl } from '../../services/avatarLinks';
 import { answerOf } from '../../services/serverAnswer';
 import { requireUserId } from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
-import { nullable, rowShape, text } from '../../utils/rowShape';
+import { name, nullable, rowShape, text } from '../../utils/rowShape';
 
 export type BlockedUser = {
   id: string;
@@ -46,7 +46,7 @@ const blockedRow = rowShape('blocked person', {
   created_at: text,
   profiles: rowShape('profile', {
     username: nullable(text),
-    display_name: nullable(text),
+    display_name: nullable(name),
     avatar_url: nullable(text),
   }).read,
 });

@@ -13,7 +13,7 @@ import { during } from '../../services/slowReports';
 import { supabase } from '../../services/supabase';
 import { chunksOf } from '../../utils/chunksOf';
 import { digitsOf } from '../../utils/digits';
-import { nullable, rowShape, text } from '../../utils/rowShape';
+import { name, nullable, rowShape, text } from '../../utils/rowShape';
 import { dialCodeOf, normalizePhone, regionDialCode } from './phoneNumbers';
 import { removedContactIds } from './removedContacts';
 
@@ -77,7 +77,7 @@ export async function findUserByPhone(
 const ownerRow = rowShape('phone owner', {
   user_id: text,
   username: nullable(text),
-  display_name: nullable(text),
+  display_name: nullable(name),
   avatar_url: nullable(text),
   phone: text,
 });

@@ -17,7 +17,7 @@ import { requireStill, requireUserId } from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
 import { chunksOf } from '../../utils/chunksOf';
 import { digitsOf } from '../../utils/digits';
-import { nullable, type Row, rowShape, text } from '../../utils/rowShape';
+import { name, nullable, type Row, rowShape, text } from '../../utils/rowShape';
 import { findUserByPhone } from './contactDiscovery';
 import { type ProfileMatch, searchProfiles, toMatch } from './peopleService';
 import {
@@ -122,7 +122,7 @@ async function readServerList(user: string): Promise<ContactRow[]> {
 const profileRow = rowShape('profile of a contact', {
   id: text,
   username: nullable(text),
-  display_name: nullable(text),
+  display_name: nullable(name),
   avatar_url: nullable(text),
   bio: nullable(text),
 });

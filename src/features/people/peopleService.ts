@@ -8,7 +8,7 @@ import { answerOf } from '../../services/serverAnswer';
 import { requireUserId, signedInPhone } from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
 import { asciiDigits, digitsOf } from '../../utils/digits';
-import { nullable, type Row, rowShape, text } from '../../utils/rowShape';
+import { name, nullable, type Row, rowShape, text } from '../../utils/rowShape';
 import { findUserByPhone } from './contactDiscovery';
 import { dialCodeOf, normalizePhone } from './phoneNumbers';
 
@@ -38,7 +38,7 @@ export async function searchProfiles(term: string): Promise<ProfileMatch[]> {
 const matchRow = rowShape('person found', {
   id: text,
   username: nullable(text),
-  display_name: nullable(text),
+  display_name: nullable(name),
   avatar_url: nullable(text),
 });
 

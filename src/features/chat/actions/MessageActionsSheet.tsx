@@ -16,7 +16,7 @@ import { formatDayAndTime } from '../../../utils/date';
 import { messageSummary } from '../bubbles/messageSummary';
 import { EmojiGlyph } from '../emoji/EmojiGlyph';
 import { EmojiGrid } from '../emoji/EmojiGrid';
-import { shownText } from '../text/shownText';
+import { shownPreview } from '../text/shownText';
 import { actionsFor, canReactTo, type ActionKey } from './messageActions';
 import { ALL_REACTIONS, ownReactions, quickReactions } from './reactionChoices';
 
@@ -108,7 +108,7 @@ function Preview({ message }: { message: Message }) {
         numberOfLines={2}
         style={{ color: theme.textPrimary, fontSize: typography.sizeSm }}
       >
-        {shownText(messageSummary(message))}
+        {shownPreview(messageSummary(message))}
       </Text>
       <Text style={{ color: theme.textSecondary, fontSize: typography.sizeXs }}>
         {formatDayAndTime(message.createdAt)}

@@ -4,6 +4,7 @@ import { StyleSheet, Text } from 'react-native';
 import { layoutDirection } from '../../../platform/layoutDirection';
 import { useChatTextScale } from '../../../theme/appearanceStore';
 import { typography } from '../../../theme/tokens';
+import { withFewAccents } from '../../../utils/fewAccents';
 import { openLinkWithWarning } from '../text/openLink';
 import { parseRichText, type RichTextSegment } from '../text/richText';
 import { shownText } from '../text/shownText';
@@ -69,7 +70,7 @@ function Segment({ segment, colors, scale, onLongPress }: SegmentProps) {
           onLongPress={onLongPress}
           style={styles.link}
         >
-          {segment.text}
+          {withFewAccents(segment.text)}
         </Text>
       );
     case 'mention':

@@ -6,7 +6,7 @@ import { t } from '../../../i18n';
 import { haptics } from '../../../platform/haptics';
 import { radius, spacing, typography } from '../../../theme/tokens';
 import type { StatusReply } from '../../status/statusReply';
-import { shownText } from '../text/shownText';
+import { shownPreview } from '../text/shownText';
 import { textAlignOf } from '../text/textDirection';
 import { messageSummary } from './messageSummary';
 import { WIDEST } from './MessageText';
@@ -27,7 +27,7 @@ const QuoteBlock = ({ title, text, colors }: BlockProps) => (
         { color: colors.quiet, textAlign: textAlignOf(text) },
       ]}
     >
-      {shownText(text)}
+      {shownPreview(text)}
     </Text>
   </View>
 );

@@ -9,7 +9,7 @@ import { isViewOnce, viewOnceLabel } from '../../../sync/viewOnce';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, spacing, typography } from '../../../theme/tokens';
 import { messageSummary } from '../bubbles/messageSummary';
-import { shownText } from '../text/shownText';
+import { shownPreview } from '../text/shownText';
 
 type Props = {
   message: Message;
@@ -20,7 +20,7 @@ type Props = {
 
 function answered(message: Message): ReactNode {
   const { messageType } = message;
-  if (messageType === 'text') return shownText(messageSummary(message));
+  if (messageType === 'text') return shownPreview(messageSummary(message));
   return isViewOnce(messageType) ? viewOnceLabel(messageType) : messageType;
 }
 

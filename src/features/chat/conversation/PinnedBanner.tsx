@@ -11,7 +11,7 @@ import { useTheme } from '../../../theme/ThemeProvider';
 import { letterSpacing, spacing, typography } from '../../../theme/tokens';
 import { messageSummary } from '../bubbles/messageSummary';
 import { typeLabel } from '../bubbles/typeLabel';
-import { shownText } from '../text/shownText';
+import { shownPreview } from '../text/shownText';
 import type { MessageFeed } from './messageFeed';
 
 async function unpin({ conversationId, id }: Message): Promise<void> {
@@ -41,7 +41,8 @@ export function PinnedBanner({ feed }: { feed: MessageFeed }) {
           numberOfLines={1}
           style={{ color: theme.textPrimary, fontSize: typography.sizeSm }}
         >
-          {typeLabel(message.messageType) ?? shownText(messageSummary(message))}
+          {typeLabel(message.messageType) ??
+            shownPreview(messageSummary(message))}
         </Text>
       </View>
       <IconButton

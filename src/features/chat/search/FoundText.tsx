@@ -3,6 +3,7 @@ import { StyleSheet, Text } from 'react-native';
 import type { Message } from '../../../database/records';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { typeStyles, typography } from '../../../theme/tokens';
+import { withFewAccents } from '../../../utils/fewAccents';
 import { messageSummary } from '../bubbles/messageSummary';
 import { withCustomEmoji } from '../emoji/EmojiGlyph';
 import { foundWords } from './foundWords';
@@ -12,7 +13,7 @@ type Props = { message: Message; query: string; color: string };
 /** What a found message says, with the words that were searched for. */
 export function FoundText({ message, query, color }: Props) {
   const theme = useTheme();
-  const words = foundWords(messageSummary(message), query);
+  const words = foundWords(withFewAccents(messageSummary(message)), query);
   return (
     <Text
       numberOfLines={2}

@@ -1,3 +1,4 @@
+import { LONGEST_PREVIEW } from '../text/shownText';
 import { withPhoneNumbersInOrder } from '../text/textDirection';
 
 const CONTEXT = 30;
@@ -24,12 +25,13 @@ export function foundWords(summary: string, query: string): FoundWords {
   const found = finderOf(query.trim()).exec(text);
   if (!found) return { before: text, match: '', after: '' };
   const [match] = found;
+  const end = found.index + match.length;
   const from = Math.max(0, found.index - CONTEXT);
   // Half an emoji would show as a broken sign.
   const before = text.slice(from, found.index).replace(/^[\udc00-\udfff]/, '');
   return {
     before: from > 0 ? `…${before}` : before,
     match,
-    after: text.slice(found.index + match.length),
+    after: text.slice(end, end + LONGEST_PREVIEW),
   };
 }

@@ -1,13 +1,13 @@
 import { answerOf } from '../../../services/serverAnswer';
 import { supabase } from '../../../services/supabase';
-import { nullable, rowShape, text } from '../../../utils/rowShape';
+import { name, nullable, rowShape, text } from '../../../utils/rowShape';
 import type { MemberSuggestion } from './mentions';
 
 const memberRow = rowShape('conversation member', { user_id: text });
 const profileRow = rowShape('member profile', {
   id: text,
   username: nullable(text),
-  display_name: nullable(text),
+  display_name: nullable(name),
 });
 
 /** Whom a message in this chat can mention: everybody else with a username. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { withFewAccents } from '../../../utils/fewAccents';
 import { firstUrl, splitLinks } from './links';
 import { linkSafetyWarning } from './linkSafety';
 import {
@@ -130,6 +131,23 @@ test('what is written in two languages falls apart where one ends', () => {
   ]);
   expect(parts('😀\nمرحبا John')).toEqual([[true, '😀\nمرحبا John']]);
   expect(parts('')).toEqual([[false, '']]);
+});
+
+test('a long text falls into blocks that end behind a word', () => {
+  const text = `${'مرحبا '.repeat(2_000)}${'م'.repeat(9_000)}`;
+  const blocks = splitByDirection(text).map((part) => part.text);
+  expect(blocks.join('')).toBe(text);
+  expect(blocks[0]).toMatch(/ $/);
+  for (const block of blocks) expect(block.length).toBeLessThanOrEqual(4_000);
+});
+
+test('a letter is drawn with the accents of any language, but no pile', () => {
+  const vowelled = 'ٱلسَّلَامُ عَلَيْكُمْ Zoë ที่นี่ 👨🏽‍👩🏽‍👧🏽 ⚔️\u{e0100}';
+  expect(withFewAccents(vowelled)).toBe(vowelled);
+  for (const accent of ['\u0301', '\u064e\u034f', '🏽', '\u200c'])
+    expect(withFewAccents(`a${accent.repeat(99)}b`)).toHaveLength(
+      2 + 10 * (accent === '🏽' ? 2 : 1),
+    );
 });
 
 test.each([

@@ -25,24 +25,39 @@ export function textAlignOf(text: string): 'left' | 'right' | undefined {
   return direction ? layoutDirection.textAlignFor(direction) : undefined;
 }
 
+/** Of one block, twice as much text can take a browser four times as long. */
+const LONGEST_BLOCK = 4_000;
+
+/** The line itself, or what a block holds of it at a time, cut behind words. */
+const withinBlocks = (line: string): string[] =>
+  line.length > LONGEST_BLOCK
+    ? (line.match(/.{1,3999}(?:\s|$)|.{1,4000}/gsu) ?? [])
+    : [line];
+
 /**
- * Lines that follow each other and read the same way: people write in two
- * languages below each other.
+ * Lines that follow each other and read the same way, as far as one block holds
+ * them: people write in two languages below each other.
  */
 export function splitByDirection(
   text: string,
 ): { text: string; isRtl: boolean }[] {
-  const parts: { lines: string[]; direction: 'rtl' | 'ltr' | null }[] = [];
-  for (const line of text.split('\n')) {
+  const parts: {
+    lines: string[];
+    length: number;
+    direction: 'rtl' | 'ltr' | null;
+  }[] = [];
+  for (const line of text.split('\n').flatMap(withinBlocks)) {
     const direction = directionOf(line);
     const last = parts.at(-1);
     if (
       last &&
+      last.length + line.length <= LONGEST_BLOCK &&
       (!direction || !last.direction || direction === last.direction)
     ) {
       last.lines.push(line);
+      last.length += line.length;
       last.direction ??= direction;
-    } else parts.push({ lines: [line], direction });
+    } else parts.push({ lines: [line], length: line.length, direction });
   }
   return parts.map(({ lines, direction }) => ({
     text: lines.join('\n'),
