@@ -45,6 +45,9 @@ test('two people talk', async () => {
   await field(omar).pressSequentially('Of course');
   await amal.getByText('typing…').waitFor();
   await field(omar).fill('');
+  await field(omar).fill('x'.repeat(65_537));
+  await omar.getByText('too long for one message').waitFor();
+  expect(await field(omar).inputValue()).toBe('');
 
   await choose(message(omar, QUESTION), 'Reply');
   await omar.getByText('Replying to Amal Haddad').waitFor();

@@ -53,6 +53,7 @@ export const conversation = {
     ok: 'OK',
     retryFailed: 'Could not retry.',
     notSent: 'Message not sent. Try again.',
+    tooLong: 'This is too long for one message. Send it in parts.',
     gifNotSent: 'GIF not sent. Try again.',
     stickerNotSent: 'Sticker not sent. Try again.',
     scheduled: 'Message scheduled.',

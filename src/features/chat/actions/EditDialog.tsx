@@ -122,7 +122,6 @@ function EditCard({
         ref={field}
         value={text}
         onChangeText={setText}
-        maxLength={4_096}
         readOnly={isSaving}
         aria-label={t('conversation', 'editedMessage')}
         style={[styles.field, { backgroundColor: theme.surfaceRaised }]}

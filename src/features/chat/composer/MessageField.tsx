@@ -7,12 +7,21 @@ import {
 } from 'react-native';
 
 import { noOutline } from '../../../components/noOutline';
+import { t } from '../../../i18n';
+import { showToast } from '../../../store/toasts';
 import { useChatTextScale } from '../../../theme/appearanceStore';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { CUSTOM_EMOJI_FONT, hasTypedCustomEmoji } from '../emoji/customEmoji';
 import { textAlignOf } from '../text/textDirection';
 
-type Props = TextInputProps & { ref?: Ref<TextInput>; value: string };
+type Props = TextInputProps & {
+  ref?: Ref<TextInput>;
+  value: string;
+  onChangeText: (text: string) => void;
+};
+
+/** The server takes longer texts: some grow on their way out. */
+const LONGEST = 65_536;
 
 const FONT_SIZE = 16;
 const LINE_HEIGHT = 22;
@@ -25,17 +34,24 @@ const fitting = (text: string): object | false =>
   };
 
 /** A message in the making, in the size in which it is going to be read. */
-export function MessageField({ style, value, ...field }: Props) {
+export function MessageField({ style, value, onChangeText, ...field }: Props) {
   const theme = useTheme();
   const scale = useChatTextScale();
   // One goes on behind words that are there already.
   const [cursor, setCursor] = useState<TextInputProps['selection']>(
     value === '' ? undefined : { start: value.length },
   );
+  function change(text: string): void {
+    // To cut it off would lose words unseen.
+    if (text.length > LONGEST && text.length > value.length)
+      showToast(t('chat', 'tooLong'), 'error');
+    else onChangeText(text);
+  }
   return (
     <TextInput
       multiline
       value={value}
+      onChangeText={change}
       selection={cursor}
       onSelectionChange={() => setCursor(undefined)}
       selectionColor={theme.brand}
