@@ -2,13 +2,16 @@ import { expect, test } from 'vitest';
 
 import { newPhone } from '../../test/phone';
 
-const start = (phone = newPhone('phone', { backendUrl: '' })) =>
+const start = (
+  phone = newPhone('phone', { backendUrl: 'http://127.0.0.1:9' }),
+) =>
   phone.start(async () => ({
     ...(await import('./accountSlots')),
     ...(await import('./accountSwitch')),
     ...(await import('./callActivity')),
     ...(await import('../platform/restart.node')),
     ...(await import('../platform/secureStore')),
+    ...(await import('./supabase')),
   }));
 
 const account = (slot: '' | '1' | '2' | '3', userId: string) => ({
@@ -33,7 +36,7 @@ test('names of each slot’s keys and files', async () => {
 });
 
 test('what can’t be read counts as nothing', async () => {
-  const phone = newPhone('phone', { backendUrl: '' });
+  const phone = newPhone('phone', { backendUrl: 'http://127.0.0.1:9' });
   const { secureStore, ...slots } = await start(phone);
   const registry = 'ovu_account_slots_v1';
   secureStore.setItem(registry, 'no list');
@@ -69,7 +72,7 @@ test('a person has one slot, and a slot one person', async () => {
 });
 
 test('switching, adding and giving up', async () => {
-  const phone = newPhone('phone', { backendUrl: '' });
+  const phone = newPhone('phone', { backendUrl: 'http://127.0.0.1:9' });
   const first = await start(phone);
   const openChat = { type: 'open_chat', conversationId: 'c' } as const;
   await first.switchToSlot('1', openChat);
@@ -100,4 +103,25 @@ test('switching, adding and giving up', async () => {
   );
   expect(fourth.restartCount()).toBe(0);
   expect((await start(phone)).ACTIVE_SLOT).toBe('1');
+});
+
+test('a slot in which somebody is signed in is not free, though its entry is lost', async () => {
+  const phone = newPhone('phone', { backendUrl: 'http://127.0.0.1:9' });
+  const first = await start(phone);
+  await first.switchToSlot('1');
+  await first.secureStore.setItemAsync(
+    first.SESSION_STORAGE_BASE_KEY,
+    JSON.stringify({
+      user: { id: 'amal', phone: '96170000001' },
+      access_token: 'a',
+      refresh_token: 'b',
+    }),
+  );
+
+  const second = await start(phone);
+  await second.beginAddingAccount();
+  expect(second.listAccounts()).toMatchObject([
+    { slot: '', userId: 'amal', displayName: '+96170000001' },
+  ]);
+  expect((await start(phone)).ACTIVE_SLOT).toBe('2');
 });

@@ -132,12 +132,6 @@ export function rememberAccount(account: SlotAccount): void {
 export const forgetAccount = (slot: SlotId) =>
   writeRegistry(readRegistry().filter((account) => account.slot !== slot));
 
-export function freeSlot(): SlotId | null {
-  const taken = new Set<SlotId>(readRegistry().map(({ slot }) => slot));
-  const isFree = (slot: SlotId) => slot !== ACTIVE_SLOT && !taken.has(slot);
-  return SLOT_IDS.find(isFree) ?? null;
-}
-
 /** Notifications of an account that nobody has looked at yet. */
 export const accountAlerts = (slot: SlotId) =>
   Number(readKv(alertsKey(slot))) || 0;

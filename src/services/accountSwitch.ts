@@ -1,20 +1,25 @@
 import {
+  accountInSlot,
+  accountOfUser,
   ACTIVE_SLOT,
   addingAccountFrom,
   clearAccountAlerts,
   clearAddingAccountFrom,
-  freeSlot,
+  forgetAccount,
   isSlotId,
   MAX_ACCOUNTS,
   noteAddingAccountFrom,
   otherAccounts,
   type PendingAccountAction,
+  rememberAccount,
   setPendingAccountAction,
+  SLOT_IDS,
   type SlotId,
   writeActiveSlot,
 } from './accountSlots';
 import { inACall } from './callActivity';
 import { restartApp } from './restartApp';
+import { readSessionOf } from './supabase';
 
 export class CallInProgressError extends Error {
   constructor() {
@@ -41,8 +46,44 @@ export async function switchToSlot(
   await restartApp();
 }
 
+const OTHER_SLOTS = SLOT_IDS.filter((slot) => slot !== ACTIVE_SLOT);
+
+/** The other slot in which somebody who has just signed in has their account. */
+export async function findOtherSlotOf(userId: string): Promise<SlotId | null> {
+  for (const slot of OTHER_SLOTS) {
+    const session = await readSessionOf(slot);
+    if (session?.user.id === userId) return slot;
+  }
+  // Where the sign-in is gone, the account's entry may follow them here.
+  const listed = accountOfUser(userId);
+  if (listed && listed.slot !== ACTIVE_SLOT) forgetAccount(listed.slot);
+  return null;
+}
+
+/**
+ * Whoever came into a slot with a sign-in would need no code. Where one has lost
+ * its entry, the account is listed again instead.
+ */
+async function findFreeSlot(): Promise<SlotId | null> {
+  for (const slot of OTHER_SLOTS) {
+    if (accountInSlot(slot)) continue;
+    const session = await readSessionOf(slot);
+    if (!session) return slot;
+    const phone = session.user.phone || null;
+    rememberAccount({
+      slot,
+      userId: session.user.id,
+      username: '',
+      displayName: phone ? `+${phone}` : '',
+      avatarUrl: null,
+      phone,
+    });
+  }
+  return null;
+}
+
 export async function beginAddingAccount(): Promise<void> {
-  const slot = freeSlot();
+  const slot = await findFreeSlot();
   if (slot === null) throw new PhoneFullError();
   if (inACall()) throw new CallInProgressError();
   noteAddingAccountFrom(ACTIVE_SLOT);

@@ -4,6 +4,7 @@ import { create } from 'zustand';
 import { keyValueStore } from '../platform/keyValueStore';
 import { retryDelay } from '../utils/retryDelay';
 import {
+  accountOfUser,
   ACTIVE_SLOT,
   forgetAccount,
   rememberAccount,
@@ -58,6 +59,9 @@ function keepOwnProfile(profile: OwnProfile | null): void {
 }
 
 function rememberThisAccount(profile: OwnProfile, session: Session): void {
+  const listed = accountOfUser(profile.id);
+  // Somebody who has another slot here is on the way back to it.
+  if (listed && listed.slot !== ACTIVE_SLOT) return;
   rememberAccount({
     slot: ACTIVE_SLOT,
     userId: profile.id,

@@ -3,7 +3,7 @@ import { createClient, type Session } from '@supabase/supabase-js';
 import { backendAddress } from '../platform/backendAddress';
 import { secureStore } from '../platform/secureStore';
 import { transport } from '../platform/transport';
-import { scopedKey } from './accountSlots';
+import { ACTIVE_SLOT, scopedKey, type SlotId } from './accountSlots';
 import { noteServerTime } from './serverClock';
 
 export const SUPABASE_URL = backendAddress.url;
@@ -158,18 +158,29 @@ function isSession(value: unknown): value is Session {
   return Boolean(user?.id && access_token && refresh_token);
 }
 
-/** The stored session as it is: no network, no renewal. */
-export async function readSavedSession(): Promise<Session | null> {
+function parseSession(text: string): Session | null {
   try {
-    const text = await secureStore.getItemAsync(
-      scopedKey(SESSION_STORAGE_BASE_KEY),
-    );
-    const session: unknown = text === null ? null : JSON.parse(text);
+    const session: unknown = JSON.parse(text);
     return isSession(session) ? session : null;
   } catch {
     return null;
   }
 }
+
+/**
+ * The stored session as it is: no network, no renewal. Fails where the key store
+ * does, which doesn't mean that nobody is signed in.
+ */
+export async function readSessionOf(slot: SlotId): Promise<Session | null> {
+  const text = await secureStore.getItemAsync(
+    scopedKey(SESSION_STORAGE_BASE_KEY, slot),
+  );
+  return text === null ? null : parseSession(text);
+}
+
+/** The one of this slot. */
+export const readSavedSession = () =>
+  readSessionOf(ACTIVE_SLOT).catch(() => null);
 
 export async function currentUserId(): Promise<string | null> {
   const { data } = await supabase.auth.getSession();

@@ -1,4 +1,6 @@
+import { returnToSlot } from '../features/auth/logout';
 import { networkState } from '../platform/networkState';
+import { findOtherSlotOf } from '../services/accountSwitch';
 import { useAuthStore } from '../services/authStore';
 import { signedInUserId } from '../services/signedInUser';
 import { restartApp } from '../services/restartApp';
@@ -20,12 +22,18 @@ export async function prepareAccount(userId: string): Promise<void> {
     useStartupStore.setState({ preparedFor: userId });
 }
 
+/** For somebody who has just signed in, unless they have another slot here. */
+export async function admitAccount(userId: string): Promise<void> {
+  const slot = await findOtherSlotOf(userId);
+  await (slot === null ? prepareAccount(userId) : returnToSlot(slot));
+}
+
 function prepare(userId: string): void {
   preparation = preparation.then(async () => {
     const { preparedFor } = useStartupStore.getState();
     if (signedInUserId() !== userId || preparedFor === userId) return;
     try {
-      await prepareAccount(userId);
+      await admitAccount(userId);
     } catch (error) {
       console.error('[Root] Account isolation failed:', error);
       useStartupStore.setState({ failedFor: userId });

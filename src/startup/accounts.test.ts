@@ -78,6 +78,46 @@ test('two accounts on one phone see nothing of each other', async () => {
   expect(await third.read()).toEqual(['of amal']);
 });
 
+test('an account of this phone is never added once more, wherever that was cut short', async () => {
+  const phone = newPhone('twice');
+  const number = newNumber();
+  const first = await start(phone);
+  const amal = await first.signIn(number);
+  await first.write('of amal');
+  await vi.waitFor(() => expect(first.userIdsOnThisPhone()).toEqual([amal]));
+  await first.beginAddingAccount();
+
+  let isBack = false;
+  for (let step = 1; !isBack; step += 1) {
+    const adding = await start(phone);
+    expect(adding.ACTIVE_SLOT).toBe('1');
+    const device = globalThis.phone;
+    phone.endAtStep(step);
+    signIn(adding.supabase, number).catch(() => undefined);
+    const hasLeft = () => adding.restartCount() > 0;
+    await vi.waitUntil(() => hasLeft() || device.ended, { interval: 1 });
+    isBack = hasLeft();
+    phone.end();
+
+    let next = await start(phone);
+    // Cut short before the phone knew who it was, or on the way back.
+    if (next.ACTIVE_SLOT === '1') {
+      expect(next.preparedFor()).toBeNull();
+      if (next.restartCount() === 0) await next.cancelAddingAccount();
+      phone.end();
+      next = await start(phone);
+    }
+    expect(next.ACTIVE_SLOT).toBe('');
+    expect(next.preparedFor()).toBe(amal);
+    expect(await next.read()).toEqual(['of amal']);
+    expect(await next.readSessionOf('1')).toBeNull();
+    const { error } = await next.supabase.auth.refreshSession();
+    expect(error).toBeNull();
+    await next.beginAddingAccount();
+    phone.end();
+  }
+});
+
 test('whoever signs in after a sign-out finds a database that lasts', async () => {
   const phone = newPhone('signed out');
   const number = newNumber();

@@ -16,7 +16,7 @@ import {
   loadStoredChatTextSize,
 } from '../theme/appearanceStore';
 import { loadFonts } from '../theme/fonts';
-import { prepareAccount } from './accountLifecycle';
+import { admitAccount, prepareAccount } from './accountLifecycle';
 import { loadSignedInPart } from './signedInPartLoader';
 import { useStartupStore } from './startupStore';
 
@@ -34,11 +34,12 @@ async function startSharedBoot(): Promise<void> {
  * The program and the data of a signed-in person take the longest, so they are
  * fetched before it is certain that they are needed.
  */
-const isSomebodyExpected = () => accountInSlot(ACTIVE_SLOT) !== null;
+const expectedUser = () => accountInSlot(ACTIVE_SLOT)?.userId;
 
 async function restoreAccount(): Promise<void> {
   await finishLogout();
-  if (isSomebodyExpected()) getDatabase().catch(() => undefined);
+  const expected = expectedUser();
+  if (expected) getDatabase().catch(() => undefined);
   await useAuthStore.getState().initialize();
   perfMark('boot', 'sign-in-ready');
 
@@ -46,11 +47,12 @@ async function restoreAccount(): Promise<void> {
   clearAccountAlerts(ACTIVE_SLOT);
   if (!userId) return;
   clearAddingAccountFrom();
-  await prepareAccount(userId);
+  // The application may have been closed right after a sign-in.
+  await (userId === expected ? prepareAccount : admitAccount)(userId);
 }
 
 async function runBoot(): Promise<void> {
-  if (isSomebodyExpected()) loadSignedInPart().catch(() => undefined);
+  if (expectedUser()) loadSignedInPart().catch(() => undefined);
   const shared = startSharedBoot();
   const account = becomeOnlyWindow(() =>
     useStartupStore.setState({ openElsewhere: true }),

@@ -1,5 +1,4 @@
 import { t } from '../../i18n';
-import { otherAccounts } from '../../services/accountSlots';
 import { answerOf, ServerError } from '../../services/serverAnswer';
 import { supabase } from '../../services/supabase';
 import { restartApp } from '../../services/restartApp';
@@ -167,9 +166,8 @@ export async function deleteAccountWithCode(
 
 async function deleteSignedInAccount(): Promise<void> {
   await callProcedure('delete_own_account', {});
-  const others = otherAccounts();
   const { error } = await supabase.auth.signOut({ scope: 'local' });
-  await leaveSlot(others);
+  await leaveSlot();
   // The account is gone; a session that couldn't end must not stay on screen.
   if (error) await restartApp();
 }

@@ -1,21 +1,23 @@
 import { keyValueStore } from '../../platform/keyValueStore';
 import {
   ACTIVE_SLOT,
-  otherAccounts,
+  noteAddingAccountFrom,
   scopedKey,
-  type SlotAccount,
+  type SlotId,
 } from '../../services/accountSlots';
-import { switchToSlot } from '../../services/accountSwitch';
+import { cancelAddingAccount } from '../../services/accountSwitch';
 import { supabase } from '../../services/supabase';
 import { AuthError } from './signInRules';
 import { wipeSlotLocalData } from './wipeSlot';
 
-/** Stands from the wish to sign out until nothing of the account is left. */
+/**
+ * Stands from the wish to sign out until nothing of the account is left, and says
+ * which of its sign-ins end: all, or the one in this slot.
+ */
 const MARK = scopedKey('ovu_signing_out');
 
 export async function logout(): Promise<void> {
-  const others = otherAccounts();
-  keyValueStore.setItem(MARK, 'yes');
+  keyValueStore.setItem(MARK, 'global');
   try {
     const { error } = await supabase.auth.signOut();
     if (error) throw new AuthError(error.message, { cause: error });
@@ -23,19 +25,31 @@ export async function logout(): Promise<void> {
     keyValueStore.removeItem(MARK);
     throw error;
   }
-  await leaveSlot(others);
+  await leaveSlot();
+}
+
+/**
+ * For somebody who signed in here and has another slot on this phone. A second
+ * copy would stay open to others when they sign out of the first.
+ */
+export async function returnToSlot(slot: SlotId): Promise<void> {
+  noteAddingAccountFrom(slot);
+  keyValueStore.setItem(MARK, 'local');
+  await finishLogout();
 }
 
 /** At a start: the application may have been closed in the middle. */
 export async function finishLogout(): Promise<void> {
-  if (keyValueStore.getItem(MARK) === null) return;
+  const mark = keyValueStore.getItem(MARK);
+  if (mark === null) return;
+  const scope = mark === 'local' ? 'local' : 'global';
   // Where the server isn't reached, the phone forgets the session by itself.
-  await supabase.auth.signOut().catch(() => undefined);
-  await leaveSlot(otherAccounts());
+  await supabase.auth.signOut({ scope }).catch(() => undefined);
+  await leaveSlot();
 }
 
 /** The person is signed out, whatever becomes of the rest. */
-export async function leaveSlot([next]: SlotAccount[]): Promise<void> {
+export async function leaveSlot(): Promise<void> {
   try {
     await wipeSlotLocalData(ACTIVE_SLOT);
   } catch (error) {
@@ -45,5 +59,6 @@ export async function leaveSlot([next]: SlotAccount[]): Promise<void> {
     );
   }
   keyValueStore.removeItem(MARK);
-  if (next) await switchToSlot(next.slot).catch(() => undefined);
+  // To where they came from, or to the first of the other accounts.
+  await cancelAddingAccount().catch(() => undefined);
 }
