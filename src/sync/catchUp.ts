@@ -127,8 +127,9 @@ export const catchUpAllConversations = coalesced(async () => {
   if (!userId) return;
   const { conversationIds, newest } = await syncConversations();
   const changesSince = await beginChanges(newest);
-  await syncReadMarks(userId);
+  const settleReadMarks = await syncReadMarks(userId);
   await pullMessages(await readCursors(), userId);
+  await settleReadMarks();
   await restoreConversationsWithNewMessages();
   await syncChanges(changesSince, newest);
   await syncHiddenChanges(conversationIds, changesSince);

@@ -8,6 +8,7 @@ const phones: ChatPhone[] = [];
 
 beforeAll(() => {
   vi.spyOn(console, 'info').mockReturnValue();
+  vi.spyOn(console, 'warn').mockReturnValue();
 });
 afterAll(() => phones.forEach((phone) => phone.end()));
 
@@ -69,6 +70,48 @@ test('what was read on one phone is not new on another', async () => {
   await young.app.markConversationUnread(chat, young.userId);
   await young.app.catchUpAllConversations();
   expect(await unread(young)).toBe(1);
+});
+
+test('what was missed stays new, though something later was read', async () => {
+  const amal = await newPhone('amal');
+  const tablet = await newPhone('tablet', amal.number);
+  const omar = await newPhone('omar');
+  const chat = await omar.app.openDirectConversation(amal.userId);
+  const unread = async ({ app, userId }: ChatPhone) => {
+    await app.catchUpAllConversations();
+    return app.getUnreadIncomingCount(chat, userId);
+  };
+  const statuses = async () =>
+    (await omar.read(chat))
+      .filter(({ messageType }) => messageType === 'text')
+      .map(({ syncStatus }) => syncStatus);
+  await omar.write(chat, 'known');
+  await expect.poll(() => amal.texts(chat), wait).toEqual(['known']);
+  await readChat(amal, chat);
+
+  amal.setOnline(false);
+  await omar.write(chat, 'missed');
+  await expect.poll(() => tablet.texts(chat), wait).toHaveLength(2);
+  // Live events flow again before the catch-up gets through.
+  amal.setFate((url) =>
+    url.includes('sync_messages') ? 'is lost' : 'arrives',
+  );
+  const joined = new Promise<void>((resolve) => {
+    amal.app.RealtimeManager.onJoined(resolve);
+  });
+  amal.setOnline(true);
+  await joined;
+  await omar.write(chat, 'live');
+  await expect.poll(() => amal.texts(chat), wait).toEqual(['known', 'live']);
+  await readChat(amal, chat);
+  expect(await unread(tablet)).toBe(1);
+
+  amal.setFate(() => 'arrives');
+  expect(await unread(amal)).toBe(1);
+  await expect.poll(statuses, wait).toEqual(['read', 'delivered', 'read']);
+  await readChat(amal, chat);
+  await expect.poll(statuses, wait).toEqual(['read', 'read', 'read']);
+  expect(await unread(tablet)).toBe(0);
 });
 
 test('nor for somebody who gives no read receipts', async () => {

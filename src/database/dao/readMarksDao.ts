@@ -1,16 +1,29 @@
 import type { SqlRunner } from '../../platform/sqlite.types';
 import { getDatabase } from '../client';
+import { removeSyncState } from './syncStateDao';
 
-/** What the account has read on any of its phones: all up to the message of this time. */
-export type ReadMark = { conversationId: string; readThrough: string };
+/** A stretch of a chat in which the account has read everything, on any phone. */
+export type ReadMark = {
+  conversationId: string;
+  readFrom: string;
+  readThrough: string;
+};
 
-/** Unread here, and without a receipt of the account so far. */
-const READ_ELSEWHERE = `JOIN conversation_members AS own
-    ON own.conversation_id = m.conversation_id AND own.user_id = ?
-  LEFT JOIN message_receipts AS receipt
-    ON receipt.message_id = m.id AND receipt.user_id = own.user_id
-  WHERE m.sender_id <> own.user_id AND m.created_at <= own.last_read_at
-    AND receipt.read_at IS NULL`;
+const MARKS_KEY = 'read_marks';
+
+const marks = (json: string) => `WITH marks AS MATERIALIZED (
+  SELECT value ->> 'conversationId' AS conversation_id,
+    value ->> 'readFrom' AS read_from, value ->> 'readThrough' AS read_through
+  FROM json_each(${json}))
+  SELECT m.id, m.conversation_id, marks.read_through AS read_at`;
+
+const IS_MARKED = `marks.conversation_id = m.conversation_id
+  AND m.created_at BETWEEN marks.read_from AND marks.read_through`;
+
+/** Others' messages without a read receipt of the account so far. */
+const UNREAD = `m.sender_id <> ? AND NOT EXISTS (
+  SELECT 1 FROM message_receipts AS own WHERE own.message_id = m.id
+    AND own.user_id = ? AND own.read_at IS NOT NULL)`;
 
 type ReadRow = { id: string; conversation_id: string; read_at: string };
 
@@ -46,43 +59,44 @@ export async function markReadElsewhere(
   userId: string,
 ): Promise<void> {
   const rows = await tx.getAllAsync<ReadRow>(
-    `SELECT m.id, m.conversation_id, own.last_read_at AS read_at
-     FROM json_each(?) AS given JOIN messages AS m ON m.id = given.value
-     ${READ_ELSEWHERE}`,
-    [JSON.stringify(messageIds), userId],
+    `${marks(`(SELECT value FROM sync_state WHERE key = '${MARKS_KEY}')`)}
+     FROM json_each(?) AS given
+     CROSS JOIN messages AS m ON m.id = given.value
+     CROSS JOIN marks ON ${IS_MARKED}
+     WHERE ${UNREAD}`,
+    [JSON.stringify(messageIds), userId, userId],
   );
   await noteRead(tx, rows, userId);
 }
 
 /**
- * Keeps the marks for messages that are still to come, and applies them to those
- * that are here. Returns the chats in which something was unread until now.
+ * Applies the marks to the messages that are here, and keeps them for those that
+ * are still to come. Returns the chats in which something was unread until now.
  */
 export async function storeReadMarks(
-  marks: ReadMark[],
+  readMarks: ReadMark[],
   userId: string,
 ): Promise<string[]> {
-  if (marks.length === 0) return [];
+  if (readMarks.length === 0) return [];
   const db = await getDatabase();
+  const json = JSON.stringify(readMarks);
   return db.withTransactionAsync(async (tx) => {
-    await tx.runAsync(
-      `INSERT INTO conversation_members
-         (conversation_id, user_id, role, joined_at, last_read_at)
-       SELECT value ->> 'conversationId', ?, 'member', ?, value ->> 'readThrough'
-       FROM json_each(?) WHERE true
-       ON CONFLICT (conversation_id, user_id) DO UPDATE SET
-         last_read_at = MAX(COALESCE(last_read_at, ''), excluded.last_read_at)`,
-      [userId, new Date().toISOString(), JSON.stringify(marks)],
-    );
+    await tx.runAsync('INSERT OR REPLACE INTO sync_state VALUES (?, ?)', [
+      MARKS_KEY,
+      json,
+    ]);
     const rows = await tx.getAllAsync<ReadRow>(
-      `SELECT m.id, m.conversation_id, own.last_read_at AS read_at
-       FROM unread_counts AS u JOIN messages AS m
-         ON m.conversation_id = u.conversation_id AND m.sender_id = u.sender_id
-       ${READ_ELSEWHERE} AND u.unread > 0 AND u.conversation_id IN
-         (SELECT value ->> 'conversationId' FROM json_each(?))`,
-      [userId, JSON.stringify(marks)],
+      `${marks('?')}
+       FROM marks JOIN messages AS m ON ${IS_MARKED}
+       WHERE marks.conversation_id IN (
+         SELECT conversation_id FROM unread_counts WHERE unread > 0
+       ) AND ${UNREAD}`,
+      [json, userId, userId],
     );
     await noteRead(tx, rows, userId);
     return [...new Set(rows.map((row) => row.conversation_id))];
   });
 }
+
+/** All messages that they are about are here. */
+export const forgetReadMarks = () => removeSyncState(MARKS_KEY);
