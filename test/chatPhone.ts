@@ -1,5 +1,6 @@
 import { vi } from 'vitest';
 
+import type { ConnectionKind } from '../src/platform/networkState.types';
 import { newPhone } from './phone';
 import { newNumber, signIn } from './signIn';
 
@@ -60,6 +61,10 @@ export async function newChatPhone(name: string, number = newNumber()) {
   // Until then nobody can hand this phone the key of a chat.
   await app.ensureDeviceRegistered();
 
+  let isOnline = true;
+  let network: ConnectionKind = 'wifi';
+  const tellNetwork = () => app.setNetwork(isOnline ? network : 'none');
+
   return {
     ...phone,
     number,
@@ -69,13 +74,20 @@ export async function newChatPhone(name: string, number = newNumber()) {
     },
     async reopen() {
       app = await phone.start(load);
+      tellNetwork();
       await app.useAuthStore.getState().initialize();
       await startServices(app, userId);
     },
     /** The phone notices, as the system tells it. */
     setOnline(online: boolean) {
       phone.setOnline(online);
-      app.setOnline(online);
+      isOnline = online;
+      tellNetwork();
+    },
+    changeNetwork() {
+      phone.changeNetwork();
+      network = network === 'wifi' ? 'cellular' : 'wifi';
+      tellNetwork();
     },
     /** As the screen does it: kept first, then sent. Null when closed before. */
     async write(conversationId: string, content: string) {
@@ -89,6 +101,13 @@ export async function newChatPhone(name: string, number = newNumber()) {
       ]);
       if (message) void app.processQueueOnce();
       return message;
+    },
+    /** The person looks at the chat: all that is here is read. */
+    async open(conversationId: string) {
+      await app.markConversationRead(conversationId, userId);
+      const ids = await app.getUnreadIncomingMessageIds(conversationId, userId);
+      await app.enqueueReadReceipt(conversationId, ids, userId);
+      await app.processReceiptQueueOnce();
     },
     /** The whole chat, oldest first. */
     async read(conversationId: string) {

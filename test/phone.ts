@@ -52,6 +52,8 @@ export function newPhone(
 ) {
   const folder = mkdtempSync(join(root, `${name}-`));
   const sockets = new Set<WebSocketClient>();
+  /** Over a network that is gone: nothing passes, and nobody is told. */
+  const stranded = new WeakSet<WebSocketClient>();
   let online = true;
   let fate: (url: string, init?: RequestInit) => Fate = () => 'arrives';
   let refusedTopic: RegExp | null = null;
@@ -106,7 +108,20 @@ export function newPhone(
         this.on('error', () => undefined);
       }
 
+      emit(event: string, ...values: unknown[]) {
+        if (event === 'message' && stranded.has(this)) return false;
+        return super.emit(event, ...values);
+      }
+
+      close(...reason: [number?, string?]) {
+        if (!stranded.has(this)) return super.close(...reason);
+        // It waits for the other side's word.
+        const value = WebSocketClient.CLOSING;
+        Object.defineProperty(this, 'readyState', { value });
+      }
+
       send(frame: unknown, ...rest: unknown[]) {
+        if (stranded.has(this)) return;
         const [joinRef, ref, topic, event] =
           typeof frame === 'string' ? JSON.parse(frame) : [];
         if (event === 'phx_join' && refusedTopic?.test(topic)) {
@@ -151,6 +166,10 @@ export function newPhone(
     setOnline(value: boolean) {
       online = value;
       if (!online) dropConnections();
+    },
+    /** The phone goes over to another network, and its connections don't notice. */
+    changeNetwork() {
+      for (const socket of sockets) stranded.add(socket);
     },
     /** Decides what happens to each request from now on. */
     setFate(decide: typeof fate) {

@@ -1,18 +1,22 @@
-import type { NetworkReport, NetworkState } from './networkState.types';
+import type {
+  ConnectionKind,
+  NetworkReport,
+  NetworkState,
+} from './networkState.types';
 
 const listeners = new Set<(report: NetworkReport) => void>();
-let online = true;
+let kind: ConnectionKind = 'wifi';
 
 const report = (): NetworkReport => ({
-  isConnected: online,
-  isInternetReachable: online,
-  kind: online ? 'wifi' : 'none',
+  isConnected: kind !== 'none',
+  isInternetReachable: kind !== 'none',
+  kind,
 });
 
 /** For tests: what the phone believes about its network. */
-export function setOnline(value: boolean): void {
-  if (value === online) return;
-  online = value;
+export function setNetwork(value: ConnectionKind): void {
+  if (value === kind) return;
+  kind = value;
   for (const listener of [...listeners]) listener(report());
 }
 

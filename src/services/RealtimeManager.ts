@@ -154,6 +154,24 @@ class RealtimeManagerImpl {
     return subscribeToPresence(conversationId, userId, handlers);
   }
 
+  /**
+   * The phone has another network. The connection over the last one may be dead
+   * without a word, which the client would notice only after a minute.
+   */
+  async reconnect(): Promise<void> {
+    const { realtime } = supabase;
+    if (realtime.isConnected()) {
+      // One that finds the last unanswered ends the connection, and all channels
+      // join again over a new one.
+      void realtime.sendHeartbeat();
+      void realtime.sendHeartbeat();
+    } else if (this.inboxChannel) {
+      // Between two tries, which may lie far apart by now.
+      await realtime.disconnect();
+      realtime.connect();
+    }
+  }
+
   /** The sign-out. Only those who follow the mode or joins stay subscribed. */
   teardownAll(): void {
     this.stopInbox();

@@ -18,14 +18,6 @@ async function newPhone(...owner: Parameters<typeof newChatPhone>) {
   return phone;
 }
 
-/** As an open chat does it. */
-async function readChat({ app, userId }: ChatPhone, chat: string) {
-  await app.markConversationRead(chat, userId);
-  const ids = await app.getUnreadIncomingMessageIds(chat, userId);
-  await app.enqueueReadReceipt(chat, ids, userId);
-  await app.processReceiptQueueOnce();
-}
-
 test('what was read on one phone is not new on another', async () => {
   const old = await newPhone('old');
   const omar = await newPhone('omar');
@@ -38,7 +30,7 @@ test('what was read on one phone is not new on another', async () => {
   await omar.write(chat, 'long ago');
   await omar.write(chat, 'yesterday');
   await arrives(old, 2);
-  await readChat(old, chat);
+  await old.open(chat);
   await omar.write(chat, 'just now');
   await arrives(old, 3);
 
@@ -50,7 +42,7 @@ test('what was read on one phone is not new on another', async () => {
   });
   await arrives(young, 3);
   await expect.poll(() => unread(young), wait).toBe(1);
-  await readChat(young, chat);
+  await young.open(chat);
   const newest = (await young.read(chat)).at(-1)?.id;
   for (const body of receipts)
     expect(JSON.parse(body)).toMatchObject({ target_messages: [newest] });
@@ -62,7 +54,7 @@ test('what was read on one phone is not new on another', async () => {
   await arrives(young, 4);
   young.setOnline(false);
   await arrives(old, 4);
-  await readChat(old, chat);
+  await old.open(chat);
   expect(await unread(young)).toBe(1);
   young.setOnline(true);
   await expect.poll(() => unread(young), wait).toBe(0);
@@ -87,7 +79,7 @@ test('what was missed stays new, though something later was read', async () => {
       .map(({ syncStatus }) => syncStatus);
   await omar.write(chat, 'known');
   await expect.poll(() => amal.texts(chat), wait).toEqual(['known']);
-  await readChat(amal, chat);
+  await amal.open(chat);
 
   amal.setOnline(false);
   await omar.write(chat, 'missed');
@@ -103,13 +95,13 @@ test('what was missed stays new, though something later was read', async () => {
   await joined;
   await omar.write(chat, 'live');
   await expect.poll(() => amal.texts(chat), wait).toEqual(['known', 'live']);
-  await readChat(amal, chat);
+  await amal.open(chat);
   expect(await unread(tablet)).toBe(1);
 
   amal.setFate(() => 'arrives');
   expect(await unread(amal)).toBe(1);
   await expect.poll(statuses, wait).toEqual(['read', 'delivered', 'read']);
-  await readChat(amal, chat);
+  await amal.open(chat);
   await expect.poll(statuses, wait).toEqual(['read', 'read', 'read']);
   expect(await unread(tablet)).toBe(0);
 });

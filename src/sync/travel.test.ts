@@ -234,6 +234,16 @@ test('the sender of a view-once photo learns that it was opened', async () => {
     .toMatchObject({ openedAt: null, peerOpenedAt: expect.any(String) });
 });
 
+test('after a silent change of the network an open chat goes on at once', async () => {
+  await amal.write(chat, 'over the wireless');
+  await expect.poll(() => omar.texts(chat), wait).toHaveLength(1);
+  omar.changeNetwork();
+  await amal.write(chat, 'over mobile data');
+  await expect
+    .poll(() => omar.texts(chat), wait)
+    .toEqual(['over the wireless', 'over mobile data']);
+});
+
 test('without the inbox the change feeds bring everything, until it joins', async () => {
   omar.end();
   omar.refuseChannels(/inbox:/);
