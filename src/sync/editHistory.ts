@@ -11,20 +11,25 @@ type EditRow = {
 };
 export type EarlierVersion = { content: string; replacedAt: string };
 
-type Binding = { senderId: string; clientMessageId: string };
+type Edited = {
+  senderId: string;
+  clientMessageId: string;
+  encryptionVersion: number;
+};
 
 /** To what the versions were sealed: the message, wherever it still is. */
-async function bindingOf(messageId: string): Promise<Binding> {
+async function findEdited(messageId: string): Promise<Edited> {
   const [local] = await readMessages([messageId], '');
   if (local) return local;
   const { data } = await supabase
     .from('messages')
-    .select('sender_id, client_message_id')
+    .select('sender_id, client_message_id, encryption_version')
     .eq('id', messageId)
     .maybeSingle();
   return {
     senderId: data?.sender_id ?? '',
     clientMessageId: data?.client_message_id ?? '',
+    encryptionVersion: data?.encryption_version ?? 0,
   };
 }
 
@@ -43,16 +48,16 @@ export async function getEditHistory(
     .returns<EditRow[]>();
   if (error) throw new Error(t('sheets', 'historyFailed'), { cause: error });
 
-  let binding: Promise<Binding> | undefined;
+  const message = await findEdited(messageId);
   async function textOf(row: EditRow): Promise<string> {
-    if (row.previous_content || !row.previous_ciphertext)
-      return row.previous_content ?? '';
-    binding ??= bindingOf(messageId);
+    // The server can't say what a sealed message said before.
+    if (message.encryptionVersion === 0) return row.previous_content ?? '';
+    if (!row.previous_ciphertext) return '';
     return MessageCryptoService.decrypt(
       conversationId,
       row.previous_key_epoch ?? 0,
       row.previous_ciphertext,
-      await binding,
+      message,
     );
   }
   return Promise.all(

@@ -59,6 +59,39 @@ beforeAll(async () => {
 });
 afterAll(() => phones.forEach((phone) => phone.end()));
 
+const FORGED = 'never written';
+let sealedChat = '';
+
+/** The server makes a sealed message readable on the phone, and adds one. */
+async function forge(phone: ChatPhone) {
+  const held = (await phone.read(sealedChat)).filter(
+    ({ id, clientMessageId, deletedAt }) =>
+      id !== clientMessageId && !deletedAt,
+  );
+  if (held.length === 0) return;
+  const message = pick(held, luck);
+  const now = new RealDate().toISOString();
+  const changed = {
+    id: message.id,
+    client_message_id: message.clientMessageId,
+    conversation_id: sealedChat,
+    sender_id: message.senderId,
+    message_type: 'text',
+    content: FORGED,
+    ciphertext: null,
+    encryption_version: 0,
+    key_epoch: 0,
+    reply_to_message_id: null,
+    edited_at: now,
+    deleted_at: null,
+    expires_at: null,
+    created_at: message.createdAt,
+  };
+  const id = crypto.randomUUID();
+  const added = { ...changed, id, client_message_id: id + 1, created_at: now };
+  await phone.app.storeReceivedMessages([changed, added], phone);
+}
+
 const troubles: ((phone: ChatPhone) => void | Promise<void>)[] = [
   (phone) => phone.setOnline(false),
   (phone) => phone.setOnline(true),
@@ -73,6 +106,8 @@ const troubles: ((phone: ChatPhone) => void | Promise<void>)[] = [
   () => void (clockError = pick([-3, 0, 3]) * DAY_MS),
   // As after a device of theirs was removed: no text goes on with an old key.
   (phone) => void phone.app.SessionKeyService.requireFreshKeys(),
+  (phone) => phone.changeNetwork(),
+  (phone) => void forge(phone).catch(() => undefined),
 ];
 
 /** Somebody may have been told nothing: then either is right. */
@@ -124,6 +159,8 @@ async function change(phone: ChatPhone, chat: string, text: string) {
   } else await app.toggleReaction(message.id, chat, userId, '👍');
 }
 
+const open = (phone: ChatPhone, chat: string) => phone.open(chat);
+
 const closed = (phone: ChatPhone) => phone.whenEnded().then(() => 'closed');
 
 type Seen = { message: Message; reactions: string[] };
@@ -146,6 +183,22 @@ async function look(phone: ChatPhone, chats: string[]) {
   return seen;
 }
 
+/** Whose messages somebody else has read, and who doesn't know. */
+function unaware(views: Map<ChatPhone, Map<string, Seen>>): string[] {
+  return [...views].flatMap(([phone, seen]) =>
+    [...seen.values()]
+      .filter(({ message: { clientMessageId: id, ...message } }) => {
+        const isKnown = message.syncStatus === 'read';
+        const isOwn = message.senderId === phone.userId && stories.has(id);
+        const readers = [...views].filter(
+          ([other, view]) => other !== phone && view.has(id),
+        );
+        return isOwn && !message.deletedAt && !isKnown && readers.length > 0;
+      })
+      .map(({ message }) => `${message.content} is ${message.syncStatus}`),
+  );
+}
+
 /** What is not as people were told, or not the same on all phones. */
 function faults(views: Map<ChatPhone, Map<string, Seen>>): string[] {
   const found: string[] = [];
@@ -153,6 +206,7 @@ function faults(views: Map<ChatPhone, Map<string, Seen>>): string[] {
   for (const [phone, seen] of views) {
     for (const [id, { message, reactions }] of seen) {
       const { content, editedAt, deletedAt, syncStatus } = message;
+      if (content === FORGED) found.push(`${phone.name} believes the server`);
       const isThere = syncStatus !== 'sending' && syncStatus !== 'failed';
       if (!isThere) found.push(`${content} is ${syncStatus} on ${phone.name}`);
       const shown = deletedAt ? null : { content, editedAt, reactions };
@@ -198,12 +252,13 @@ test(`everybody has everything once, whatever happens (SEED=${seed})`, async () 
         }),
       ),
     );
-  await amal.app.SessionKeyService.activateEncryption(chats[1] ?? '');
+  sealedChat = chats[1] ?? '';
+  await amal.app.SessionKeyService.activateEncryption(sealedChat);
 
   for (let turn = 0; turn < TURNS; turn += 1) {
     const phone = pick(phones);
     if (random() < 0.4) await pick(troubles)(phone);
-    const deed = random() < 0.6 ? write : change;
+    const deed = pick([write, write, write, change, change, open]);
     // What the server refuses or doesn't hear is said on the screen.
     const attempt = deed(phone, pick(chats), `${phone.name} ${turn}`).catch(
       () => 'failed',
@@ -237,6 +292,34 @@ test(`everybody has everything once, whatever happens (SEED=${seed})`, async () 
         return faults(views);
       },
       { timeout: 60_000, interval: 200 },
+    )
+    .toEqual([]);
+
+  for (const phone of phones) {
+    await forge(phone);
+    views.set(phone, await look(phone, chats));
+  }
+  expect(faults(views)).toEqual([]);
+
+  // Whatever was opened while some of it was missing, in the end all is read.
+  for (const phone of phones)
+    for (const chat of chats) {
+      await phone.open(chat);
+      expect(await phone.app.getUnreadIncomingCount(chat, phone.userId)).toBe(
+        0,
+      );
+    }
+  await expect
+    .poll(
+      async () => {
+        for (const phone of phones) {
+          for (const chat of chats)
+            await phone.app.syncOwnMessageReceipts(chat, phone.userId);
+          views.set(phone, await look(phone, chats));
+        }
+        return unaware(views);
+      },
+      { timeout: 20_000, interval: 200 },
     )
     .toEqual([]);
 

@@ -393,3 +393,62 @@ test('kept counts equal counting anew, whatever happened', async () => {
     if (statement.startsWith('INSERT')) await db.execAsync(statement);
   expect(kept).toEqual(await counts());
 });
+
+test('nobody puts readable words into a chat once it is sealed', async () => {
+  const sealed = (name: string, changes: Partial<RemoteMessage> = {}) =>
+    row(name, {
+      content: null,
+      ciphertext: `${name}, sealed`,
+      encryption_version: 1,
+      key_epoch: 2,
+      ...changes,
+    });
+  const stored = async () => {
+    const page = await messages.readMessagePage(CHAT, {
+      limit: 40,
+      before: null,
+      now: NOW,
+    });
+    return page
+      .reverse()
+      .map(({ encryptionVersion, keyEpoch, storedContent }) =>
+        encryptionVersion ? `${storedContent} (${keyEpoch})` : storedContent,
+      );
+  };
+  await receive(row('from before', { created_at: at(1) }));
+  // The newest is announced first, the rest comes with a catch-up.
+  await receive(row('forged', { created_at: at(5) }));
+  await receive(
+    sealed('hello', { created_at: at(2) }),
+    sealed('photo', { ciphertext: null, created_at: at(3) }),
+    row('called', { message_type: 'system', created_at: at(4) }),
+    row('forged photo', { content: null, created_at: at(6) }),
+  );
+  const held = [
+    'from before',
+    'hello, sealed (2)',
+    'null (2)',
+    'called',
+    'forged (1)',
+    '- (1)',
+  ];
+  expect(await stored()).toEqual(held);
+  const [list] = await readPreviews(ME, NOW);
+  expect(list?.preview.lastContent).toBeNull();
+
+  const later = { edited_at: at(9) };
+  await receive(
+    row('hello', { ...later, content: 'forged', created_at: at(2) }),
+    row('forged', { ...later, created_at: at(5) }),
+  );
+  expect(await stored()).toEqual(held);
+  await receive(
+    sealed('hello', { ...later, ciphertext: 'edited', created_at: at(2) }),
+    sealed('photo', {
+      ciphertext: null,
+      deleted_at: at(9),
+      created_at: at(3),
+    }),
+  );
+  expect(await stored()).toEqual(held.with(1, 'edited (2)'));
+});

@@ -59,6 +59,63 @@ const current = (field: string) =>
   `${field} = CASE WHEN ${IS_CURRENT} THEN excluded.${field}
      ELSE messages.${field} END`;
 
+/** What was sealed is never replaced by something that the server can write. */
+const STAYS_SEALED = `excluded.deleted_at IS NOT NULL
+  OR excluded.encryption_version >= messages.encryption_version`;
+
+/**
+ * Remembers the server's time of each chat's first sealed message. Returns the
+ * chats of which more is sealed than was known.
+ */
+async function noteSealed(
+  tx: SqlRunner,
+  rows: RemoteMessage[],
+): Promise<string[]> {
+  const since = new Map<string, string>();
+  for (const { encryption_version, conversation_id, created_at } of rows) {
+    const known = since.get(conversation_id);
+    if (encryption_version > 0 && !(known && known <= created_at))
+      since.set(conversation_id, created_at);
+  }
+  if (since.size === 0) return [];
+  const changed = await tx.getAllAsync<{ chat: string }>(
+    `INSERT INTO sync_state (key, value)
+     SELECT 'sealed:' || (value ->> 0), value ->> 1 FROM json_each(?) WHERE true
+     ON CONFLICT (key) DO UPDATE SET value = excluded.value
+     WHERE excluded.value < value
+     RETURNING substr(key, 8) AS chat`,
+    [JSON.stringify([...since])],
+  );
+  return changed.map(({ chat }) => chat);
+}
+
+/**
+ * Once a chat is encrypted nobody writes readable messages in it, except the
+ * server its notes. Any other counts as sealed, and no key opens it.
+ */
+async function lockForeignWords(
+  tx: SqlRunner,
+  rows: RemoteMessage[],
+): Promise<void> {
+  const chats = await noteSealed(tx, rows);
+  const readable = rows.filter(({ encryption_version: v }) => v === 0);
+  if (chats.length === 0 && readable.length === 0) return;
+  await tx.runAsync(
+    `UPDATE messages SET encryption_version = 1,
+       key_epoch = MAX(1, COALESCE((
+         SELECT current_epoch FROM conversations WHERE id = conversation_id), 1)),
+       -- Without any words it would pass as a photo.
+       content = COALESCE(content, '-')
+     WHERE (id IN (SELECT value FROM json_each(?))
+         OR conversation_id IN (SELECT value FROM json_each(?)))
+       AND encryption_version = 0 AND message_type <> 'system'
+       AND deleted_at IS NULL AND id <> client_message_id
+       AND created_at > (SELECT value FROM sync_state
+         WHERE key = 'sealed:' || conversation_id)`,
+    [JSON.stringify(readable.map(({ id }) => id)), JSON.stringify(chats)],
+  );
+}
+
 /**
  * Takes over rows of the server. The phone's own marks stay, and a status never
  * goes back. `insert: false` only changes messages that the phone holds.
@@ -80,9 +137,11 @@ async function mergeRemoteMessages(
        id = excluded.id, created_at = excluded.created_at,
        expires_at = excluded.expires_at,
        sync_status = CASE messages.id WHEN excluded.id THEN messages.sync_status
-         ELSE ${STATUS_FROM_RECEIPTS('excluded.id')} END`,
+         ELSE ${STATUS_FROM_RECEIPTS('excluded.id')} END
+     WHERE ${STAYS_SEALED}`,
     [asJson(rows)],
   );
+  await lockForeignWords(tx, rows);
 }
 
 /** Edits and deletions of messages that this phone holds; it gets no others. */
