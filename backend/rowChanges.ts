@@ -138,12 +138,13 @@ export class RowChanges {
       if (ids.length === 0) continue;
       const visible =
         change.type === 'DELETE' ||
-        (
-          await this.database.runAs(
-            caller,
-            sql`select from ${tableName(table)} where ${isRow}`,
-          )
-        ).length > 0;
+        (await this.database
+          .runAs(caller, sql`select from ${tableName(table)} where ${isRow}`)
+          // Who may read nothing of the table is refused, and alone with that.
+          .then(
+            (rows) => rows.length > 0,
+            () => false,
+          ));
       if (visible) listener(ids, content);
     }
   }

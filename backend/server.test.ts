@@ -224,7 +224,8 @@ test('keeps private channels to those whom the policies name', async () => {
 
 test('tells of changed rows only those who may read them', async () => {
   const heard: string[] = [];
-  const follow = async (name: string, { client }: Person) => {
+  const outsider = newClient();
+  const follow = async (name: string, client: Person['client']) => {
     await client.realtime.setAuth();
     const channel = client.channel(`conversation-changes:${chat}`);
     channel.on(
@@ -239,8 +240,10 @@ test('tells of changed rows only those who may read them', async () => {
     );
     return join(channel);
   };
-  await follow('stranger', stranger);
-  await follow('Omar', omar);
+  // Refused is the one who isn't even signed in, not those who come after.
+  await follow('outsider', outsider);
+  await follow('stranger', stranger.client);
+  await follow('Omar', omar.client);
   await done(
     amal.client.from('messages').insert({
       client_message_id: crypto.randomUUID(),
@@ -251,6 +254,8 @@ test('tells of changed rows only those who may read them', async () => {
   );
   await expect.poll(() => heard).toEqual(['Omar: Hello']);
   await Promise.all(
-    [omar, stranger].map(({ client }) => client.removeAllChannels()),
+    [omar.client, stranger.client, outsider].map((client) =>
+      client.removeAllChannels(),
+    ),
   );
 });
