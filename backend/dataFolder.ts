@@ -18,6 +18,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 import { Database } from './database';
+import { diskFull, isFull } from './disk';
 import { BackendError } from './errors';
 import { migrate, type Migration } from './migrations';
 
@@ -25,6 +26,7 @@ const cache = fileURLToPath(
   new URL('../node_modules/.cache/wendral/', import.meta.url),
 );
 const KEEP_UNUSED_MS = 3600 * 1000;
+const SECRET_BYTES = 32;
 
 /** Makes the folder, and says plainly when it can't be written. */
 export function prepareFolder(folder: string): void {
@@ -39,6 +41,7 @@ export function prepareFolder(folder: string): void {
       error,
     );
   }
+  if (isFull(folder)) throw diskFull(folder);
 }
 
 /**
@@ -84,15 +87,25 @@ export function emptyFolder(folder: string): void {
 /** The secret behind all tokens, made at the first start. */
 export function readSecret(folder: string): string {
   const path = join(folder, 'secret');
-  if (!existsSync(path))
-    writeFileSync(path, randomBytes(32).toString('base64url'), { mode: 0o600 });
-  return readFileSync(path, 'utf8');
+  if (!existsSync(path)) {
+    // Under another name first: half of one would be guessed.
+    const draft = `${path}.new`;
+    const secret = randomBytes(SECRET_BYTES).toString('base64url');
+    writeFileSync(draft, secret, { mode: 0o600 });
+    renameSync(draft, path);
+  }
+  const secret = readFileSync(path, 'utf8');
+  if (Buffer.from(secret, 'base64url').length >= SECRET_BYTES) return secret;
+  throw new BackendError(
+    `The file ${path} is damaged. Delete it and start again: everybody stays signed in.`,
+  );
 }
 
 /** Opens the folder's database and brings it up to date. */
 export async function openDatabase(
   folder: string,
   migrations: Migration[],
+  log: (line: string) => void,
 ): Promise<Database> {
   const path = join(folder, 'database');
   if (!existsSync(path)) {
@@ -102,7 +115,12 @@ export async function openDatabase(
     cpSync(await preparedDatabase(migrations), copy, { recursive: true });
     renameSync(copy, path);
   }
-  const database = await Database.open(path);
+  const database = await Database.open(path, log).catch((error: unknown) => {
+    throw new BackendError(
+      `The database in ${path} can't be opened. Put the folder back from a copy or begin with empty data: --empty`,
+      error,
+    );
+  });
   try {
     await migrate(database, migrations);
   } catch (error) {
@@ -130,6 +148,7 @@ async function preparedDatabase(migrations: Migration[]): Promise<string> {
     return path;
   }
   mkdirSync(cache, { recursive: true });
+  if (isFull(cache)) throw diskFull(cache);
   const draft = `${path}.${process.pid}`;
   const database = await Database.open(draft);
   try {

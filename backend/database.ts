@@ -1,37 +1,15 @@
-import { PGlite } from '@electric-sql/pglite';
-import { pg_trgm } from '@electric-sql/pglite/contrib/pg_trgm';
-import { pgcrypto } from '@electric-sql/pglite/contrib/pgcrypto';
-
+import { diskFull, isFull } from './disk';
+import { type Breakdown, Postgres } from './postgres';
 import { join, sql, Sql } from './sql';
 import type { Caller } from './tokens';
 
 export type Row = Record<string, unknown>;
 
-const LAST_BUILT_IN_TYPE = 4096;
+/** Settings as hosted connections have them; schema scripts may change them. */
+const SESSION = `set timezone = 'UTC'; set search_path = public, extensions`;
 
-/** What migrations may ask for; schema/5-jobs.sql stands in for them. */
-const emptyExtensions = ['pg_cron', 'pg_net'];
-
-/** Exit codes with which Postgres begins, refuses a statement and ends. */
-const POSTGRES_CODES: unknown[] = [99, 100, 0];
-
-/**
- * Postgres takes itself for a program of its own and sets the exit code of this
- * one, so that failed tests would pass for good ones and the other way round.
- */
-async function keepExitCode<Result>(
-  job: () => Promise<Result>,
-): Promise<Result> {
-  const { exitCode } = process;
-  try {
-    return await job();
-  } finally {
-    if (POSTGRES_CODES.includes(process.exitCode))
-      process.exitCode = POSTGRES_CODES.includes(exitCode)
-        ? undefined
-        : exitCode;
-  }
-}
+/** How Postgres says that the disk is full. */
+const DISK_FULL = '53100';
 
 /**
  * The embedded Postgres. It has one connection, so everything here goes by one
@@ -40,49 +18,70 @@ async function keepExitCode<Result>(
  * set in its first statement, end with it.
  */
 export class Database {
+  private readonly listeners = new Map<string, () => void>();
+  private readonly restarted: (() => void)[] = [];
+  private last: Promise<unknown> = Promise.resolve();
+  private isClosed = false;
+
   private constructor(
-    private readonly postgres: PGlite,
-    private readonly stack: { value: number },
-    private readonly stackAtRest = stack.value,
+    private readonly folder: string,
+    private readonly log: (line: string) => void,
+    private postgres: Postgres,
   ) {}
 
-  static async open(folder: string): Promise<Database> {
-    const postgres = await keepExitCode(() =>
-      PGlite.create(folder, { extensions: { pgcrypto, pg_trgm } }),
-    );
-    for (const extension of emptyExtensions) {
-      const path = `/pglite/share/postgresql/extension/${extension}`;
-      postgres.Module.FS.writeFile(`${path}.control`, "default_version = '1'");
-      postgres.Module.FS.writeFile(`${path}--1.sql`, '');
-    }
-    // Each answer copies this table, so lists of table rows are left out of it.
-    for (const type of Object.keys(postgres.parsers))
-      if (Number(type) > LAST_BUILT_IN_TYPE) delete postgres.parsers[type];
-    // Its type leaves this out.
-    const { ___stack_pointer: stack } = postgres.Module as unknown as {
-      ___stack_pointer: { value: number };
-    };
-    const database = new Database(postgres, stack);
+  static async open(
+    folder: string,
+    log: (line: string) => void = () => undefined,
+  ): Promise<Database> {
+    const database = new Database(folder, log, await Postgres.open(folder));
     await database.startSession();
     return database;
   }
 
-  private async exec(text: string) {
-    try {
-      return await keepExitCode(() => this.postgres.exec(text));
-    } catch (error) {
-      // Each refused statement leaves a little behind on the stack: after some
-      // thousands it is full, and Postgres never answers again.
-      this.stack.value = this.stackAtRest;
-      throw error;
-    }
+  /** None may wait inside of a Postgres that breaks down at the one before. */
+  private inTurn<Result>(job: () => Promise<Result>): Promise<Result> {
+    const result = this.last.then(job);
+    this.last = result.catch(() => undefined);
+    return result;
   }
 
-  /** Settings as hosted connections have them; schema scripts may change them. */
+  private exec(text: string) {
+    return this.inTurn(async () => {
+      const { breakdown } = this.postgres;
+      if (breakdown && !this.isClosed) await this.restart(breakdown);
+      try {
+        return await this.postgres.exec(text);
+      } catch (error) {
+        const { code } = error as { code?: string };
+        const isBroken = this.postgres.breakdown !== undefined;
+        if (code === DISK_FULL || (isBroken && isFull(this.folder)))
+          this.log(diskFull(this.folder).message);
+        throw error;
+      }
+    });
+  }
+
+  /** Goes on from what lies on the disk. */
+  private async restart({ message }: Breakdown): Promise<void> {
+    if (isFull(this.folder)) throw diskFull(this.folder);
+    this.log(`The database starts anew: ${message}`);
+    await this.postgres.close();
+    const postgres = await Postgres.open(this.folder);
+    await postgres.exec(SESSION);
+    for (const [channel, notified] of this.listeners)
+      await postgres.listen(channel, notified);
+    this.postgres = postgres;
+    for (const callBack of [...this.listeners.values(), ...this.restarted])
+      callBack();
+  }
+
+  /** Calls back when tables that aren't kept on the disk have been emptied. */
+  onRestart(callBack: () => void): void {
+    this.restarted.push(callBack);
+  }
+
   async startSession(): Promise<void> {
-    await this.exec(
-      `set timezone = 'UTC'; set search_path = public, extensions`,
-    );
+    await this.exec(SESSION);
   }
 
   /** Answers the rows of the last statement. */
@@ -102,7 +101,8 @@ export class Database {
 
   /** Calls back after the transaction that called `pg_notify`. */
   async listen(channel: string, notified: () => void): Promise<void> {
-    await this.postgres.listen(channel, notified);
+    this.listeners.set(channel, notified);
+    await this.inTurn(() => this.postgres.listen(channel, notified));
   }
 
   /** Statistics and free space for tables that have grown: nobody else does it. */
@@ -137,6 +137,7 @@ export class Database {
   }
 
   close(): Promise<void> {
-    return keepExitCode(() => this.postgres.close());
+    this.isClosed = true;
+    return this.inTurn(() => this.postgres.close());
   }
 }

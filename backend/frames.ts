@@ -1,5 +1,7 @@
 import type { WebSocket } from 'ws';
 
+import { readJson } from './json';
+
 /** A message of the channel protocol, whichever way it was written. */
 export type Frame = {
   joinRef: string | null;
@@ -23,7 +25,7 @@ const JSON_PAYLOAD = 1;
  */
 export function readFrame(data: Buffer, isBinary: boolean): Frame {
   if (!isBinary) {
-    const content = JSON.parse(data.toString()) as
+    const content = readJson(data.toString()) as
       | [string | null, string | null, string, string, unknown]
       | (Omit<Frame, 'joinRef'> & { join_ref: string | null });
     if (!Array.isArray(content))
@@ -38,7 +40,7 @@ export function readFrame(data: Buffer, isBinary: boolean): Frame {
   ].map((length) => data.toString('utf8', start, (start += length)));
   const content = data.subarray(start);
   const payload: unknown =
-    data[6] === JSON_PAYLOAD ? JSON.parse(content.toString()) : content;
+    data[6] === JSON_PAYLOAD ? readJson(content.toString()) : content;
   return {
     joinRef: joinRef || null,
     ref: ref || null,

@@ -16,6 +16,8 @@ import { anybody, type Caller, type Tokens } from './tokens';
 
 /** The client library puts this before every name. */
 const PREFIX = 'realtime:';
+/** The hosted service takes less. */
+const LARGEST_FRAME = 4 * 1024 * 1024;
 
 type JoinRequest = {
   config?: {
@@ -51,7 +53,10 @@ type Presences = Record<string, { metas: object[] }>;
 
 /** Channels: broadcasts, presence, and changes of rows. */
 export class Realtime {
-  private readonly sockets = new WebSocketServer({ noServer: true });
+  private readonly sockets = new WebSocketServer({
+    noServer: true,
+    maxPayload: LARGEST_FRAME,
+  });
   private readonly channels = new Map<string, Set<Member>>();
   private readonly changes: RowChanges;
 
@@ -68,6 +73,7 @@ export class Realtime {
       this.deliverMessages().catch(this.failed);
     });
     await this.changes.start(this.failed);
+    this.database.onRestart(() => this.disconnect());
     server.on('upgrade', (request, socket, head) => {
       const url = new URL(request.url ?? '/', 'http://localhost');
       if (url.pathname !== '/realtime/v1/websocket') {
@@ -84,8 +90,13 @@ export class Realtime {
   }
 
   stop(): void {
-    for (const socket of this.sockets.clients) socket.terminate();
+    this.disconnect();
     this.sockets.close();
+  }
+
+  /** Clients come back, and ask for what they have missed. */
+  private disconnect(): void {
+    for (const socket of this.sockets.clients) socket.terminate();
   }
 
   private readonly failed = (error: unknown) =>
@@ -310,7 +321,8 @@ export class Realtime {
 
   /** As with broadcasts, private and ordinary members know nothing of each other. */
   private presences(newcomer: Member): Presences {
-    const all: Presences = {};
+    // Keys are the clients' own, "__proto__" included.
+    const all = Object.create(null) as Presences;
     for (const member of this.channels.get(newcomer.topic) ?? [])
       if (member.presence && member.private === newcomer.private)
         (all[member.presenceKey] ??= { metas: [] }).metas.push(member.presence);

@@ -1,5 +1,6 @@
 import type { Catalog } from './catalog';
 import type { Database } from './database';
+import { readJson } from './json';
 import { refusal, RestError } from './restErrors';
 import { type Answer, Statements, type Wish } from './restStatements';
 import type { Caller, Tokens } from './tokens';
@@ -64,7 +65,7 @@ async function readWish(request: Request, { searchParams }: URL) {
   const prefer = headers.get('prefer') ?? '';
   const body = (await request.text()) || '{}';
   try {
-    JSON.parse(body);
+    readJson(body);
   } catch {
     throw new RestError(400, 'PGRST102', 'Empty or invalid json');
   }

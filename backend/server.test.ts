@@ -259,3 +259,36 @@ test('tells of changed rows only those who may read them', async () => {
     ),
   );
 });
+
+test('a request that breaks the database down fails alone', async () => {
+  const own = await ownServer();
+  const { id, client } = await signUp('Amal', own.url);
+  const settings = () => client.from('user_settings');
+  const inbox = client.channel('news');
+  expect(await join(inbox)).toBe('SUBSCRIBED');
+
+  const { data } = await client.auth.getSession();
+  const ask = async (query: string, body?: string) => {
+    const answer = await fetch(`${own.url}/rest/v1/user_settings?${query}`, {
+      method: body ? 'POST' : 'GET',
+      headers: { authorization: `Bearer ${data.session?.access_token}` },
+      body,
+    });
+    return ((await answer.json()) as { code: string }).code;
+  };
+  const deep = `{"privacy":${'['.repeat(20_000)}${']'.repeat(20_000)}}`;
+  expect(await ask('', deep)).toBe('PGRST102');
+
+  const [broken] = await Promise.all([
+    ask(`privacy=eq.${'['.repeat(12_000)}`),
+    done(settings().insert({ user_id: id })),
+  ]);
+  expect(broken).toBe('54001');
+  const rows = await done(settings().select('user_id'));
+  expect(rows).toEqual([{ user_id: id }]);
+  // Nobody goes on with the rights of the request that was broken off.
+  const stranger = newClient(own.url).from('user_settings').select();
+  expect(await refused(stranger)).toBe('42501');
+  // What was on its way to listeners is lost: they come back and catch up.
+  await expect.poll(() => inbox.state).toBe('joined');
+});

@@ -62,11 +62,12 @@ export async function startBackend({
 
     // Only with folder and port in hand may anything be deleted.
     if (empty) emptyFolder(folder);
-    const database = await openDatabase(folder, readMigrations(product));
+    const tokens = new Tokens(readSecret(folder));
+    const database = await openDatabase(folder, readMigrations(product), log);
     closing.push(() => database.close());
     const services = await startServices({
       database,
-      tokens: new Tokens(readSecret(folder)),
+      tokens,
       web,
       filesFolder: join(folder, 'files'),
       functionsFolder: join(product, 'functions'),
