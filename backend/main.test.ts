@@ -1,17 +1,20 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import fs, { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 
 import { ownServer } from '../test/ownServer';
 import { done, newClient } from '../test/people';
 import { signIn } from '../test/signIn';
+import { startTemporaryServer } from '../test/temporaryServer';
 import { isDue } from './jobs';
 import { migrate, readMigrations } from './migrations';
+import { startBackend } from './server';
 import { sql } from './sql';
 
 const folder = mkdtempSync(join(tmpdir(), 'wendral-'));
@@ -92,6 +95,48 @@ test('keeps what it has confirmed when it is killed at its work', async () => {
   expect((await start({ data: join(folder, 'file') })).said).toMatch(
     /can't be written/,
   );
+});
+
+test.each([
+  // Whoever guesses an empty one could sign in as anybody.
+  ['secret', /secret is damaged/],
+  ['database/PG_VERSION', /database in .* can't be opened/],
+])('says so when the file %s was emptied', async (file, sentence) => {
+  const data = mkdtempSync(join(folder, 'emptied-'));
+  mkdirSync(join(data, 'database'));
+  writeFileSync(join(data, file), '');
+  await expect(startBackend({ folder: data })).rejects.toThrow(sentence);
+});
+
+test('says that the disk is full, and goes on when there is room again', async () => {
+  const said: string[] = [];
+  const log = (line: string) => said.push(line);
+  const { database, stop } = await startTemporaryServer({ log });
+  await database.run(sql`create table notes (text text)`);
+  const write = (text: string) =>
+    database.run(sql`insert into notes values (${text})`);
+  await write('before');
+
+  const noRoom = Object.assign(new Error('full'), { code: 'ENOSPC' });
+  vi.spyOn(fs, 'writeSync').mockImplementation(() => {
+    throw noRoom;
+  });
+  const none = { blocks: 1, bavail: 0, bsize: 4096 } as fs.StatsFs;
+  vi.spyOn(fs, 'statfsSync').mockReturnValue(none);
+  syncBuiltinESMExports();
+  await expect(write('lost')).rejects.toThrow();
+  expect(said.join()).toMatch(/The disk with .* is full/);
+  await expect(write('lost')).rejects.toThrow(/is full/);
+  await expect(startTemporaryServer()).rejects.toThrow(/is full/);
+  vi.restoreAllMocks();
+  syncBuiltinESMExports();
+
+  await write('after');
+  expect(await database.run(sql`select text from notes`)).toEqual([
+    { text: 'before' },
+    { text: 'after' },
+  ]);
+  await stop();
 });
 
 test('applies new steps of the schema, and says when an old one was edited', async () => {
