@@ -13,6 +13,7 @@ import {
 } from './rowChanges';
 import { sql } from './sql';
 import { anybody, type Caller, type Tokens } from './tokens';
+import { isWelcome } from './visitors.mjs';
 
 /** The client library puts this before every name. */
 const PREFIX = 'realtime:';
@@ -75,13 +76,13 @@ export class Realtime {
     await this.changes.start(this.failed);
     this.database.onRestart(() => this.disconnect());
     server.on('upgrade', (request, socket, head) => {
-      const url = new URL(request.url ?? '/', 'http://localhost');
-      if (url.pathname !== '/realtime/v1/websocket') {
+      const [path, query] = request.url?.split('?') ?? [];
+      if (path !== '/realtime/v1/websocket' || !isWelcome(request.headers)) {
         socket.destroy();
         return;
       }
       this.sockets.handleUpgrade(request, socket, head, (webSocket) => {
-        const { searchParams: settings } = url;
+        const settings = new URLSearchParams(query);
         const version1 = settings.get('vsn') === '1.0.0';
         const key = settings.get('apikey');
         this.serve(new Connection(webSocket, version1, key));

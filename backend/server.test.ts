@@ -127,6 +127,9 @@ test('opens files by links that last, in parts, and deletes them for their owner
   const part = await fetch(link, { headers: { range: 'bytes=5-' } });
   expect([part.status, await part.text()]).toEqual([206, 'Omar']);
   expect(part.headers.get('content-range')).toBe('bytes 5-8/9');
+  // A page that somebody stored runs nothing.
+  const rights = part.headers.get('content-security-policy');
+  expect(rights).toBe('sandbox allow-same-origin');
 
   const old = await done(files.createSignedUrl(path, -1));
   for (const bad of [old.signedUrl, link.replace('letter', 'other')])

@@ -63,9 +63,7 @@ export async function startServices({
   /** For the person at this machine, and for tests. */
   async function answerLocally(request: Request, url: URL): Promise<Response> {
     const [, , what, which = ''] = url.pathname.split('/');
-    // A page elsewhere could give its own name to this machine's address.
-    const isLocal = ['127.0.0.1', 'localhost'].includes(url.hostname);
-    switch (isLocal && what) {
+    switch (what) {
       case 'codes': {
         const code = codes.newest(which);
         return new Response(code ?? '', { status: code ? 200 : 404 });
@@ -108,6 +106,9 @@ export async function startServices({
       try {
         return await route(request);
       } catch (error) {
+        // A broken percent sign or JSON.
+        if (error instanceof URIError || error instanceof SyntaxError)
+          return Response.json({ message: error.message }, { status: 400 });
         const { pathname } = new URL(request.url);
         log(`${request.method} ${pathname} failed: ${String(error)}`);
         return Response.json({ message: 'Internal error' }, { status: 500 });

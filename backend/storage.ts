@@ -8,7 +8,7 @@ import type { ReadableStream } from 'node:stream/web';
 
 import type { Database } from './database';
 import { join, name, sql } from './sql';
-import { notFound, refusal, StorageError } from './storageErrors';
+import { notFound, refusal, StorageError, tooLarge } from './storageErrors';
 import type { Caller, Tokens } from './tokens';
 
 /** For buckets that set no limit of their own. */
@@ -167,7 +167,9 @@ export class Storage {
       transform(piece: Buffer, _, done) {
         size += piece.length;
         hash.update(piece);
-        done(null, piece);
+        // What will be refused must not fill the disk first.
+        if (size > LARGEST_FILE) done();
+        else done(null, piece);
       },
     });
     await pipeline(body, measure, createWriteStream(this.path(version)));
@@ -196,13 +198,7 @@ export class Storage {
         `mime type ${plainType} is not supported`,
         'invalid_mime_type',
       );
-    if (size > (bucket.file_size_limit ?? LARGEST_FILE))
-      throw new StorageError(
-        413,
-        'EntityTooLarge',
-        'The object exceeded the maximum allowed size',
-        'Payload too large',
-      );
+    if (size > (bucket.file_size_limit ?? LARGEST_FILE)) throw tooLarge();
   }
 
   /** Answers the version that the new one replaces, if any. */
@@ -282,6 +278,9 @@ export class Storage {
     const headers = new Headers({
       'accept-ranges': 'bytes',
       'cache-control': metadata.cacheControl,
+      // No script of a stored file runs. Without an origin, browsers would show
+      // neither documents nor videos in a tab.
+      'content-security-policy': 'sandbox allow-same-origin',
       'content-type': metadata.mimetype,
       etag: metadata.eTag,
       'last-modified': new Date(metadata.lastModified).toUTCString(),
@@ -426,6 +425,9 @@ async function readUpload(request: Request) {
       type: type || 'application/octet-stream',
       cacheControl: request.headers.get('cache-control') ?? 'no-cache',
     };
+  // A form is read into memory as a whole.
+  if (Number(request.headers.get('content-length') ?? Infinity) > LARGEST_FILE)
+    throw tooLarge();
   // The project's types are React Native's, whose forms can't be read.
   const form = new Map(
     (await request.formData()) as unknown as Iterable<[string, File | string]>,

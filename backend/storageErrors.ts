@@ -15,6 +15,14 @@ export class StorageError extends Error {
 export const notFound = () =>
   new StorageError(404, 'NoSuchKey', 'Object not found', 'not_found');
 
+export const tooLarge = () =>
+  new StorageError(
+    413,
+    'EntityTooLarge',
+    'The object exceeded the maximum allowed size',
+    'Payload too large',
+  );
+
 /** The hosted service answers 400 and names the real status in the body. */
 export function refusal(error: unknown): Response {
   const { statusCode, code, message, error: title } = recognise(error);

@@ -10,13 +10,26 @@ import { finished, pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
 
 import { BackendError } from './errors';
+import { isWelcome } from './visitors.mjs';
 
 export type Handler = (request: Request) => Promise<Response>;
 
 export type WebServer = { server: Server; url: string };
 
-/** Up to here a body is read before the request is looked at. */
-const SMALL_BODY = 1024 * 1024;
+/** Up to here a file is read before the request is looked at. */
+const SMALL_FILE = 1024 * 1024;
+/** For all else: once read, it takes many times its size in memory. */
+const LARGEST_BODY = 32 * 1024 * 1024;
+
+/** A request that can't be read, and what its sender hears. */
+class BadRequest extends Error {
+  constructor(
+    readonly status: number,
+    message: string,
+  ) {
+    super(message);
+  }
+}
 
 /**
  * Takes the port, on this machine only. Requests wait for the handler, so that
@@ -27,7 +40,11 @@ export function listen(
   handler: Promise<Handler>,
 ): Promise<WebServer> {
   const server = createServer((incoming, outgoing) => {
-    answer(incoming, outgoing, handler).catch(() => outgoing.destroy());
+    answer(incoming, outgoing, handler).catch((error: unknown) => {
+      if (outgoing.headersSent || !(error instanceof BadRequest))
+        outgoing.destroy();
+      else outgoing.writeHead(error.status).end(error.message);
+    });
   });
   return new Promise((resolve, reject) => {
     server.once('error', (error: NodeJS.ErrnoException) =>
@@ -52,8 +69,10 @@ async function answer(
   outgoing: ServerResponse,
   handler: Promise<Handler>,
 ): Promise<void> {
-  // Pages of any address may use the interface, as they may use the hosted one,
-  // but none reads what is meant for the person at this machine.
+  if (!isWelcome(incoming.headers))
+    throw new BadRequest(403, 'Only pages of this machine are answered.');
+  // They may use the interface, as they may use the hosted one, but none reads
+  // what is meant for the person at this machine.
   if (!incoming.url?.startsWith('/local/')) {
     outgoing.setHeader('access-control-allow-origin', '*');
     outgoing.setHeader('access-control-expose-headers', '*');
@@ -90,20 +109,34 @@ async function readRequest(incoming: IncomingMessage): Promise<Request> {
   const pairs: [string, string][] = [];
   for (let at = 0; at < rawHeaders.length; at += 2)
     pairs.push([rawHeaders[at] ?? '', rawHeaders[at + 1] ?? '']);
-  return new Request(`http://${headers.host}${url}`, {
-    method,
-    headers: pairs,
-    body:
-      method === 'GET' || method === 'HEAD' ? null : await readBody(incoming),
-    duplex: 'half',
-  } as RequestInit);
+  const body =
+    method === 'GET' || method === 'HEAD' ? null : await readBody(incoming);
+  try {
+    return new Request(`http://${headers.host}${url}`, {
+      method,
+      headers: pairs,
+      body,
+      duplex: 'half',
+    } as RequestInit);
+  } catch {
+    throw new BadRequest(400, 'This is no request.');
+  }
 }
 
 async function readBody(incoming: IncomingMessage): Promise<BodyInit> {
   const length = Number(incoming.headers['content-length'] ?? Infinity);
-  if (length > SMALL_BODY)
+  const isUpload =
+    incoming.method !== 'DELETE' &&
+    /^\/storage\/v1\/object\/(?!list\/|sign\/)/.test(incoming.url ?? '');
+  if (isUpload && length > SMALL_FILE)
     return Readable.toWeb(incoming) as unknown as BodyInit;
   const pieces: Buffer[] = [];
-  for await (const piece of incoming) pieces.push(piece as Buffer);
-  return Buffer.concat(pieces);
+  let size = 0;
+  for await (const piece of incoming as AsyncIterable<Buffer>) {
+    size += piece.length;
+    // The rest is heard out: who is still sending hears no refusal.
+    if (size <= LARGEST_BODY) pieces.push(piece);
+  }
+  if (size <= LARGEST_BODY) return Buffer.concat(pieces);
+  throw new BadRequest(413, 'This is too much at once.');
 }

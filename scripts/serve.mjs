@@ -7,6 +7,8 @@ import { extname, join, normalize } from 'node:path';
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
 
+import { isWelcome } from '../backend/visitors.mjs';
+
 const types = {
   '.html': 'text/html; charset=utf-8',
   '.js': 'text/javascript; charset=utf-8',
@@ -28,9 +30,8 @@ const compressed = new Set(['.js', '.json', '.css', '.svg', '.ttf', '.wasm']);
 export const localKey = 'sb_publishable_local';
 
 function pathOf(request) {
-  const { pathname } = new URL(request.url, 'http://localhost');
   try {
-    return normalize(decodeURIComponent(pathname));
+    return normalize(decodeURIComponent(request.url.split('?')[0]));
   } catch {
     return '/'; // nothing that was ever built
   }
@@ -53,11 +54,13 @@ export function serveApplication({ folder, port, backendUrl }) {
     path.startsWith(folder) &&
     statSync(path, { throwIfNoEntry: false })?.isFile();
 
-  const server = createServer(async (request, response) => {
+  async function answer(request, response) {
     const path = pathOf(request);
     const file = join(folder, path);
     const type = types[extname(file)];
-    if (!extname(path) || path === '/index.html') {
+    if (!isWelcome(request.headers)) {
+      response.writeHead(403).end();
+    } else if (!extname(path) || path === '/index.html') {
       response.writeHead(200, {
         'content-type': types['.html'],
         'cache-control': 'no-store',
@@ -80,6 +83,9 @@ export function serveApplication({ folder, port, backendUrl }) {
       });
       response.end(content);
     }
+  }
+  const server = createServer((request, response) => {
+    answer(request, response).catch(() => response.writeHead(400).end());
   });
   return new Promise((resolve, reject) => {
     server.once('error', reject);
