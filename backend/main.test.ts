@@ -8,6 +8,7 @@ import { fileURLToPath } from 'node:url';
 
 import { afterAll, expect, test, vi } from 'vitest';
 
+import { startServer, stopServer } from '../scripts/server.mjs';
 import { ownServer } from '../test/ownServer';
 import { done, newClient } from '../test/people';
 import { signIn } from '../test/signIn';
@@ -137,6 +138,17 @@ test('says that the disk is full, and goes on when there is room again', async (
     { text: 'after' },
   ]);
   await stop();
+});
+
+test('ends also when it hangs', async () => {
+  vi.stubEnv('BACKEND_PORT', '0');
+  vi.stubEnv('LOCAL_DATA', join(folder, 'hanging'));
+  const server = startServer([]);
+  vi.unstubAllEnvs();
+  await once(server, 'message');
+  server.kill('SIGSTOP');
+  await stopServer(server);
+  expect(server.signalCode).toBe('SIGKILL');
 });
 
 test('applies new steps of the schema, and says when an old one was edited', async () => {

@@ -7,6 +7,8 @@ import { startBackend } from './server';
 const project = fileURLToPath(new URL('..', import.meta.url));
 
 async function main() {
+  // Whoever started it is gone without a word; what was confirmed is safe.
+  process.once('disconnect', () => process.exit(1));
   const folder = process.env.LOCAL_DATA ?? `${project}.local`;
   const backend = await startBackend({
     folder,
@@ -16,12 +18,16 @@ async function main() {
     log: (line) => console.info(line),
   });
   console.info(`Local server: ${backend.url} (data in ${folder})`);
-  process.send?.('ready');
-  // Or whoever started it is gone without a word.
-  for (const end of ['SIGINT', 'SIGTERM', 'disconnect'])
+
+  let stopping: Promise<void> | undefined;
+  for (const end of ['SIGINT', 'SIGTERM'])
     process.once(end, () => {
-      void backend.stop().finally(() => process.exit(0));
+      // Ctrl+C comes from the terminal and from whoever started this.
+      stopping ??= backend.stop().finally(() => process.exit(0));
     });
+  // The server functions run in here too: what one leaves behind ends nobody.
+  process.on('uncaughtException', (error) => console.error(error));
+  process.send?.('ready');
 }
 
 main().catch((error: unknown) => {

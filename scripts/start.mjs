@@ -3,7 +3,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 
-import { startServer } from './server.mjs';
+import { startServer, stopServer } from './server.mjs';
 import { localKey, serveApplication } from './serve.mjs';
 import {
   buildForBrowser,
@@ -18,14 +18,18 @@ const backendPort = Number(process.env.BACKEND_PORT ?? 54321);
 const backendUrl = `http://127.0.0.1:${backendPort}`;
 const dev = process.argv.includes('--dev');
 
-function end(message) {
+let server, bundler, ending;
+
+async function end(message) {
+  if (ending) return;
+  ending = true;
   if (message) console.error(message);
-  server?.kill();
   bundler?.kill();
+  if (server) await stopServer(server);
   process.exit(message ? 1 : 0);
 }
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => end());
 
-let server, bundler;
 try {
   await installPackages();
   const folder = dev ? undefined : await buildForBrowser();
@@ -67,5 +71,3 @@ the sign-in code appears here. Ctrl+C ends everything.
       : error.message,
   );
 }
-process.on('SIGINT', () => end());
-process.on('SIGTERM', () => end());
