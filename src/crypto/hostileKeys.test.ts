@@ -5,53 +5,17 @@ import {
   encryptedPhone,
   type EncryptedPhone,
 } from '../../test/encryptedPhone';
+import {
+  deviceOf,
+  makeEpoch,
+  spoilNextKey,
+  wrongCopy,
+} from '../../test/hostileMember';
 
 // Phones say what they refuse.
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined);
 });
-
-type Device = Parameters<EncryptedPhone['wrapKey']>[1];
-
-/** What a member's own client can make: every device gets another key. */
-async function makeEpoch(
-  member: EncryptedPhone,
-  chat: string,
-  { epoch, devices }: { epoch: number; devices: Device[] },
-): Promise<void> {
-  const keys = [];
-  for (const device of devices) {
-    const copy = await wrongCopy(member, { chat, epoch }, device);
-    keys.push({
-      device_id: device.deviceId,
-      wrapped_key: copy.wrappedKey,
-      signature: copy.signature,
-    });
-  }
-  await member.call('store_conversation_session_keys', {
-    target_conversation: chat,
-    target_epoch: epoch,
-    calling_device: await member.getCurrentDeviceId(),
-    keys,
-  });
-}
-
-async function wrongCopy(
-  { sodium, wrapKey }: EncryptedPhone,
-  { chat, epoch }: { chat: string; epoch: number },
-  device: Device,
-) {
-  const key = sodium.randomBytes(32);
-  const copy = await wrapKey({ conversationId: chat, epoch, key }, device);
-  if (!copy) throw new Error('This device has no key of its own');
-  return copy;
-}
-
-async function deviceOf(phone: EncryptedPhone): Promise<Device> {
-  await phone.ensureDeviceRegistered();
-  const { kxPublicKey } = await phone.IdentityKeyService.getOrGenerateKeys();
-  return { deviceId: await phone.getCurrentDeviceId(), kxPublicKey };
-}
 
 /** Each writes something, and each reads all that was written. */
 async function talk(phones: EncryptedPhone[], chat: string, words: string) {
@@ -117,13 +81,7 @@ test('wrong keys from a member keep nobody from reading and writing', async () =
   const everybody = [amal, omar, tablet];
   await talk(everybody, group, 'From a new tablet');
 
-  const epoch = (await amal.SessionKeyService.ensureSendingEpoch(group))! + 1;
-  const devices = await zeina.usableMemberDevices(group);
-  await makeEpoch(zeina, group, { epoch, devices });
-  await zeina.call('advance_conversation_epoch', {
-    target_conversation: group,
-    new_epoch: epoch,
-  });
+  await spoilNextKey(zeina, group);
   await talk(everybody, group, 'With a new key');
 });
 
