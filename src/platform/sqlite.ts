@@ -37,6 +37,15 @@ function nativeOf(database: SqlDatabase): SQLite.SQLiteDatabase {
   return native;
 }
 
+/** The binding refuses to delete what isn't there. */
+async function deleteFile(name: string): Promise<void> {
+  try {
+    await SQLite.deleteDatabaseAsync(name);
+  } catch (error) {
+    if (!/not found|no such/i.test(String(error))) throw error;
+  }
+}
+
 /** Phone and browser: the same binding, in the browser through a worker. */
 export const sqlite: Sqlite = {
   openDatabaseAsync: async (name) => wrap(await SQLite.openDatabaseAsync(name)),
@@ -48,11 +57,9 @@ export const sqlite: Sqlite = {
       destDatabase: nativeOf(destination),
     }),
   async deleteDatabaseAsync(name) {
-    try {
-      await SQLite.deleteDatabaseAsync(name);
-    } catch (error) {
-      // The binding refuses to delete what isn't there.
-      if (!/not found|no such/i.test(String(error))) throw error;
-    }
+    // The binding deletes one file. It refuses while the database is open, so
+    // that one comes first; a log that a lost process left holds texts as well.
+    for (const ending of ['', '-wal', '-shm', '-journal'])
+      await deleteFile(name + ending);
   },
 };
