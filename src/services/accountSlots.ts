@@ -42,7 +42,9 @@ function readKv(key: string): string | null {
   }
 }
 
+/** The script stands still for each write, so only changes are written. */
 function writeKv(key: string, value: string): void {
+  if (value === (readKv(key) ?? '')) return;
   try {
     secureStore.setItem(key, value);
   } catch (error) {
