@@ -5,7 +5,7 @@ import { gzipSync } from 'node:zlib';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, inject, test } from 'vitest';
 
-import { buildForAndroid } from '../scripts/build.mjs';
+import { buildForAndroid, testServer } from '../scripts/build.mjs';
 import { serveApplication } from '../scripts/serve.mjs';
 import { buildForBrowser, root } from '../scripts/steps.mjs';
 import { middleOf, within } from '../test/measure';
@@ -84,7 +84,7 @@ test('the application stays small', async () => {
   within('sent until sign-in', sizeOf([gzipSync(read(first))]), 0.75, 'MB');
   within('all scripts in the browser', sizeOf(all), 4.5, 'MB');
 
-  await buildForAndroid();
+  await buildForAndroid(testServer);
   const android = join(root, 'dist/android/_expo/static/js/android');
   const bundles = readdirSync(android).map((name) =>
     readFileSync(join(android, name)),

@@ -2,10 +2,13 @@
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 
+import { compileForHermes } from './hermes.mjs';
 import {
+  applicationSources,
   buildForBrowser,
   expoEnvironment,
   installPackages,
+  keepBuilt,
   root,
   run,
   step,
@@ -13,16 +16,48 @@ import {
 } from './steps.mjs';
 
 /** The application's script for Android, as Hermes runs it. */
-export function buildForAndroid() {
+export function buildForAndroid(env = {}) {
   return step('Android bundle built', () =>
     run(
       tool('expo'),
       ['export', '-p', 'android', '--output-dir', 'dist/android'],
       {
-        env: expoEnvironment,
+        env: { ...expoEnvironment, ...env },
       },
     ),
   );
+}
+
+/** Stands in the script of the tests until a phone starts it for a server. */
+export const testServer = {
+  EXPO_PUBLIC_SUPABASE_URL: 'http://server.test',
+  EXPO_PUBLIC_SUPABASE_ANON_KEY: 'sb_publishable_test',
+};
+
+/**
+ * The application's script for Android as text, which a phone in a test can run.
+ * Gradle makes it in the same way and hands it to the same compiler.
+ */
+export async function buildForAndroidPhone() {
+  const folder = await keepBuilt(
+    'androidPhone',
+    [...applicationSources, 'test/androidPhone/script'],
+    (folder) =>
+      step('application built for Android', async () => {
+        const script = join(folder, 'index.js');
+        await run(
+          tool('expo'),
+          [
+            ...['export:embed', '--platform', 'android', '--dev', 'false'],
+            ...['--entry-file', 'test/androidPhone/script/index.ts'],
+            ...['--minify', 'false', '--bundle-output', script],
+          ],
+          { env: { ...expoEnvironment, ...testServer } },
+        );
+        await compileForHermes(script);
+      }),
+  );
+  return join(folder, 'index.js');
 }
 
 /** The project that Android's own tools build, made anew from app.json. */

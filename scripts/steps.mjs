@@ -7,6 +7,7 @@ import {
   mkdirSync,
   readFileSync,
   readdirSync,
+  rmSync,
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
@@ -65,6 +66,8 @@ export const expoEnvironment = {
   EXPO_OFFLINE: '1',
   EXPO_NO_TELEMETRY: '1',
   CI: '1',
+  // A test that builds has another one, and would hand it down.
+  NODE_ENV: 'production',
 };
 
 export const tool = (name) => join(root, 'node_modules/.bin', name);
@@ -121,31 +124,38 @@ function packagesInPlace() {
   }
 }
 
-/** Builds the browser application into dist/web when its sources changed. */
-export async function buildForBrowser() {
-  const sources = [
-    'src',
-    'assets',
-    'public',
-    'index.ts',
-    'app.json',
-    'metro.config.js',
-    'babel.config.js',
-    'package-lock.json',
-  ].filter((path) => existsSync(join(root, path)));
-  const folder = join(root, 'dist/web');
+export const applicationSources = [
+  'src',
+  'assets',
+  'index.ts',
+  'app.json',
+  'metro.config.js',
+  'babel.config.js',
+  'package-lock.json',
+];
+
+/** Fills a folder of dist/ by the given job when its sources have changed. */
+export async function keepBuilt(name, sources, build) {
+  const folder = join(root, 'dist', name);
   // What the build was made from.
-  const mark = join(cache, 'web.done');
+  const mark = join(cache, `${name}.done`);
   const now = fingerprint(sources);
-  const isDone = existsSync(join(folder, 'index.html')) && existsSync(mark);
+  const isDone = existsSync(folder) && existsSync(mark);
   if (isDone && readFileSync(mark, 'utf8') === now) return folder;
 
-  await step('application built for the browser', () =>
-    run(tool('expo'), ['export', '-p', 'web', '--output-dir', 'dist/web'], {
-      env: expoEnvironment,
-    }),
-  );
+  rmSync(mark, { force: true });
+  await build(folder);
   mkdirSync(cache, { recursive: true });
   writeFileSync(mark, now);
   return folder;
 }
+
+/** The browser application in dist/web. */
+export const buildForBrowser = () =>
+  keepBuilt('web', [...applicationSources, 'public'], (folder) =>
+    step('application built for the browser', () =>
+      run(tool('expo'), ['export', '-p', 'web', '--output-dir', folder], {
+        env: expoEnvironment,
+      }),
+    ),
+  );

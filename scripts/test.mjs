@@ -3,7 +3,7 @@ import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { findBrowser } from './browser.mjs';
-import { buildForAndroid, generateAndroidProject } from './build.mjs';
+import { buildForAndroidPhone, generateAndroidProject } from './build.mjs';
 import {
   buildForBrowser,
   cache,
@@ -39,6 +39,7 @@ async function tests(name, args, env) {
     '--reporter=json',
     `--outputFile.json=${report}`,
   ];
+  let wentWell = true;
   try {
     await step(name, () =>
       run(tool('vitest'), ['run', ...args, ...reporters], {
@@ -47,22 +48,31 @@ async function tests(name, args, env) {
     );
   } catch (error) {
     console.error(error.message);
-    if (!existsSync(report)) total.failed += 1;
+    wentWell = false;
   }
-  if (!existsSync(report)) return;
-  const { numPassedTests, numFailedTests, success } = JSON.parse(
-    readFileSync(report, 'utf8'),
-  );
+  const { numPassedTests, numFailedTests } = existsSync(report)
+    ? JSON.parse(readFileSync(report, 'utf8'))
+    : { numPassedTests: 0, numFailedTests: 0 };
   total.passed += numPassedTests;
-  // A file that can't be loaded holds no tests that could fail.
-  total.failed += success ? 0 : Math.max(numFailedTests, 1);
+  // A run fails without a failed test too: over a file that can't be loaded, or
+  // an error that nobody caught.
+  total.failed += wentWell ? 0 : Math.max(numFailedTests, 1);
+}
+
+/** What the tests run, beside the checks that need no build. */
+async function builds() {
+  const hasPage = await check(undefined, buildForBrowser);
+  await check(undefined, buildForAndroidPhone);
+  await check(undefined, generateAndroidProject);
+  return hasPage;
 }
 
 try {
   await installPackages();
   const browser = await findBrowser();
 
-  await Promise.all([
+  const [hasPage] = await Promise.all([
+    builds(),
     check('types', () => run(tool('tsc'), ['--noEmit'])),
     check('types of the server functions', () =>
       run(tool('tsc'), ['--noEmit', '-p', 'supabase/functions']),
@@ -78,12 +88,10 @@ try {
     ),
   ]);
   await tests('logic', []);
-  if (await check(undefined, buildForBrowser))
+  if (hasPage)
     await tests('scenarios in the browser', ['-c', 'e2e/vitest.config.mts'], {
       BROWSER_PATH: browser,
     });
-  await check(undefined, buildForAndroid);
-  await check(undefined, generateAndroidProject);
 } catch (error) {
   total.failed += 1;
   console.error(error.message);

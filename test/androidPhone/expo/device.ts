@@ -1,0 +1,130 @@
+import { createHash, randomBytes, randomUUID } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+
+import { root } from '../../../scripts/steps.mjs';
+import type { Native } from '../runtime';
+import type { Answers } from './answers';
+
+const { expo: manifest } = JSON.parse(
+  readFileSync(join(root, 'app.json'), 'utf8'),
+);
+
+const picture = {
+  uri: pathToFileURL(join(root, manifest.icon)).href,
+  type: 'image',
+  width: 1024,
+  height: 1024,
+  fileSize: 50_000,
+  mimeType: 'image/png',
+};
+const picked = async () => ({ canceled: false, assets: [picture] });
+
+const digest = (algorithm: string, text: string) =>
+  createHash(algorithm.replace('-', '').toLowerCase())
+    .update(text)
+    .digest('hex');
+
+/** A phone that is set up, in English, whose owner allows and picks everything. */
+export function device(make: (name: string) => Native) {
+  let copied = '';
+  const fonts: string[] = [];
+  return {
+    ExponentConstants: {
+      constants: {
+        executionEnvironment: 'bare',
+        statusBarHeight: 24,
+        manifest,
+      },
+    },
+    ExpoApplication: {
+      constants: {
+        applicationId: manifest.android.package,
+        nativeApplicationVersion: manifest.version,
+        nativeBuildVersion: '1',
+      },
+    },
+    ExpoDevice: { constants: { deviceName: 'Pixel 8', modelName: 'Pixel 8' } },
+    ExpoUpdates: {
+      constants: {
+        isEnabled: false,
+        isEmbeddedLaunch: true,
+        initialContext: { isUpdateAvailable: false, isUpdatePending: false },
+      },
+      functions: { checkForUpdate: () => ({ isAvailable: false }) },
+    },
+    ExpoLocalization: {
+      functions: {
+        getLocales: () => [{ languageCode: 'en', regionCode: 'LB' }],
+        getCalendars: () => [
+          { timeZone: 'Asia/Beirut', uses24hourClock: true },
+        ],
+      },
+    },
+    ExpoCrypto: {
+      functions: {
+        randomUUID: () => randomUUID(),
+        getRandomValues: (bytes: Uint8Array) =>
+          bytes.set(randomBytes(bytes.length)),
+        digestString: digest,
+      },
+    },
+    ExpoFontLoader: {
+      functions: {
+        getLoadedFonts: () => fonts,
+        load: (name: string) => void fonts.push(name),
+      },
+    },
+    ExpoAsset: { functions: { download: (uri: string) => uri } },
+    ExpoLinking: { functions: { getLinkingURL: () => null } },
+    ExpoClipboard: {
+      functions: {
+        getString: () => copied,
+        setString(text: string) {
+          copied = text;
+          return true;
+        },
+      },
+    },
+    ExpoLocalAuthentication: {
+      functions: {
+        getEnrolledLevel: () => 2,
+        authenticate: () => ({ success: true }),
+      },
+    },
+    ExpoContactsNext: {
+      classes: {
+        Contact: {
+          functions: {
+            getAllDetails: () => [
+              { fullName: 'Omar', phones: [{ number: '+961 70 1' }] },
+            ],
+          },
+        },
+      },
+    },
+    ExponentImagePicker: {
+      functions: { launchImageLibrary: picked, launchCamera: picked },
+    },
+    ExpoImageManipulator: {
+      functions: { manipulate: make('ExpoImageManipulator.Context') },
+      classes: {
+        Context: {
+          functions: {
+            crop: (self: object) => self,
+            resize: (self: object) => self,
+            render: make('ExpoImageManipulator.Image'),
+          },
+        },
+        Image: {
+          properties: {
+            width: () => picture.width,
+            height: () => picture.height,
+          },
+          functions: { save: () => picture },
+        },
+      },
+    },
+  } satisfies Record<string, Answers>;
+}

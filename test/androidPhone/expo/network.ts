@@ -1,0 +1,57 @@
+import type { Answers } from './answers';
+
+type NativeResponse = { answer?: Response };
+type NativeRequest = { response: NativeResponse; stop: AbortController };
+type Settings = {
+  method: string;
+  headers: [string, string][];
+  redirect: RequestRedirect;
+};
+
+const read = async ({ answer }: NativeResponse) => answer?.arrayBuffer();
+
+/** What Expo's fetch is made of on Android. */
+export const fetchModule: Answers = {
+  classes: {
+    NativeResponse: {
+      properties: {
+        _rawHeaders: ({ answer }: NativeResponse) => [
+          ...(answer?.headers ?? []),
+        ],
+        status: ({ answer }: NativeResponse) => answer?.status ?? -1,
+        statusText: ({ answer }: NativeResponse) => answer?.statusText ?? '',
+        url: ({ answer }: NativeResponse) => answer?.url ?? '',
+        redirected: ({ answer }: NativeResponse) => answer?.redirected ?? false,
+      },
+      functions: {
+        text: async ({ answer }: NativeResponse) => answer?.text(),
+        arrayBuffer: read,
+        startStreaming: async (self: NativeResponse) =>
+          new Uint8Array((await read(self)) ?? []),
+      },
+    },
+    NativeRequest: {
+      construct(self: NativeRequest, response: NativeResponse) {
+        self.response = response;
+        self.stop = new AbortController();
+      },
+      functions: {
+        async start(
+          { response, stop }: NativeRequest,
+          url: string,
+          { method, headers, redirect }: Settings,
+          body: ArrayBuffer | null,
+        ) {
+          response.answer = await fetch(url, {
+            method,
+            headers: Array.from(headers, ([name, value]) => [name, value]),
+            redirect,
+            body: body && new Uint8Array(body),
+            signal: stop.signal,
+          });
+        },
+        cancel: ({ stop }: NativeRequest) => stop.abort(),
+      },
+    },
+  },
+};

@@ -1,0 +1,160 @@
+import { randomUUID } from 'node:crypto';
+import {
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { dirname, join } from 'node:path';
+
+import Database from 'libsql';
+
+import type { Answers } from './answers';
+
+type Value = string | number | bigint | boolean | null | ArrayBuffer | Buffer;
+type Row = Value[];
+type Connection = { path: string; db: Database.Database; users: number };
+type NativeDatabase = { connection: Connection };
+type NativeStatement = { statement: Database.Statement; rows: Row[] };
+
+const handed = (value: Value) => {
+  if (Buffer.isBuffer(value)) return new Uint8Array(value).buffer;
+  return typeof value === 'bigint' ? Number(value) : value;
+};
+
+function removeDatabase(path: string): void {
+  for (const ending of ['', '-wal', '-shm'])
+    rmSync(path + ending, { force: true });
+}
+
+/** Android's ExpoSQLite, by another binding to the same engine. */
+export function sqlite(
+  folder: string,
+  scratch: string,
+  atEnd: (() => void)[],
+): Answers {
+  const open = new Map<string, Connection>();
+  atEnd.push(() => {
+    for (const { db } of open.values()) {
+      if (db.inTransaction) db.exec('ROLLBACK');
+      db.close();
+    }
+  });
+
+  function imageOf({ connection }: NativeDatabase): Buffer {
+    const copy = join(scratch, randomUUID());
+    connection.db.exec(`VACUUM INTO '${copy}'`);
+    const image = readFileSync(copy);
+    rmSync(copy);
+    return image;
+  }
+
+  function connect(path: string, image?: ArrayBuffer): Connection {
+    if (image) {
+      const file = join(scratch, randomUUID());
+      writeFileSync(file, new Uint8Array(image));
+      return { path: file, db: new Database(file), users: 1 };
+    }
+    let connection = open.get(path);
+    if (connection) connection.users += 1;
+    else {
+      mkdirSync(dirname(path), { recursive: true });
+      connection = { path, db: new Database(path), users: 1 };
+      open.set(path, connection);
+    }
+    return connection;
+  }
+
+  return {
+    constants: { defaultDatabaseDirectory: folder, bundledExtensions: {} },
+    functions: {
+      deleteDatabase(path: string) {
+        if (open.has(path)) throw new Error(`'${path}' is currently open`);
+        if (!existsSync(path)) throw new Error(`Database '${path}' not found`);
+        rmSync(path); // This file alone, as on the phone.
+      },
+      ensureDatabasePathExists: (path: string) =>
+        void mkdirSync(dirname(path), { recursive: true }),
+      backupDatabase(
+        { connection }: NativeDatabase,
+        _to: string,
+        source: NativeDatabase,
+      ) {
+        const image = imageOf(source);
+        connection.db.close();
+        removeDatabase(connection.path);
+        writeFileSync(connection.path, image);
+        connection.db = new Database(connection.path);
+      },
+    },
+    classes: {
+      NativeDatabase: {
+        construct(
+          self: NativeDatabase,
+          path: string,
+          _options: object,
+          image?: ArrayBuffer,
+        ) {
+          self.connection = connect(path, image);
+        },
+        functions: {
+          isInTransaction: ({ connection }: NativeDatabase) =>
+            connection.db.inTransaction,
+          close({ connection }: NativeDatabase) {
+            connection.users -= 1;
+            if (connection.users > 0) return;
+            open.delete(connection.path);
+            connection.db.close();
+          },
+          exec: ({ connection }: NativeDatabase, sql: string) =>
+            void connection.db.exec(sql),
+          serialize: (self: NativeDatabase) => new Uint8Array(imageOf(self)),
+          prepare(
+            { connection }: NativeDatabase,
+            self: NativeStatement,
+            sql: string,
+          ) {
+            self.statement = connection.db.prepare(sql);
+            if (self.statement.reader) self.statement.raw();
+          },
+        },
+      },
+      NativeStatement: {
+        functions: {
+          run(
+            self: NativeStatement,
+            { connection }: NativeDatabase,
+            values: Record<string, Value>,
+            bytes: Record<string, ArrayBuffer>,
+            isList: boolean,
+          ) {
+            const all = { ...values };
+            for (const [key, value] of Object.entries(bytes))
+              all[key] = Buffer.from(value);
+            const named = Object.entries(all).map(([key, value]) => [
+              key.replace(/^[:@$]/, ''),
+              value,
+            ]);
+            const given = isList
+              ? Object.values(all)
+              : [Object.fromEntries(named)];
+            self.rows = self.statement.all(...given) as Row[];
+            const [changes, lastInsertRowId] = connection.db
+              .prepare('SELECT changes(), last_insert_rowid()')
+              .raw()
+              .get() as number[];
+            const firstRowValues = (self.rows.shift() ?? []).map(handed);
+            return { changes, lastInsertRowId, firstRowValues };
+          },
+          step: ({ rows }: NativeStatement) =>
+            rows.shift()?.map(handed) ?? null,
+          getAll: ({ rows }: NativeStatement) =>
+            rows.splice(0).map((row) => row.map(handed)),
+          getColumnNames: ({ statement }: NativeStatement) =>
+            statement.columns().map(({ name }) => name),
+        },
+      },
+    },
+  };
+}

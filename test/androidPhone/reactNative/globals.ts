@@ -1,0 +1,58 @@
+import type { Call, Runtime } from '../runtime';
+
+/** The highest of React Native's levels for what a script prints. */
+const ERROR = 3;
+
+/**
+ * What React Native's C++ puts into the script's world before it runs. The
+ * answer calls what the script has registered to be called.
+ */
+export function installGlobals({ global, safely, faults, atEnd }: Runtime) {
+  const timers = new Set<number>();
+  const clearTimer = (id: number) => clearTimeout(id);
+  atEnd.push(() => timers.forEach(clearTimer));
+
+  /** Numbers, as on the phone: Node's own timers are objects. */
+  const timer =
+    (start: typeof setTimeout | typeof setInterval) =>
+    (job: Call, ms?: number, ...values: unknown[]) => {
+      const id = Number(start(() => safely(() => job(...values)), ms ?? 0));
+      timers.add(id);
+      return id;
+    };
+  const setTimer = timer(setTimeout);
+
+  const registered = new Map<string, () => Record<string, Call>>();
+  Object.assign(global, {
+    RN$Bridgeless: true,
+    RN$handleException: () => false,
+    RN$inExceptionHandler: () => false,
+    RN$hasHandledFatalException: () => false,
+    RN$notifyOfFatalException: () => undefined,
+    RN$registerCallableModule: (name: string, find: () => never) =>
+      registered.set(name, find),
+    RN$LegacyInterop_UIManager_getConstants: () => ({}),
+    RN$LegacyInterop_UIManager_getConstantsForViewManager: () => null,
+    RN$LegacyInterop_UIManager_getDefaultEventTypes: () => ({}),
+    __nativeComponentRegistry__hasComponent: () => true,
+    nativePerformanceNow: () => performance.now(),
+    nativeLoggingHook(message: string, level: number) {
+      if (level === ERROR) faults.add(`console.error: ${message}`);
+    },
+    btoa,
+    atob,
+    setTimeout: setTimer,
+    setInterval: timer(setInterval),
+    clearTimeout: clearTimer,
+    clearInterval: clearTimer,
+    requestAnimationFrame: (job: Call) =>
+      setTimer(() => job(performance.now()), 16),
+    cancelAnimationFrame: clearTimer,
+  });
+
+  return (name: string, method: string, ...values: unknown[]) =>
+    safely(() => {
+      const module = registered.get(name)?.();
+      module?.[method]?.(...values);
+    });
+}

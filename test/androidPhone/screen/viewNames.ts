@@ -1,0 +1,14 @@
+import { androidSources } from '../androidSources';
+
+const PACKAGES =
+  /node_modules\/(@react-native-community\/|react-native)[\w-]*$/;
+const MANAGERS = /(Manager\w*|FabricNameComponentMapping)\.(kt|java)$/;
+
+/** The views of React Native and its packages, named by those who make them. */
+export function declaredViews(): Set<string> {
+  // Text within text is part of the outer view.
+  const names = new Set(['RCTVirtualText']);
+  for (const code of androidSources(PACKAGES, MANAGERS))
+    for (const [, name = ''] of code.matchAll(/"([A-Z]\w+)"/g)) names.add(name);
+  return names;
+}

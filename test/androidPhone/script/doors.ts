@@ -1,0 +1,330 @@
+// Compiled into the application's script, so that each call runs as on a phone.
+import { appState } from '../../../src/platform/appState';
+import { onBackButton } from '../../../src/platform/backButton';
+import { backendAddress } from '../../../src/platform/backendAddress';
+import { buildInfo } from '../../../src/platform/buildInfo';
+import { clipboard } from '../../../src/platform/clipboard';
+import { addressBook } from '../../../src/platform/contacts';
+import { deviceAuth } from '../../../src/platform/deviceAuth';
+import { digest } from '../../../src/platform/digest';
+import { files } from '../../../src/platform/files';
+import { fonts } from '../../../src/platform/fonts';
+import { haptics } from '../../../src/platform/haptics';
+import { imageEditor } from '../../../src/platform/imageEditor';
+import { imagePicker } from '../../../src/platform/imagePicker';
+import { keyValueStore } from '../../../src/platform/keyValueStore';
+import { layoutDirection } from '../../../src/platform/layoutDirection';
+import { links } from '../../../src/platform/links';
+import { locale } from '../../../src/platform/locale';
+import { systemNavigationBar } from '../../../src/platform/navigationBar';
+import { networkState } from '../../../src/platform/networkState';
+import { orientation } from '../../../src/platform/orientation';
+import { permissions } from '../../../src/platform/permissions';
+import { pictureCache } from '../../../src/platform/pictureCache';
+import { restartRuntime } from '../../../src/platform/restart';
+import { secureStore } from '../../../src/platform/secureStore';
+import { share } from '../../../src/platform/share';
+import { sodium } from '../../../src/platform/sodium';
+import { splash } from '../../../src/platform/splash';
+import { sqlite } from '../../../src/platform/sqlite';
+import { updateService } from '../../../src/platform/updateService';
+
+type Door = {
+  /** Goes through everything that the door offers. */
+  ask: () => unknown;
+  answers?: unknown;
+};
+
+const EVERY_PERMISSION = [
+  'microphone',
+  'camera',
+  'gallery',
+  'location',
+  'notifications',
+] as const;
+
+const bytesOf = (text: string) => new TextEncoder().encode(text);
+
+async function listOf<T>(items: AsyncIterable<T>): Promise<T[]> {
+  const list: T[] = [];
+  for await (const item of items) list.push(item);
+  return list;
+}
+
+/** By the names of the files in src/platform. */
+export const doors: Record<string, Door> = {
+  appState: {
+    ask() {
+      appState.onChange(() => undefined)();
+      return appState.current();
+    },
+    answers: 'active',
+  },
+  backButton: { ask: () => onBackButton(() => undefined)() },
+  buildInfo: {
+    ask: () => buildInfo,
+    answers: {
+      version: '1.0.0',
+      buildNumber: '1',
+      system: 'android 35',
+      deviceName: 'Pixel 8',
+    },
+  },
+  clipboard: {
+    async ask() {
+      await clipboard.writeTextAsync('أهلا');
+      return clipboard.readTextAsync();
+    },
+    answers: 'أهلا',
+  },
+  contacts: {
+    async ask() {
+      await addressBook.openSettingsAsync();
+      return [
+        await addressBook.isAllowedAsync(),
+        await addressBook.requestAsync(),
+        await addressBook.listAsync(),
+      ];
+    },
+    answers: [true, true, [{ name: 'Omar', numbers: ['+961 70 1'] }]],
+  },
+  deviceAuth: {
+    ask: async () => [
+      await deviceAuth.isSetUpAsync(),
+      await deviceAuth.authenticateAsync({ prompt: 'Unlock', cancel: 'No' }),
+    ],
+    answers: [true, true],
+  },
+  digest: {
+    ask: async () => [
+      digest.randomUUID().length,
+      digest.randomBytes(3).length,
+      (await digest.sha256Async('é')).slice(0, 8),
+    ],
+    answers: [36, 3, '4a99557e'],
+  },
+  files: {
+    async ask() {
+      const folder = `${files.documentsFolder}a b/`;
+      const text = `${folder}é.txt`;
+      const copy = `${files.cacheFolder}copy.txt`;
+      await files.writeAsync(text, 'first');
+      await files.writeAsync(text, bytesOf('hello'));
+      await files.copyAsync(text, copy);
+      await files.moveAsync(copy, `${folder}moved.txt`);
+      const writer = await files.openWriterAsync(`${folder}pieces.txt`);
+      await writer.write(bytesOf('12'));
+      await writer.write(bytesOf('34'));
+      await writer.close();
+      const pushes = `${backendAddress.url}/local/pushes`;
+      const found = [
+        (await files.infoAsync(text))?.size,
+        await files.infoAsync(copy),
+        (await files.readBytesAsync(text)).length,
+        (await listOf(files.readPieces(text, 2))).length,
+        await files.readTextAsync(`${folder}pieces.txt`),
+        (await files.uploadAsync(text, pushes)).status,
+        (await files.downloadAsync(pushes, `${folder}pushes.json`)).status,
+        (await files.listAsync(folder)).sort(),
+      ];
+      await files.removeAsync(folder);
+      return [...found, await files.listAsync(folder)];
+    },
+    answers: [
+      ...[5, null, 5, 3, '1234', 200, 200],
+      ['moved.txt', 'pieces.txt', 'pushes.json', 'é.txt'],
+      [],
+    ],
+  },
+  fonts: { ask: () => Promise.all(fonts.forArabic.map(fonts.loadAsync)) },
+  haptics: {
+    ask() {
+      haptics.impact();
+      haptics.selection();
+      haptics.notice('success');
+    },
+  },
+  imageEditor: {
+    async ask() {
+      const uri = 'file:///picture.jpg';
+      await imageEditor.sizeAsync(uri);
+      const { width } = await imageEditor.saveJpegAsync(uri, {
+        crop: { originX: 0, originY: 0, width: 9, height: 9 },
+        resize: { width: 3 },
+        quality: 0.7,
+      });
+      return width;
+    },
+    answers: 1024,
+  },
+  imagePicker: {
+    ask: async () => [
+      (await imagePicker.pickImageAsync())?.kind,
+      (await imagePicker.captureAsync('video'))?.mimeType,
+    ],
+    answers: ['image', 'image/png'],
+  },
+  keyValueStore: {
+    ask() {
+      keyValueStore.setItem('kept', 'yes');
+      keyValueStore.setItem('gone', 'no');
+      keyValueStore.removeItem('gone');
+      const isListed = keyValueStore.keys().includes('kept');
+      return [
+        keyValueStore.getItem('kept'),
+        keyValueStore.getItem('gone'),
+        isListed,
+      ];
+    },
+    answers: ['yes', null, true],
+  },
+  layoutDirection: {
+    ask() {
+      layoutDirection.follow('en', false);
+      return [layoutDirection.isRtl(), layoutDirection.textAlignFor('rtl')];
+    },
+    answers: [false, 'right'],
+  },
+  links: { ask: () => links.openAsync('https://example.org') },
+  locale: {
+    ask: () => [
+      locale.languages(),
+      locale.region(),
+      locale.timeZone(),
+      locale.uses24HourClock(),
+    ],
+    answers: [['en'], 'LB', 'Asia/Beirut', true],
+  },
+  navigationBar: { ask: () => systemNavigationBar.setDarkButtons(true) },
+  networkState: {
+    async ask() {
+      networkState.onChange(() => undefined)();
+      return networkState.fetchAsync();
+    },
+    answers: { isConnected: true, isInternetReachable: true, kind: 'wifi' },
+  },
+  orientation: {
+    async ask() {
+      await orientation.allowAllAsync();
+      await orientation.keepUprightAsync();
+    },
+  },
+  permissions: {
+    async ask() {
+      await permissions.openSettingsAsync();
+      const answers = await Promise.all([
+        ...EVERY_PERMISSION.map(permissions.readAsync),
+        ...EVERY_PERMISSION.map(permissions.requestAsync),
+        permissions.requestForCallAsync(['microphone', 'camera']),
+      ]);
+      return answers.flat().every(({ granted }) => granted);
+    },
+    answers: true,
+  },
+  pictureCache: { ask: () => pictureCache.clearAsync() },
+  restart: { ask: restartRuntime },
+  secureStore: {
+    async ask() {
+      for (const key of ['changed', 'gone', 'kept'])
+        secureStore.setItem(key, 'first');
+      await secureStore.setItemAsync('changed', 'second');
+      await secureStore.deleteItemAsync('gone');
+      return [
+        secureStore.getItem('changed'),
+        secureStore.getItem('gone'),
+        await secureStore.getItemAsync('kept'),
+      ];
+    },
+    answers: ['second', null, 'first'],
+  },
+  share: {
+    async ask() {
+      await share.smsAsync('+961701', 'Join & talk');
+      return share.textAsync('Join');
+    },
+    answers: 'offered',
+  },
+  sodium: {
+    async ask() {
+      await sodium.ready;
+      const key = sodium.randomBytes(32);
+      const nonce = sodium.randomBytes(24);
+      const box = sodium.boxKeyPair();
+      const sign = sodium.signKeyPair();
+      const signature = sodium.signDetached('text', sign.privateKey);
+      const sealed = sodium.aeadEncrypt(bytesOf('ab'), 'to', nonce, key);
+      const text = sodium.aeadEncryptText('\ufeffأهلا', 'to', nonce, key);
+      return [
+        sodium.boxSealOpen(sodium.boxSeal(bytesOf('abc'), box.publicKey), box)
+          .length,
+        sodium.aeadDecrypt(sealed, 'to', nonce, key).length,
+        sodium.aeadDecryptText(text, 'to', key),
+        sodium.signVerifyDetached(signature, 'text', sign.publicKey),
+        sodium.toBase64(sodium.fromBase64('-_8')),
+        sodium.toStandardBase64(sodium.fromStandardBase64('+/8=')),
+      ];
+    },
+    answers: [3, 2, '\ufeffأهلا', true, '-_8', '+/8='],
+  },
+  splash: {
+    ask() {
+      splash.keep();
+      splash.hide();
+    },
+  },
+  sqlite: {
+    async ask() {
+      const first = await sqlite.openDatabaseAsync('first.db');
+      await first.getFirstAsync('PRAGMA journal_mode = WAL');
+      await first.execAsync('CREATE TABLE t (a, b)');
+      const add = 'INSERT INTO t VALUES (?, ?)';
+      const { changes, lastInsertRowId } = await first.runAsync(add, [
+        'أهلا',
+        new Uint8Array([1, 2]),
+      ]);
+      await first
+        .withTransactionAsync(async (transaction) => {
+          await transaction.runAsync(add, [true, null]);
+          throw new Error('rolled back');
+        })
+        .catch(() => undefined);
+      const statement = await first.prepareAsync('SELECT a FROM t WHERE a = ?');
+      const rows = await statement.executeAsync(['أهلا']);
+      await statement.finalizeAsync();
+
+      const second = await sqlite.openDatabaseAsync('second.db');
+      await sqlite.copyDatabaseAsync(first, second);
+      const image = await sqlite.deserializeDatabaseAsync(
+        await second.serializeAsync(),
+      );
+      const [row] = await listOf(
+        image.getEachAsync<{ b: Uint8Array }>('SELECT b FROM t'),
+      );
+
+      // A process may end when it has deleted no more than the database itself.
+      const folder = `file://${first.databasePath.replace(/first.db$/, '')}`;
+      await files.writeAsync(`${folder}lost.db-wal`, 'texts');
+      await first.closeAsync();
+      for (const name of ['first.db', 'lost.db'])
+        await sqlite.deleteDatabaseAsync(name);
+      const left = await files.listAsync(folder);
+      return [
+        ...[changes, lastInsertRowId, rows, row?.b.length],
+        left.filter((name) => /^(first|lost)/.test(name)),
+      ];
+    },
+    answers: [1, 1, [{ a: 'أهلا' }], 2, []],
+  },
+  updateService: {
+    async ask() {
+      updateService.onUpdatePending(() => undefined)();
+      updateService.setChannel(null);
+      return [
+        updateService.isAvailable,
+        updateService.isUpdatePending(),
+        await updateService.fetchNewerAsync(),
+      ];
+    },
+    answers: [false, false, false],
+  },
+};
