@@ -34,7 +34,7 @@ type AuthState = {
   refreshProfile: () => Promise<void>;
 };
 
-const PROFILE_KEY = 'ovu.ownProfile.v1';
+export const PROFILE_KEY = 'ovu.ownProfile.v1';
 /** Under this, each slot keeps the server that its session is for. */
 export const SERVER_KEY = 'ovu_server_url';
 

@@ -6,18 +6,21 @@ import { expect, inject, test } from 'vitest';
 import { newPhone } from '../../../test/phone';
 import { newNumber } from '../../../test/signIn';
 
+const load = async () => ({
+  ...(await import('./authService')),
+  ...(await import('./logout')),
+  ...(await import('./phoneCode')),
+  ...(await import('./signInRules')),
+  ...(await import('../../database/dao/phoneContactsDao')),
+  ...(await import('../../platform/keyValueStore')),
+  ...(await import('../../platform/restart.node')),
+  ...(await import('../../services/accountSecureStore')),
+  ...(await import('../../services/authStore')),
+});
+
 async function start(name: string) {
   const phone = newPhone(name);
-  const app = await phone.start(async () => ({
-    ...(await import('./authService')),
-    ...(await import('./logout')),
-    ...(await import('./phoneCode')),
-    ...(await import('./signInRules')),
-    ...(await import('../../database/dao/phoneContactsDao')),
-    ...(await import('../../platform/restart.node')),
-    ...(await import('../../services/accountSecureStore')),
-    ...(await import('../../services/authStore')),
-  }));
+  const app = await phone.start(load);
   await app.useAuthStore.getState().initialize();
   return { ...app, phone };
 }
@@ -61,10 +64,10 @@ const filesOf = (folder: string) =>
     .filter((entry) => entry.isFile())
     .map((entry) => readFileSync(join(entry.parentPath, entry.name), 'latin1'));
 
-test.each(['signing out', 'deleting the account'])(
+test.each(['signing out', 'a sign-out cut short', 'deleting the account'])(
   '%s leaves nothing of the person on the phone',
   async (way) => {
-    const app = await start(way);
+    let app = await start(way);
     const number = newNumber();
     await app.sendPhoneCode(number);
     await app.verifyPhoneCode(number, await codeFor(number));
@@ -86,6 +89,11 @@ test.each(['signing out', 'deleting the account'])(
       expect(found()).toEqual(traces);
       app.phone.setOnline(true);
       await app.logout();
+    } else if (way === 'a sign-out cut short') {
+      app.keyValueStore.setItem('ovu_signing_out', 'global');
+      app.phone.end();
+      app = { ...(await app.phone.start(load)), phone: app.phone };
+      await app.finishLogout();
     } else {
       await app.sendReauthCode();
       await app.deleteAccountWithCode(number, await codeFor(number));

@@ -9,11 +9,12 @@ import {
   scopedKey,
   type SlotId,
 } from '../../services/accountSlots';
-import { SERVER_KEY } from '../../services/authStore';
+import { PROFILE_KEY, SERVER_KEY } from '../../services/authStore';
 import { SESSION_STORAGE_BASE_KEY } from '../../services/supabase';
 
 /** Removes everything that an account keeps on this phone. */
 export async function wipeSlotLocalData(slot: SlotId): Promise<void> {
+  keyValueStore.removeItem(PROFILE_KEY);
   forgetAccount(slot);
   clearAccountAlerts(slot);
   keyValueStore.removeItem(scopedKey(SERVER_KEY, slot));
