@@ -1,7 +1,10 @@
 import { create } from 'zustand';
 
 import { listPlainChats } from '../database/dao/chatEncryptionDao';
-import { raiseEncryptionState } from '../database/dao/conversationsDao';
+import {
+  type EncryptionState,
+  raiseEncryptionState,
+} from '../database/dao/conversationsDao';
 import { getItemAsync, setItemAsync } from '../services/accountSecureStore';
 import { signedInUserId } from '../services/signedInUser';
 import { onSignOut } from '../services/signOutHooks';
@@ -38,7 +41,9 @@ async function isSwitchedOn(): Promise<boolean> {
   return useEncryptByDefaultStore.getState().enabled;
 }
 
-async function readServerState(conversationId: string) {
+async function readServerState(
+  conversationId: string,
+): Promise<EncryptionState | null> {
   const { data, error } = await supabase
     .from('conversations')
     .select('encryption_version, current_epoch')
@@ -52,30 +57,50 @@ async function readServerState(conversationId: string) {
   };
 }
 
-async function hasMessages(conversationId: string): Promise<boolean> {
+/** Notices, such as that somebody came, make no chat a used one. */
+async function isInUse(conversationId: string): Promise<boolean> {
   const { data, error } = await supabase
     .from('messages')
     .select('id')
     .eq('conversation_id', conversationId)
+    .neq('message_type', 'system')
     .limit(1);
   if (error) throw new Error(error.message, { cause: error });
   return data.length > 0;
 }
 
-/** For a chat that was just begun. What fails here is made up for later. */
+/** True when this phone was the one that switched the chat to encryption. */
+async function convert(
+  conversationId: string,
+  state: EncryptionState | null,
+): Promise<boolean> {
+  if (!state) return false;
+  if (state.version > 0) {
+    await raiseEncryptionState(conversationId, state);
+    return false;
+  }
+  await activateEncryption(conversationId);
+  return true;
+}
+
+/**
+ * For a chat in which nobody has written yet. False when it failed: until this
+ * has gone well once, no text may leave.
+ */
 export async function maybeEncryptNewConversation(
   conversationId: string,
-): Promise<void> {
+): Promise<boolean> {
   try {
-    if (!(await isSwitchedOn())) return;
-    const [state, isInUse] = await Promise.all([
+    if (!(await isSwitchedOn())) return true;
+    const [state, isUsed] = await Promise.all([
       readServerState(conversationId),
-      hasMessages(conversationId),
+      isInUse(conversationId),
     ]);
-    if (state?.version === 0 && !isInUse)
-      await activateEncryption(conversationId);
+    if (!isUsed) await convert(conversationId, state);
+    return true;
   } catch (error) {
     console.warn('[EncryptByDefault] Could not encrypt the new chat:', error);
+    return false;
   }
 }
 
@@ -100,18 +125,6 @@ async function dueTime(
   return position < 0 ? null : CONVERSION_STARTS_MS + position * DAY_MS;
 }
 
-/** True when this phone was the one that switched the chat to encryption. */
-async function convert(conversationId: string): Promise<boolean> {
-  const state = await readServerState(conversationId);
-  if (!state) return false;
-  if (state.version > 0) {
-    await raiseEncryptionState(conversationId, state);
-    return false;
-  }
-  await activateEncryption(conversationId);
-  return true;
-}
-
 /** Switches older chats to encryption, some in each run. Returns how many. */
 export async function encryptLegacyConversations({
   now = Date.now(),
@@ -128,7 +141,7 @@ export async function encryptLegacyConversations({
     if (now < due) continue;
     notBefore.set(chat, Infinity);
     try {
-      if (await convert(chat)) converted += 1;
+      if (await convert(chat, await readServerState(chat))) converted += 1;
     } catch (error) {
       console.warn(
         '[EncryptLegacy] Could not switch an older chat to encryption yet:',

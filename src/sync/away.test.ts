@@ -11,8 +11,12 @@ let phones: ChatPhone[];
 beforeAll(async () => {
   vi.spyOn(console, 'info').mockReturnValue();
   phones = [];
-  for (const name of ['amal', 'omar', 'sara'])
-    phones.push(await newChatPhone(name));
+  for (const name of ['amal', 'omar', 'sara']) {
+    const phone = await newChatPhone(name);
+    // Some of the groups below are to stay readable.
+    await phone.app.useEncryptByDefaultStore.getState().setEnabled(false);
+    phones.push(phone);
+  }
 });
 afterAll(() => phones.forEach((phone) => phone.end()));
 

@@ -1,3 +1,5 @@
+import { maybeEncryptNewConversation } from '../crypto/encryptByDefault';
+import { hasSentTexts } from '../database/dao/chatEncryptionDao';
 import {
   type EncryptionState,
   raiseEncryptionState,
@@ -32,13 +34,28 @@ export async function fetchConversation(
 }
 
 /** Null when the account isn't in the chat. */
-export async function learnEncryptionState(
+async function learnEncryptionState(
   conversationId: string,
 ): Promise<EncryptionState | null> {
   const known = await readEncryptionState(conversationId);
   if (known) return known;
   const found = await fetchConversation(conversationId);
   return found ? readEncryptionState(conversationId) : null;
+}
+
+/**
+ * For a text that is about to leave: null when the account isn't in the chat.
+ * The first one waits until it is settled whether the chat is encrypted.
+ */
+export async function settleEncryptionState(
+  conversationId: string,
+): Promise<EncryptionState | null> {
+  const state = await learnEncryptionState(conversationId);
+  if (state?.version !== 0 || (await hasSentTexts(conversationId)))
+    return state;
+  if (!(await maybeEncryptNewConversation(conversationId)))
+    throw new Error('Nobody knows yet whether this chat is encrypted.');
+  return readEncryptionState(conversationId);
 }
 
 /** The server refused a readable text: the chat was encrypted meanwhile. */

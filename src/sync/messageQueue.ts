@@ -25,8 +25,8 @@ import { repeatEvery } from '../utils/repeatEvery';
 import { retryDelay } from '../utils/retryDelay';
 import { chatsChanged } from '../services/chatChanges';
 import {
-  learnEncryptionState,
   refreshConversationEncryption,
+  settleEncryptionState,
 } from './conversationState';
 import { notifyRecipients } from './recipientPush';
 import { sealForChat } from './sealing';
@@ -63,7 +63,7 @@ async function sealIfNeeded(
 ): Promise<OutboxPayload> {
   const { clientMessageId, conversationId, senderId } = message;
   if (payload.encryptionVersion > 0 && !payload.awaitingKey) return payload;
-  const chat = await learnEncryptionState(conversationId).catch(
+  const chat = await settleEncryptionState(conversationId).catch(
     (error: unknown) => {
       throw waitingForKey(error);
     },
