@@ -53,8 +53,8 @@ export async function openPhone({
     hasTouch: true,
     permissions: ['clipboard-read', 'clipboard-write'],
   });
+  context.setDefaultTimeout(40_000);
   const page = await context.newPage();
-  page.setDefaultTimeout(40_000);
   await page.goto(address);
   return { page, context };
 }

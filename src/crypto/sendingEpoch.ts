@@ -155,6 +155,30 @@ async function pendingCutoff(conversationId: string) {
   return cutoff === done ? null : cutoff;
 }
 
+/** What the phone itself knows about the keys of an encrypted chat. */
+async function readKeyState(conversationId: string) {
+  const [state, own, departure, cutoff] = await Promise.all([
+    readEncryptionState(conversationId),
+    newestOwnEpoch(conversationId),
+    pendingDeparture(conversationId),
+    pendingCutoff(conversationId),
+  ]);
+  if (!state || state.version <= 0) return null;
+  const current = Math.max(state.epoch, 1);
+  return {
+    own,
+    current,
+    newest: Math.max(own.epoch, current),
+    departure,
+    cutoff,
+  };
+}
+
+const renewIfOld = (place: ChatEpoch) =>
+  replaceKeyIfOld(place).catch((error: unknown) =>
+    console.warn("[Crypto] Could not look up a chat key's age:", error),
+  );
+
 /**
  * The epoch to seal with now, whose key is at hand afterwards. Null when the
  * chat isn't encrypted, or isn't on this phone.
@@ -162,13 +186,10 @@ async function pendingCutoff(conversationId: string) {
 export async function ensureSendingEpoch(
   conversationId: string,
 ): Promise<number | null> {
-  const state = await readEncryptionState(conversationId);
-  if (!state || state.version <= 0) return null;
-  let own = await newestOwnEpoch(conversationId);
-  const current = Math.max(state.epoch, 1);
-  const newest = Math.max(own.epoch, current);
-
-  const departure = await pendingDeparture(conversationId);
+  const state = await readKeyState(conversationId);
+  if (!state) return null;
+  const { current, newest, departure, cutoff } = state;
+  let { own } = state;
   if (departure) {
     const epoch = await startNewEpoch(conversationId, newest, departure);
     // Whoever left meanwhile has written another time, and got the new key.
@@ -179,7 +200,6 @@ export async function ensureSendingEpoch(
     );
     return epoch;
   }
-  const cutoff = await pendingCutoff(conversationId);
   if (cutoff) {
     const epoch = await startNewEpoch(conversationId, newest, cutoff);
     await writeSyncState(cutoffDoneKey(conversationId), cutoff);
@@ -190,11 +210,20 @@ export async function ensureSendingEpoch(
     own = await newestOwnEpoch(conversationId);
   if (own.epoch < current || !own.seals)
     return startNewEpoch(conversationId, newest);
-  await replaceKeyIfOld({ conversationId, epoch: newest }).catch(
-    (error: unknown) =>
-      console.warn("[Crypto] Could not look up a chat key's age:", error),
-  );
+  await renewIfOld({ conversationId, epoch: newest });
   return newest;
+}
+
+/** The same without the network: null where it takes another key first. */
+export async function sendingEpochAtHand(
+  conversationId: string,
+): Promise<number | null> {
+  const state = await readKeyState(conversationId);
+  if (!state || state.departure || state.cutoff) return null;
+  const { epoch, seals } = state.own;
+  if (epoch < state.current || !seals) return null;
+  void renewIfOld({ conversationId, epoch });
+  return epoch;
 }
 
 /** The chat's next text gets a key that whoever left doesn't have. */

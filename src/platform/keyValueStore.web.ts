@@ -3,6 +3,7 @@ import type { KeyValueStore } from './keyValueStore.types';
 const PREFIX = 'kv:';
 
 export const keyValueStore: KeyValueStore = {
+  isQuick: true,
   getItem: (key) => localStorage.getItem(PREFIX + key),
   setItem: (key, value) => localStorage.setItem(PREFIX + key, value),
   removeItem: (key) => localStorage.removeItem(PREFIX + key),

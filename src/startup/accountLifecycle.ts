@@ -18,6 +18,7 @@ let preparation: Promise<void> = Promise.resolve();
 /** Afterwards this user's screens and services have all that they need. */
 export async function prepareAccount(userId: string): Promise<void> {
   await Promise.all([loadSignedInPart(), prepareLocalAccount(userId)]);
+  await signedInPart().restoreWords(userId);
   if (signedInUserId() === userId)
     useStartupStore.setState({ preparedFor: userId });
 }

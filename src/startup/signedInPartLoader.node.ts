@@ -1,4 +1,5 @@
 import { sodium } from '../platform/sodium';
+import { restoreWords } from '../sync/restoreWords';
 import { startAccountServices } from './accountServices';
 
 /**
@@ -7,4 +8,4 @@ import { startAccountServices } from './accountServices';
  */
 export const loadSignedInPart = async (): Promise<void> => sodium.ready;
 export const hasSignedInPart = () => true;
-export const signedInPart = () => ({ startAccountServices });
+export const signedInPart = () => ({ restoreWords, startAccountServices });

@@ -7,10 +7,9 @@ import type { Message, MessageType } from '../database/records';
 import { digest } from '../platform/digest';
 import { chatsChanged } from '../services/chatChanges';
 import { serverNow } from '../services/serverClock';
-import { sealForChat } from './sealing';
+import { sealAtHand } from './sealing';
+import { holdWords } from './unstoredWords';
 
-/** A key may have to come over the network; what was written is kept by then. */
-const SEALING_LIMIT_MS = 300;
 export type OutgoingMessage = {
   conversationId: string;
   senderId: string;
@@ -20,6 +19,8 @@ export type OutgoingMessage = {
   /** Chosen by whoever shows the message before it is stored. */
   clientMessageId?: string;
   createdAt?: string;
+  /** What the chat's draft says. It goes in the moment in which this is stored. */
+  draft?: string;
 };
 
 type Stored = Pick<
@@ -27,23 +28,12 @@ type Stored = Pick<
   'content' | 'encryptionVersion' | 'keyEpoch' | 'awaitingKey'
 >;
 
-async function within<T>(ms: number, work: Promise<T>): Promise<T> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const limit = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error('The key takes too long')), ms);
-  });
-  try {
-    return await Promise.race([work, limit]);
-  } finally {
-    clearTimeout(timer);
-  }
-}
-
 /** Sealed where the chat asks for it, or readable until the outbox can. */
-async function sealedForStore(
-  { conversationId, senderId, content }: OutgoingMessage,
-  clientMessageId: string,
-): Promise<Stored> {
+async function sealedForStore({
+  conversationId,
+  content,
+  ...message
+}: Message): Promise<Stored> {
   const readable = { content, encryptionVersion: 0, keyEpoch: 0 };
   const state = await readEncryptionState(conversationId);
   // Of a chat that isn't here nobody knows whether it is encrypted.
@@ -51,19 +41,10 @@ async function sealedForStore(
   if (state.version === 0) return readable;
   if (content === null)
     return { content, encryptionVersion: state.version, keyEpoch: state.epoch };
-  try {
-    const sealed = await within(
-      SEALING_LIMIT_MS,
-      sealForChat(conversationId, content, { senderId, clientMessageId }),
-    );
-    return { ...sealed, encryptionVersion: state.version };
-  } catch (error) {
-    console.warn(
-      '[Messages] Holding the message until its encryption key is ready:',
-      error,
-    );
-    return { ...readable, awaitingKey: true };
-  }
+  const sealed = await sealAtHand(conversationId, content, message);
+  return sealed
+    ? { ...sealed, encryptionVersion: state.version }
+    : { ...readable, awaitingKey: true };
 }
 
 /** A message as it is shown until the database has it. */
@@ -94,6 +75,21 @@ export const newMessage = ({
   starred: false,
 });
 
+async function store(written: Message, draft?: string): Promise<Message> {
+  const { content, ...message } = written;
+  const { conversationId, messageType, replyToMessageId } = message;
+  const stored = await sealedForStore(written);
+  const { encryptionVersion, keyEpoch } = stored;
+  const shown = { ...message, encryptionVersion, keyEpoch };
+  const createdAt = await storeOutgoingMessage(
+    { ...shown, storedContent: stored.content },
+    { conversationId, messageType, replyToMessageId, ...stored },
+    draft,
+  );
+  chatsChanged([conversationId]);
+  return { ...shown, createdAt, content };
+}
+
 /**
  * Keeps what was written, together with its place in the outbox. Returns the
  * message as it is shown, with its readable text.
@@ -101,20 +97,20 @@ export const newMessage = ({
 export async function insertOutgoingMessage(
   written: OutgoingMessage,
 ): Promise<Message> {
-  const { content, ...message } = newMessage(written);
-  const { conversationId, messageType, replyToMessageId } = message;
-  const stored = await sealedForStore(written, message.clientMessageId);
-  const { encryptionVersion, keyEpoch } = stored;
-  const shown = { ...message, encryptionVersion, keyEpoch };
-  const createdAt = await storeOutgoingMessage(
-    { ...shown, storedContent: stored.content },
-    { conversationId, messageType, replyToMessageId, ...stored },
-  );
-  chatsChanged([conversationId]);
-  return { ...shown, createdAt, content };
+  const message = newMessage(written);
+  const { draft } = written;
+  const stored = holdWords({ message: { ...message, draft } });
+  try {
+    return await store(message, draft);
+  } finally {
+    stored();
+  }
 }
 
-/** A file's message; the file itself follows under its client message id. */
+/**
+ * A file's message; the file itself follows under its client message id. Without
+ * it the message is nothing, and isn't brought back after an early end.
+ */
 export const insertOutgoingMediaMessage = (
   message: Pick<OutgoingMessage, 'conversationId' | 'senderId'> & {
     messageType: MessageType;
@@ -122,10 +118,7 @@ export const insertOutgoingMediaMessage = (
     content?: string | null;
   },
 ) =>
-  insertOutgoingMessage({
-    ...message,
-    content: message.content?.trim() || null,
-  });
+  store(newMessage({ ...message, content: message.content?.trim() || null }));
 
 export const insertOutgoingVoiceMessage = ({
   conversationId,
@@ -134,9 +127,11 @@ export const insertOutgoingVoiceMessage = ({
 }: Pick<OutgoingMessage, 'conversationId' | 'senderId'> & {
   viewOnce?: boolean;
 }) =>
-  insertOutgoingMessage({
-    conversationId,
-    senderId,
-    content: null,
-    messageType: viewOnce ? 'view_once_voice' : 'voice',
-  });
+  store(
+    newMessage({
+      conversationId,
+      senderId,
+      content: null,
+      messageType: viewOnce ? 'view_once_voice' : 'voice',
+    }),
+  );

@@ -65,11 +65,13 @@ const afterwards = (time: string) =>
 /**
  * The message and its place in the queue, or neither. What is written in a chat
  * keeps its order even when the phone's clock is set back in between; the
- * result is the time that the message got.
+ * result is the time that the message got. The draft that it was until now goes,
+ * unless newer words have taken its place.
  */
 export async function storeOutgoingMessage(
   message: StoredMessage,
   payload: OutboxPayload,
+  draft = '',
 ): Promise<string> {
   const db = await getDatabase();
   return db.withTransactionAsync(async (tx) => {
@@ -119,6 +121,11 @@ export async function storeOutgoingMessage(
           new Date().toISOString(),
           createdAt,
         ],
+      );
+    if (draft !== '')
+      await tx.runAsync(
+        'DELETE FROM drafts WHERE conversation_id = ? AND content = ?',
+        [message.conversationId, draft],
       );
     return createdAt;
   });

@@ -11,6 +11,7 @@ import {
 } from '../../services/accountSlots';
 import { PROFILE_KEY, SERVER_KEY } from '../../services/authStore';
 import { SESSION_STORAGE_BASE_KEY } from '../../services/supabase';
+import { UNSTORED_WORDS_KEY } from '../../sync/unstoredWords';
 
 /** Removes everything that an account keeps on this phone. */
 export async function wipeSlotLocalData(slot: SlotId): Promise<void> {
@@ -18,6 +19,7 @@ export async function wipeSlotLocalData(slot: SlotId): Promise<void> {
   forgetAccount(slot);
   clearAccountAlerts(slot);
   keyValueStore.removeItem(scopedKey(SERVER_KEY, slot));
+  keyValueStore.removeItem(scopedKey(UNSTORED_WORDS_KEY, slot));
   const steps = await Promise.allSettled([
     secureStore.deleteItemAsync(scopedKey(SESSION_STORAGE_BASE_KEY, slot)),
     deleteAccountSecureItems(slot),

@@ -23,8 +23,11 @@ type Props = {
   conversationId: string;
   /** Words that the text begins with. */
   begin: string;
-  /** False when it couldn't be kept: the text then comes back. */
-  onSend: (text: string) => Promise<boolean>;
+  /**
+   * `draft`: what is stored of it until then. False when the text couldn't be
+   * kept: it then comes back.
+   */
+  onSend: (text: string, draft: string) => Promise<boolean>;
   sendTyping: (state: TypingState) => void;
   fieldRef: RefObject<TextInput | null>;
 };
@@ -55,9 +58,9 @@ export const Composer = memo(function Composer({
   });
   const send = () =>
     rewrite.beforeSending(async (words) => {
-      draft.clear();
+      const stored = draft.handOver();
       sendTyping('idle');
-      const isKept = await onSend(toSentText(words).trim());
+      const isKept = await onSend(toSentText(words).trim(), stored);
       if (!isKept) draft.putBack(text);
       return isKept;
     });

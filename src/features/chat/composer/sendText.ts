@@ -20,7 +20,7 @@ export async function sendText(
   feed.show(message);
   perfMark('send', 'bubble');
   try {
-    await insertOutgoingMessage(message);
+    await insertOutgoingMessage({ ...message, draft: text.draft });
   } catch (error) {
     feed.takeBack(message.clientMessageId);
     throw error;

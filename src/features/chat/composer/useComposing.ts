@@ -23,22 +23,25 @@ export function useComposing({ id, ownUserId, feed }: OpenChat) {
       bringKeyboard(field);
     }),
     /** False when the phone couldn't keep the text. */
-    send: useStableCallback(async (text: string): Promise<boolean> => {
-      setReplyTo(null);
-      try {
-        await sendText(feed, {
-          conversationId: id,
-          senderId: ownUserId,
-          content: text,
-          replyToMessageId: replyTo?.id ?? null,
-        });
-        return true;
-      } catch (error) {
-        console.warn('[Conversation] Could not store the message:', error);
-        showToast(t('chat', 'notSent'), 'error');
-        return false;
-      }
-    }),
+    send: useStableCallback(
+      async (text: string, draft: string): Promise<boolean> => {
+        setReplyTo(null);
+        try {
+          await sendText(feed, {
+            conversationId: id,
+            senderId: ownUserId,
+            content: text,
+            replyToMessageId: replyTo?.id ?? null,
+            draft,
+          });
+          return true;
+        } catch (error) {
+          console.warn('[Conversation] Could not store the message:', error);
+          showToast(t('chat', 'notSent'), 'error');
+          return false;
+        }
+      },
+    ),
   };
 }
 

@@ -12,6 +12,7 @@ import {
   saveConversationDraft,
 } from '../../../database/dao/draftsDao';
 import { chatsChanged } from '../../../services/chatChanges';
+import { holdWords } from '../../../sync/unstoredWords';
 import { toSentText, toTypedText } from '../emoji/customEmoji';
 
 const SAVE_AFTER_MS = 250;
@@ -19,20 +20,28 @@ const SAVE_AFTER_MS = 250;
 export type Draft = {
   text: string;
   setText: Dispatch<SetStateAction<string>>;
-  /** Empties the field and what is stored of it. */
-  clear: () => void;
+  /**
+   * Empties the field. What is stored of it stays until the message is stored,
+   * which has to name it: that is the result.
+   */
+  handOver: () => string;
   /** Back into the field, or to where the chat finds it when it is opened. */
   putBack: (text: string) => void;
 };
 
-const save = (conversationId: string, text: string) =>
-  saveConversationDraft(conversationId, toSentText(text)).catch(
-    (error: unknown) =>
-      console.warn('[Conversation] Could not keep the draft:', error),
-  );
-
 const join = (...texts: string[]) =>
   texts.filter((text) => text !== '').join('\n');
+
+/** Also for a text that was to be sent from a chat which is closed by now. */
+async function putIntoStored(conversationId: string, lost: string) {
+  const draft = toTypedText(await getConversationDraft(conversationId));
+  if (draft !== lost)
+    await saveConversationDraft(conversationId, toSentText(join(lost, draft)));
+  chatsChanged([conversationId]);
+}
+
+const report = (error: unknown) =>
+  console.warn('[Conversation] Could not keep the draft:', error);
 
 /** What is being written, kept until it is sent. `begin`: words to start with. */
 export function useDraft(conversationId: string, begin: string): Draft {
@@ -44,12 +53,22 @@ export function useDraft(conversationId: string, begin: string): Draft {
   }
   /** What needs no saving; null until the database was asked. */
   const stored = useRef<string | null>(null);
+  const noteStored = useRef(() => {});
   const isOpen = useRef(true);
 
   const store = useStableCallback(async () => {
     if (stored.current === null || stored.current === text) return;
+    const done = noteStored.current;
     stored.current = text;
-    await save(conversationId, text);
+    await saveConversationDraft(conversationId, toSentText(text)).then(
+      done,
+      report,
+    );
+  });
+
+  /** Before the stored draft was known, nothing could be kept. */
+  const storeTyped = useStableCallback(async () => {
+    if (text !== '') await store();
   });
 
   // Words that were put there take nobody's draft away.
@@ -66,34 +85,38 @@ export function useDraft(conversationId: string, begin: string): Draft {
       })
       .catch(() => {
         stored.current ??= '';
-      });
+      })
+      .finally(storeTyped);
     return () => {
       isOpen.current = false;
       // The last letters, too. The list shows what waits in a chat.
       void store().then(() => chatsChanged([conversationId]));
     };
-  }, [conversationId, store]);
+  }, [conversationId, store, storeTyped]);
 
   useEffect(() => {
+    if (stored.current === text) noteStored.current();
+    else if (stored.current !== null)
+      noteStored.current = holdWords({
+        conversationId,
+        draft: toSentText(text),
+      });
     const timer = setTimeout(store, SAVE_AFTER_MS);
     return () => clearTimeout(timer);
-  }, [text, store]);
+  }, [conversationId, text, store]);
 
   return {
     text,
     setText,
-    clear: useStableCallback(() => {
-      setText('');
+    handOver: useStableCallback(() => {
+      void store();
       stored.current = '';
-      void save(conversationId, '');
+      setText('');
+      return toSentText(text);
     }),
     putBack: useStableCallback((lost: string) => {
       if (isOpen.current) setText((typed) => join(lost, typed));
-      else
-        void getConversationDraft(conversationId)
-          .catch(() => '')
-          .then((draft) => save(conversationId, join(lost, toTypedText(draft))))
-          .then(() => chatsChanged([conversationId]));
+      else putIntoStored(conversationId, lost).catch(report);
     }),
   };
 }

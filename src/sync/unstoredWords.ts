@@ -1,0 +1,77 @@
+import { appState } from '../platform/appState';
+import { keyValueStore } from '../platform/keyValueStore';
+import { scopedKey } from '../services/accountSlots';
+import { signedInUserId } from '../services/signedInUser';
+import { onSignOut } from '../services/signOutHooks';
+import type { OutgoingMessage } from './outgoingMessages';
+
+/** Something that was written, and that the database doesn't have yet. */
+export type UnstoredWords =
+  | { message: OutgoingMessage & { clientMessageId: string } }
+  | { conversationId: string; draft: string };
+
+type Note = { userId: string | null; words: UnstoredWords[] };
+
+export const UNSTORED_WORDS_KEY = 'ovu_unstored_words';
+const KEY = scopedKey(UNSTORED_WORDS_KEY);
+
+/** A chat has one draft: the newest takes the place of the former. */
+const nameOf = (words: UnstoredWords) =>
+  'draft' in words
+    ? `draft ${words.conversationId}`
+    : words.message.clientMessageId;
+
+const held = new Map<string, UnstoredWords>();
+/**
+ * A browser may end the page at any moment, in the middle of what its database
+ * writes. A phone goes on for a while after the person has left.
+ */
+let isNoting = keyValueStore.isQuick;
+
+/** Where there is no room for the note, the database may still have some. */
+function note(): void {
+  const all: Note = { userId: signedInUserId(), words: [...held.values()] };
+  try {
+    if (held.size > 0) keyValueStore.setItem(KEY, JSON.stringify(all));
+    else keyValueStore.removeItem(KEY);
+  } catch (error) {
+    console.warn('[Messages] Could not note what was written:', error);
+  }
+}
+
+appState.onChange((visibility) => {
+  if (visibility === 'active' || isNoting || held.size === 0) return;
+  isNoting = true;
+  note();
+});
+
+function forget(name: string): void {
+  held.delete(name);
+  if (!isNoting) return;
+  note();
+  if (held.size === 0) isNoting = keyValueStore.isQuick;
+}
+
+onSignOut(() => [...held.keys()].forEach(forget));
+
+/** They outlive the page until the returned function says that they are stored. */
+export function holdWords(words: UnstoredWords): () => void {
+  const name = nameOf(words);
+  held.set(name, words);
+  if (isNoting) note();
+  return () => {
+    if (held.get(name) === words) forget(name);
+  };
+}
+
+/** What this person had written when the application ended, held again. */
+export function takeUpWords(userId: string): UnstoredWords[] {
+  const text = keyValueStore.getItem(KEY);
+  if (text === null) return [];
+  const noted = JSON.parse(text) as Note;
+  const words = noted.userId === userId ? noted.words : [];
+  isNoting = true;
+  for (const some of words) held.set(nameOf(some), some);
+  note();
+  return words;
+}
