@@ -54,6 +54,31 @@ test('a stored key that does not open is fetched again', async () => {
   expect(await ensureSendingEpoch(group)).toBe(1);
 });
 
+test('a phone that missed its key has it as soon as it can', async () => {
+  const amal = await encryptedPhone('amal');
+  const omar = await encryptedPhone('omar');
+  const group = await encryptedGroup(amal, omar);
+  await amal.send(group, 'Hello');
+  let failures = 1;
+  omar.setFate((url) =>
+    url.includes('conversation_session_keys') && failures-- > 0
+      ? new Response('{}', { status: 400 })
+      : 'arrives',
+  );
+  expect(await omar.texts(group)).toEqual(['[Encrypted Message]']);
+  await expect
+    .poll(() => omar.texts(group), { timeout: 15_000 })
+    .toEqual(['Hello']);
+
+  // Its copy comes when it has just looked for one, and isn't announced again.
+  const tablet = await encryptedPhone('tablet', omar.number);
+  await tablet.ensureDeviceRegistered();
+  tablet.before('request_conversation_keys', () =>
+    amal.SessionKeyService.provisionConversation(group),
+  );
+  expect(await tablet.SessionKeyService.getSessionKey(group, 1)).toBeTruthy();
+});
+
 test('who leaves while a new key is being made does not keep it', async () => {
   const amal = await encryptedPhone('amal');
   const omar = await encryptedPhone('omar');

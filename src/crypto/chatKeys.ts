@@ -13,9 +13,12 @@ import {
   saveLocalKey,
 } from './chatKeyStore';
 import { ensureDeviceRegistered } from './deviceRegistration';
+import { getCurrentDeviceId } from './deviceService';
 
 /** After a miss: a screen full of locked messages asks once, not for each. */
 const MISSING_RETRY_MS = 30_000;
+/** After a failure, which is no answer. */
+const FAILED_RETRY_MS = 2_000;
 const REQUEST_INTERVAL_MS = 60_000;
 
 const joinLookup = shared<Uint8Array | null>();
@@ -42,25 +45,38 @@ type LookupOptions = {
   force?: boolean;
 };
 
-/** Asks the other members' devices, and wakes their phones. */
+/**
+ * Asks the other members' devices, and wakes their phones. True when that takes
+ * nobody: a copy has come meanwhile.
+ */
 async function requestKey(
   { conversationId, epoch }: ChatEpoch,
   { force = false }: LookupOptions,
-): Promise<void> {
+): Promise<boolean> {
   const name = nameOf(conversationId, epoch);
   const last = lastRequestAt.get(name) ?? -Infinity;
-  if (!force && performance.now() - last < REQUEST_INTERVAL_MS) return;
-  lastRequestAt.set(name, performance.now());
+  if (!force && performance.now() - last < REQUEST_INTERVAL_MS) return false;
   // Nobody can seal a key for a device that isn't known yet.
   await ensureDeviceRegistered();
-  const { error } = await supabase.rpc('request_conversation_keys', {
+  const { data, error } = await supabase.rpc('request_conversation_keys', {
     target_conversation: conversationId,
     target_epoch: epoch,
+    calling_device: await getCurrentDeviceId(),
   });
   if (error) throw new Error(error.message, { cause: error });
-  await supabase.functions.invoke('push-notify', {
+  if (data === true) return true;
+  lastRequestAt.set(name, performance.now());
+  void supabase.functions.invoke('push-notify', {
     body: { conversationId, kind: 'key_request', epoch },
   });
+  return false;
+}
+
+/** Null once the server has answered that nobody has handed the key over. */
+async function fetchOrRequest(place: ChatEpoch, options: LookupOptions) {
+  const copy = await fetchKeyCopy(place);
+  if (copy || !(await requestKey(place, options))) return copy;
+  return fetchKeyCopy(place);
 }
 
 async function lookUp(
@@ -74,21 +90,21 @@ async function lookUp(
   if (!options.force && (missingUntil.get(name) ?? 0) > performance.now())
     return null;
 
-  const fetched = await fetchKeyCopy(place).catch((error: unknown) => {
-    console.warn('[Crypto] Could not fetch a chat key:', error);
+  let pause = MISSING_RETRY_MS;
+  const fetched = await fetchOrRequest(place, options).catch(
+    (error: unknown) => {
+      pause = FAILED_RETRY_MS;
+      console.warn('[Crypto] Could not fetch a chat key:', error);
+      return null;
+    },
+  );
+  if (!fetched) {
+    missingUntil.set(name, performance.now() + pause);
     return null;
-  });
-  if (fetched) {
-    await saveLocalKey(fetched);
-    missingUntil.delete(name);
-    return fetched.key;
   }
-  missingUntil.set(name, performance.now() + MISSING_RETRY_MS);
-  requestKey(place, options).catch((error: unknown) => {
-    lastRequestAt.delete(name);
-    console.warn('[Crypto] Key request failed:', error);
-  });
-  return null;
+  await saveLocalKey(fetched);
+  missingUntil.delete(name);
+  return fetched.key;
 }
 
 /** From this phone, else from the server. Null while nobody has handed it over. */

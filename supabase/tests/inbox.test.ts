@@ -85,6 +85,7 @@ test('tells everybody concerned what happened, and nobody else', async () => {
     amal.client.rpc('request_conversation_keys', {
       target_conversation: chat,
       target_epoch: 1,
+      calling_device: crypto.randomUUID(),
     }),
   );
   expect(await amal.hears(5)).toEqual([

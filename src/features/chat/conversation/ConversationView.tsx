@@ -21,6 +21,7 @@ import { PinnedBanner } from './PinnedBanner';
 import { SearchPanel } from './SearchPanel';
 import { useCatchUp } from './useCatchUp';
 import { useChatDetails } from './useChatDetails';
+import { useMissingKeys } from './useMissingKeys';
 import { useReadMarking } from './useReadMarking';
 
 type Props = ConversationParams & { ownUserId: string };
@@ -41,7 +42,9 @@ export function ConversationView({
   });
   const composing = useComposing(chat);
   useCatchUp(chat);
-  useReadMarking(chat, useChatVisible());
+  const isVisible = useChatVisible();
+  useReadMarking(chat, isVisible);
+  useMissingKeys(chat, isVisible);
   useFocusEffect(useCallback(() => setFocusedConversation(id), [id]));
 
   const list = useRef<MessageListHandle>(null);
