@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 
 import { done } from '../../test/people';
 import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
+import { ENCRYPTED_PLACEHOLDER } from '../crypto/placeholders';
 
 const wait = { timeout: 15_000, interval: 50 };
 const phones: ChatPhone[] = [];
@@ -22,8 +23,17 @@ test('what was read on one phone is not new on another', async () => {
   const old = await newPhone('old');
   const omar = await newPhone('omar');
   const chat = await omar.app.openDirectConversation(old.userId);
+  /** With its key: nobody has read what can't be opened yet. */
   const arrives = (phone: ChatPhone, count: number) =>
-    expect.poll(() => phone.texts(chat), wait).toHaveLength(count);
+    expect
+      .poll(
+        async () =>
+          (await phone.texts(chat)).filter(
+            (text) => text !== ENCRYPTED_PLACEHOLDER,
+          ),
+        wait,
+      )
+      .toHaveLength(count);
   const unread = ({ app, userId }: ChatPhone) =>
     app.getUnreadIncomingCount(chat, userId);
 

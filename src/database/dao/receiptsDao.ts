@@ -1,5 +1,6 @@
 import type { RemoteReceipt } from '../../services/backendRows';
 import { getDatabase } from '../client';
+import { IS_LOCKED } from './sessionKeysDao';
 
 /**
  * What others report about this account's messages. A status only rises; in a
@@ -64,7 +65,10 @@ export async function listOwnUnreadByOthers(
   return rows.map((row) => row.id);
 }
 
-/** Others' messages for which no read receipt was given. */
+/**
+ * Others' messages for which no read receipt was given. Nobody has read what
+ * can't be opened yet.
+ */
 export async function getUnreadIncomingMessageIds(
   conversationId: string,
   userId: string,
@@ -74,7 +78,8 @@ export async function getUnreadIncomingMessageIds(
     `SELECT m.id FROM messages AS m
      LEFT JOIN message_receipts AS own
        ON own.message_id = m.id AND own.user_id = ?
-     WHERE m.conversation_id = ? AND m.sender_id <> ? AND own.read_at IS NULL`,
+     WHERE m.conversation_id = ? AND m.sender_id <> ? AND own.read_at IS NULL
+       AND NOT ${IS_LOCKED}`,
     [userId, conversationId, userId],
   );
   return rows.map((row) => row.id);

@@ -94,6 +94,12 @@ export async function listSessionKeys(): Promise<StoredKey[]> {
   );
 }
 
+/** Of a message under the name m: sealed with a key that isn't on this phone. */
+export const IS_LOCKED = `(m.encryption_version > 0 AND m.content IS NOT NULL
+  AND m.deleted_at IS NULL AND NOT EXISTS (
+    SELECT 1 FROM local_session_keys AS k
+    WHERE k.conversation_id = m.conversation_id AND k.key_epoch = m.key_epoch))`;
+
 /** By chat: the newest key that its messages need and this phone doesn't hold. */
 export async function listMissingKeys(): Promise<
   { conversationId: string; epoch: number }[]
@@ -101,13 +107,7 @@ export async function listMissingKeys(): Promise<
   const db = await getDatabase();
   return db.getAllAsync(
     `SELECT conversation_id AS conversationId, MAX(key_epoch) AS epoch
-     FROM messages AS m
-     WHERE encryption_version > 0 AND content IS NOT NULL
-       AND deleted_at IS NULL
-       AND NOT EXISTS (SELECT 1 FROM local_session_keys AS k
-         WHERE k.conversation_id = m.conversation_id
-           AND k.key_epoch = m.key_epoch)
-     GROUP BY conversation_id`,
+     FROM messages AS m WHERE ${IS_LOCKED} GROUP BY conversation_id`,
   );
 }
 

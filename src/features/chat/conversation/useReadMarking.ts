@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 
+import { lockedState } from '../../../crypto/placeholders';
 import {
   getFirstUnread,
   getUnreadIncomingCount,
@@ -45,18 +46,22 @@ export function useReadMarking(
         feed.beginUnreadAt(first.id);
       }
 
-      let isFirst = true;
+      // Once without anything new: receipts may have been allowed only now.
+      let isOwed = true;
       const mark = coalesced(async () => {
-        if (feed.store.getState().messages.length === 0) return;
+        const { messages } = feed.store.getState();
+        if (messages.length === 0) return;
         const unread = await getUnreadIncomingCount(id, ownUserId);
         if (unread > 0) {
           await noteFirstUnread(unread);
           await markConversationRead(id, ownUserId);
           chatsChanged([id]);
         }
-        // Once without anything new: receipts may have been allowed only now.
-        if (unread > 0 || isFirst) {
-          isFirst = false;
+        if (unread > 0 || isOwed) {
+          // What opens only later is read then.
+          isOwed = messages.some(
+            (message) => lockedState(message) === 'waiting',
+          );
           await sendReadReceipts(id, ownUserId);
         }
       });
