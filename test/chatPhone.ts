@@ -7,14 +7,17 @@ import { newNumber, signIn } from './signIn';
 const load = async () => ({
   ...(await import('../src/services/supabase')),
   ...(await import('../src/services/authStore')),
+  ...(await import('../src/services/chatChanges')),
   ...(await import('../src/services/RealtimeManager')),
   ...(await import('../src/startup/localAccount')),
+  ...(await import('../src/platform/appState.node')),
   ...(await import('../src/platform/networkState.node')),
   ...(await import('../src/crypto/deviceRegistration')),
   ...(await import('../src/crypto/encryptByDefault')),
   ...(await import('../src/crypto/MessageCryptoService')),
   ...(await import('../src/crypto/SessionKeyService')),
   ...(await import('../src/database/client')),
+  ...(await import('../src/database/dao/draftsDao')),
   ...(await import('../src/database/dao/messageChangesDao')),
   ...(await import('../src/database/dao/messageRemovalDao')),
   ...(await import('../src/database/dao/messagesDao')),
@@ -25,6 +28,7 @@ const load = async () => ({
   ...(await import('../src/features/chat/actions/changeMessage')),
   ...(await import('../src/sync/messageStore')),
   ...(await import('../src/sync/outgoingMessages')),
+  ...(await import('../src/sync/restoreWords')),
   ...(await import('../src/sync/receivedMessages')),
   ...(await import('../src/sync/messageQueue')),
   ...(await import('../src/sync/receiptQueue')),
@@ -42,6 +46,7 @@ type App = Awaited<ReturnType<typeof load>>;
 /** What a signed-in account runs, without the parts that belong to screens. */
 async function startServices(app: App, userId: string): Promise<void> {
   await app.prepareLocalAccount(userId);
+  await app.restoreWords(userId);
   app.SessionKeyService.startKeyExchange();
   app.startSyncEngine(userId);
   app.startViewOnceListener();

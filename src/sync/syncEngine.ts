@@ -2,7 +2,6 @@ import { ensureDeviceRegistered } from '../crypto/deviceRegistration';
 import { encryptLegacyConversations } from '../crypto/encryptByDefault';
 import { sealLocalKeysAtRest } from '../crypto/localKeyVault';
 import { SessionKeyService } from '../crypto/SessionKeyService';
-import { purgeExpiredMessagesLocally } from '../database/dao/messageRemovalDao';
 import { makeWaitingMessagesDue } from '../database/dao/outboxDao';
 import { makeWaitingReceiptsDue } from '../database/dao/receiptQueueDao';
 import { appState } from '../platform/appState';
@@ -12,13 +11,13 @@ import {
   stopNetworkMonitor,
 } from '../services/networkMonitor';
 import { RealtimeManager } from '../services/RealtimeManager';
-import { knowsServerTime, serverNow } from '../services/serverClock';
 import { during } from '../services/slowReports';
 import { renewSignInNow } from '../services/supabase';
 import { useNetworkStore } from '../store/networkStore';
 import { repeatEvery } from '../utils/repeatEvery';
 import { retryDelay } from '../utils/retryDelay';
 import { catchUpAllConversations } from './catchUp';
+import { purgeExpired, watchLifetimes } from './lifetimes';
 import { startLiveEvents } from './liveEvents';
 import {
   processQueueOnce,
@@ -52,12 +51,6 @@ const pause = (ms: number) =>
 
 async function sendAllThatWaits(): Promise<void> {
   await Promise.all([processQueueOnce(), processReceiptQueueOnce()]);
-}
-
-/** A wrong phone clock must not delete what is still to be read. */
-async function purgeExpired(): Promise<void> {
-  if (knowsServerTime())
-    await purgeExpiredMessagesLocally(serverNow().toISOString());
 }
 
 /** Each comes again with the next pass, and none costs another its turn. */
@@ -177,6 +170,7 @@ export function startSyncEngine(userId: string): () => void {
       processReceiptQueueOnce().catch(report),
     ),
     RealtimeManager.onJoined(() => void onJoined()),
+    watchLifetimes(),
     startLiveEvents(userId, () => void catchUp()),
     useNetworkStore.subscribe(followNetwork),
     appState.onChange((visibility) => {

@@ -201,6 +201,25 @@ test('receipts rise from sent to read', async () => {
   await expect.poll(() => statusOf(amal, 'are you there?'), wait).toBe('read');
 });
 
+test('a message goes from the screen and the phone when its time ends', async () => {
+  await amal.write(chat, 'soon gone');
+  await expect.poll(() => omar.texts(chat), wait).toEqual(['soon gone']);
+  const { app } = omar;
+  const shown: (string | null)[][] = [];
+  const stop = app.onChatsChanged(async () => {
+    shown.push(await omar.texts(chat));
+  });
+  const db = await app.getDatabase();
+  await db.runAsync('UPDATE messages SET expires_at = ?', [
+    new Date(Date.now() + 1_000).toISOString(),
+  ]);
+  app.chatsChanged([chat]);
+  await expect.poll(() => shown.at(-1), wait).toEqual([]);
+  stop();
+  const left = () => db.getAllAsync('SELECT id FROM messages');
+  await expect.poll(left, wait).toEqual([]);
+});
+
 test('reactions are taken back when the server is out of reach', async () => {
   await amal.write(chat, 'good news');
   await expect.poll(() => omar.texts(chat), wait).toEqual(['good news']);

@@ -77,6 +77,29 @@ export async function clearStoredMessages(
   );
 }
 
+/** Chats with a message whose time ended after the first and by the second time. */
+export async function listChatsWithEnded(
+  after: string,
+  by: string,
+): Promise<string[]> {
+  const db = await getDatabase();
+  const rows = await db.getAllAsync<{ id: string }>(
+    `SELECT DISTINCT conversation_id AS id FROM messages
+     WHERE expires_at > ? AND expires_at <= ?`,
+    [after, by],
+  );
+  return rows.map(({ id }) => id);
+}
+
+export async function nextLifetimeEnd(after: string): Promise<string | null> {
+  const db = await getDatabase();
+  const row = await db.getFirstAsync<{ next: string | null }>(
+    'SELECT MIN(expires_at) AS next FROM messages WHERE expires_at > ?',
+    [after],
+  );
+  return row?.next ?? null;
+}
+
 /** The server has deleted them as well, so nothing has to be remembered. */
 export async function purgeExpiredMessagesLocally(
   now: string,

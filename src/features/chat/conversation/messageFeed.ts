@@ -20,6 +20,7 @@ import {
   setCachedChat,
   whenCachedChat,
 } from '../../../sync/openChatCache';
+import { isOver } from '../../../sync/lifetimes';
 import { isWaiting } from '../../../sync/messageOrder';
 import { mergeRepaint, repaintLimit } from '../../../sync/repaint';
 import { coalesced } from '../../../utils/coalesced';
@@ -123,7 +124,9 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
       limit,
       before: end ?? undefined,
     });
-    const shown = elsewhere ? [] : storedMessages();
+    const shown = elsewhere
+      ? []
+      : storedMessages().filter((message) => !isOver(message));
     if (elsewhere) isReadingBack = false;
     if (end === null && isReadingBack) {
       await endAtShown(shown, fresh);
