@@ -101,6 +101,7 @@ export async function newChatPhone(name: string, number = newNumber()) {
           conversationId,
           senderId: userId,
           content,
+          draft: content,
         }),
         phone.whenEnded().then(() => null),
       ]);

@@ -125,13 +125,51 @@ const stories = new Map<string, Story>();
 /** Messages in the order in which they were written, by chat and writer. */
 const written = new Map<string, string[]>();
 
-async function write(phone: ChatPhone, chat: string, text: string) {
-  const message = await phone.write(chat, text);
-  if (!message) return;
+function noteWritten(phone: ChatPhone, message: Message, text: string) {
   const id = message.clientMessageId;
   stories.set(id, { texts: [text], deleted: 'no', hiddenOn: new Map() });
-  const place = `${chat} ${phone.userId}`;
+  const place = `${message.conversationId} ${phone.userId}`;
   written.set(place, [...(written.get(place) ?? []), id]);
+}
+
+/** By phone: what stands in the field of a chat, or has just left it. */
+const inHand = new Map<ChatPhone, { chat: string; text: string }>();
+
+async function write(phone: ChatPhone, chat: string, text: string) {
+  await phone.app.saveConversationDraft(chat, text);
+  inHand.set(phone, { chat, text });
+  const message = await phone.write(chat, text);
+  if (!message) return;
+  noteWritten(phone, message, text);
+  inHand.delete(phone);
+}
+
+/** As a browser page that is closed right after "Send". */
+async function writeAndLeave(phone: ChatPhone, chat: string, text: string) {
+  // Goes no further when the application has ended already.
+  await phone.app.getConversationDraft(chat);
+  inHand.set(phone, { chat, text });
+  void phone.write(chat, text);
+  phone.app.setAppVisibility('background');
+  phone.end();
+}
+
+/** What was in hand is in the chat or still in its field, and not in both. */
+async function comeBack(phone: ChatPhone) {
+  await phone.reopen();
+  const last = inHand.get(phone);
+  inHand.delete(phone);
+  if (!last) return;
+  const { chat, text } = last;
+  const sent = (await phone.read(chat)).filter(
+    ({ content }) => content === text,
+  );
+  const draft = await phone.app.getConversationDraft(chat);
+  expect([...sent.map(({ content }) => content), draft]).toEqual(
+    sent.length > 0 ? [text, ''] : [text],
+  );
+  if (sent[0]) noteWritten(phone, sent[0], text);
+  else await write(phone, chat, text);
 }
 
 /** Edits, deletes or answers with an emoji what the phone shows of the chat. */
@@ -243,7 +281,7 @@ test(`everybody has everything once, whatever happens (SEED=${seed})`, async () 
         .upsert({ owner_user_id: userId, contact_user_id: amal.userId }),
     );
   const chats: string[] = [];
-  for (const group_title of ['readable', 'sealed'])
+  for (const group_title of ['readable', 'sealed', 'new'])
     chats.push(
       await done(
         amal.app.supabase.rpc('create_group_conversation', {
@@ -252,13 +290,30 @@ test(`everybody has everything once, whatever happens (SEED=${seed})`, async () 
         }),
       ),
     );
+  const [readable] = chats;
+  await done(
+    amal.app.supabase.from('messages').insert({
+      client_message_id: crypto.randomUUID(),
+      conversation_id: readable,
+      sender_id: amal.userId,
+      content: 'From before there were keys',
+    }),
+  );
   sealedChat = chats[1] ?? '';
   await amal.app.SessionKeyService.activateEncryption(sealedChat);
 
   for (let turn = 0; turn < TURNS; turn += 1) {
     const phone = pick(phones);
     if (random() < 0.4) await pick(troubles)(phone);
-    const deed = pick([write, write, write, change, change, open]);
+    const deed = pick([
+      write,
+      write,
+      write,
+      writeAndLeave,
+      change,
+      change,
+      open,
+    ]);
     // What the server refuses or doesn't hear is said on the screen.
     const attempt = deed(phone, pick(chats), `${phone.name} ${turn}`).catch(
       () => 'failed',
@@ -268,7 +323,7 @@ test(`everybody has everything once, whatever happens (SEED=${seed})`, async () 
       closed(phone),
       sleep(PATIENCE_MS),
     ]);
-    if (end === 'closed') await phone.reopen();
+    if (end === 'closed') await comeBack(phone);
   }
 
   for (const phone of phones) {
@@ -322,6 +377,16 @@ test(`everybody has everything once, whatever happens (SEED=${seed})`, async () 
       { timeout: 20_000, interval: 200 },
     )
     .toEqual([]);
+
+  const [left] = await done(
+    amal.app.supabase
+      .from('messages')
+      .select('conversation_id, content')
+      .neq('message_type', 'system')
+      .neq('conversation_id', readable)
+      .not('content', 'is', null),
+  );
+  expect(left, 'left the phone readable').toBeUndefined();
 
   for (const [, seen] of views)
     for (const ids of written.values()) {
