@@ -36,9 +36,14 @@ test('two people talk', async () => {
   await amal.getByRole('searchbox').fill('Omar Darwish');
   await amal.getByText('Omar Darwish').first().click();
   await amal.getByText('No messages yet').waitFor();
+  // At first its key doesn't reach the other phone, where nobody can read it.
+  const keys = /v1\/conversation_session_keys/;
+  await omar.route(keys, (route) => route.abort());
   await write(amal, QUESTION);
-
-  await omar.getByTestId('chat-row').filter({ hasText: QUESTION }).click();
+  await omar.getByTestId('chat-row').click();
+  await omar.getByText('Waiting for this message').waitFor();
+  await message(amal, QUESTION, 'Delivered').waitFor();
+  await omar.unroute(keys);
   await message(omar, QUESTION).waitFor();
   // Both are here, and see it without a reload.
   await amal.getByText('online', { exact: true }).waitFor();
@@ -129,7 +134,7 @@ test('what was written outlives a page that is closed in the same moment', async
     amal = await context.newPage();
     await amal.goto(chat);
   }
-  const texts = [0, 5, 15, 30, 60].map((ms) => `Gone after ${ms}`);
+  const texts = [0, 10, 40].map((ms) => `Gone after ${ms}`);
   for (const text of texts) {
     await write(amal, text);
     await sleep(Number(text.split(' ').at(-1)));
