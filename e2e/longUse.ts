@@ -108,7 +108,7 @@ export function sealMessages(database: Database): void {
     'SELECT rowid, content FROM messages WHERE conversation_id = ?',
   );
   const keepKey = database.prepare(
-    'INSERT INTO local_session_keys VALUES (?, 1, ?)',
+    'INSERT INTO local_session_keys (conversation_id, key_epoch, session_key) VALUES (?, 1, ?)',
   );
   const seal = database.prepare(
     `UPDATE messages SET content = ?, encryption_version = 1, key_epoch = 1
