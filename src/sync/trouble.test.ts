@@ -4,6 +4,8 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 
 import { done } from '../../test/people';
 import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
+import { encryptedPhone, type EncryptedPhone } from '../../test/encryptedPhone';
+import { spoilNextKey } from '../../test/hostileMember';
 import type { Fate } from '../../test/phone';
 import type { Message } from '../database/records';
 import { sameData } from '../utils/sameData';
@@ -49,6 +51,8 @@ class PhoneDate extends RealDate {
 }
 
 let phones: ChatPhone[];
+/** In the sealed chat too, with a client of her own. */
+let zeina: EncryptedPhone;
 beforeAll(async () => {
   vi.spyOn(console, 'info').mockReturnValue();
   vi.spyOn(console, 'warn').mockReturnValue();
@@ -56,6 +60,8 @@ beforeAll(async () => {
   phones = [];
   for (const name of ['amal', 'omar', 'sara'])
     phones.push(await newChatPhone(name));
+  zeina = await encryptedPhone('zeina');
+  await zeina.ensureDeviceRegistered();
 });
 afterAll(() => phones.forEach((phone) => phone.end()));
 
@@ -65,8 +71,8 @@ let sealedChat = '';
 /** The server makes a sealed message readable on the phone, and adds one. */
 async function forge(phone: ChatPhone) {
   const held = (await phone.read(sealedChat)).filter(
-    ({ id, clientMessageId, deletedAt }) =>
-      id !== clientMessageId && !deletedAt,
+    ({ id, clientMessageId, messageType, deletedAt }) =>
+      id !== clientMessageId && messageType === 'text' && !deletedAt,
   );
   if (held.length === 0) return;
   const message = pick(held, luck);
@@ -92,6 +98,8 @@ async function forge(phone: ChatPhone) {
   await phone.app.storeReceivedMessages([changed, added], phone);
 }
 
+const zeinaInChat = () => ({ group_id: sealedChat, member_id: zeina.userId });
+
 const troubles: ((phone: ChatPhone) => void | Promise<void>)[] = [
   (phone) => phone.setOnline(false),
   (phone) => phone.setOnline(true),
@@ -108,6 +116,13 @@ const troubles: ((phone: ChatPhone) => void | Promise<void>)[] = [
   (phone) => void phone.app.SessionKeyService.requireFreshKeys(),
   (phone) => phone.changeNetwork(),
   (phone) => void forge(phone).catch(() => undefined),
+  // She gives everybody another key, until she is out.
+  () => spoilNextKey(zeina, sealedChat).catch(() => undefined),
+  () => spoilNextKey(zeina, sealedChat).catch(() => undefined),
+  () =>
+    void phones[0]?.app.supabase
+      .rpc('remove_group_member', zeinaInChat())
+      .then(),
 ];
 
 /** Somebody may have been told nothing: then either is right. */
@@ -274,9 +289,13 @@ function faults(views: Map<ChatPhone, Map<string, Seen>>): string[] {
 
 test(`everybody has everything once, whatever happens (SEED=${seed})`, async () => {
   const [amal, omar, sara] = phones as [ChatPhone, ChatPhone, ChatPhone];
-  for (const { app, userId } of [omar, sara])
+  for (const [{ supabase }, userId] of [
+    [omar.app, omar.userId],
+    [sara.app, sara.userId],
+    [zeina, zeina.userId],
+  ] as const)
     await done(
-      app.supabase
+      supabase
         .from('contacts')
         .upsert({ owner_user_id: userId, contact_user_id: amal.userId }),
     );
@@ -300,6 +319,7 @@ test(`everybody has everything once, whatever happens (SEED=${seed})`, async () 
     }),
   );
   sealedChat = chats[1] ?? '';
+  await done(amal.app.supabase.rpc('add_group_member', zeinaInChat()));
   await amal.app.SessionKeyService.activateEncryption(sealedChat);
 
   for (let turn = 0; turn < TURNS; turn += 1) {
