@@ -71,6 +71,14 @@ test('a list of pictures is signed in one request, each picture once', async () 
   ]);
 });
 
+test('a link to a chat brings no picture from elsewhere', () => {
+  const { port } = server.address() as AddressInfo;
+  const isOurs = (value: string) => avatars.isOurPicture(value);
+  expect(isOurs('a/avatar-1.jpg')).toBe(true);
+  expect(isOurs(`http://127.0.0.1:${port}/avatars/b.jpg`)).toBe(true);
+  expect(isOurs(`http://127.0.0.1:${port}.test/avatars/b.jpg`)).toBe(false);
+});
+
 test('a missing picture costs the others nothing and is asked for again', async () => {
   const links = () =>
     Promise.all(['d.jpg', 'missing.jpg'].map(avatars.resolveAvatarUrl));

@@ -1,5 +1,5 @@
 import { batched } from '../utils/batched';
-import { supabase } from './supabase';
+import { supabase, SUPABASE_URL } from './supabase';
 
 const BUCKET = 'avatars';
 const LIFETIME_S = 3_600;
@@ -30,6 +30,13 @@ export function avatarPicture(value: string): Picture | null {
   const complete = /^(https?|file|content|data|blob):/i.test(value);
   return complete ? { address: value } : { path: value };
 }
+
+/**
+ * Not on somebody else's server, which would learn who looks at it: the address
+ * of a chat comes with a picture, and anybody can write such an address.
+ */
+export const isOurPicture = (value: string): boolean =>
+  !/^https?:/i.test(value) || value.startsWith(`${SUPABASE_URL}/`);
 
 /** Never asks the server. */
 export function peekSignedAvatarUrl(path: string): string | null {

@@ -4,6 +4,7 @@ import { useCallback, useRef, useState } from 'react';
 import { OfflineBanner } from '../../../components/OfflineBanner';
 import { Screen } from '../../../components/Screen';
 import type { Message } from '../../../database/records';
+import { isOurPicture } from '../../../services/avatarLinks';
 import { ChatMenu } from '../actions/ChatMenu';
 import { MessageMenu } from '../actions/MessageMenu';
 import { reactTo } from '../actions/reactTo';
@@ -38,7 +39,7 @@ export function ConversationView({
   const chat = useOpenChat(id, ownUserId, focusMessageId);
   const details = useChatDetails(chat, {
     name: initialName,
-    avatarUrl: initialAvatar,
+    avatarUrl: isOurPicture(initialAvatar) ? initialAvatar : '',
   });
   const composing = useComposing(chat);
   useCatchUp(chat);
