@@ -8,11 +8,13 @@ import { readSyncState, writeSyncState } from '../database/dao/syncStateDao';
 import { remoteMessage } from '../services/backendRows';
 import { supabase } from '../services/supabase';
 import { chatsChanged } from '../services/chatChanges';
+import { nextBatchSize } from './batchSize';
 
 const KEY = 'message_changes_through';
-const ROWS_A_PAGE = 200;
 /** One that changes once more meanwhile moves to the end, and all behind it up. */
-const ROWS_AGAIN = 20;
+const READ_AGAIN = 0.1;
+/** Somebody may have made each of them as long as a message can be. */
+const FEWEST_ROWS = 2;
 /** Changes become visible when they are complete, not in the order of their times. */
 const OVERLAP_MS = 60_000;
 
@@ -29,6 +31,8 @@ export async function beginChanges(
   return known ?? serverTime;
 }
 
+let rows = 100;
+
 /** Applies what has this time since then. Returns the newest such time. */
 async function pull(
   column: 'edited_at' | 'deleted_at',
@@ -37,24 +41,27 @@ async function pull(
 ): Promise<string> {
   const from = new Date(Date.parse(since) - OVERLAP_MS).toISOString();
   let newest = since;
-  for (let start = 0; ; start += ROWS_A_PAGE - ROWS_AGAIN) {
+  for (let start = 0; ;) {
+    const [asked, askedAt] = [rows, performance.now()];
     const page = supabase
       .from('messages')
       .select('*')
       .gt(column, from)
       .order(column)
       .order('id')
-      .range(start, start + ROWS_A_PAGE - 1)
+      .range(start, start + asked - 1)
       .retry(false);
     const { data, error } = await (conversationId
       ? page.eq('conversation_id', conversationId)
       : page);
+    rows = nextBatchSize(asked, performance.now() - askedAt, FEWEST_ROWS);
     if (error) throw new Error(error.message, { cause: error });
-    const rows = remoteMessage.readAll(data);
-    await applyMessageChanges(rows);
-    chatsChanged(rows.map((row) => row.conversation_id));
-    newest = rows.at(-1)?.[column] ?? newest;
-    if (data.length < ROWS_A_PAGE) return newest;
+    const changed = remoteMessage.readAll(data);
+    await applyMessageChanges(changed);
+    chatsChanged(changed.map((row) => row.conversation_id));
+    newest = changed.at(-1)?.[column] ?? newest;
+    if (data.length < asked) return newest;
+    start += asked - Math.ceil(asked * READ_AGAIN);
   }
 }
 
