@@ -48,10 +48,11 @@ export async function openPhoneInUse({
   const address = application.url;
   const page = await openPhoneOnDisk(address);
   const { page: friend } = await openPhone({ address });
-  await signUp(page, 'Amal Haddad');
+  // Another measure may have left somebody of the same name.
+  const { username } = await signUp(page, 'Amal Haddad');
   await signUp(friend, 'Omar Nasser');
   await friend.goto(`${address}/directory`);
-  await friend.getByRole('searchbox').fill('Amal Haddad');
+  await friend.getByRole('searchbox').fill(`@${username}`);
   await friend.getByText('Amal Haddad').first().click();
   await write(friend, 'Hello');
   await page.getByText('Hello').waitFor();
