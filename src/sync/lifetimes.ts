@@ -19,10 +19,17 @@ const SETTLING_MS = 500;
 export const isOver = ({ expiresAt }: Message): boolean =>
   expiresAt !== null && expiresAt <= serverNow().toISOString();
 
+function takeFromScreens(chats: string[]): void {
+  chats.forEach(forgetCachedChat);
+  chatsChanged(chats);
+}
+
 /** A wrong phone clock must not delete what is still to be read. */
 export async function purgeExpired(): Promise<void> {
   if (knowsServerTime())
-    await purgeExpiredMessagesLocally(serverNow().toISOString());
+    takeFromScreens(
+      await purgeExpiredMessagesLocally(serverNow().toISOString()),
+    );
 }
 
 /**
@@ -54,9 +61,8 @@ export function watchLifetimes(): () => void {
     const now = serverNow();
     const ended = await listChatsWithEnded(endedBefore, now.toISOString());
     if (ended.length > 0) {
+      takeFromScreens(ended);
       await purgeExpired();
-      ended.forEach(forgetCachedChat);
-      chatsChanged(ended);
     }
     endedBefore = now.toISOString();
     const next = await nextLifetimeEnd(endedBefore);

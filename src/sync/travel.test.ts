@@ -214,10 +214,18 @@ test('a message goes from the screen and the phone when its time ends', async ()
     new Date(Date.now() + 1_000).toISOString(),
   ]);
   app.chatsChanged([chat]);
-  await expect.poll(() => shown.at(-1), wait).toEqual([]);
-  stop();
+  await expect.poll(() => shown, wait).toContainEqual([]);
   const left = () => db.getAllAsync('SELECT id FROM messages');
   await expect.poll(left, wait).toEqual([]);
+
+  // Whoever tidies up may come before its time is noticed.
+  await amal.write(chat, 'gone already');
+  await expect.poll(() => shown, wait).toContainEqual(['gone already']);
+  shown.length = 0;
+  await db.runAsync("UPDATE messages SET expires_at = '2026-01-01'");
+  await app.purgeExpired();
+  await expect.poll(() => shown, wait).toContainEqual([]);
+  stop();
 });
 
 test('reactions are taken back when the server is out of reach', async () => {

@@ -5,13 +5,14 @@ import type { MessageRow } from './messageRows';
 
 /**
  * Deletes messages with all that belongs to them, the places in the queues
- * included, and remembers those that the server could bring back.
+ * included, and remembers those that the server could bring back. Returns the
+ * chats that had some.
  */
 export async function removeMessages(
   tx: SqlRunner,
   condition: string,
   values: SqlValue[],
-): Promise<number> {
+): Promise<string[]> {
   await tx.runAsync(
     `INSERT INTO sync_state (key, value)
      SELECT 'removed:' || m.conversation_id || ':' || m.client_message_id,
@@ -25,13 +26,13 @@ export async function removeMessages(
     values,
   );
   const removed = await tx.getAllAsync<
-    Pick<MessageRow, 'id' | 'client_message_id'>
+    Pick<MessageRow, 'id' | 'client_message_id' | 'conversation_id'>
   >(
     `DELETE FROM messages AS m WHERE ${condition}
-     RETURNING id, client_message_id`,
+     RETURNING id, client_message_id, conversation_id`,
     values,
   );
-  if (removed.length === 0) return 0;
+  if (removed.length === 0) return [];
   const ids = JSON.stringify(removed.map((row) => row.id));
   const clientIds = JSON.stringify(removed.map((row) => row.client_message_id));
   for (const table of [
@@ -50,7 +51,7 @@ export async function removeMessages(
        WHERE client_message_id IN (SELECT value FROM json_each(?))`,
       [clientIds],
     );
-  return removed.length;
+  return [...new Set(removed.map((row) => row.conversation_id))];
 }
 
 /** From this phone only. One that hasn't left never goes out afterwards. */
@@ -100,10 +101,10 @@ export async function nextLifetimeEnd(after: string): Promise<string | null> {
   return row?.next ?? null;
 }
 
-/** The server has deleted them as well, so nothing has to be remembered. */
+/** The server has deleted them as well. Returns the chats that had some. */
 export async function purgeExpiredMessagesLocally(
   now: string,
-): Promise<number> {
+): Promise<string[]> {
   const db = await getDatabase();
   return db.withTransactionAsync(async (tx) => {
     await tx.runAsync(
