@@ -202,30 +202,45 @@ test('receipts rise from sent to read', async () => {
 });
 
 test('a message goes from the screen and the phone when its time ends', async () => {
+  const sara = await newChatPhone('sara');
+  const chat = await amal.app.openDirectConversation(sara.userId);
   await amal.write(chat, 'soon gone');
-  await expect.poll(() => omar.texts(chat), wait).toEqual(['soon gone']);
-  const { app } = omar;
+  await expect.poll(() => sara.texts(chat), wait).toEqual(['soon gone']);
+  const { app } = sara;
   const shown: (string | null)[][] = [];
   const stop = app.onChatsChanged(async () => {
-    shown.push(await omar.texts(chat));
+    shown.push(await sara.texts(chat));
   });
   const db = await app.getDatabase();
-  await db.runAsync('UPDATE messages SET expires_at = ?', [
-    new Date(Date.now() + 1_000).toISOString(),
-  ]);
-  app.chatsChanged([chat]);
-  await expect.poll(() => shown, wait).toContainEqual([]);
-  const left = () => db.getAllAsync('SELECT id FROM messages');
-  await expect.poll(left, wait).toEqual([]);
+  /** The server knows of no end, and an answer under way would take it back. */
+  async function endIn(ms: number): Promise<unknown[]> {
+    const { changes } = await db.runAsync(
+      'UPDATE messages SET expires_at = ? WHERE expires_at IS NULL',
+      [new Date(Date.now() + ms).toISOString()],
+    );
+    if (changes > 0 && ms > 0) app.chatsChanged([chat]);
+    return db.getAllAsync('SELECT id FROM messages');
+  }
+  sara.setOnline(false);
+  await expect.poll(() => endIn(1_000), wait).toEqual([]);
+  expect(shown).toContainEqual([]);
 
   // Whoever tidies up may come before its time is noticed.
+  sara.setOnline(true);
   await amal.write(chat, 'gone already');
-  await expect.poll(() => shown, wait).toContainEqual(['gone already']);
+  await expect
+    .poll(async () => (await sara.texts(chat)).at(-1), wait)
+    .toBe('gone already');
+  sara.setOnline(false);
   shown.length = 0;
-  await db.runAsync("UPDATE messages SET expires_at = '2026-01-01'");
-  await app.purgeExpired();
-  await expect.poll(() => shown, wait).toContainEqual([]);
+  const tidyUp = async () => {
+    await endIn(-1_000);
+    await app.purgeExpired();
+    return shown;
+  };
+  await expect.poll(tidyUp, wait).toContainEqual([]);
   stop();
+  sara.end();
 });
 
 test('reactions are taken back when the server is out of reach', async () => {
