@@ -24,12 +24,14 @@ function takeFromScreens(chats: string[]): void {
   chatsChanged(chats);
 }
 
-/** A wrong phone clock must not delete what is still to be read. */
-export async function purgeExpired(): Promise<void> {
-  if (knowsServerTime())
-    takeFromScreens(
-      await purgeExpiredMessagesLocally(serverNow().toISOString()),
-    );
+/**
+ * False while only the phone's clock is known: a wrong one must not delete what
+ * is still to be read.
+ */
+export async function purgeExpired(): Promise<boolean> {
+  if (!knowsServerTime()) return false;
+  takeFromScreens(await purgeExpiredMessagesLocally(serverNow().toISOString()));
+  return true;
 }
 
 /**
@@ -60,10 +62,7 @@ export function watchLifetimes(): () => void {
   const look = coalesced(async () => {
     const now = serverNow();
     const ended = await listChatsWithEnded(endedBefore, now.toISOString());
-    if (ended.length > 0) {
-      takeFromScreens(ended);
-      await purgeExpired();
-    }
+    if (ended.length > 0 && !(await purgeExpired())) takeFromScreens(ended);
     endedBefore = now.toISOString();
     const next = await nextLifetimeEnd(endedBefore);
     const wait = next === null ? Infinity : Date.parse(next) - now.getTime();
