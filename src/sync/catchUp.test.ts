@@ -80,3 +80,24 @@ test('back in a group, a person sees what was changed without them', async () =>
     .poll(async () => (await omar.texts(group)).slice(0, 2), wait)
     .toEqual([null, 'a typo']);
 });
+
+test('an account that ends takes its words from the phones of others', async () => {
+  const sara = await newChatPhone('sara');
+  const chatWithSara = await sara.app.openDirectConversation(omar.userId);
+  await sara.write(chatWithSara, 'mine');
+  await expect.poll(() => omar.texts(chatWithSara)).toEqual(['mine']);
+  await omar.write(chatWithSara, 'yours');
+  await expect.poll(() => sara.texts(chatWithSara)).toHaveLength(2);
+
+  await done(sara.app.supabase.rpc('delete_own_account'));
+  sara.end();
+  // Nobody is told of each message: that would take longer than phones wait.
+  await omar.app.catchUpAllConversations();
+  const messages = await omar.read(chatWithSara);
+  expect(
+    messages.map(({ content, deletedAt }) => [content, deletedAt !== null]),
+  ).toEqual([
+    [null, true],
+    ['yours', false],
+  ]);
+});

@@ -2,7 +2,7 @@ import type { RealtimeChannel } from '@supabase/supabase-js';
 import { afterAll, expect, test } from 'vitest';
 
 import { openChat, write } from './chats';
-import { done, type Person, signUp } from '../../test/people';
+import { done, keepContact, type Person, signUp } from '../../test/people';
 
 const people: Person[] = [];
 afterAll(() =>
@@ -102,6 +102,50 @@ test('tells everybody concerned what happened, and nobody else', async () => {
     'key_request',
   ]);
   expect(await stranger.hears(0)).toEqual([]);
+});
+
+test('tells many people only what is small, and no account’s end word by word', async () => {
+  const amal = await signUp('Amal');
+  const omar = await listener('Omar');
+  const others = await Promise.all(
+    Array.from({ length: 9 }, () => signUp('Friend')),
+  );
+  for (const person of [omar, ...others]) await keepContact(person, amal);
+  const group = await done<string>(
+    amal.client.rpc('create_group_conversation', {
+      group_title: 'Village',
+      member_ids: [omar, ...others].map(({ id }) => id),
+    }),
+  );
+  await omar.hears(2);
+  const sendPhoto = async (chat: string) => {
+    const { id } = await done(write(amal, chat, { message_type: 'image' }));
+    await done(
+      amal.client.from('attachments').insert({
+        message_id: id,
+        conversation_id: chat,
+        storage_bucket: 'chat-media',
+        storage_path: `${amal.id}/${chat}/${id}`,
+        mime_type: 'image/jpeg',
+        byte_size: 7,
+        thumbnail: 'A preview',
+      }),
+    );
+    await expect.poll(omar.last).toMatchObject({ message_id: id });
+    return omar.last();
+  };
+  // A phone sees by the missing name that it has to read the row.
+  expect(await sendPhoto(group)).not.toHaveProperty('thumbnail');
+  const direct = await openChat(amal, omar);
+  expect(await sendPhoto(direct)).toHaveProperty('thumbnail', 'A preview');
+
+  await omar.hears(6);
+  await done(amal.client.rpc('delete_own_account'));
+  const { id } = await done(write(omar, group));
+  await expect.poll(omar.last).toMatchObject({ id });
+  // She left both chats, and the group says so in a message.
+  const heard = new Set(await omar.hears(1));
+  expect([...heard].sort()).toEqual(['membership_change', 'message_insert']);
 });
 
 test('lets nobody listen to, or speak on, another person’s channel', async () => {
