@@ -13,8 +13,6 @@ import type { Tokens } from './tokens';
 import { Users } from './users';
 import type { Handler, WebServer } from './webServer';
 
-const YEAR_SECONDS = 365 * 24 * 3600;
-
 type Setting = {
   database: Database;
   tokens: Tokens;
@@ -43,17 +41,15 @@ export async function startServices({
   const pushRelay = new PushRelay();
   const jobs = new Jobs(database, web.url, log);
 
-  const serviceKey = tokens.sign({ role: 'service_role' }, YEAR_SECONDS);
   const functions = new Functions(functionsFolder, {
     SUPABASE_URL: web.url,
-    SUPABASE_ANON_KEY: 'sb_publishable_local',
-    SUPABASE_SERVICE_ROLE_KEY: serviceKey,
+    SUPABASE_SECRET_KEYS: JSON.stringify({ default: tokens.secretKey }),
     PUSH_RELAY_URL: web.url,
   });
   // Where jobs look up how to reach the functions.
   await database.run(sql`
     insert into vault.secrets (name, secret)
-    values ('project_url', ${web.url}), ('service_role_key', ${serviceKey})
+    values ('project_url', ${web.url}), ('service_role_key', ${tokens.secretKey})
     on conflict (name) do update set secret = excluded.secret`);
 
   await storage.start();

@@ -16,6 +16,11 @@ export type Caller = { role: Role; claims: Claims };
 
 export const anybody: Caller = { role: 'anon', claims: { role: 'anon' } };
 
+const server: Caller = {
+  role: 'service_role',
+  claims: { role: 'service_role' },
+};
+
 export class TokenError extends Error {
   constructor(readonly expired: boolean) {
     super(expired ? 'JWT expired' : 'JWT invalid');
@@ -25,9 +30,14 @@ export class TokenError extends Error {
 const encode = (part: object) =>
   Buffer.from(JSON.stringify(part)).toString('base64url');
 
-/** Signs and reads access tokens, stored-file links and the functions' own key. */
+/** Signs and reads access tokens and stored-file links, and knows the keys. */
 export class Tokens {
-  constructor(private readonly secret: string) {}
+  /** Opens everything to the functions. It is no token, and goes out as `apikey`. */
+  readonly secretKey: string;
+
+  constructor(private readonly secret: string) {
+    this.secretKey = `sb_secret_${this.seal('secret key').toString('base64url')}`;
+  }
 
   private seal(text: string) {
     return createHmac('sha256', this.secret).update(text).digest();
@@ -56,8 +66,8 @@ export class Tokens {
   }
 
   /**
-   * The caller behind a request. Without a sign-in, clients send their
-   * publishable key in both places; any such key will do.
+   * The caller behind a request. Without a sign-in, clients send their key in
+   * both places; any publishable key will do.
    */
   caller(headers: Headers): Caller {
     const key = headers.get('apikey');
@@ -66,15 +76,15 @@ export class Tokens {
     return token ? this.callerOf(token, key) : anybody;
   }
 
-  callerOf(token: string, publishableKey: string | null): Caller {
+  callerOf(token: string, key: string | null): Caller {
     try {
       const claims = this.read(token);
       // Links to files are signed alike, and give nobody a role.
       if (!roles.includes(claims.role)) throw new TokenError(false);
       return { role: claims.role, claims };
     } catch (error) {
-      if (token === publishableKey) return anybody;
-      throw error;
+      if (token !== key) throw error;
+      return key === this.secretKey ? server : anybody;
     }
   }
 }

@@ -8,11 +8,18 @@ function setting(name: string): string {
   return value;
 }
 
-const serviceKey = setting('SUPABASE_SERVICE_ROLE_KEY');
+/** Older projects have one key for this, newer ones a list with names. */
+function readSecretKey(): string {
+  const keys = Deno.env.get('SUPABASE_SECRET_KEYS');
+  const named = keys ? (JSON.parse(keys) as { default?: string }) : {};
+  return named.default ?? setting('SUPABASE_SERVICE_ROLE_KEY');
+}
+
+const secretKey = readSecretKey();
 
 /** A client with the server's own rights: row security doesn't hold for it. */
 export const newServiceClient = () =>
-  createClient(setting('SUPABASE_URL'), serviceKey, {
+  createClient(setting('SUPABASE_URL'), secretKey, {
     auth: { persistSession: false, autoRefreshToken: false },
   });
 
@@ -39,7 +46,15 @@ export async function requireCaller(request: Request): Promise<string> {
   return data.user.id;
 }
 
+const digest = async (text: string) =>
+  new Uint8Array(
+    await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text)),
+  ).join();
+
 /** Lets only the project's own scheduler in. */
-export function requireScheduler(request: Request): void {
-  if (bearer(request) !== serviceKey) throw new Refusal('Not for you.', 403);
+export async function requireScheduler(request: Request): Promise<void> {
+  const given = request.headers.get('apikey') ?? '';
+  // How long it takes to compare digests tells nothing about the key.
+  if ((await digest(given)) !== (await digest(secretKey)))
+    throw new Refusal('Not for you.', 403);
 }

@@ -49,7 +49,7 @@ async function requestMedia(): Promise<void> {
 }
 
 serve(async (request) => {
-  requireScheduler(request);
+  await requireScheduler(request);
   await removeObjects();
   await requestMedia();
   return { ok: true };
