@@ -14,7 +14,8 @@ async function main() {
     folder,
     port: Number(process.env.BACKEND_PORT ?? 54321),
     empty: process.argv.includes('--empty'),
-    codeWaitSeconds: 5,
+    // Whoever tries things out signs in again at once.
+    signIn: { codeWaitSeconds: 5 },
     log: (line) => console.info(line),
   });
   console.info(`Local server: ${backend.url} (data in ${folder})`);

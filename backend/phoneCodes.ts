@@ -1,21 +1,18 @@
 import { createHash, randomInt } from 'node:crypto';
 
+import { Allowance } from './allowance';
 import type { Database } from './database';
+import type { SignInSettings } from './signInSettings';
 import { sql } from './sql';
+import { AuthError } from './users';
 
-const VALID_MINUTES = 10;
+const HOUR_SECONDS = 3600;
 
 /** `sms` signs in, the others belong to an account that is signed in. */
 export type CodeKind = 'sms' | 'phone_change' | 'reauthentication';
 
-/** Asked for too often; the seconds until the next code may go out. */
-export class TooSoonError extends Error {
-  constructor(readonly seconds: number) {
-    super(
-      `For security purposes, you can only request this after ${seconds} seconds.`,
-    );
-  }
-}
+const tooMany = (message: string) =>
+  new AuthError(429, 'over_sms_send_rate_limit', message);
 
 const hash = (phone: string, code: string) =>
   createHash('sha256').update(`${phone}:${code}`).digest('hex');
@@ -24,12 +21,15 @@ const hash = (phone: string, code: string) =>
 export class PhoneCodes {
   /** What would stand on each phone's screen now. */
   private readonly texted = new Map<string, string>();
+  private readonly allowance: Allowance;
 
   constructor(
     private readonly database: Database,
-    private readonly waitSeconds: number,
+    private readonly settings: SignInSettings,
     private readonly log: (line: string) => void,
-  ) {}
+  ) {
+    this.allowance = new Allowance(settings.codesAnHour, HOUR_SECONDS);
+  }
 
   newest(phone: string): string | undefined {
     return this.texted.get(phone);
@@ -37,12 +37,17 @@ export class PhoneCodes {
 
   async send(userId: string, kind: CodeKind, phone: string): Promise<void> {
     const code = String(randomInt(100_000, 1_000_000));
+    const { codeWaitSeconds } = this.settings;
     const [waiting] = await this.database.run<{ seconds: number }>(sql`
-      select ceil(${this.waitSeconds} - extract(epoch from now() - created_at))::int as seconds
+      select ceil(${codeWaitSeconds} - extract(epoch from now() - created_at))::int as seconds
       from auth.one_time_tokens
       where user_id = ${userId} and token_type = ${kind}
-        and created_at > now() - make_interval(secs => ${this.waitSeconds})`);
-    if (waiting) throw new TooSoonError(Math.max(waiting.seconds, 1));
+        and created_at > now() - make_interval(secs => ${codeWaitSeconds})`);
+    if (waiting)
+      throw tooMany(
+        `For security purposes, you can only request this after ${Math.max(waiting.seconds, 1)} seconds.`,
+      );
+    if (!this.allowance.take()) throw tooMany('SMS rate limit exceeded');
     await this.database.run(sql`
       insert into auth.one_time_tokens (user_id, token_type, token_hash, relates_to)
       values (${userId}, ${kind}, ${hash(phone, code)}, ${phone})
@@ -63,7 +68,7 @@ export class PhoneCodes {
       delete from auth.one_time_tokens
       where token_type = ${kind} and relates_to = ${phone}
         and token_hash = ${hash(phone, code)}
-        and created_at > now() - make_interval(mins => ${VALID_MINUTES})
+        and created_at > now() - make_interval(secs => ${this.settings.codeSeconds})
       returning user_id`);
     return taken?.user_id;
   }

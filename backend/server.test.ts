@@ -2,7 +2,7 @@ import { expect, inject, test } from 'vitest';
 
 import { ownServer } from '../test/ownServer';
 import { done, newClient, refused, signUp, type Person } from '../test/people';
-import { signIn } from '../test/signIn';
+import { newNumber, signIn } from '../test/signIn';
 import { sql } from './sql';
 
 const url = inject('backendUrl');
@@ -69,7 +69,7 @@ test('reads related rows, and counts what it writes', async () => {
 });
 
 test('takes a code once, and another only after a while', async () => {
-  const strict = await ownServer({ codeWaitSeconds: 30 });
+  const strict = await ownServer({ signIn: { codeWaitSeconds: 30 } });
   const client = newClient(strict.url);
   const phone = '+96170000001';
   const ask = () => client.auth.signInWithOtp({ phone });
@@ -87,6 +87,46 @@ test('takes a code once, and another only after a while', async () => {
   expect((await enter(wrong)).error?.code).toBe('otp_expired');
   expect((await enter(code)).error).toBeNull();
   expect((await enter(code)).error?.code).toBe('otp_expired');
+});
+
+test('turns people away when too many come at once', async () => {
+  const most = { codesAnHour: 2, signIns: 3, verifications: 1, renewals: 1 };
+  const busy = await ownServer({ signIn: most });
+  const { auth } = newClient(busy.url);
+  const ask = () => auth.signInWithOtp({ phone: newNumber() });
+  const verify = () =>
+    auth.verifyOtp({ phone: newNumber(), token: '1', type: 'sms' });
+  const renew = () => auth.refreshSession({ refresh_token: newNumber() });
+  const answers: unknown[] = [];
+  for (const request of [ask, ask, ask, ask, verify, verify, renew, renew]) {
+    const { error } = await request();
+    answers.push(error && [error.status, error.code]);
+  }
+  const tooMany = [429, 'over_request_rate_limit'];
+  expect(answers).toEqual([
+    null,
+    null,
+    [429, 'over_sms_send_rate_limit'],
+    tooMany,
+    [403, 'otp_expired'],
+    tooMany,
+    [400, 'refresh_token_not_found'],
+    tooMany,
+  ]);
+});
+
+test('lets nobody in with somebody’s number and a password', async () => {
+  const phone = newNumber();
+  const thief = newClient();
+  const password = 'a password of the thief';
+  const { data } = await thief.auth.signUp({ phone, password });
+  expect(data.session).toBeNull();
+  const enter = async () =>
+    (await thief.auth.signInWithPassword({ phone, password })).error?.code;
+  expect(await enter()).toBe('phone_not_confirmed');
+  // Its owner comes, proves the number, and doesn't open the account to both.
+  await signIn(newClient(), phone);
+  expect(await enter()).toBe('invalid_credentials');
 });
 
 test('renews a session for everybody who holds it, until a token turns up late', async () => {

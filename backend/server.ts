@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -11,6 +12,7 @@ import {
 import type { Database } from './database';
 import { readMigrations } from './migrations';
 import { startServices } from './services';
+import { readSignInSettings, type SignInSettings } from './signInSettings';
 import { Tokens } from './tokens';
 import { type Handler, listen } from './webServer';
 
@@ -21,8 +23,8 @@ export type BackendOptions = {
   port?: number;
   /** Begins anew: what the folder held is deleted. */
   empty?: boolean;
-  /** How soon a number may ask for another code. */
-  codeWaitSeconds?: number;
+  /** What differs from the settings of a hosted project. */
+  signIn?: Partial<SignInSettings>;
   log?: (line: string) => void;
 };
 
@@ -40,7 +42,7 @@ export async function startBackend({
   folder,
   port = 0,
   empty = false,
-  codeWaitSeconds = 0,
+  signIn,
   log = () => undefined,
 }: BackendOptions): Promise<Backend> {
   // What has been opened so far, to be closed in the opposite order.
@@ -63,6 +65,7 @@ export async function startBackend({
     // Only with folder and port in hand may anything be deleted.
     if (empty) emptyFolder(folder);
     const tokens = new Tokens(readSecret(folder));
+    const config = readFileSync(join(product, 'config.toml'), 'utf8');
     const database = await openDatabase(folder, readMigrations(product), log);
     closing.push(() => database.close());
     const services = await startServices({
@@ -71,7 +74,7 @@ export async function startBackend({
       web,
       filesFolder: join(folder, 'files'),
       functionsFolder: join(product, 'functions'),
-      codeWaitSeconds,
+      signIn: { ...readSignInSettings(config), ...signIn },
       log,
     });
     closing.push(() => services.stop());

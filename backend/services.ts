@@ -7,6 +7,7 @@ import { PushRelay } from './pushRelay';
 import { Realtime } from './realtime';
 import { Rest } from './rest';
 import { SignIn } from './signIn';
+import type { SignInSettings } from './signInSettings';
 import { sql } from './sql';
 import { Storage } from './storage';
 import type { Tokens } from './tokens';
@@ -19,7 +20,7 @@ type Setting = {
   web: WebServer;
   filesFolder: string;
   functionsFolder: string;
-  codeWaitSeconds: number;
+  signIn: SignInSettings;
   log: (line: string) => void;
 };
 
@@ -30,11 +31,11 @@ export async function startServices({
   web,
   filesFolder,
   functionsFolder,
-  codeWaitSeconds,
+  signIn: settings,
   log,
 }: Setting): Promise<{ handler: Handler; stop(): void }> {
-  const codes = new PhoneCodes(database, codeWaitSeconds, log);
-  const signIn = new SignIn(new Users(database), tokens, codes);
+  const codes = new PhoneCodes(database, settings, log);
+  const signIn = new SignIn(new Users(database), tokens, codes, settings);
   const rest = new Rest(database, tokens, await readCatalog(database));
   const realtime = new Realtime(database, tokens, log);
   const storage = new Storage(database, tokens, filesFolder);

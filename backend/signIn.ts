@@ -1,11 +1,21 @@
 import { randomBytes, randomUUID } from 'node:crypto';
 
-import { type PhoneCodes, TooSoonError } from './phoneCodes';
+import { Allowance } from './allowance';
+import type { PhoneCodes } from './phoneCodes';
+import type { SignInSettings } from './signInSettings';
 import { sql } from './sql';
 import { type Claims, TokenError, type Tokens } from './tokens';
-import { AuthError, describe, type User, type Users } from './users';
+import {
+  alreadyRegistered,
+  AuthError,
+  describe,
+  INSTANCE,
+  type User,
+  type Users,
+} from './users';
 
 const SESSION_SECONDS = 3600;
+const LIMITS_HOLD_SECONDS = 300;
 
 type Body = {
   phone?: string;
@@ -17,15 +27,31 @@ type Body = {
   refresh_token?: string;
 };
 
-const newToken = () => randomBytes(9).toString('base64url');
+const TOKEN_LENGTH = 12;
+const newToken = () =>
+  Array.from(
+    randomBytes(TOKEN_LENGTH),
+    (byte) => 'abcdefghijklmnopqrstuvwxyz234567'[byte % 32],
+  ).join('');
 
 /** Sign-in by phone code and by password, sessions, and a person's own account. */
 export class SignIn {
+  private readonly signIns: Allowance;
+  private readonly verifications: Allowance;
+  private readonly renewals: Allowance;
+
   constructor(
     private readonly users: Users,
     private readonly tokens: Tokens,
     private readonly codes: PhoneCodes,
-  ) {}
+    private readonly settings: SignInSettings,
+  ) {
+    // Everybody here has the same address.
+    const limit = (most: number) => new Allowance(most, LIMITS_HOLD_SECONDS);
+    this.signIns = limit(settings.signIns);
+    this.verifications = limit(settings.verifications);
+    this.renewals = limit(settings.renewals);
+  }
 
   async answer(request: Request, url: URL): Promise<Response> {
     try {
@@ -51,17 +77,16 @@ export class SignIn {
   ): Promise<object | undefined> {
     switch (`${request.method} ${pathname.slice('/auth/v1'.length)}`) {
       case 'POST /otp':
+        spend(this.signIns);
         return this.sendCode(body);
       case 'POST /verify':
+        spend(this.verifications);
         return this.verifyCode(body);
       case 'POST /signup':
-        return this.startSession(
-          await this.users.addWithPassword(
-            body.email?.toLowerCase() ?? '',
-            body.password ?? '',
-          ),
-        );
+        spend(this.signIns);
+        return this.signUp(body);
       case 'POST /token':
+        spend(this.renewals);
         return searchParams.get('grant_type') === 'refresh_token'
           ? this.refresh(body.refresh_token ?? '')
           : this.signInWithPassword(body);
@@ -108,11 +133,30 @@ export class SignIn {
     return this.startSession(await this.users.find(sql`id = ${id}`));
   }
 
+  private async signUp({ email, phone, password = '' }: Body) {
+    if (!phone)
+      return this.startSession(
+        await this.users.addWithPassword(email?.toLowerCase() ?? '', password),
+      );
+    const number = digits(phone);
+    const user = await this.users.findOrAdd(number, password);
+    if (!user || user.phone_confirmed_at) throw alreadyRegistered();
+    if (this.settings.confirmsNumbers) {
+      await this.codes.send(user.id, 'sms', number);
+      return describe(user);
+    }
+    await this.users.confirmPhone(user.id, number);
+    return this.startSession(user);
+  }
+
   private async signInWithPassword({ email, phone, password = '' }: Body) {
     const owner = email
       ? sql`email = ${email.toLowerCase()}`
       : sql`phone = ${digits(phone)}`;
-    return this.startSession(await this.users.findByPassword(owner, password));
+    const user = await this.users.findByPassword(owner, password);
+    if (!email && !user.phone_confirmed_at)
+      throw new AuthError(400, 'phone_not_confirmed', 'Phone not confirmed');
+    return this.startSession(user);
   }
 
   private async startSession(user: User | undefined) {
@@ -124,17 +168,24 @@ export class SignIn {
       insert into auth.sessions (id, user_id, created_at, updated_at, aal)
       values (${session}, ${user.id}, now(), now(), 'aal1');
       insert into auth.refresh_tokens
-        (token, user_id, session_id, revoked, created_at, updated_at)
-      values (${token}, ${user.id}, ${session}, false, now(), now())`);
+        (instance_id, token, user_id, session_id, revoked, created_at, updated_at)
+      values (${INSTANCE}, ${token}, ${user.id}, ${session}, false, now(), now())`);
     return this.describeSession(user, session, token);
   }
 
   private async refresh(given: string) {
+    if (given.length !== TOKEN_LENGTH)
+      throw new AuthError(
+        400,
+        'validation_failed',
+        'Refresh token is not valid',
+      );
     const [renewed] = await this.users.run<{
       token: string;
       session_id: string;
       refusal: string | null;
-    }>(sql`select * from local.renew_session(${given}, ${newToken()})`);
+    }>(sql`select * from local.renew_session(${given}, ${newToken()},
+      ${this.settings.reuseSeconds})`);
     if (!renewed || renewed.refusal)
       throw new AuthError(
         400,
@@ -227,12 +278,19 @@ export class SignIn {
   }
 }
 
+function spend(allowance: Allowance): void {
+  if (!allowance.take())
+    throw new AuthError(
+      429,
+      'over_request_rate_limit',
+      'Request rate limit reached',
+    );
+}
+
 const banned = () => new AuthError(400, 'user_banned', 'User is banned');
 
 function recognise(error: unknown): AuthError {
   if (error instanceof AuthError) return error;
-  if (error instanceof TooSoonError)
-    return new AuthError(429, 'over_sms_send_rate_limit', error.message);
   if (error instanceof TokenError)
     return new AuthError(403, 'bad_jwt', `invalid JWT: ${error.message}`);
   throw error;

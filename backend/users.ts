@@ -7,6 +7,9 @@ const SHORTEST_PASSWORD = 6;
 /** The hash knows no more bytes; the hosted service refuses longer ones too. */
 const LONGEST_PASSWORD = 72;
 
+/** The service knows its rows by it. */
+export const INSTANCE = '00000000-0000-0000-0000-000000000000';
+
 /** A refusal of the sign-in service, by the hosted one's codes and words. */
 export class AuthError extends Error {
   constructor(
@@ -39,6 +42,10 @@ export type User = {
 const hashed = (password: string) =>
   sql`extensions.crypt(${password}, extensions.gen_salt('bf', 8))`;
 
+/** Null for an account without a password. */
+const matches = (password: string) =>
+  sql`encrypted_password = extensions.crypt(${password}, nullif(encrypted_password, ''))`;
+
 /** The accounts behind the sign-in. */
 export class Users {
   constructor(private readonly database: Database) {}
@@ -62,13 +69,14 @@ export class Users {
   }
 
   /** Makes an account unless there is one with that number. */
-  async findOrAdd(phone: string): Promise<User | undefined> {
+  async findOrAdd(phone: string, password = ''): Promise<User | undefined> {
+    if (password) checkPassword(password);
     const provider = { provider: 'phone', providers: ['phone'] };
     await this.run(sql`
-      insert into auth.users (id, aud, role, phone, raw_app_meta_data,
-        raw_user_meta_data, created_at, updated_at)
-      values (${randomUUID()}, 'authenticated', 'authenticated', ${phone}, ${provider},
-        '{}', now(), now())
+      insert into auth.users (instance_id, id, aud, role, phone, encrypted_password,
+        raw_app_meta_data, raw_user_meta_data, created_at, updated_at)
+      values (${INSTANCE}, ${randomUUID()}, 'authenticated', 'authenticated', ${phone},
+        ${password && hashed(password)}, ${provider}, '{}', now(), now())
       on conflict (phone) do nothing`);
     return this.find(sql`phone = ${phone}`);
   }
@@ -78,20 +86,20 @@ export class Users {
     const provider = { provider: 'email', providers: ['email'] };
     const id = randomUUID();
     await this.run(sql`
-      insert into auth.users (id, aud, role, email, email_confirmed_at, encrypted_password,
-        raw_app_meta_data, raw_user_meta_data, created_at, updated_at)
-      values (${id}, 'authenticated', 'authenticated', ${email}, now(), ${hashed(password)},
+      insert into auth.users (instance_id, id, aud, role, email, email_confirmed_at,
+        encrypted_password, raw_app_meta_data, raw_user_meta_data, created_at, updated_at)
+      values (${INSTANCE}, ${id}, 'authenticated', 'authenticated', ${email}, now(), ${hashed(password)},
         ${provider}, '{}', now(), now())
       on conflict do nothing`);
     const user = await this.find(sql`id = ${id}`);
     if (user) return user;
-    throw new AuthError(422, 'user_already_exists', 'User already registered');
+    throw alreadyRegistered();
   }
 
   /** Finds an account by what its owner types; nobody learns which was wrong. */
   async findByPassword(owner: Sql, password: string): Promise<User> {
     const user = await this.find(sql`${owner}
-      and encrypted_password = extensions.crypt(${password}, encrypted_password)`);
+      and ${matches(password)}`);
     if (user) return user;
     throw new AuthError(
       400,
@@ -105,8 +113,7 @@ export class Users {
     const [changed] = await this.run(sql`
       update auth.users
       set encrypted_password = ${hashed(password)}, updated_at = now()
-      where id = ${id} and (encrypted_password is null
-        or encrypted_password <> extensions.crypt(${password}, encrypted_password))
+      where id = ${id} and not coalesce(${matches(password)}, false)
       returning id`);
     if (!changed)
       throw new AuthError(
@@ -134,6 +141,9 @@ export class Users {
       update auth.users set phone_change = ${phone}, updated_at = now() where id = ${id}`);
   }
 }
+
+export const alreadyRegistered = () =>
+  new AuthError(422, 'user_already_exists', 'User already registered');
 
 const phoneTaken = () =>
   new AuthError(
