@@ -32,8 +32,11 @@ async function configure() {
     return context.resolveRequest(context, name, platform);
   };
 
-  // They stand in the compiled modules, which are kept for the next build.
-  config.cacheVersion = settings.map((name) => process.env[name]).join(' ');
+  // Such settings stand in the compiled modules, which are kept for the next build.
+  config.cacheVersion = Object.entries(process.env)
+    .filter(([name]) => name.startsWith('EXPO_PUBLIC_'))
+    .sort()
+    .join(' ');
 
   config.transformer.getTransformOptions = async (_entries, build) => {
     if (build.platform === 'android' && !build.dev) requireSettings();
