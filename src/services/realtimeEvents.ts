@@ -34,6 +34,7 @@ export type RealtimeEvent =
         | 'membership_change'
         | 'device_revoked'
         | 'receipt'
+        /** To many people without its `thumbnail`: whoever needs that reads the row. */
         | 'attachment';
       row: RealtimeRow;
     };
