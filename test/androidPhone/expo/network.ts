@@ -44,7 +44,10 @@ export const fetchModule: Answers = {
         ) {
           response.answer = await fetch(url, {
             method,
-            headers: Array.from(headers, ([name, value]) => [name, value]),
+            headers: Array.from(headers, ([name, value]): [string, string] => [
+              name,
+              value,
+            ]),
             redirect,
             body: body && new Uint8Array(body),
             signal: stop.signal,
