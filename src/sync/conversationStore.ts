@@ -4,6 +4,7 @@ import { MessageCryptoService } from '../crypto/MessageCryptoService';
 import { lockedState } from '../crypto/placeholders';
 import {
   cacheDirectConversationIdentity,
+  findDirectChat,
   readEncryptionState,
   readMutes,
   rememberDirectPeer,
@@ -18,6 +19,7 @@ import { upsertProfilesLocal } from '../database/dao/profilesDao';
 import type { ConversationPreview, MessageType } from '../database/records';
 import { t } from '../i18n';
 import { remoteProfile } from '../services/backendRows';
+import { answerOf } from '../services/serverAnswer';
 import { serverNow } from '../services/serverClock';
 import { onSignOut } from '../services/signOutHooks';
 import { supabase } from '../services/supabase';
@@ -72,16 +74,21 @@ export async function getConversationPreviews(
   return Promise.all(previews.map(open));
 }
 
-/** Finds or begins the chat with this person. Returns its id. */
+/**
+ * Finds or begins the chat with this person. Only one that this phone doesn't
+ * hold needs the server. Returns its id.
+ */
 export async function openDirectConversation(
   otherUserId: string,
   identity?: { displayName: string; avatarUrl: string | null },
 ): Promise<string> {
-  const { data, error } = await supabase.rpc('create_direct_conversation', {
-    other_user: otherUserId,
-  });
-  if (error) throw new Error(error.message, { cause: error });
-  const conversationId: string = data;
+  const known = await findDirectChat(otherUserId);
+  if (known) return known;
+  const conversationId: string = answerOf(
+    await supabase.rpc('create_direct_conversation', {
+      other_user: otherUserId,
+    }),
+  );
   await fetchConversation(conversationId);
   // Before anything is written in it.
   const state = await readEncryptionState(conversationId);

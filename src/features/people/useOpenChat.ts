@@ -1,6 +1,7 @@
 import { useState } from 'react';
 
 import { t } from '../../i18n';
+import { ServerError } from '../../services/serverAnswer';
 import { signedInUserId } from '../../services/signedInUser';
 import { showToast } from '../../store/toasts';
 import { openDirectConversation } from '../../sync/conversationStore';
@@ -34,7 +35,9 @@ export function useOpenChat({ inPlace = false } = {}) {
       );
     } catch (error) {
       console.warn('[people] Chat not opened:', error);
-      showToast(t('people', 'couldNotOpenChat'), 'error');
+      const isOutOfReach = error instanceof ServerError && !error.refused;
+      const reason = isOutOfReach ? ` ${error.message}` : '';
+      showToast(t('people', 'couldNotOpenChat') + reason, 'error');
     } finally {
       setOpeningId(null);
     }
