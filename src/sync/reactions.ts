@@ -8,6 +8,7 @@ import {
 } from '../database/dao/reactionsDao';
 import { readSyncState, writeSyncState } from '../database/dao/syncStateDao';
 import { remoteReaction } from '../services/backendRows';
+import { answerOf } from '../services/serverAnswer';
 import { supabase } from '../services/supabase';
 import { chatsChanged } from '../services/chatChanges';
 
@@ -36,16 +37,17 @@ export async function toggleReaction(
   localChanges += 1;
   chatsChanged([conversationId]);
 
-  const { error } = await supabase.rpc('toggle_message_reaction', {
+  const answer = await supabase.rpc('toggle_message_reaction', {
     target_message: messageId,
     target_emoji: emoji,
   });
   localChanges += 1;
-  if (!error) return;
-  if (removed) await upsertReactionLocal(row);
-  else await removeReactionLocal(row);
-  chatsChanged([conversationId]);
-  throw new Error(error.message, { cause: error });
+  if (answer.error) {
+    if (removed) await upsertReactionLocal(row);
+    else await removeReactionLocal(row);
+    chatsChanged([conversationId]);
+  }
+  answerOf(answer);
 }
 
 /** What the server announces; it decides whether a reaction stands. */

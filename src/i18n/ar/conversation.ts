@@ -54,6 +54,7 @@ export const conversation = {
     palestineBody: 'تم تغييرها إلى فلسطين.',
     keepAsTyped: 'إبقاء نصّي',
     ok: 'حسنًا',
+    reactionFailed: 'تعذّر تغيير تفاعلك',
     retryFailed: 'تعذّرت إعادة المحاولة.',
     notSent: 'لم تُرسل الرسالة. حاول مرة أخرى.',
     tooLong: 'هذا النص أطول من أن تتسع له رسالة واحدة. أرسله على أجزاء.',

@@ -51,6 +51,7 @@ export const conversation = {
     palestineBody: 'It was changed to Palestine.',
     keepAsTyped: 'Keep as typed',
     ok: 'OK',
+    reactionFailed: 'Could not change your reaction',
     retryFailed: 'Could not retry.',
     notSent: 'Message not sent. Try again.',
     tooLong: 'This is too long for one message. Send it in parts.',

@@ -8,6 +8,7 @@ import {
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { chatsChanged } from '../../../services/chatChanges';
+import { showToast } from '../../../store/toasts';
 import type { OpenChat } from '../conversation/openChat';
 import { confirmDelete } from './confirmDelete';
 import { copyText } from './copyText';
@@ -90,9 +91,10 @@ export function MessageMenu({
         onClose={onClose}
         onAction={(key, chosen) => {
           onClose();
-          Promise.resolve(run(key, chosen)).catch((error: unknown) =>
-            console.warn(`[Conversation] Could not ${key} a message:`, error),
-          );
+          Promise.resolve(run(key, chosen)).catch((error: unknown) => {
+            console.warn(`[Conversation] Could not ${key} a message:`, error);
+            showToast(t('accountScreen', 'somethingWrong'), 'error');
+          });
         }}
         onToggleReaction={onToggleReaction}
       />
