@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import type { TextInput } from 'react-native';
 
 import { bringKeyboard } from '../../../components/bringKeyboard';
@@ -8,11 +8,12 @@ import { t } from '../../../i18n';
 import { showToast } from '../../../store/toasts';
 import type { OpenChat } from '../conversation/openChat';
 import { sendText } from './sendText';
+import { useAnswered } from './useAnswered';
 
 /** What the next message answers, and how it leaves. */
 export function useComposing({ id, ownUserId, feed }: OpenChat) {
   const field = useRef<TextInput>(null);
-  const [replyTo, setReplyTo] = useState<Message | null>(null);
+  const [replyTo, setReplyTo] = useAnswered();
 
   return {
     field,
