@@ -3,14 +3,29 @@ import { type StyleProp, StyleSheet, Text, type TextStyle } from 'react-native';
 import { useTheme } from '../theme/ThemeProvider';
 import { typography } from '../theme/tokens';
 
-type Props = { text: string; style?: StyleProp<TextStyle> };
+const LINE = 20;
+
+type Props = {
+  text: string;
+  /** What stands below stays in its place when a text comes. */
+  keepsRoom?: boolean;
+  style?: StyleProp<TextStyle>;
+};
 
 /** Why a form went no further; nothing while the text is empty. */
-export function FormError({ text, style }: Props) {
+export function FormError({ text, keepsRoom = false, style }: Props) {
   const theme = useTheme();
-  if (text === '') return null;
+  if (text === '' && !keepsRoom) return null;
   return (
-    <Text role="alert" style={[styles.text, { color: theme.danger }, style]}>
+    <Text
+      role="alert"
+      style={[
+        styles.text,
+        { color: theme.danger },
+        keepsRoom && styles.room,
+        style,
+      ]}
+    >
       {text}
     </Text>
   );
@@ -19,7 +34,8 @@ export function FormError({ text, style }: Props) {
 const styles = StyleSheet.create({
   text: {
     fontSize: typography.sizeSm,
-    lineHeight: 20,
+    lineHeight: LINE,
     textAlign: 'center',
   },
+  room: { minHeight: 2 * LINE },
 });

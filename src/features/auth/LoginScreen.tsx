@@ -67,13 +67,14 @@ export function LoginScreen() {
           autoFocus={deskKeyboard.isThere()}
         />
       </View>
-      <FormError text={error} style={styles.notice} />
-      {wait > 0 && (
+      {wait > 0 ? (
         <Text
           style={[styles.notice, styles.wait, { color: theme.textSecondary }]}
         >
           {t('login', 'waitForCode', { time: formatWait(wait) })}
         </Text>
+      ) : (
+        <FormError keepsRoom text={error} style={styles.notice} />
       )}
       <Button
         testID="login-continue"
@@ -102,7 +103,7 @@ export function LoginScreen() {
 
 const styles = StyleSheet.create({
   field: { marginTop: spacing.xl },
-  notice: { marginTop: spacing.md },
+  notice: { marginTop: spacing.xs },
   wait: { fontSize: typography.sizeSm, lineHeight: 20, textAlign: 'center' },
-  button: { marginTop: spacing.lg },
+  button: { marginTop: spacing.sm },
 });

@@ -94,7 +94,7 @@ export function VerifyScreen({ phone }: { phone: string }) {
           isBusy={isVerifying}
         />
       </View>
-      <FormError text={error} style={styles.notice} />
+      <FormError keepsRoom text={error} style={styles.notice} />
       <Button
         label={t('verify', 'verify')}
         variant="gradient"
@@ -128,8 +128,8 @@ export function VerifyScreen({ phone }: { phone: string }) {
 const styles = StyleSheet.create({
   phone: { fontWeight: '700' },
   code: { marginTop: spacing.xl },
-  notice: { marginTop: spacing.md },
-  button: { marginTop: spacing.xl },
+  notice: { marginTop: spacing.sm },
+  button: { marginTop: spacing.sm },
   resend: {
     minHeight: 44,
     alignSelf: 'center',
