@@ -6,7 +6,7 @@ import { Icon } from '../../../components/Icon';
 import { Pressable } from '../../../components/Pressable';
 import { useTranslation } from '../../../i18n';
 import { useTheme } from '../../../theme/ThemeProvider';
-import { radius, spacing, typography } from '../../../theme/tokens';
+import { layout, radius, spacing, typography } from '../../../theme/tokens';
 import { cachedLinkPreview, getLinkPreview } from './linkPreviews';
 import { linkSafetyWarning } from './linkSafety';
 import type { LinkPreview } from './parsePreview';
@@ -155,10 +155,10 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     alignSelf: 'flex-start',
     gap: spacing.xs,
+    minHeight: layout.touchTarget,
     marginTop: spacing.xs,
-    paddingHorizontal: spacing.sm,
-    paddingVertical: spacing.xs,
-    borderRadius: radius.sm,
+    paddingHorizontal: spacing.md,
+    borderRadius: radius.md,
   },
   card: {
     width: 280,
