@@ -2,15 +2,21 @@ import { MessageCryptoService } from '../crypto/MessageCryptoService';
 import { ENCRYPTED_PLACEHOLDER } from '../crypto/placeholders';
 import type { StoredMessage } from '../database/dao/messageRows';
 import type { Message } from '../database/records';
+import { withNoticeName } from './noticeNames';
 
 /** A stored message with its text as it is read. */
 export async function openMessage({
   storedContent,
   ...message
 }: StoredMessage): Promise<Message> {
+  const { conversationId, keyEpoch, senderId, clientMessageId } = message;
+  if (message.messageType === 'system')
+    return {
+      ...message,
+      content: await withNoticeName(storedContent, senderId),
+    };
   if (message.encryptionVersion === 0 || !storedContent)
     return { ...message, content: storedContent };
-  const { conversationId, keyEpoch, senderId, clientMessageId } = message;
   const content = await MessageCryptoService.decrypt(
     conversationId,
     keyEpoch,

@@ -243,7 +243,7 @@ test('a message goes from the screen and the phone when its time ends', async ()
   sara.end();
 });
 
-test('reactions are taken back when the server is out of reach', async () => {
+test('without the server a known chat opens, and a reaction is taken back', async () => {
   await amal.write(chat, 'good news');
   await expect.poll(() => omar.texts(chat), wait).toEqual(['good news']);
   const [{ id } = { id: '' }] = await omar.read(chat);
@@ -254,8 +254,11 @@ test('reactions are taken back when the server is out of reach', async () => {
   await expect.poll(() => reactions(amal), wait).toHaveLength(1);
   omar.setOnline(false);
   const offline = omar.app.toggleReaction(id, chat, omar.userId, '👍');
-  await expect(offline).rejects.toThrow();
+  await expect(offline).rejects.toThrow('Could not reach the server.');
   expect(await reactions(omar)).toHaveLength(1);
+  expect(await omar.app.openDirectConversation(amal.userId)).toBe(chat);
+  const stranger = omar.app.openDirectConversation(crypto.randomUUID());
+  await expect(stranger).rejects.toThrow('Could not reach the server.');
   omar.setOnline(true);
 });
 
@@ -301,4 +304,19 @@ test('without the inbox the change feeds bring everything, until it joins', asyn
   await expect
     .poll(() => omar.texts(chat), wait)
     .toEqual(['over the feed', 'over the inbox']);
+});
+
+test('a notice calls people as their chat does', async () => {
+  await amal.app.savePhoneContact({
+    userId: omar.userId,
+    phone: '',
+    name: 'Omar from work',
+  });
+  await omar.app.setDisappearingMessages(chat, 86_400);
+  const notices = async (phone: ChatPhone) =>
+    (await phone.read(chat)).map(phone.app.messageSummary);
+  const theirs = expect.stringContaining('Omar from work turned on');
+  await expect.poll(() => notices(amal), wait).toEqual([theirs]);
+  const own = expect.stringContaining('You turned on');
+  await expect.poll(() => notices(omar), wait).toEqual([own]);
 });

@@ -86,7 +86,7 @@ test.each<[what: string, Message, shown: object, summary: string]>([
       messageType: 'system',
     }),
     { kind: 'summary' },
-    '@omar left',
+    '\u2066@omar\u2069 left',
   ],
   [
     'a call',
@@ -122,7 +122,14 @@ test.each([
     { event: 'disappearing_changed', seconds: 0, actor_name: 'Omar' },
     '⏱ Omar turned off disappearing messages.',
   ],
-  [{ event: 'member_left', target_username: 'omar' }, '@omar left'],
+  [
+    { event: 'disappearing_changed', seconds: 0, name: 'Omar', is_own: true },
+    '⏱ You turned off disappearing messages.',
+  ],
+  [
+    { event: 'member_left', target_username: 'omar', name: 'Omar Darwish' },
+    'Omar Darwish left',
+  ],
   ['Welcome', 'Welcome'],
 ])('the system says %j', (content, line) => {
   const stored =

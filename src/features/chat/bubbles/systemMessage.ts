@@ -2,12 +2,13 @@ import { callEntryLabel, parseCallEntry } from '../../../calls/callEntry';
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { signedInUserId } from '../../../services/signedInUser';
+import { leftToRight } from '../../../utils/leftToRight';
 import { lifetimeLabel } from '../lifetimes';
 
 const MEMBER_EVENTS = {
-  member_added: 'joined',
-  member_removed: 'removed',
-  member_left: 'left',
+  member_added: ['joined', 'youJoined'],
+  member_removed: ['removed', 'youRemoved'],
+  member_left: ['left', 'youLeft'],
 } as const;
 
 type Notice = Partial<
@@ -15,7 +16,12 @@ type Notice = Partial<
     'event' | 'kind' | 'user_name' | 'actor_name' | 'target_username',
     string
   >
-> & { seconds?: number };
+> & {
+  seconds?: number;
+  /** What this phone calls the person, and whether it is its owner. */
+  name?: string | null;
+  is_own?: boolean;
+};
 
 function readNotice(content: string): Notice | null {
   try {
@@ -36,20 +42,29 @@ export function formatSystemMessage(content: string | null): string {
         { who: notice.user_name || t('bubble', 'aContact') },
       );
     case 'disappearing_changed': {
-      const who = notice.actor_name || t('bubble', 'someone');
-      return notice.seconds
-        ? t('bubble', 'disappearingOn', {
-            who,
-            time: lifetimeLabel(notice.seconds),
-          })
-        : t('bubble', 'disappearingOff', { who });
+      const who = notice.name || notice.actor_name || t('bubble', 'someone');
+      const { seconds, is_own: isOwn } = notice;
+      if (!seconds)
+        return isOwn
+          ? t('bubble', 'youDisappearingOff')
+          : t('bubble', 'disappearingOff', { who });
+      const time = lifetimeLabel(seconds);
+      return isOwn
+        ? t('bubble', 'youDisappearingOn', { time })
+        : t('bubble', 'disappearingOn', { who, time });
     }
     case 'member_added':
     case 'member_removed':
-    case 'member_left':
-      return t('bubble', MEMBER_EVENTS[notice.event], {
-        name: notice.target_username || t('bubble', 'someone'),
+    case 'member_left': {
+      const [theirs, own] = MEMBER_EVENTS[notice.event];
+      if (notice.is_own) return t('bubble', own);
+      const username = notice.target_username;
+      return t('bubble', theirs, {
+        name:
+          notice.name ||
+          (username ? leftToRight(`@${username}`) : t('bubble', 'someone')),
       });
+    }
     default:
       return content ?? '';
   }
