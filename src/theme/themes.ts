@@ -196,7 +196,8 @@ function channels(color: string): [number, number, number] {
   return [value >> 16, (value >> 8) & 0xff, value & 0xff];
 }
 
-function luminance(color: string): number {
+/** How bright it looks, from 0 to 1. */
+export function luminance(color: string): number {
   const [red, green, blue] = channels(color).map((byte) => {
     const value = byte / 255;
     return value <= 0.03928 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4;

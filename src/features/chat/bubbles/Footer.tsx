@@ -77,12 +77,13 @@ function DeliveryMark({ status, colors }: MarkProps) {
 }
 
 const line = { flexDirection: 'row', alignItems: 'center', gap: 3 } as const;
-const corner = { ...line, position: 'absolute', bottom: 5 } as const;
+// From within the bubble's edge, which is 1 wide.
+const corner = { ...line, position: 'absolute', bottom: 4 } as const;
 
 const styles = StyleSheet.create({
   row: { ...line, alignSelf: 'flex-end', marginTop: 2 },
-  atEnd: { ...corner, end: 10 },
-  atStart: { ...corner, start: 10, flexDirection: 'row-reverse' },
+  atEnd: { ...corner, end: 9 },
+  atStart: { ...corner, start: 9, flexDirection: 'row-reverse' },
   // Digits stand a little high in their line.
   text: { top: 1, fontSize: 11, lineHeight: 15 },
   star: { marginEnd: 1 },

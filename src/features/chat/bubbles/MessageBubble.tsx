@@ -10,6 +10,7 @@ import { layoutDirection } from '../../../platform/layoutDirection';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { letterSpacing, radius, shadows, spacing } from '../../../theme/tokens';
 import { splitByDirection } from '../text/textDirection';
+import { onWallpaper } from '../wallpaper/onWallpaper';
 import { readBubble, type BubbleContent } from './bubbleContent';
 import { Footer } from './Footer';
 import { footerRoom, footerText } from './footerText';
@@ -117,7 +118,7 @@ function WrittenMessage({
         }
         style={({ pressed }) => [
           styles.bubble,
-          { backgroundColor: colors.ground },
+          { backgroundColor: colors.ground, borderColor: colors.edge },
           !joinsNewer && (isOwnMessage ? styles.ownTail : styles.incomingTail),
           message.starred && [styles.starred, { borderColor: colors.warning }],
           hasReactions && styles.overReactions,
@@ -200,14 +201,7 @@ function Sender({ name, color, avatarUrl }: SenderProps) {
       <Avatar name={name} url={avatarUrl} size={30} style={styles.avatar} />
       <Text
         numberOfLines={1}
-        style={[
-          styles.aside,
-          styles.name,
-          {
-            color: color ?? theme.textSecondary,
-            backgroundColor: theme.chatBackground,
-          },
-        ]}
+        style={[styles.aside, styles.name, onWallpaper(theme, color)]}
       >
         {name}
       </Text>
@@ -222,7 +216,7 @@ function PinnedBadge() {
       style={[
         styles.aside,
         styles.badge,
-        { backgroundColor: theme.chatBackground },
+        { backgroundColor: onWallpaper(theme).backgroundColor },
       ]}
     >
       <Icon name="pin" size={11} color={theme.brand} />
@@ -244,7 +238,6 @@ const styles = StyleSheet.create({
   opensRun: { paddingTop: 8.5 },
   besideAvatar: { paddingStart: EDGE + GUTTER },
   avatar: { position: 'absolute', start: EDGE, top: 8.5 },
-  // Its ground is seen on a wallpaper only, where it keeps the words legible.
   aside: {
     marginHorizontal: 6,
     marginBottom: 2,
@@ -262,8 +255,9 @@ const styles = StyleSheet.create({
   },
   bubble: {
     maxWidth: '91%',
-    paddingHorizontal: spacing.md,
-    paddingVertical: 8,
+    paddingHorizontal: spacing.md - 1,
+    paddingVertical: 7,
+    borderWidth: 1,
     borderRadius: radius.lg,
     // A browser would offer to press and to select it.
     cursor: 'auto',
@@ -274,8 +268,8 @@ const styles = StyleSheet.create({
   incomingTail: { borderBottomStartRadius: 6 },
   starred: { borderWidth: 1.5 },
   // They cover the lower edge, and the time must stay clear of them.
-  overReactions: { paddingBottom: 13 },
-  raised: { bottom: 10 },
+  overReactions: { paddingBottom: 12 },
+  raised: { bottom: 9 },
   pressed: { opacity: 0.9 },
   footerRoom: { fontSize: 10 },
 });

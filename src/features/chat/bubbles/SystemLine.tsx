@@ -12,6 +12,7 @@ import type { IconName } from '../../../theme/iconName';
 import { tint } from '../../../theme/themes';
 import { useTheme } from '../../../theme/ThemeProvider';
 import {
+  ARABIC_LAYOUT,
   letterSpacing,
   radius,
   shadows,
@@ -19,6 +20,7 @@ import {
   typography,
 } from '../../../theme/tokens';
 import { formatClockTime } from '../../../utils/formatDate';
+import { onWallpaper } from '../wallpaper/onWallpaper';
 import { formatSystemMessage } from './systemMessage';
 
 type Props = { message: Message; isOwnMessage: boolean };
@@ -36,12 +38,7 @@ export function SystemLine({ message, isOwnMessage }: Props) {
       />
     );
   return (
-    <Text
-      style={[
-        styles.notice,
-        { color: theme.textSecondary, backgroundColor: theme.chatBackground },
-      ]}
-    >
+    <Text style={[styles.notice, onWallpaper(theme)]}>
       {formatSystemMessage(message.content)}
     </Text>
   );
@@ -90,7 +87,8 @@ const styles = StyleSheet.create({
     paddingVertical: 3,
     borderRadius: radius.md,
     textAlign: 'center',
-    textTransform: 'uppercase',
+    // Names keep their letters where the words around them have no capitals.
+    textTransform: ARABIC_LAYOUT ? 'none' : 'uppercase',
     fontSize: 11,
     lineHeight: 16,
     fontWeight: '700',

@@ -1,8 +1,10 @@
 import { useTheme } from '../../../theme/ThemeProvider';
-import { darkTheme, tint } from '../../../theme/themes';
+import { darkTheme, mixHex, type Theme, tint } from '../../../theme/themes';
 
 export type BubbleColors = {
   ground: string;
+  /** Keeps a bubble apart from a wallpaper of its own colour. */
+  edge: string;
   text: string;
   quiet: string;
   /** Names, mentions and topics. */
@@ -13,11 +15,19 @@ export type BubbleColors = {
   danger: string;
 };
 
-export function useBubbleColors(isOwnMessage: boolean): BubbleColors {
-  const theme = useTheme();
-  return isOwnMessage
+const EDGE = 0.14;
+
+export const useBubbleColors = (isOwnMessage: boolean): BubbleColors =>
+  bubbleColors(useTheme(), isOwnMessage);
+
+export const bubbleColors = (
+  theme: Theme,
+  isOwnMessage: boolean,
+): BubbleColors =>
+  isOwnMessage
     ? {
         ground: theme.bubbleOutgoing,
+        edge: theme.bubbleOutgoing,
         text: theme.bubbleOutgoingText,
         quiet: 'rgba(255,255,255,0.78)',
         accent: theme.bubbleOutgoingText,
@@ -28,6 +38,7 @@ export function useBubbleColors(isOwnMessage: boolean): BubbleColors {
       }
     : {
         ground: theme.bubbleIncoming,
+        edge: mixHex(theme.bubbleIncoming, theme.bubbleIncomingText, EDGE),
         text: theme.bubbleIncomingText,
         quiet: theme.textSecondary,
         accent: theme.brand,
@@ -35,4 +46,3 @@ export function useBubbleColors(isOwnMessage: boolean): BubbleColors {
         warning: theme.warning,
         danger: theme.danger,
       };
-}
