@@ -140,6 +140,7 @@ function QuickReactions({ chosen, showsAll, onShowAll, onPick }: QuickProps) {
             key={emoji}
             aria-label={t('messageActions', 'reactWith', { emoji })}
             aria-selected={isChosen}
+            reach={2}
             onPress={() => {
               haptics.impact('light');
               onPick(emoji);

@@ -4,7 +4,7 @@ import { Pressable } from '../../../components/Pressable';
 import type { Reaction } from '../../../database/records';
 import { haptics } from '../../../platform/haptics';
 import { useTheme } from '../../../theme/ThemeProvider';
-import { radius, spacing } from '../../../theme/tokens';
+import { layout, radius, spacing } from '../../../theme/tokens';
 import { EmojiGlyph } from '../emoji/EmojiGlyph';
 
 type Props = {
@@ -30,7 +30,7 @@ export function Reactions({ reactions, onToggle }: Props) {
       {countByEmoji(reactions).map(([emoji, count]) => (
         <Pressable
           key={emoji}
-          reach={[2, 8]}
+          reach={[0, 10]}
           onPress={() => {
             haptics.impact('light');
             onToggle(emoji);
@@ -67,7 +67,9 @@ const styles = StyleSheet.create({
   chip: {
     flexDirection: 'row',
     alignItems: 'center',
+    justifyContent: 'center',
     gap: 4,
+    minWidth: layout.touchTarget,
     minHeight: 28,
     paddingHorizontal: 7,
     borderWidth: 2,

@@ -148,9 +148,8 @@ const styles = StyleSheet.create({
   field: {
     flex: 1,
     minWidth: 0,
-    minHeight: 32,
+    minHeight: layout.touchTarget,
     maxHeight: 120,
-    marginVertical: 6,
-    paddingVertical: 5,
+    paddingVertical: 11,
   },
 });

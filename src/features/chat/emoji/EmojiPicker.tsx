@@ -171,6 +171,7 @@ function CategoryStrip({ categories, selected, onSelect }: StripProps) {
           role="tab"
           aria-selected={id === selected}
           aria-label={t('picker', label)}
+          reach={[0, 4]}
           onPress={() => onSelect(id)}
           style={[
             styles.category,
