@@ -1,6 +1,7 @@
 import type { Ref } from 'react';
 import {
   ActivityIndicator,
+  ScrollView,
   StyleSheet,
   Text,
   type TextInput,
@@ -55,7 +56,14 @@ export function UsernameField({
       />
       <Hint status={status} username={field.value.trim()} hint={hint} />
       {ideas.length > 0 && (
-        <View style={styles.ideas}>
+        // In one row: what follows stays above the keyboard.
+        <ScrollView
+          horizontal
+          showsHorizontalScrollIndicator={false}
+          keyboardShouldPersistTaps="handled"
+          style={styles.row}
+          contentContainerStyle={styles.ideas}
+        >
           {ideas.map((idea) => (
             <Chip
               key={idea}
@@ -64,7 +72,7 @@ export function UsernameField({
               onPress={() => onChangeText(idea)}
             />
           ))}
-        </View>
+        </ScrollView>
       )}
     </View>
   );
@@ -119,10 +127,7 @@ function Hint(props: {
 
 const styles = StyleSheet.create({
   hint: { marginTop: 6, marginStart: 2, lineHeight: 17, minHeight: 17 },
-  ideas: {
-    flexDirection: 'row',
-    flexWrap: 'wrap',
-    gap: spacing.sm,
-    marginTop: spacing.md,
-  },
+  row: { flexGrow: 0, marginTop: spacing.xs },
+  // With all that a finger may hit.
+  ideas: { gap: spacing.sm, paddingVertical: 5 },
 });
