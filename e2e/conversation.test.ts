@@ -59,7 +59,13 @@ test('two people talk', async () => {
   await choose(message(omar, QUESTION), 'Reply');
   await omar.getByText('Replying to Amal Haddad').waitFor();
   await write(omar, 'Of course, at eight');
+  const reactions = /toggle_message_reaction/;
+  await omar.route(reactions, (route) => route.abort());
   await choose(message(omar, QUESTION), 'React with ❤️');
+  await omar.getByText('Could not change your reaction').waitFor();
+  await button(omar, 'OK').click();
+  await omar.unroute(reactions);
+  await button(omar, 'React with ❤️').click();
   await pressBack(omar);
   await message(amal, 'Of course, at eight').getByText(QUESTION).waitFor();
   await amal.getByText('❤️').waitFor();
@@ -75,11 +81,13 @@ test('two people talk', async () => {
   await omar.keyboard.press('Escape');
 
   await write(amal, 'Never mind');
-  await message(omar, 'Never mind').waitFor();
+  await choose(message(omar, 'Never mind'), 'Reply');
   await choose(message(amal, 'Never mind'), 'Delete');
   await button(amal, 'Delete for everyone').click();
-  await omar.getByText('This message was deleted').waitFor();
+  // In the chat, and where it was to be answered.
+  await omar.getByText('This message was deleted').nth(1).waitFor();
   expect(await omar.getByText('Never mind').count()).toBe(0);
+  await button(omar, 'Cancel reply').click();
 
   await write(omar, '*Friday* at https://example.com/fish, ask @amal');
   await message(
