@@ -259,10 +259,11 @@ export async function setDisappearingMessages(
   conversationId: string,
   seconds: number | null,
 ): Promise<void> {
-  const { error } = await supabase.rpc('set_disappearing_messages', {
-    target_conversation: conversationId,
-    seconds: seconds ?? 0,
-  });
-  if (error) throw new Error(error.message, { cause: error });
+  answerOf(
+    await supabase.rpc('set_disappearing_messages', {
+      target_conversation: conversationId,
+      seconds: seconds ?? 0,
+    }),
+  );
   await setLocalDisappearingSeconds(conversationId, seconds);
 }

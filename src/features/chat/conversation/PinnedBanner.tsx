@@ -7,6 +7,7 @@ import { setMessagePinned } from '../../../database/dao/messageChangesDao';
 import type { Message } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
 import { chatsChanged } from '../../../services/chatChanges';
+import { showToast } from '../../../store/toasts';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { letterSpacing, spacing, typography } from '../../../theme/tokens';
 import { messageSummary } from '../bubbles/messageSummary';
@@ -50,9 +51,10 @@ export function PinnedBanner({ feed }: { feed: MessageFeed }) {
         label={t('conversation', 'unpinMessage')}
         tint={theme.textSecondary}
         onPress={() =>
-          void unpin(message).catch((error: unknown) =>
-            console.warn('[Conversation] Could not unpin:', error),
-          )
+          void unpin(message).catch((error: unknown) => {
+            console.warn('[Conversation] Could not unpin:', error);
+            showToast(t('accountScreen', 'somethingWrong'), 'error');
+          })
         }
       />
     </View>
