@@ -128,6 +128,9 @@ export const Composer = memo(function Composer({
   );
 });
 
+/** A finger may hit it, lines that scroll out of view end before it. */
+const FIELD_EDGE = 6;
+
 const styles = StyleSheet.create({
   panel: { marginTop: spacing.xs },
   row: {
@@ -149,7 +152,10 @@ const styles = StyleSheet.create({
     flex: 1,
     minWidth: 0,
     minHeight: layout.touchTarget,
-    maxHeight: 120,
-    paddingVertical: 11,
+    maxHeight: 120 + 2 * FIELD_EDGE,
+    paddingVertical: 5,
+    borderColor: 'transparent',
+    borderTopWidth: FIELD_EDGE,
+    borderBottomWidth: FIELD_EDGE,
   },
 });
