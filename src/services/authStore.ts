@@ -14,6 +14,7 @@ import { type Profile, remoteProfile, rowToProfile } from './backendRows';
 import { clearForSignOut } from './signOutHooks';
 import {
   dropRequests,
+  isSessionGone,
   readSavedSession,
   supabase,
   SUPABASE_URL,
@@ -88,8 +89,7 @@ async function sessionForThisServer(): Promise<void> {
       '[auth] Could not refresh the sign-in for this server:',
       error.message,
     );
-    if ([400, 401, 404].includes(error.status ?? 0))
-      await supabase.auth.signOut({ scope: 'local' });
+    if (isSessionGone(error)) await supabase.auth.signOut({ scope: 'local' });
   } catch (error) {
     console.warn('[auth] Sign-in refresh failed:', error);
   }

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 
 import { newPhone } from '../../test/phone';
 
@@ -96,6 +96,50 @@ test("a sign-in ends by this phone's clock, or when the server says so", async (
     expect(server).toHaveBeenCalledWith(renewal, expect.anything()),
   );
   vi.unstubAllGlobals();
+});
+
+describe('the answer to a renewal', () => {
+  beforeAll(() => void vi.useFakeTimers({ now: Date.now() }));
+  afterAll(() => void vi.useRealTimers());
+
+  test.each<[string, 'ends' | 'keeps', number, unknown]>([
+    ['used token', 'ends', 400, { error_code: 'refresh_token_already_used' }],
+    ['no such session', 'ends', 403, { error_code: 'session_not_found' }],
+    ['banned', 'ends', 400, { code: 400, error_code: 'user_banned' }],
+    ['too many', 'keeps', 429, { error_code: 'over_request_rate_limit' }],
+    ['not paid for', 'keeps', 402, { message: 'Restricted' }],
+    ['wrong key', 'keeps', 401, { message: 'Invalid API key' }],
+    ["a gateway's page", 'keeps', 403, '<html>Blocked</html>'],
+    ['nothing', 'keeps', 200, {}],
+  ])('“%s” %s the sign-in', async (name, verdict, status, body) => {
+    const renewal = vi.fn(async () =>
+      typeof body === 'string'
+        ? new Response(body, { status })
+        : Response.json(body, { status }),
+    );
+    vi.stubGlobal('fetch', renewal);
+    const askWithOneThatEndsIn = async (seconds: number) => {
+      const session = {
+        access_token: 'a',
+        refresh_token: `${name} ${seconds}`,
+        expires_at: Date.now() / 1000 + seconds,
+        user: { id: 'amal' },
+      };
+      const key = app.SESSION_STORAGE_BASE_KEY;
+      await app.secureStore.setItemAsync(key, JSON.stringify(session));
+      return (await app.supabase.auth.getSession()).data.session;
+    };
+    // While it still holds, nobody waits for the next one.
+    expect(await askWithOneThatEndsIn(60)).not.toBeNull();
+    expect(renewal).toHaveBeenCalledOnce();
+
+    const ended = askWithOneThatEndsIn(-60);
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(await ended).toBeNull();
+    const left = await app.readSavedSession();
+    expect(left === null).toBe(verdict === 'ends');
+    vi.unstubAllGlobals();
+  });
 });
 
 test('nobody waits for a renewal for longer when the clock is set back', async () => {

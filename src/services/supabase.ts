@@ -1,4 +1,9 @@
-import { createClient, type Session } from '@supabase/supabase-js';
+import {
+  type AuthError,
+  createClient,
+  isAuthSessionMissingError,
+  type Session,
+} from '@supabase/supabase-js';
 
 import { backendAddress } from '../platform/backendAddress';
 import { secureStore } from '../platform/secureStore';
@@ -74,6 +79,45 @@ function renewRefusedSignIn(): void {
   supabase.auth.refreshSession().catch(() => undefined);
 }
 
+/** The sign-in service's own words for a session that can't be renewed any more. */
+const SESSION_IS_GONE = [
+  'refresh_token_not_found',
+  'refresh_token_already_used',
+  // A refresh token as this server never made one.
+  'validation_failed',
+  'session_not_found',
+  'session_expired',
+  'user_not_found',
+  'user_banned',
+];
+
+/** Whatever else fails a renewal is passing trouble: people stay signed in. */
+export const isSessionGone = (error: AuthError): boolean =>
+  isAuthSessionMissingError(error) ||
+  SESSION_IS_GONE.includes(error.code ?? '');
+
+/** A session, or the service's word that there will be none. */
+function settlesRenewal(answer: unknown): boolean {
+  if (isSession(answer)) return true;
+  if (typeof answer !== 'object' || answer === null) return false;
+  const { code, error_code } = answer as Record<string, unknown>;
+  return [code, error_code].some((word) =>
+    SESSION_IS_GONE.includes(String(word)),
+  );
+}
+
+/** A key store may take its time until the client looks as well. */
+const SURELY_HOLDS_MS = 10_000;
+
+async function holdsMeanwhile(renewal: RequestInit | undefined) {
+  const saved = await readSavedSession();
+  return (
+    saved !== null &&
+    String(renewal?.body).includes(saved.refresh_token) &&
+    (saved.expires_at ?? 0) * 1000 > Date.now() + SURELY_HOLDS_MS
+  );
+}
+
 /** By this phone's clock; null when the last renewal went well. */
 let renewalFailedAt: number | null = null;
 
@@ -81,17 +125,24 @@ let renewalFailedAt: number | null = null;
  * The client repeats a failed renewal for half a minute, with everybody waiting.
  * When the phone's clock is set back meanwhile, that would last for days. What is
  * no session and no refusal either ends it, and the next renewal begins anew.
+ *
+ * It takes every other refusal for the end of the session once that has run out:
+ * too many requests, an unpaid bill, a gateway's. So it hears that the server is
+ * busy. Before that it keeps the session by itself, and lets nobody wait.
  */
-async function renewSignIn(renew: () => Promise<Response>): Promise<Response> {
+const renewSignIn: typeof fetch = async (input, init) => {
   if (renewalFailedAt !== null && Date.now() < renewalFailedAt) {
     renewalFailedAt = null;
     return new Response('null');
   }
   renewalFailedAt = Date.now();
-  const answer = await renew();
+  const answer = await fetchInTime(input, init);
   if (answer.ok) renewalFailedAt = null;
-  return answer;
-}
+  const isSettled = settlesRenewal(parse(await answer.clone().text()));
+  return isSettled || (await holdsMeanwhile(init))
+    ? answer
+    : new Response(null, { status: 503 });
+};
 
 /**
  * A request that hangs fails like any other that the network lost, also when it
@@ -99,7 +150,7 @@ async function renewSignIn(renew: () => Promise<Response>): Promise<Response> {
  */
 export const fetchWithTimeLimit: typeof fetch = (input, init) =>
   String(input).includes('grant_type=refresh_token')
-    ? renewSignIn(() => fetchInTime(input, init))
+    ? renewSignIn(input, init)
     : fetchInTime(input, init);
 
 const fetchInTime: typeof fetch = async (input, init) => {
@@ -158,10 +209,9 @@ function isSession(value: unknown): value is Session {
   return Boolean(user?.id && access_token && refresh_token);
 }
 
-function parseSession(text: string): Session | null {
+function parse(text: string): unknown {
   try {
-    const session: unknown = JSON.parse(text);
-    return isSession(session) ? session : null;
+    return JSON.parse(text);
   } catch {
     return null;
   }
@@ -175,7 +225,8 @@ export async function readSessionOf(slot: SlotId): Promise<Session | null> {
   const text = await secureStore.getItemAsync(
     scopedKey(SESSION_STORAGE_BASE_KEY, slot),
   );
-  return text === null ? null : parseSession(text);
+  const session = text === null ? null : parse(text);
+  return isSession(session) ? session : null;
 }
 
 /** The one of this slot. */
