@@ -57,6 +57,8 @@ export function newPhone(
   let online = true;
   let fate: (url: string, init?: RequestInit) => Fate = () => 'arrives';
   let refusedTopic: RegExp | null = null;
+  let unheard: RegExp | null = null;
+  const joinedTopics = new Set<string>();
   let device: NodePhone | undefined;
   const late = new Set<Promise<unknown>>();
   let held: { path: RegExp; count: number; released: Promise<void> } | null =
@@ -110,6 +112,8 @@ export function newPhone(
 
       emit(event: string, ...values: unknown[]) {
         if (event === 'message' && stranded.has(this)) return false;
+        if (event === 'message' && unheard?.test(String(values[0])))
+          return false;
         return super.emit(event, ...values);
       }
 
@@ -124,6 +128,7 @@ export function newPhone(
         if (stranded.has(this)) return;
         const [joinRef, ref, topic, event] =
           typeof frame === 'string' ? JSON.parse(frame) : [];
+        if (event === 'phx_join') joinedTopics.add(topic);
         if (event === 'phx_join' && refusedTopic?.test(topic)) {
           const response = { reason: 'Unauthorized' };
           const answer = { status: 'error', response };
@@ -196,6 +201,19 @@ export function newPhone(
     /** Realtime channels that this phone may not join, until null is given. */
     refuseChannels(topic: RegExp | null) {
       refusedTopic = topic;
+    },
+    /** Closes realtime channels, as the server does when a sign-in has run out. */
+    closeChannels(topic: RegExp) {
+      for (const name of joinedTopics) {
+        const frame = JSON.stringify([null, null, name, 'phx_close', {}]);
+        if (topic.test(name))
+          for (const socket of sockets)
+            socket.emit('message', Buffer.from(frame), false);
+      }
+    },
+    /** What the server never says over realtime, until null is given. */
+    setUnheard(words: RegExp | null) {
+      unheard = words;
     },
     /** Resolves when the application is closed. */
     whenEnded: () =>

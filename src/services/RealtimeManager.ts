@@ -1,6 +1,5 @@
-import type { RealtimeChannel } from '@supabase/supabase-js';
-
 import { appState } from '../platform/appState';
+import { LastingChannel } from './lastingChannel';
 import {
   leaveAllPresence,
   retryPresence,
@@ -23,6 +22,8 @@ export type { PresenceHandle } from './presenceChannels';
 export type { RealtimeEvent, RealtimeRow } from './realtimeEvents';
 
 const JOIN_WAIT_MS = 8_000;
+/** Older servers never say that events flow. */
+const FLOW_WAIT_MS = 2_000;
 const SLOW_RECEIVE_MS = 5_000;
 
 /**
@@ -34,6 +35,11 @@ export type RealtimeMode = 'connecting' | 'inbox' | 'legacy';
 
 type EventHandler = (event: RealtimeEvent) => void;
 type PayloadHandler = (payload: RealtimeRow) => void;
+type ListenToTable = (
+  event: '*' | 'INSERT' | 'UPDATE',
+  source: { table: string; filter?: string },
+  handler: PayloadHandler,
+) => void;
 type Unsubscribe = () => void;
 
 /** Calls a copy: a handler may add or remove others. */
@@ -55,13 +61,14 @@ function setOf<Key, Item>(sets: Map<Key, Set<Item>>, key: Key): Set<Item> {
 
 class RealtimeManagerImpl {
   private inboxUserId: string | null = null;
-  private inboxChannel: RealtimeChannel | null = null;
+  private inbox: LastingChannel | null = null;
   private inboxJoinTimer: ReturnType<typeof setTimeout> | undefined;
+  private inboxFlowTimer: ReturnType<typeof setTimeout> | undefined;
   private mode: RealtimeMode = 'connecting';
-  private legacyAccountChannel: RealtimeChannel | null = null;
+  private legacyAccountChannel: LastingChannel | null = null;
   private readonly legacyConversationChannels = new Map<
     string,
-    RealtimeChannel
+    LastingChannel
   >();
   private readonly modeListeners = new Set<(mode: RealtimeMode) => void>();
   private readonly joinListeners = new Set<() => void>();
@@ -104,21 +111,35 @@ class RealtimeManagerImpl {
   }
 
   start(userId: string): void {
-    if (this.inboxUserId === userId && this.inboxChannel) return;
+    if (this.inboxUserId === userId) return;
     this.stopInbox();
     this.inboxUserId = userId;
     this.setMode('connecting');
-
-    const channel = supabase.channel(`inbox:${userId}`, {
-      config: { private: true },
-    });
-    this.inboxChannel = channel;
-    for (const name of INBOX_EVENTS)
-      channel.on('broadcast', { event: name }, ({ payload }) =>
-        this.route(name, (payload ?? {}) as RealtimeRow),
-      );
     this.limitInboxWait();
-    void this.joinInbox(channel);
+    this.inbox = new LastingChannel(`inbox:${userId}`, {
+      config: { private: true, broadcast: { replication_ready: true } },
+      listen: (channel) => {
+        for (const name of INBOX_EVENTS)
+          channel.on('broadcast', { event: name }, ({ payload }) =>
+            this.route(name, (payload ?? {}) as RealtimeRow),
+          );
+        channel.on('system', {}, ({ extension, status }) => {
+          const isOurs = this.inbox?.joined === channel;
+          if (isOurs && extension === 'system' && status === 'ok')
+            this.useInbox();
+        });
+      },
+      // The server may still have to begin to pass on what happens.
+      onJoined: () => {
+        this.inboxFlowTimer = setTimeout(() => this.useInbox(), FLOW_WAIT_MS);
+      },
+      onLost: () => {
+        clearTimeout(this.inboxFlowTimer);
+        // It may join again at once.
+        if (this.mode === 'inbox') this.limitInboxWait();
+        else this.useLegacy();
+      },
+    });
   }
 
   subscribeToAccount(userId: string, handler: EventHandler): Unsubscribe {
@@ -165,7 +186,7 @@ class RealtimeManagerImpl {
       // join again over a new one.
       void realtime.sendHeartbeat();
       void realtime.sendHeartbeat();
-    } else if (this.inboxChannel) {
+    } else if (this.inbox) {
       // Between two tries, which may lie far apart by now.
       await realtime.disconnect();
       realtime.connect();
@@ -183,24 +204,12 @@ class RealtimeManagerImpl {
     leaveAllPresence();
   }
 
-  private async joinInbox(channel: RealtimeChannel): Promise<void> {
-    // A private channel is refused without the sign-in, which the client may
-    // still be reading from storage.
-    await supabase.realtime.setAuth().catch(() => undefined);
-    if (this.inboxChannel !== channel) return;
-    channel.subscribe((status) => {
-      if (this.inboxChannel !== channel) return;
-      if (status === 'SUBSCRIBED') {
-        this.endInboxWait();
-        this.setMode('inbox');
-        this.stopLegacy();
-        tell(this.joinListeners, undefined);
-      } else if (status !== 'CLOSED') {
-        // After a break the client joins again by itself, which may be refused.
-        if (this.mode === 'inbox') this.limitInboxWait();
-        else this.useLegacy();
-      }
-    });
+  private useInbox(): void {
+    clearTimeout(this.inboxFlowTimer);
+    this.endInboxWait();
+    this.setMode('inbox');
+    this.stopLegacy();
+    tell(this.joinListeners, undefined);
   }
 
   private limitInboxWait(): void {
@@ -255,86 +264,85 @@ class RealtimeManagerImpl {
 
   private ensureLegacyAccount(): void {
     if (this.legacyAccountChannel || !this.inboxUserId) return;
-    const feed = this.changeFeed(`account-changes:${this.inboxUserId}`);
-    for (const [table, prefix] of [
-      ['messages', 'message'],
-      ['conversations', 'conversation'],
-    ] as const) {
-      feed.listen('INSERT', { table }, (row) =>
-        this.emitAccount({ type: `${prefix}_insert`, row }),
-      );
-      feed.listen('UPDATE', { table }, (row) =>
-        this.emitAccount({ type: `${prefix}_update`, row }),
-      );
-    }
-    feed.listen(
-      '*',
-      {
-        table: 'conversation_members',
-        filter: `user_id=eq.${this.inboxUserId}`,
+    const filter = `user_id=eq.${this.inboxUserId}`;
+    this.legacyAccountChannel = this.changeFeed(
+      `account-changes:${this.inboxUserId}`,
+      (listen) => {
+        for (const [table, prefix] of [
+          ['messages', 'message'],
+          ['conversations', 'conversation'],
+        ] as const) {
+          listen('INSERT', { table }, (row) =>
+            this.emitAccount({ type: `${prefix}_insert`, row }),
+          );
+          listen('UPDATE', { table }, (row) =>
+            this.emitAccount({ type: `${prefix}_update`, row }),
+          );
+        }
+        listen('*', { table: 'conversation_members', filter }, (row) =>
+          this.emitAccount({ type: 'membership_change', row }),
+        );
       },
-      (row) => this.emitAccount({ type: 'membership_change', row }),
     );
-    this.legacyAccountChannel = feed.join();
   }
 
   private ensureLegacyConversation(conversationId: string): void {
     if (this.legacyConversationChannels.has(conversationId)) return;
-    const feed = this.changeFeed(`conversation-changes:${conversationId}`);
     const filter = `conversation_id=eq.${conversationId}`;
     const emit = (event: RealtimeEvent) =>
       this.emitConversation(conversationId, event);
-    feed.listen('INSERT', { table: 'messages', filter }, (row) =>
-      emit({ type: 'message_insert', row }),
+    const feed = this.changeFeed(
+      `conversation-changes:${conversationId}`,
+      (listen) => {
+        listen('INSERT', { table: 'messages', filter }, (row) =>
+          emit({ type: 'message_insert', row }),
+        );
+        listen('UPDATE', { table: 'messages', filter }, (row) =>
+          emit({ type: 'message_update', row }),
+        );
+        listen('*', { table: 'message_receipts', filter }, (row) =>
+          emit({ type: 'receipt', row }),
+        );
+        listen('INSERT', { table: 'message_reactions', filter }, (row) =>
+          emit({ type: 'reaction', row, eventKind: 'INSERT' }),
+        );
+        listen('INSERT', { table: 'attachments', filter }, (row) =>
+          emit({ type: 'attachment', row }),
+        );
+      },
     );
-    feed.listen('UPDATE', { table: 'messages', filter }, (row) =>
-      emit({ type: 'message_update', row }),
-    );
-    feed.listen('*', { table: 'message_receipts', filter }, (row) =>
-      emit({ type: 'receipt', row }),
-    );
-    feed.listen('INSERT', { table: 'message_reactions', filter }, (row) =>
-      emit({ type: 'reaction', row, eventKind: 'INSERT' }),
-    );
-    feed.listen('INSERT', { table: 'attachments', filter }, (row) =>
-      emit({ type: 'attachment', row }),
-    );
-    this.legacyConversationChannels.set(conversationId, feed.join());
+    this.legacyConversationChannels.set(conversationId, feed);
   }
 
   /**
    * An ordinary channel that carries changes of tables. Of deleted rows the
    * server tells nobody: catching up finds out what is gone.
    */
-  private changeFeed(name: string) {
-    const channel = supabase.channel(name, {
+  private changeFeed(
+    name: string,
+    listenTo: (listen: ListenToTable) => void,
+  ): LastingChannel {
+    return new LastingChannel(name, {
       // Joined means that changes flow, not just that the server answered.
       config: { postgres_changes_options: { wait: true } },
-    });
-    return {
-      listen(
-        event: '*' | 'INSERT' | 'UPDATE',
-        source: { table: string; filter?: string },
-        handler: PayloadHandler,
-      ): void {
-        const onChange = (change: { new: RealtimeRow }) => handler(change.new);
-        // The client types each event name on its own, not their union.
-        const options = { event: event as '*', schema: 'public', ...source };
-        channel.on<RealtimeRow>('postgres_changes', options, onChange);
-      },
-      join: () =>
-        channel.subscribe((status) => {
-          if (status === 'SUBSCRIBED') tell(this.joinListeners, undefined);
+      listen: (channel) =>
+        listenTo((event, source, handler) => {
+          // The client types each event name on its own, not their union.
+          const options = { event: event as '*', schema: 'public', ...source };
+          channel.on<RealtimeRow>('postgres_changes', options, (change) =>
+            handler(change.new),
+          );
         }),
-    };
+      onJoined: () => tell(this.joinListeners, undefined),
+    });
   }
 
   private stopInbox(): void {
     this.endInboxWait();
-    const channel = this.inboxChannel;
-    this.inboxChannel = null;
+    clearTimeout(this.inboxFlowTimer);
+    this.inbox?.leave();
+    this.inbox = null;
     this.inboxUserId = null;
-    if (channel) void supabase.removeChannel(channel);
   }
 
   private stopLegacy(): void {
@@ -344,15 +352,13 @@ class RealtimeManagerImpl {
   }
 
   private stopLegacyAccount(): void {
-    const channel = this.legacyAccountChannel;
+    this.legacyAccountChannel?.leave();
     this.legacyAccountChannel = null;
-    if (channel) void supabase.removeChannel(channel);
   }
 
   private stopLegacyConversation(conversationId: string): void {
-    const channel = this.legacyConversationChannels.get(conversationId);
+    this.legacyConversationChannels.get(conversationId)?.leave();
     this.legacyConversationChannels.delete(conversationId);
-    if (channel) void supabase.removeChannel(channel);
   }
 }
 

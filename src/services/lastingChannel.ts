@@ -1,0 +1,95 @@
+import type {
+  RealtimeChannel,
+  RealtimeChannelOptions,
+} from '@supabase/supabase-js';
+
+import { retryDelay } from '../utils/retryDelay';
+import { renewSignInNow, supabase } from './supabase';
+
+/** Whoever is sent away sooner than this comes back more slowly each time. */
+const SETTLED_MS = 60_000;
+
+type Settings = {
+  config: RealtimeChannelOptions['config'];
+  /** Says what to hear, before each join. */
+  listen: (channel: RealtimeChannel) => void;
+  /** For the first time or again. What was said before isn't repeated. */
+  onJoined: () => void;
+  /** Refused or cut off. It goes on trying until it is left. */
+  onLost?: (error?: Error) => void;
+};
+
+/** By name: what was left, until the client has forgotten it. */
+const beingLeft = new Map<string, Promise<void>>();
+
+/**
+ * After a break of the connection the client joins again by itself. Where the
+ * server closes a channel, as when a sign-in has run out, it gives it up for good.
+ */
+export class LastingChannel {
+  private channel: RealtimeChannel | null = null;
+  private forgotten = Promise.resolve();
+  private isLeft = false;
+  private closings = 0;
+  private joinedAt: number | null = null;
+  private nextJoin: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly name: string,
+    private readonly settings: Settings,
+  ) {
+    void this.join();
+  }
+
+  /** Null unless somebody can hear and be heard in it. */
+  get joined(): RealtimeChannel | null {
+    return this.channel?.state === 'joined' ? this.channel : null;
+  }
+
+  leave(): void {
+    this.isLeft = true;
+    clearTimeout(this.nextJoin);
+    if (!this.channel) return;
+    beingLeft.set(this.name, this.forgotten);
+    void supabase.removeChannel(this.channel);
+    this.channel = null;
+  }
+
+  private async join(): Promise<void> {
+    // Until then the client would hand out the old one, which can't be joined.
+    await beingLeft.get(this.name);
+    // Sent away is mostly who had no sign-in any more.
+    if (this.closings > 0) await renewSignInNow();
+    // A private channel is refused without it, and the client may still be
+    // reading it from storage.
+    await supabase.realtime.setAuth().catch(() => undefined);
+    if (this.isLeft) return;
+
+    const { config, listen, onJoined, onLost } = this.settings;
+    const channel = supabase.channel(this.name, { config });
+    this.channel = channel;
+    listen(channel);
+    this.forgotten = new Promise((forget) => {
+      channel.subscribe((status, error) => {
+        if (status === 'CLOSED') forget();
+        if (this.channel !== channel) return;
+        if (status === 'SUBSCRIBED') {
+          this.joinedAt ??= performance.now();
+          onJoined();
+          return;
+        }
+        if (status === 'CLOSED') this.joinLater();
+        onLost?.(error);
+      });
+    });
+  }
+
+  private joinLater(): void {
+    this.channel = null;
+    const stayed = performance.now() - (this.joinedAt ?? Infinity);
+    this.joinedAt = null;
+    this.closings = stayed > SETTLED_MS ? 1 : this.closings + 1;
+    const wait = retryDelay(this.closings);
+    this.nextJoin = setTimeout(() => void this.join(), wait);
+  }
+}
