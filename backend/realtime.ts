@@ -19,11 +19,13 @@ import { isWelcome } from './visitors.mjs';
 const PREFIX = 'realtime:';
 /** The hosted service takes less. */
 const LARGEST_FRAME = 4 * 1024 * 1024;
+/** The hosted service has to begin to read what the database sends, too. */
+const REPLICATION_STARTS_MS = 200;
 
 type JoinRequest = {
   config?: {
     private?: boolean;
-    broadcast?: { self?: boolean; ack?: boolean };
+    broadcast?: { self?: boolean; ack?: boolean; replication_ready?: boolean };
     presence?: { key?: string; enabled?: boolean };
     postgres_changes?: WantedChanges[];
   };
@@ -42,6 +44,7 @@ type Member = {
   maySend: boolean;
   hearsItself: boolean;
   wantsAnswers: boolean;
+  hearsDatabase: boolean;
   followsPresence: boolean;
   presenceKey: string;
   /** What the client shows of itself, if anything. */
@@ -49,6 +52,9 @@ type Member = {
   changes: Subscription[];
   onChange: Listener;
 };
+
+const hasExpired = ({ caller }: Member): boolean =>
+  (caller.claims.exp ?? Infinity) * 1000 < Date.now();
 
 type Presences = Record<string, { metas: object[] }>;
 
@@ -132,7 +138,11 @@ export class Realtime {
         event: 'phx_reply',
         payload: { status, response },
       });
-    if (topic === 'phoenix') return answer('ok');
+    if (topic === 'phoenix') {
+      for (const member of joined.values())
+        if (hasExpired(member)) this.expel(member, 'Token has expired');
+      return answer('ok');
+    }
 
     const member = joined.get(topic);
     if (event === 'phx_join') {
@@ -161,6 +171,17 @@ export class Realtime {
           message: 'Subscribed to PostgreSQL',
           status: 'ok',
         });
+      const { broadcast } = (payload as JoinRequest).config ?? {};
+      setTimeout(() => {
+        newcomer.hearsDatabase = true;
+        if (broadcast?.replication_ready)
+          this.tell(newcomer, 'system', {
+            channel: topic.slice(PREFIX.length),
+            extension: 'system',
+            message: 'Replication connection established',
+            status: 'ok',
+          });
+      }, REPLICATION_STARTS_MS);
       return;
     }
     if (!member) return answer('error', { reason: 'unmatched topic' });
@@ -179,7 +200,12 @@ export class Realtime {
       }
       case 'broadcast':
         if (member.maySend)
-          this.broadcast(topic, member.private, payload as Broadcast, member);
+          this.broadcast(
+            topic,
+            member.private,
+            payload as Broadcast,
+            (other) => other !== member || member.hearsItself,
+          );
         return member.wantsAnswers
           ? answer(member.maySend ? 'ok' : 'error')
           : undefined;
@@ -223,6 +249,7 @@ export class Realtime {
       maySend: access.send,
       hearsItself: config.broadcast?.self ?? false,
       wantsAnswers: config.broadcast?.ack ?? false,
+      hearsDatabase: false,
       followsPresence: config.presence?.enabled ?? false,
       presenceKey: config.presence?.key || randomUUID(),
       changes,
@@ -296,13 +323,11 @@ export class Realtime {
     topic: string,
     isPrivate: boolean,
     broadcast: Broadcast,
-    sender?: Member,
+    isHeardBy: (member: Member) => boolean = () => true,
   ): void {
     for (const member of this.channels.get(topic) ?? []) {
-      if (member.private !== isPrivate) continue;
-      if (member === sender && !member.hearsItself) continue;
-      if ((member.caller.claims.exp ?? Infinity) * 1000 < Date.now())
-        this.expel(member, 'Token has expired');
+      if (member.private !== isPrivate || !isHeardBy(member)) continue;
+      if (hasExpired(member)) this.expel(member, 'Token has expired');
       else member.connection.broadcast(topic, broadcast);
     }
   }
@@ -344,7 +369,12 @@ export class Realtime {
       where topic in (select jsonb_array_elements_text(${heard}))
       order by position`);
     for (const { topic, private: isPrivate, ...message } of messages)
-      this.broadcast(PREFIX + topic, isPrivate, message);
+      this.broadcast(
+        PREFIX + topic,
+        isPrivate,
+        message,
+        ({ hearsDatabase }) => hearsDatabase,
+      );
   }
 
   /** Broadcasts of clients that haven't joined the channel. */

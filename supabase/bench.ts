@@ -14,10 +14,10 @@ test('a message reaches the other phone', async () => {
   let heard: () => void = () => undefined;
   await omar.client.realtime.setAuth();
   const inbox = omar.client.channel(`inbox:${omar.id}`, {
-    config: { private: true },
+    config: { private: true, broadcast: { replication_ready: true } },
   });
   inbox.on('broadcast', { event: 'message_insert' }, () => heard());
-  await new Promise((resolve) => inbox.subscribe(resolve));
+  await new Promise((flows) => inbox.on('system', {}, flows).subscribe());
   const send = () =>
     median(100, async () => {
       const arrival = new Promise<void>((resolve) => (heard = resolve));

@@ -19,7 +19,8 @@ const join = (channel: RealtimeChannel) =>
 
 const open = async ({ client }: Person, topic: string) => {
   await client.realtime.setAuth();
-  return client.channel(topic, { config: { private: true } });
+  const broadcast = { replication_ready: true };
+  return client.channel(topic, { config: { private: true, broadcast } });
 };
 
 type Event = { event: string; payload: Record<string, unknown> };
@@ -33,7 +34,9 @@ async function listener(name: string) {
   inbox.on('broadcast', { event: '*' }, ({ event, payload }) => {
     events.push({ event, payload: payload as Event['payload'] });
   });
+  const flows = new Promise((resolve) => inbox.on('system', {}, resolve));
   expect(await join(inbox)).toBe('SUBSCRIBED');
+  await flows;
   return {
     ...person,
     /** Waits for as many events, and forgets them. */
