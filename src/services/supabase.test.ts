@@ -134,10 +134,11 @@ describe('the answer to a renewal', () => {
     expect(renewal).toHaveBeenCalledOnce();
 
     const ended = askWithOneThatEndsIn(-60);
-    await vi.advanceTimersByTimeAsync(30_000);
+    await vi.advanceTimersByTimeAsync(60_000);
     expect(await ended).toBeNull();
     const left = await app.readSavedSession();
     expect(left === null).toBe(verdict === 'ends');
+    expect(renewal.mock.calls.length).toBeLessThan(5);
     vi.unstubAllGlobals();
   });
 });

@@ -121,6 +121,11 @@ async function holdsMeanwhile(renewal: RequestInit | undefined) {
 /** By this phone's clock; null when the last renewal went well. */
 let renewalFailedAt: number | null = null;
 
+/** Whoever refuses may do so because of too many requests. */
+let isPausing = false;
+
+const isBusy = () => new Response(null, { status: 503 });
+
 /**
  * The client repeats a failed renewal for half a minute, with everybody waiting.
  * When the phone's clock is set back meanwhile, that would last for days. What is
@@ -136,12 +141,16 @@ const renewSignIn: typeof fetch = async (input, init) => {
     return new Response('null');
   }
   renewalFailedAt = Date.now();
+  if (isPausing) return isBusy();
   const answer = await fetchInTime(input, init);
   if (answer.ok) renewalFailedAt = null;
   const isSettled = settlesRenewal(parse(await answer.clone().text()));
-  return isSettled || (await holdsMeanwhile(init))
-    ? answer
-    : new Response(null, { status: 503 });
+  if (isSettled || (await holdsMeanwhile(init))) return answer;
+  if (answer.status < 500) {
+    isPausing = true;
+    setTimeout(() => (isPausing = false), RENEW_AGAIN_MS);
+  }
+  return isBusy();
 };
 
 /**
