@@ -29,6 +29,7 @@ const load = async () => ({
   ...(await import('../src/features/chat/actions/changeMessage')),
   ...(await import('../src/features/chat/bubbles/messageSummary')),
   ...(await import('../src/sync/messageStore')),
+  ...(await import('../src/sync/presence')),
   ...(await import('../src/sync/outgoingMessages')),
   ...(await import('../src/sync/restoreWords')),
   ...(await import('../src/sync/receivedMessages')),

@@ -7,6 +7,7 @@ import { signIn } from '../../test/signIn';
 const load = async () => ({
   ...(await import('./presenceChannels')),
   ...(await import('./RealtimeManager')),
+  ...(await import('../platform/appState.node')),
   ...(await import('./supabase')),
 });
 
@@ -55,6 +56,10 @@ test('people see each other typing and online, also after a break', async () => 
   amal.phone.setOnline(true);
   await expect.poll(watching.present).toEqual([amal.id]);
 
+  omar.phone.closeChannels(/presence:/);
+  await expect.poll(watching.present).toEqual([]);
+  await expect.poll(watching.present).toEqual([amal.id]);
+
   // Whoever looks later sees who is there.
   const second = omar.watch(chat);
   expect(second.present()).toEqual([amal.id]);
@@ -64,8 +69,16 @@ test('people see each other typing and online, also after a break', async () => 
   await expect.poll(watching.present).toEqual([]);
   open.track();
   await expect.poll(watching.present).toEqual([amal.id]);
+
+  // Only who has the chat in front of them is in it.
+  amal.setAppVisibility('background');
+  await expect.poll(watching.present).toEqual([]);
+  amal.setAppVisibility('active');
+  await expect.poll(watching.present).toEqual([amal.id]);
+  const list = amal.watch(chat);
   open.unsubscribe();
   await expect.poll(watching.present).toEqual([]);
+  list.unsubscribe();
   watching.unsubscribe();
 });
 

@@ -1,7 +1,8 @@
 import type { RealtimeChannel } from '@supabase/supabase-js';
 
+import { appState } from '../platform/appState';
 import { useNetworkStore } from '../store/networkStore';
-import { supabase } from './supabase';
+import { LastingChannel } from './lastingChannel';
 
 const TYPING_IDLE_MS = 6_000;
 
@@ -12,12 +13,13 @@ export type PresenceState = Record<string, { online_at?: string }[]>;
 
 export type PresenceHandlers = {
   onTyping?: (payload: TypingPayload) => void;
-  onPresence?: (state: PresenceState) => void;
+  /** Null when this isn't known any more: the channel was left or is lost. */
+  onPresence?: (state: PresenceState | null) => void;
 };
 
 export type PresenceHandle = {
   sendTyping(state: TypingState): void;
-  /** Shows the user as online in this chat for as long as the channel lives. */
+  /** Shows the user as online in this chat until `unsubscribe`, while in front. */
   track(): void;
   unsubscribe(): void;
 };
@@ -26,12 +28,13 @@ type PresenceEntry = {
   conversationId: string;
   userId: string;
   /** Null where the server keeps this phone out. */
-  channel: RealtimeChannel | null;
+  channel: LastingChannel | null;
   refCount: number;
   typingHandlers: Set<(payload: TypingPayload) => void>;
-  presenceHandlers: Set<(state: PresenceState) => void>;
+  presenceHandlers: Set<(state: PresenceState | null) => void>;
   typingTimers: Map<string, ReturnType<typeof setTimeout>>;
-  tracked: boolean;
+  /** Who shows the user here. */
+  trackers: Set<PresenceHandle>;
 };
 
 const entries = new Map<string, PresenceEntry>();
@@ -63,55 +66,59 @@ function hearTyping(entry: PresenceEntry, payload: TypingPayload): void {
 
 /** Nothing that can wait goes over a satellite link, and a hint can't wait. */
 const openChannel = ({ channel }: PresenceEntry): RealtimeChannel | null =>
-  channel?.state === 'joined' && !useNetworkStore.getState().onSatellite
-    ? channel
-    : null;
+  useNetworkStore.getState().onSatellite ? null : (channel?.joined ?? null);
 
-function sendPresence(entry: PresenceEntry): void {
-  if (!entry.tracked) return;
-  void openChannel(entry)?.track({ online_at: new Date().toISOString() });
+function showPresence(entry: PresenceEntry): void {
+  if (entry.trackers.size === 0) return;
+  if (appState.current() === 'active')
+    void openChannel(entry)?.track({ online_at: new Date().toISOString() });
+  else void entry.channel?.joined?.untrack();
+}
+
+appState.onChange(() => entries.forEach(showPresence));
+
+function tellPresence(entry: PresenceEntry, state: PresenceState | null): void {
+  [...entry.presenceHandlers].forEach((handler) => handler(state));
 }
 
 /** The server says so in words alone. Whatever else fails is tried again. */
 const isRefusal = (error: Error | undefined): boolean =>
   error?.message.startsWith('Unauthorized') ?? false;
 
-async function join(entry: PresenceEntry): Promise<void> {
+function join(entry: PresenceEntry): void {
   const { conversationId, userId } = entry;
-  const channel = supabase.channel(`conversation-presence:${conversationId}`, {
-    config: {
-      private: true,
-      presence: { key: userId },
-      broadcast: { self: false },
+  entry.channel = new LastingChannel(
+    `conversation-presence:${conversationId}`,
+    {
+      config: {
+        private: true,
+        presence: { key: userId },
+        broadcast: { self: false },
+      },
+      listen: (channel) =>
+        channel
+          .on('broadcast', { event: 'typing' }, ({ payload }) => {
+            // Another phone of this account has nobody to tell here.
+            if (isTyping(payload) && payload.userId !== userId)
+              hearTyping(entry, payload);
+          })
+          .on('presence', { event: 'sync' }, () =>
+            tellPresence(entry, channel.presenceState()),
+          ),
+      // The server forgets who was there when a connection breaks.
+      onJoined: () => showPresence(entry),
+      onLost: (error) => {
+        // The client would knock for ever where nobody opens.
+        if (isRefusal(error)) close(entry);
+        tellPresence(entry, null);
+      },
     },
-  });
-  entry.channel = channel;
-  channel
-    .on('broadcast', { event: 'typing' }, ({ payload }) => {
-      // Another phone of this account has nobody to tell here.
-      if (isTyping(payload) && payload.userId !== userId)
-        hearTyping(entry, payload);
-    })
-    .on('presence', { event: 'sync' }, () => {
-      const state = channel.presenceState<{ online_at?: string }>();
-      [...entry.presenceHandlers].forEach((handler) => handler(state));
-    });
-  // The sign-in may still be on its way out of storage.
-  await supabase.realtime.setAuth().catch(() => undefined);
-  if (entry.channel !== channel) return;
-  channel.subscribe((status, error) => {
-    if (entry.channel !== channel) return;
-    // The server forgets who was there when a connection breaks.
-    if (status === 'SUBSCRIBED') sendPresence(entry);
-    // The client would knock for ever where nobody opens.
-    else if (status === 'CLOSED' || isRefusal(error)) close(entry);
-  });
+  );
 }
 
 function close(entry: PresenceEntry): void {
-  const { channel } = entry;
+  entry.channel?.leave();
   entry.channel = null;
-  if (channel) void supabase.removeChannel(channel);
 }
 
 function leave(entry: PresenceEntry): void {
@@ -129,16 +136,16 @@ function enter(conversationId: string, userId: string): PresenceEntry {
     typingHandlers: new Set(),
     presenceHandlers: new Set(),
     typingTimers: new Map(),
-    tracked: false,
+    trackers: new Set(),
   };
   entries.set(conversationId, entry);
-  if (!entry.channel) void join(entry);
+  if (!entry.channel) join(entry);
   return entry;
 }
 
 /** Where the server kept this phone out, it may be let in by now. */
 export function retryPresence(): void {
-  for (const entry of entries.values()) if (!entry.channel) void join(entry);
+  for (const entry of entries.values()) if (!entry.channel) join(entry);
 }
 
 /** One channel a chat, shared by everybody who looks at it. */
@@ -153,11 +160,11 @@ export function subscribeToPresence(
   if (onPresence) {
     entry.presenceHandlers.add(onPresence);
     // Who came before this subscriber is not announced again.
-    if (entry.channel?.state === 'joined')
-      onPresence(entry.channel.presenceState());
+    const channel = entry.channel?.joined;
+    if (channel) onPresence(channel.presenceState());
   }
   let open = true;
-  return {
+  const handle: PresenceHandle = {
     sendTyping(state) {
       const payload: TypingPayload = { userId, state };
       void openChannel(entry)?.send({
@@ -167,26 +174,31 @@ export function subscribeToPresence(
       });
     },
     track() {
-      entry.tracked = true;
-      sendPresence(entry);
+      entry.trackers.add(handle);
+      showPresence(entry);
     },
     unsubscribe() {
       if (!open || entries.get(conversationId) !== entry) return;
       open = false;
       if (onTyping) entry.typingHandlers.delete(onTyping);
       if (onPresence) entry.presenceHandlers.delete(onPresence);
+      onPresence?.(null);
+      // Others may go on listening here, as the chat list does.
+      if (entry.trackers.delete(handle) && entry.trackers.size === 0)
+        void entry.channel?.joined?.untrack();
       entry.refCount -= 1;
       if (entry.refCount === 0) leave(entry);
     },
   };
+  return handle;
 }
 
 /** Takes back that the user is here: somebody in the chat may not see it any more. */
 export function hidePresence(conversationId: string): void {
   const entry = entries.get(conversationId);
   if (!entry) return;
-  entry.tracked = false;
-  void entry.channel?.untrack();
+  entry.trackers.clear();
+  void entry.channel?.joined?.untrack();
 }
 
 export function leaveAllPresence(): void {

@@ -48,6 +48,7 @@ export const useTypingStore = create<TypingStore>()((set) => ({
 /** A little more than the time between two heartbeats. */
 export const ONLINE_WINDOW_MS = 75_000;
 const HEARTBEAT_MS = 60_000;
+const ANSWER_WAIT_MS = 5_000;
 
 export type OnlineEntry = {
   /** Present in the channel of the open chat. */
@@ -59,35 +60,26 @@ export type OnlineEntry = {
 
 type OnlineStore = {
   byUser: Record<string, OnlineEntry>;
-  applyPresenceSync: (presentUserIds: string[], ownUserId: string) => void;
+  setPresent: (userId: string, isPresent: boolean) => void;
   applyServerLastSeen: (userId: string, seenAt: string) => void;
 };
 
 export const useOnlineStore = create<OnlineStore>()((set) => ({
   byUser: {},
-  applyPresenceSync: (presentUserIds, ownUserId) =>
+  setPresent: (userId, isPresent) =>
     set((state) => {
-      const now = new Date().toISOString();
-      const present = new Set(presentUserIds);
-      present.delete(ownUserId);
-      const changes: Record<string, OnlineEntry> = {};
-      for (const userId of present)
-        if (!state.byUser[userId]?.online)
-          changes[userId] = {
-            ...state.byUser[userId],
-            online: true,
-            lastSeenAt: now,
-          };
-      for (const [userId, entry] of Object.entries(state.byUser))
-        if (entry.online && !present.has(userId))
-          changes[userId] = {
-            ...entry,
-            online: false,
-            lastSeenAt: entry.lastSeenAt ?? now,
-          };
+      const entry = state.byUser[userId];
       // The same object: nobody draws anything anew.
-      if (Object.keys(changes).length === 0) return state;
-      return { byUser: { ...state.byUser, ...changes } };
+      if (isPresent === (entry?.online ?? false)) return state;
+      const lastSeenAt = isPresent
+        ? new Date().toISOString()
+        : entry?.lastSeenAt;
+      return {
+        byUser: {
+          ...state.byUser,
+          [userId]: { ...entry, online: isPresent, lastSeenAt },
+        },
+      };
     }),
   applyServerLastSeen: (userId, seenAt) =>
     set((state) => {
@@ -109,21 +101,32 @@ export const useOnlineStore = create<OnlineStore>()((set) => ({
     }),
 }));
 
+/** By chat, what its channel said last. What came before counts no more. */
+const lastWords = new Map<string, string[] | null>();
+
 /**
- * Takes over who is in the channel of the open chat. Phones say themselves who
- * they are, so only the other person of a direct chat is believed: nobody else is
- * in there to pass for them.
+ * Takes over who is in the channel of an open chat; null when nobody tells any
+ * more. Phones say themselves who they are, so only the other person of a direct
+ * chat is believed: nobody else is in there to pass for them.
  */
 export async function applyPresence(
   conversationId: string,
-  presentUserIds: string[],
+  presentUserIds: string[] | null,
   ownUserId: string,
 ): Promise<void> {
+  lastWords.set(conversationId, presentUserIds);
   const peer = (await getLocalConversation(conversationId))?.peerUserId;
-  useOnlineStore.getState().applyPresenceSync(
-    presentUserIds.filter((userId) => userId === peer),
-    ownUserId,
-  );
+  if (!peer || peer === ownUserId) return;
+  const isPresent = presentUserIds?.includes(peer) ?? false;
+  const wasPresent = useOnlineStore.getState().byUser[peer]?.online;
+  // They may only have left this chat: the server says so before they seem away.
+  if (wasPresent && !isPresent)
+    await Promise.race([
+      refreshLastSeen(peer).catch(() => undefined),
+      new Promise((resolve) => setTimeout(resolve, ANSWER_WAIT_MS)),
+    ]);
+  if (lastWords.get(conversationId) === presentUserIds)
+    useOnlineStore.getState().setPresent(peer, isPresent);
 }
 
 export function isEntryOnline(

@@ -23,8 +23,6 @@ export function usePeerStatus(peer: Peer | null): PeerStatus {
   const [, tellAnew] = useReducer((times: number) => times + 1, 0);
 
   const isShown = canSeeOnline || canSeeLastSeen;
-  // Who has just left this chat may be in another one.
-  const isInChat = entry?.online;
   useEffect(() => {
     if (!userId || !isShown) return;
     const refresh = () => {
@@ -35,7 +33,7 @@ export function usePeerStatus(peer: Peer | null): PeerStatus {
     refresh();
     const timer = setInterval(refresh, REFRESH_MS);
     return () => clearInterval(timer);
-  }, [userId, isShown, isInChat, backOnlineAt]);
+  }, [userId, isShown, backOnlineAt]);
 
   return {
     isOnline: isOnline && canSeeOnline,

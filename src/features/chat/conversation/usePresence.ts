@@ -29,9 +29,11 @@ export function usePresence({
           onTyping: ({ userId, state }) => setTypingState(id, userId, state),
           onPresence: (present) =>
             // Nobody shows as online then.
-            void applyPresence(id, Object.keys(present), ownUserId).catch(
-              () => undefined,
-            ),
+            void applyPresence(
+              id,
+              present && Object.keys(present),
+              ownUserId,
+            ).catch(() => undefined),
         });
         handle.current = channel;
         return () => {
