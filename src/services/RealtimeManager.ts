@@ -124,13 +124,15 @@ class RealtimeManagerImpl {
             this.route(name, (payload ?? {}) as RealtimeRow),
           );
         channel.on('system', {}, ({ extension, status }) => {
-          const isOurs = this.inbox?.joined === channel;
-          if (isOurs && extension === 'system' && status === 'ok')
-            this.useInbox();
+          if (extension !== 'system' || this.inbox?.joined !== channel) return;
+          if (status === 'ok') this.useInbox();
+          // It wasn't ready in time, and wouldn't say when it is.
+          else this.inbox.joinAnew();
         });
       },
       // The server may still have to begin to pass on what happens.
       onJoined: () => {
+        clearTimeout(this.inboxFlowTimer);
         this.inboxFlowTimer = setTimeout(() => this.useInbox(), FLOW_WAIT_MS);
       },
       onLost: () => {

@@ -19,16 +19,12 @@ type Settings = {
   onLost?: (error?: Error) => void;
 };
 
-/** By name: what was left, until the client has forgotten it. */
-const beingLeft = new Map<string, Promise<void>>();
-
 /**
  * After a break of the connection the client joins again by itself. Where the
  * server closes a channel, as when a sign-in has run out, it gives it up for good.
  */
 export class LastingChannel {
   private channel: RealtimeChannel | null = null;
-  private forgotten = Promise.resolve();
   private isLeft = false;
   private closings = 0;
   private joinedAt: number | null = null;
@@ -49,15 +45,22 @@ export class LastingChannel {
   leave(): void {
     this.isLeft = true;
     clearTimeout(this.nextJoin);
-    if (!this.channel) return;
-    beingLeft.set(this.name, this.forgotten);
-    void supabase.removeChannel(this.channel);
+    this.drop();
+  }
+
+  /** For one that joined and yet brings nothing. */
+  joinAnew(): void {
+    this.drop();
+    this.joinLater();
+  }
+
+  private drop(): void {
+    const { channel } = this;
     this.channel = null;
+    if (channel) void supabase.removeChannel(channel);
   }
 
   private async join(): Promise<void> {
-    // Until then the client would hand out the old one, which can't be joined.
-    await beingLeft.get(this.name);
     // Sent away is mostly who had no sign-in any more.
     if (this.closings > 0) await renewSignInNow();
     // A private channel is refused without it, and the client may still be
@@ -69,23 +72,22 @@ export class LastingChannel {
     const channel = supabase.channel(this.name, { config });
     this.channel = channel;
     listen(channel);
-    this.forgotten = new Promise((forget) => {
-      channel.subscribe((status, error) => {
-        if (status === 'CLOSED') forget();
-        if (this.channel !== channel) return;
-        if (status === 'SUBSCRIBED') {
-          this.joinedAt ??= performance.now();
-          onJoined();
-          return;
-        }
-        if (status === 'CLOSED') this.joinLater();
-        onLost?.(error);
-      });
+    channel.subscribe((status, error) => {
+      if (this.channel !== channel) return;
+      if (status === 'SUBSCRIBED') {
+        this.joinedAt ??= performance.now();
+        onJoined();
+        return;
+      }
+      if (status === 'CLOSED') {
+        this.channel = null;
+        this.joinLater();
+      }
+      onLost?.(error);
     });
   }
 
   private joinLater(): void {
-    this.channel = null;
     const stayed = performance.now() - (this.joinedAt ?? Infinity);
     this.joinedAt = null;
     this.closings = stayed > SETTLED_MS ? 1 : this.closings + 1;
