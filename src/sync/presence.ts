@@ -48,6 +48,8 @@ export const useTypingStore = create<TypingStore>()((set) => ({
 /** A little more than the time between two heartbeats. */
 export const ONLINE_WINDOW_MS = 75_000;
 const HEARTBEAT_MS = 60_000;
+/** After somebody's last report: the next one has arrived by then. */
+export const NEXT_REPORT_MS = 62_000;
 const ANSWER_WAIT_MS = 5_000;
 
 export type OnlineEntry = {

@@ -1,7 +1,12 @@
 import { useEffect, useReducer } from 'react';
 
+import { serverNow } from '../../../services/serverClock';
 import { useNetworkStore } from '../../../store/networkStore';
-import { refreshLastSeen, useOnlineStore } from '../../../sync/presence';
+import {
+  NEXT_REPORT_MS,
+  refreshLastSeen,
+  useOnlineStore,
+} from '../../../sync/presence';
 import { useIsOnline } from '../list/useIsOnline';
 import type { Peer } from './usePeer';
 
@@ -34,6 +39,18 @@ export function usePeerStatus(peer: Peer | null): PeerStatus {
     const timer = setInterval(refresh, REFRESH_MS);
     return () => clearInterval(timer);
   }, [userId, isShown, backOnlineAt]);
+
+  // Asked at any other time, somebody who is here would seem away in between.
+  const seenAt = entry?.serverSeenAt;
+  useEffect(() => {
+    if (!userId || !isShown || !seenAt) return;
+    const left = Date.parse(seenAt) + NEXT_REPORT_MS - serverNow().getTime();
+    if (left < 0) return;
+    const timer = setTimeout(() => {
+      void refreshLastSeen(userId).catch(() => undefined);
+    }, left);
+    return () => clearTimeout(timer);
+  }, [userId, isShown, seenAt]);
 
   return {
     isOnline: isOnline && canSeeOnline,

@@ -4,13 +4,15 @@ import { useEffect } from 'react';
 import type { ConversationPreview } from '../../../database/records';
 import { appState } from '../../../platform/appState';
 import { serverNow } from '../../../services/serverClock';
-import { refreshLastSeen, useOnlineStore } from '../../../sync/presence';
+import {
+  NEXT_REPORT_MS,
+  refreshLastSeen,
+  useOnlineStore,
+} from '../../../sync/presence';
 
 /** As many as a phone shows. */
 const TOP = 8;
 const LOOK_EVERY_MS = 5_000;
-/** Phones report once a minute, and a report counts only a little longer. */
-const REPORTS_EVERY_MS = 62_000;
 
 /** By person: when there may be news. */
 const dueAt = new Map<string, number>();
@@ -18,10 +20,10 @@ const dueAt = new Map<string, number>();
 async function ask(userId: string): Promise<void> {
   const now = serverNow().getTime();
   if (now < (dueAt.get(userId) ?? 0)) return;
-  dueAt.set(userId, now + REPORTS_EVERY_MS);
+  dueAt.set(userId, now + NEXT_REPORT_MS);
   await refreshLastSeen(userId);
   const { serverSeenAt } = useOnlineStore.getState().byUser[userId] ?? {};
-  const next = Date.parse(serverSeenAt ?? '') + REPORTS_EVERY_MS;
+  const next = Date.parse(serverSeenAt ?? '') + NEXT_REPORT_MS;
   if (next > now) dueAt.set(userId, next);
 }
 
