@@ -1,3 +1,5 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+
 import { expect, test, vi } from 'vitest';
 
 import { newPhone, type Phone } from '../../test/phone';
@@ -43,8 +45,12 @@ test('a sign-in lasts: known at once at the next start, also offline', async () 
     profile: { displayName: 'Amal' },
     profileLoadedFor: amal,
   });
-  // What the client says when the network lost a renewal.
+  // What the client says when the network lost a renewal, or the key store failed.
   await next.hear?.('INITIAL_SESSION', null);
+  const read = vi.spyOn(next.secureStore, 'getItemAsync');
+  read.mockRejectedValueOnce(new Error('Locked'));
+  await next.hear?.('INITIAL_SESSION', null);
+  await sleep(100);
   expect(next.state().session?.user.id).toBe(amal);
 });
 

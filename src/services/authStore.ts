@@ -16,6 +16,7 @@ import {
   dropRequests,
   isSessionGone,
   readSavedSession,
+  readSessionOf,
   supabase,
   SUPABASE_URL,
 } from './supabase';
@@ -126,10 +127,12 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     session: Session | null,
   ): Promise<void> {
     if (!session) {
-      // A renewal that the network lost ends no session.
+      // Neither a renewal that the network lost ends a session, nor a key store
+      // that fails.
+      const isGone = async () =>
+        (await readSessionOf(ACTIVE_SLOT).catch(() => 'unknown')) === null;
       const gone =
-        event === 'SIGNED_OUT' ||
-        (userId() !== null && (await readSavedSession()) === null);
+        event === 'SIGNED_OUT' || (userId() !== null && (await isGone()));
       if (gone) forgetUser();
       return;
     }
