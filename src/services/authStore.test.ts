@@ -52,6 +52,23 @@ test('a sign-in lasts: known at once at the next start, also offline', async () 
   await next.hear?.('INITIAL_SESSION', null);
   await sleep(100);
   expect(next.state().session?.user.id).toBe(amal);
+
+  // As older versions left it: one profile for all accounts of the phone.
+  const { keyValueStore, secureStore, SESSION_STORAGE_BASE_KEY } = next;
+  const isKnown = async () => {
+    const { profile, profileLoadedFor } = (await start(phone)).state();
+    return profile?.displayName === 'Amal' && profileLoadedFor === amal;
+  };
+  const shared = keyValueStore.getItem('ovu.ownProfile.v1') ?? '';
+  keyValueStore.setItem('ovu.ownProfile.v1', '{"id":"omar"}');
+  expect(await isKnown()).toBe(true);
+  keyValueStore.setItem('ovu.ownProfile.v1', shared);
+  const session = secureStore.getItem(SESSION_STORAGE_BASE_KEY) ?? '';
+  secureStore.setItem(`${SESSION_STORAGE_BASE_KEY}_s1`, session);
+  secureStore.setItem('ovu_account_slots_v1', '');
+  secureStore.setItem('ovu_active_account_slot', 's1');
+  expect(await isKnown()).toBe(true);
+  expect(await isKnown()).toBe(true);
 });
 
 test('a sign-out leaves nothing of the person, not even what arrives late', async () => {

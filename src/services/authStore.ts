@@ -36,25 +36,53 @@ type AuthState = {
   refreshProfile: () => Promise<void>;
 };
 
+/** Under these, each slot keeps who its owner is and which server its session is for. */
 export const PROFILE_KEY = 'ovu.ownProfile.v1';
-/** Under this, each slot keeps the server that its session is for. */
 export const SERVER_KEY = 'ovu_server_url';
 
-function readOwnProfile(userId: string): OwnProfile | null {
+const ownProfileKey = scopedKey(PROFILE_KEY);
+
+/** Nothing is known where another account has written, or nobody. */
+function readProfile(key: string, userId: string): OwnProfile | null {
   try {
-    const text = keyValueStore.getItem(PROFILE_KEY);
+    const text = keyValueStore.getItem(key);
     const profile = text === null ? null : (JSON.parse(text) as OwnProfile);
-    // Another account of this phone may have written it.
     return profile?.id === userId ? profile : null;
   } catch {
     return null;
   }
 }
 
+/** The slots once shared one profile, that of the account used last. */
+function takeSharedProfile(userId: string): OwnProfile | null {
+  const profile = readProfile(PROFILE_KEY, userId);
+  if (!profile || ownProfileKey === PROFILE_KEY) return profile;
+  keepOwnProfile(profile);
+  keyValueStore.removeItem(PROFILE_KEY);
+  return profile;
+}
+
+/** What stands in the list of this phone's accounts does until the server answers. */
+function readListedProfile(userId: string): OwnProfile | null {
+  const listed = accountOfUser(userId);
+  // Without names it may be an account that still has to be set up.
+  if (!listed?.username || !listed.displayName) return null;
+  const { username, displayName, avatarUrl } = listed;
+  return {
+    ...{ id: userId, username, displayName, avatarUrl },
+    ...{ bio: null, createdAt: '', updatedAt: '', needsSetup: false },
+  };
+}
+
+const readOwnProfile = (userId: string): OwnProfile | null =>
+  readProfile(ownProfileKey, userId) ??
+  takeSharedProfile(userId) ??
+  readListedProfile(userId);
+
 function keepOwnProfile(profile: OwnProfile | null): void {
   try {
-    if (profile) keyValueStore.setItem(PROFILE_KEY, JSON.stringify(profile));
-    else keyValueStore.removeItem(PROFILE_KEY);
+    if (profile) keyValueStore.setItem(ownProfileKey, JSON.stringify(profile));
+    else keyValueStore.removeItem(ownProfileKey);
   } catch {
     // It only saves a wait at the next start.
   }

@@ -13,6 +13,7 @@ async function start(phone: Phone) {
     ...(await import('./startupStore')),
     ...(await import('../database/client')),
     ...(await import('../features/auth/logout')),
+    ...(await import('../platform/keyValueStore')),
     ...(await import('../platform/restart.node')),
     ...(await import('../platform/secureStore')),
     ...(await import('../services/accountSecureStore')),
@@ -156,6 +157,7 @@ test('nothing of an account stays, wherever its sign-out was cut short', async (
     expect(next.useAuthStore.getState().session).toBeNull();
     expect(next.listAccounts()).toEqual([]);
     expect(existsSync(databasePath)).toBe(false);
+    expect(next.keyValueStore.getItem('ovu.ownProfile.v1')).toBeNull();
     expect(await next.getItemAsync('ovu_local_key_vault_v1')).toBeNull();
     phone.end();
   }

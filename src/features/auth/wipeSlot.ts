@@ -15,7 +15,7 @@ import { UNSTORED_WORDS_KEY } from '../../sync/unstoredWords';
 
 /** Removes everything that an account keeps on this phone. */
 export async function wipeSlotLocalData(slot: SlotId): Promise<void> {
-  keyValueStore.removeItem(PROFILE_KEY);
+  keyValueStore.removeItem(scopedKey(PROFILE_KEY, slot));
   forgetAccount(slot);
   clearAccountAlerts(slot);
   keyValueStore.removeItem(scopedKey(SERVER_KEY, slot));
