@@ -7,10 +7,12 @@ import {
   ACTIVE_SLOT,
   clearAccountAlerts,
   clearAddingAccountFrom,
+  scopedKey,
 } from '../services/accountSlots';
 import { useAuthStore } from '../services/authStore';
 import { perfMark } from '../services/perfLog';
 import {
+  APPEARANCE_KEY,
   loadStoredAccent,
   loadStoredAppearance,
   loadStoredChatTextSize,
@@ -24,7 +26,6 @@ import { useStartupStore } from './startupStore';
 async function startSharedBoot(): Promise<void> {
   await Promise.all([
     loadStoredAccent(),
-    loadStoredAppearance(),
     loadStoredChatTextSize(),
     initI18n().then(loadFonts),
   ]);
@@ -52,6 +53,7 @@ async function restoreAccount(): Promise<void> {
 }
 
 async function runBoot(): Promise<void> {
+  loadStoredAppearance(scopedKey(APPEARANCE_KEY));
   if (expectedUser()) loadSignedInPart().catch(() => undefined);
   const shared = startSharedBoot();
   const account = becomeOnlyWindow(() =>

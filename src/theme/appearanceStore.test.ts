@@ -7,8 +7,8 @@ const start = (phone: Phone) =>
   phone.start(async () => {
     const store = await import('./appearanceStore');
     const { secureStore } = await import('../platform/secureStore');
+    store.loadStoredAppearance(store.APPEARANCE_KEY);
     await Promise.all([
-      store.loadStoredAppearance(),
       store.loadStoredAccent(),
       store.loadStoredChatTextSize(),
     ]);

@@ -19,10 +19,13 @@ export type ChatTextSize = (typeof CHAT_TEXT_SIZES)[number]['value'];
 
 // Choices of this phone, whichever account is in use.
 const KEYS = {
-  appearance: 'ovu.appearance.theme',
   chatTextSize: 'ovu.appearance.chatTextSize',
   accent: 'ovu.appearance.accent',
 };
+
+export const APPEARANCE_KEY = 'ovu.appearance.theme';
+/** Light or dark follows the account: each that the phone holds has its own. */
+let ownAppearanceKey = APPEARANCE_KEY;
 
 type AppearanceState = {
   appearance: Appearance;
@@ -47,7 +50,7 @@ export const useAppearanceStore = create<AppearanceState>()((set, get) => ({
   setAppearance: (appearance) => {
     if (appearance === get().appearance) return;
     set({ appearance });
-    keep(KEYS.appearance, appearance);
+    keep(ownAppearanceKey, appearance);
   },
   setChatTextSize: (chatTextSize) => {
     set({ chatTextSize });
@@ -70,9 +73,15 @@ export const useChatTextScale = (): number =>
 const stored = (key: string): Promise<string | null> =>
   secureStore.getItemAsync(key).catch(() => null);
 
-export async function loadStoredAppearance(): Promise<void> {
-  const appearance = await stored(KEYS.appearance);
-  if (isAppearance(appearance)) useAppearanceStore.setState({ appearance });
+/** At once, because the first frame is drawn with it. */
+export function loadStoredAppearance(key: string): void {
+  ownAppearanceKey = key;
+  try {
+    const appearance = secureStore.getItem(key);
+    if (isAppearance(appearance)) useAppearanceStore.setState({ appearance });
+  } catch {
+    // As for the others.
+  }
 }
 
 export async function loadStoredAccent(): Promise<void> {

@@ -14,7 +14,7 @@ test('a theme chosen offline holds, and reaches the account later', async () => 
       ...(await import('../../theme/appearanceStore')),
     }));
     await app.useAuthStore.getState().initialize();
-    await app.loadStoredAppearance();
+    app.loadStoredAppearance(app.APPEARANCE_KEY);
     return app;
   };
   const first = await start();
