@@ -1,8 +1,11 @@
 import { Image } from 'expo-image';
 
-/** Pictures from the network that were kept for the next time. */
-export const pictureCache = {
-  async clearAsync(): Promise<void> {
+import { files } from './files';
+import type { PictureCache } from './pictureCache.types';
+
+export const pictureCache: PictureCache = {
+  openAsync: async (uri) => ((await files.infoAsync(uri)) ? uri : null),
+  async clearAsync() {
     await Promise.all([Image.clearMemoryCache(), Image.clearDiskCache()]);
   },
 };

@@ -2,6 +2,7 @@ import { returnToSlot } from '../features/auth/logout';
 import { networkState } from '../platform/networkState';
 import { findOtherSlotOf } from '../services/accountSwitch';
 import { useAuthStore } from '../services/authStore';
+import { openFirstFaces } from '../services/faces';
 import { signedInUserId } from '../services/signedInUser';
 import { restartApp } from '../services/restartApp';
 import { prepareLocalAccount } from './localAccount';
@@ -17,7 +18,11 @@ let preparation: Promise<void> = Promise.resolve();
 
 /** Afterwards this user's screens and services have all that they need. */
 export async function prepareAccount(userId: string): Promise<void> {
-  await Promise.all([loadSignedInPart(), prepareLocalAccount(userId)]);
+  await Promise.all([
+    loadSignedInPart(),
+    prepareLocalAccount(userId),
+    openFirstFaces(),
+  ]);
   await signedInPart().restoreWords(userId);
   if (signedInUserId() === userId)
     useStartupStore.setState({ preparedFor: userId });

@@ -8,6 +8,7 @@ import { syncPhoneContactsQuietly } from '../features/people/contactDiscovery';
 import { bringSavedContacts } from '../features/people/contactsService';
 import { syncAppearance } from '../features/settings/accountAppearance';
 import { askForLastingStorage } from '../platform/lastingStorage';
+import { dropOldFaces } from '../services/faces';
 import { RealtimeManager } from '../services/RealtimeManager';
 import { signedInPhone } from '../services/signedInUser';
 import { startLastSeenHeartbeat } from '../sync/presence';
@@ -51,6 +52,10 @@ function keepData(): void {
   askForLastingStorage().catch(() => undefined); // It stays while there is room.
 }
 
+function makeRoom(): void {
+  dropOldFaces().catch(() => undefined); // Tried again at the next start.
+}
+
 function registerDevice(): void {
   ensureDeviceRegistered().catch((error: unknown) =>
     console.warn('[Root] Device identity setup failed:', error),
@@ -72,6 +77,7 @@ const services: AccountService[] = [
   later(followAppearance),
   later(lookForContacts),
   later(keepData),
+  later(makeRoom),
 ];
 
 export function startAccountServices(userId: string): () => void {

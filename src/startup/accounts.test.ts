@@ -13,6 +13,7 @@ async function start(phone: Phone) {
     ...(await import('./startupStore')),
     ...(await import('../database/client')),
     ...(await import('../features/auth/logout')),
+    ...(await import('../platform/files')),
     ...(await import('../platform/keyValueStore')),
     ...(await import('../platform/restart.node')),
     ...(await import('../platform/secureStore')),
@@ -147,6 +148,8 @@ test('nothing of an account stays, wherever its sign-out was cut short', async (
     await app.signIn();
     await app.write('secret');
     const { databasePath } = await app.getDatabase();
+    const face = `${app.files.cacheFolder}faces/omar.jpg`;
+    await app.files.writeAsync(face, 'picture');
     phone.endAtStep(step);
     const device = globalThis.phone;
     void app.logout().then(() => (isLeft = true));
@@ -157,6 +160,7 @@ test('nothing of an account stays, wherever its sign-out was cut short', async (
     expect(next.useAuthStore.getState().session).toBeNull();
     expect(next.listAccounts()).toEqual([]);
     expect(existsSync(databasePath)).toBe(false);
+    expect(await next.files.infoAsync(face)).toBeNull();
     expect(next.keyValueStore.getItem('ovu.ownProfile.v1')).toBeNull();
     expect(await next.getItemAsync('ovu_local_key_vault_v1')).toBeNull();
     phone.end();

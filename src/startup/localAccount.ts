@@ -9,12 +9,14 @@ import {
 } from '../database/dao/localAccountDao';
 import { deleteAccountSecureItems } from '../services/accountSecureStore';
 import { ACTIVE_SLOT } from '../services/accountSlots';
+import { removeFaces } from '../services/faces';
 import { clearForSignOut } from '../services/signOutHooks';
 
 /** What the former owner of the slot has left outside the database. */
 const leftovers: (() => Promise<void>)[] = [
   () => deleteAccountSecureItems(ACTIVE_SLOT),
   clearForSignOut,
+  () => removeFaces(ACTIVE_SLOT),
 ];
 
 async function isolateLocalAccount(userId: string): Promise<void> {

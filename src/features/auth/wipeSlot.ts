@@ -10,6 +10,7 @@ import {
   type SlotId,
 } from '../../services/accountSlots';
 import { PROFILE_KEY, SERVER_KEY } from '../../services/authStore';
+import { removeFaces } from '../../services/faces';
 import { SESSION_STORAGE_BASE_KEY } from '../../services/supabase';
 import { UNSTORED_WORDS_KEY } from '../../sync/unstoredWords';
 
@@ -25,6 +26,7 @@ export async function wipeSlotLocalData(slot: SlotId): Promise<void> {
     deleteAccountSecureItems(slot),
     deleteDatabaseOfSlot(slot),
     pictureCache.clearAsync(),
+    removeFaces(slot),
   ]);
   const failed = steps.find((step) => step.status === 'rejected');
   if (failed) throw failed.reason;

@@ -2,6 +2,8 @@ import { create } from 'zustand';
 
 import { noteFirstChats } from '../../../database/dao/conversationPreviewsDao';
 import type { ConversationPreview } from '../../../database/records';
+import { useAuthStore } from '../../../services/authStore';
+import { noteFirstFaces } from '../../../services/faces';
 import { perfMark, perfMarkOnce } from '../../../services/perfLog';
 import { signedInUserId } from '../../../services/signedInUser';
 import { onSignOut } from '../../../services/signOutHooks';
@@ -100,7 +102,12 @@ async function lookAhead(): Promise<void> {
     ({ id, archivedAt }) => !archivedAt && !locked.has(id),
   );
   await warmTopChats(open);
-  await noteFirst([...idsOf(open.slice(0, FIRST)), ...locked]);
+  const first = open.slice(0, FIRST);
+  noteFirstFaces([
+    useAuthStore.getState().profile?.avatarUrl,
+    ...first.map(({ avatarUrl }) => avatarUrl),
+  ]);
+  await noteFirst([...idsOf(first), ...locked]);
 }
 
 const findingNames = shared<void>();

@@ -1,0 +1,151 @@
+import { files } from '../platform/files';
+import { imageEditor } from '../platform/imageEditor';
+import { keyValueStore } from '../platform/keyValueStore';
+import { pictureCache } from '../platform/pictureCache';
+import { batched } from '../utils/batched';
+import { shared } from '../utils/shared';
+import {
+  ACTIVE_SLOT,
+  scopedFileName,
+  scopedKey,
+  type SlotId,
+} from './accountSlots';
+import { avatarPicture, resolveAvatarUrl } from './avatarLinks';
+import { onSignOut } from './signOutHooks';
+
+/** Pixels: as many as the largest place that shows a face needs. */
+const SIDE = 320;
+const QUALITY = 0.8;
+/** Some 20 MB. */
+const MOST = 1_000;
+const FIRST_KEY = 'ovu_first_faces';
+
+const folderOf = (slot: SlotId) =>
+  `${files.cacheFolder}${scopedFileName('faces', slot)}/`;
+const FOLDER = folderOf(ACTIVE_SLOT);
+const uriOf = (path: string) =>
+  FOLDER + encodeURIComponent(path).replace(/%/g, '=');
+
+/** `isNew`: it has just come over the network. */
+export type Face = { uri: string; isNew: boolean };
+
+/** Where those that were asked for can be drawn from, by their path. */
+const ready = new Map<string, string>();
+let account = new AbortController();
+
+onSignOut(() => {
+  account.abort();
+  account = new AbortController();
+  ready.clear();
+});
+
+/** Never waits: null also for one that the phone holds but hasn't opened yet. */
+export const peekFace = (path: string): string | null =>
+  ready.get(path) ?? null;
+
+/** All that a screen asks for in one go, so that their links are signed in one. */
+const openKept = batched(async (paths) => {
+  const { signal } = account;
+  const opened = await Promise.all(
+    paths.map(async (path) => {
+      const uri = await pictureCache.openAsync(uriOf(path));
+      return uri === null ? [] : [[path, uri] as const];
+    }),
+  );
+  const found = new Map(opened.flat());
+  if (!signal.aborted) for (const [path, uri] of found) ready.set(path, uri);
+  return found;
+});
+
+/**
+ * The picture behind a path of the bucket: from this phone, else from the
+ * server. Its path changes with it, so what is kept is never out of date.
+ */
+export async function findFace(path: string): Promise<Face | null> {
+  const uri = peekFace(path) ?? (await openKept(path));
+  return uri === null
+    ? fetching(path, () => fetchFace(path))
+    : { uri, isNew: false };
+}
+
+const fetching = shared<Face | null>();
+
+async function fetchFace(path: string): Promise<Face | null> {
+  const { signal } = account;
+  const link = await resolveAvatarUrl(path);
+  if (link === null) return null;
+  try {
+    await keepFace(path, link, signal);
+  } catch (error) {
+    if (signal.aborted) return null;
+    console.warn('[avatars] Could not keep a picture:', error);
+    return { uri: link, isNew: true };
+  }
+  const uri = await openKept(path);
+  return uri === null ? null : { uri, isNew: true };
+}
+
+async function keepFace(
+  path: string,
+  link: string,
+  signal: AbortSignal,
+): Promise<void> {
+  const whole = `${uriOf(path)}.whole`;
+  try {
+    const { status } = await files.downloadAsync(link, whole, { signal });
+    if (status !== 200) throw new Error(`The server answered ${status}`);
+    const small = await imageEditor.saveJpegAsync(whole, {
+      resize: { width: SIDE },
+      quality: QUALITY,
+    });
+    signal.throwIfAborted();
+    await files.moveAsync(small.uri, uriOf(path));
+    if (signal.aborted) await files.removeAsync(uriOf(path));
+  } finally {
+    await files.removeAsync(whole);
+  }
+}
+
+/** Notes who is seen first, so that the next start has their pictures ready. */
+export function noteFirstFaces(avatars: (string | null | undefined)[]): void {
+  const paths = avatars.flatMap((avatar) => {
+    const picture = avatar ? avatarPicture(avatar) : null;
+    return picture && 'path' in picture ? [picture.path] : [];
+  });
+  const noted = JSON.stringify([...new Set(paths)].sort());
+  if (noted !== keyValueStore.getItem(scopedKey(FIRST_KEY)))
+    keyValueStore.setItem(scopedKey(FIRST_KEY), noted);
+}
+
+/** Before the first screen: its first frame shows them. */
+export async function openFirstFaces(): Promise<void> {
+  try {
+    const noted = keyValueStore.getItem(scopedKey(FIRST_KEY)) ?? '[]';
+    await Promise.all((JSON.parse(noted) as string[]).map(openKept));
+  } catch (error) {
+    console.warn('[avatars] Could not open the first pictures:', error);
+  }
+}
+
+/** The oldest make room, except those that are in use. */
+export async function dropOldFaces(): Promise<void> {
+  const inUse = new Set([...ready.keys()].map(uriOf));
+  const uris = (await files.listAsync(FOLDER)).map((name) => FOLDER + name);
+  if (uris.length <= MOST) return;
+  const ages = await Promise.all(
+    uris
+      .filter((uri) => !inUse.has(uri))
+      .map(async (uri) => ({
+        uri,
+        keptAt: (await files.infoAsync(uri))?.modifiedAt ?? 0,
+      })),
+  );
+  ages.sort((a, b) => a.keptAt - b.keptAt);
+  for (const { uri } of ages.slice(0, uris.length - MOST))
+    await files.removeAsync(uri);
+}
+
+export async function removeFaces(slot: SlotId): Promise<void> {
+  keyValueStore.removeItem(scopedKey(FIRST_KEY, slot));
+  await files.removeAsync(folderOf(slot));
+}
