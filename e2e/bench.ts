@@ -9,7 +9,9 @@ import { buildForAndroid, testServer } from '../scripts/build.mjs';
 import { serveApplication } from '../scripts/serve.mjs';
 import { buildForBrowser, root } from '../scripts/steps.mjs';
 import { middleOf, within } from '../test/measure';
+import { openLine } from './line';
 import { openPhone } from './phone';
+import { openPhoneOnDisk } from './phoneOnDisk';
 import { signUp } from './signUp';
 
 /** A phone of some years ago, beside the machine that measures. */
@@ -67,6 +69,62 @@ test('the first screen comes soon', async () => {
   await signUp(member, 'Rania Saleh');
   const chats = await timeUntil(member, '[role=tab]');
   within('start to the chats of a signed-in person', chats, 2_500, 'ms');
+});
+
+test('another account comes as soon without a network as with one', async () => {
+  const line = await openLine(inject('backendUrl'));
+  const { url, close } = await serveApplication({
+    folder,
+    port: 0,
+    backendUrl: line.url,
+  });
+  const page = await openPhoneOnDisk(url);
+  const openAccounts = async () => {
+    await page.getByRole('tab', { name: 'Settings' }).click();
+    await page.getByRole('button', { name: 'Accounts' }).click();
+  };
+  await signUp(page, 'Amal Haddad');
+  await openAccounts();
+  await page.getByTestId('accounts-add').click();
+  await signUp(page, 'Omar Saleh');
+
+  await page.addInitScript(noteWhenShown, '[role=tab]');
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
+  const names = ['Amal Haddad', 'Omar Saleh'];
+  async function switchAccount(): Promise<number> {
+    const [next = ''] = names;
+    names.reverse();
+    await openAccounts();
+    const loaded = page.waitForEvent('domcontentloaded');
+    const since = Date.now();
+    await page.getByRole('button', { name: next, exact: true }).click();
+    await loaded;
+    await page.waitForFunction(() => 'shownAt' in globalThis);
+    return page.evaluate(
+      (from) => performance.timeOrigin + shownAt - from,
+      since,
+    );
+  }
+  async function timeWhen(state: Parameters<typeof line.set>[0]) {
+    line.set(state);
+    return switchAccount();
+  }
+  const usual: number[] = [];
+  const cut: number[] = [];
+  const hanging: number[] = [];
+  for (let count = 0; count < STARTS; count += 1) {
+    // Right after each other, so that the machine is as busy for all three.
+    const time = await timeWhen('works');
+    usual.push(time);
+    cut.push((await timeWhen('is cut')) / time);
+    hanging.push((await timeWhen('hangs')) / time);
+  }
+  close();
+  line.close();
+  within('switch of accounts', middleOf(usual), 3_500, 'ms');
+  within('without a network / with one', middleOf(cut), 1.5);
+  within('with one that hangs / with one', middleOf(hanging), 1.5);
 });
 
 /** In megabytes; scripts are sent compressed. */

@@ -30,3 +30,20 @@ export async function signUp(
   await page.getByRole('tab', { name: 'Chats' }).waitFor();
   return { phone: `+44${number}`, username };
 }
+
+/** Where the own photo can be changed: takes a picture of the screen. */
+export async function choosePhoto(page: Page): Promise<void> {
+  const press = (name: string) =>
+    page.getByRole('button', { name, exact: true }).click();
+  await page.getByTestId('own-photo').click();
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    press('Choose from library'),
+  ]);
+  await chooser.setFiles({
+    name: 'photo.png',
+    mimeType: 'image/png',
+    buffer: await page.screenshot(),
+  });
+  await press('Done');
+}

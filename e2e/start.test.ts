@@ -1,7 +1,7 @@
 import { expect, inject, test } from 'vitest';
 
 import { openPhone, picture } from './phone';
-import { signUp } from './signUp';
+import { choosePhoto, signUp } from './signUp';
 
 test('one window at a time, in the language of the device', async () => {
   const { page, context } = await openPhone({ language: 'ar', dark: true });
@@ -59,24 +59,41 @@ test('a screen that fails says so, tells the makers and comes back', async () =>
   await context.close();
 });
 
-test('two accounts on one phone, each as it was left', async () => {
+test('two accounts on one phone, each as it was left, also without a network', async () => {
   const { page, context } = await openPhone();
+  const owner = page.getByTestId('settings-profile');
+  const press = (name: string) =>
+    page.getByRole('button', { name, exact: true }).click();
   const openAccounts = async () => {
     await page.getByRole('tab', { name: 'Settings' }).click();
-    await page.getByRole('button', { name: 'Accounts' }).click();
+    await press('Accounts');
   };
   await signUp(page, 'Amal Haddad');
-  await openAccounts();
+  await page.getByRole('tab', { name: 'Settings' }).click();
+  await press('Appearance');
+  await press('Dark');
+  await page.goBack();
+  await press('Open your profile');
+  await choosePhoto(page);
+  await page.getByRole('button', { name: 'Change photo' }).first().waitFor();
+  await page.goBack();
+  await owner.locator('img').waitFor();
+  await press('Accounts');
   await page.getByTestId('accounts-add').click();
   await page.getByText('Back to Amal Haddad').waitFor();
   await signUp(page, 'Omar Saleh');
 
   await openAccounts();
   await picture(page, 'start-accounts');
+  // Whoever waits for an answer now waits longer than this test does.
+  await context.route(`${inject('backendUrl')}/**`, () => undefined);
+  const loaded = page.waitForEvent('domcontentloaded');
   await page.getByText('Amal Haddad').click();
-  await page.getByRole('tab', { name: 'Chats' }).waitFor();
-  await page.getByRole('tab', { name: 'Settings' }).click();
-  await page.getByText('Amal Haddad').waitFor();
+  await loaded;
+  const ground = () => getComputedStyle(document.documentElement).background;
+  expect(await page.evaluate(ground)).toContain('rgb(26, 27, 34)');
+  await owner.getByText('Amal Haddad').waitFor();
+  await owner.locator('img').waitFor();
   expect(await page.getByText('Omar Saleh').count()).toBe(0);
   await context.close();
 });

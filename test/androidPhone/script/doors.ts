@@ -221,7 +221,16 @@ export const doors: Record<string, Door> = {
     },
     answers: true,
   },
-  pictureCache: { ask: () => pictureCache.clearAsync() },
+  pictureCache: {
+    async ask() {
+      await pictureCache.clearAsync();
+      const uri = `${files.cacheFolder}face=2F1.jpg`;
+      const missing = await pictureCache.openAsync(uri);
+      await files.writeAsync(uri, 'picture');
+      return [missing, (await pictureCache.openAsync(uri)) === uri];
+    },
+    answers: [null, true],
+  },
   restart: { ask: restartRuntime },
   secureStore: {
     async ask() {
