@@ -9,7 +9,12 @@ import {
 } from 'react-native';
 
 import { avatarPicture } from '../services/avatarLinks';
-import { type Face, findFace, peekFace } from '../services/faces';
+import {
+  type Face,
+  findFace,
+  peekFace,
+  peekFormerFace,
+} from '../services/faces';
 import { getAvatarGradient } from '../theme/avatarColors';
 import { useTheme } from '../theme/ThemeProvider';
 import { nameStyle, radius } from '../theme/tokens';
@@ -40,8 +45,10 @@ function useFace(stored: string | null | undefined): Face | null {
 
   if (picture && 'address' in picture)
     return { uri: picture.address, isNew: false };
+  if (path === null) return null;
   if (found?.path === path) return found.face;
-  return uri === null ? null : { uri, isNew: false };
+  const known = uri ?? peekFormerFace(path);
+  return known === null ? null : { uri: known, isNew: false };
 }
 
 type Props = {

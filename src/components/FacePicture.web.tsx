@@ -6,6 +6,7 @@ const FADE_MS = 120;
 
 const style: CSSProperties = {
   position: 'absolute',
+  inset: 0,
   width: '100%',
   height: '100%',
   objectFit: 'cover',

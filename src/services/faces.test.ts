@@ -37,8 +37,11 @@ test('a face that was seen once is there at the next start, also offline', async
   await next.openFirstFaces();
   expect(next.peekFace(seen)).toBe(face?.uri);
   expect(await next.findFace(later)).toBeNull();
+  // The former picture stands there until the changed one has come.
+  expect(next.peekFormerFace(later)).toBe(face?.uri);
   phone.setOnline(true);
-  expect(await next.findFace(later)).toMatchObject({ isNew: true });
+  expect(await next.findFace(later)).toMatchObject({ isNew: false });
+  expect(next.peekFormerFace(seen)).toBe(next.peekFace(later));
 
   await next.clearForSignOut();
   await next.removeFaces('');

@@ -26,22 +26,31 @@ const FOLDER = folderOf(ACTIVE_SLOT);
 const uriOf = (path: string) =>
   FOLDER + encodeURIComponent(path).replace(/%/g, '=');
 
-/** `isNew`: it has just come over the network. */
+/** `isNew`: it has just come, in the place of initials. */
 export type Face = { uri: string; isNew: boolean };
 
 /** Where those that were asked for can be drawn from, by their path. */
 const ready = new Map<string, string>();
+/** The same by whose they are: each change gives the path another time. */
+const latest = new Map<string, string>();
+const subjectOf = (path: string) => path.replace(/-\d+\.\w+$/, '');
+
 let account = new AbortController();
 
 onSignOut(() => {
   account.abort();
   account = new AbortController();
   ready.clear();
+  latest.clear();
 });
 
 /** Never waits: null also for one that the phone holds but hasn't opened yet. */
 export const peekFace = (path: string): string | null =>
   ready.get(path) ?? null;
+
+/** What stands there until a changed picture has come. */
+export const peekFormerFace = (path: string): string | null =>
+  latest.get(subjectOf(path)) ?? null;
 
 /** All that a screen asks for in one go, so that their links are signed in one. */
 const openKept = batched(async (paths) => {
@@ -53,7 +62,11 @@ const openKept = batched(async (paths) => {
     }),
   );
   const found = new Map(opened.flat());
-  if (!signal.aborted) for (const [path, uri] of found) ready.set(path, uri);
+  if (signal.aborted) return found;
+  for (const [path, uri] of found) {
+    ready.set(path, uri);
+    latest.set(subjectOf(path), uri);
+  }
   return found;
 });
 
@@ -72,6 +85,7 @@ const fetching = shared<Face | null>();
 
 async function fetchFace(path: string): Promise<Face | null> {
   const { signal } = account;
+  const isNew = peekFormerFace(path) === null;
   const link = await resolveAvatarUrl(path);
   if (link === null) return null;
   try {
@@ -79,10 +93,10 @@ async function fetchFace(path: string): Promise<Face | null> {
   } catch (error) {
     if (signal.aborted) return null;
     console.warn('[avatars] Could not keep a picture:', error);
-    return { uri: link, isNew: true };
+    return { uri: link, isNew };
   }
   const uri = await openKept(path);
-  return uri === null ? null : { uri, isNew: true };
+  return uri === null ? null : { uri, isNew };
 }
 
 async function keepFace(
