@@ -1,4 +1,3 @@
-import { resolveAvatarUrl } from '../../services/avatarLinks';
 import { answerOf } from '../../services/serverAnswer';
 import { requireUserId } from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
@@ -59,15 +58,13 @@ export async function getBlockedUsers(): Promise<BlockedUser[]> {
       'blocked_id, created_at, profiles!blocked_users_blocked_id_fkey(username, display_name, avatar_url)',
     )
     .order('created_at', { ascending: false });
-  return Promise.all(
-    blockedRow
-      .readAll(answerOf(answer))
-      .map(async ({ blocked_id, created_at, profiles }) => ({
-        id: blocked_id,
-        username: profiles?.username ?? '',
-        displayName: profiles?.display_name ?? '',
-        avatarUrl: await resolveAvatarUrl(profiles?.avatar_url),
-        blockedAt: created_at,
-      })),
-  );
+  return blockedRow
+    .readAll(answerOf(answer))
+    .map(({ blocked_id, created_at, profiles }) => ({
+      id: blocked_id,
+      username: profiles?.username ?? '',
+      displayName: profiles?.display_name ?? '',
+      avatarUrl: profiles?.avatar_url ?? null,
+      blockedAt: created_at,
+    }));
 }

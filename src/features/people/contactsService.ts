@@ -11,7 +11,6 @@ import {
   upsertProfilesLocal,
 } from '../../database/dao/profilesDao';
 import { sortByName } from '../../i18n/names';
-import { resolveAvatarUrl } from '../../services/avatarLinks';
 import { answerOf } from '../../services/serverAnswer';
 import { requireStill, requireUserId } from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
@@ -33,7 +32,6 @@ export type Contact = {
   id: string;
   username: string;
   displayName: string;
-  /** A link, or the stored path of the picture. */
   avatarUrl: string | null;
   /** The user's own name for the person. */
   nickname: string | null;
@@ -143,7 +141,7 @@ async function readServerProfiles(
   const rows = answers.flatMap(({ data }) => profileRow.readAll(data));
   requireStill(user);
   upsertProfilesLocal(rows).catch(ignored);
-  return Promise.all(rows.map(toMatch));
+  return rows.map(toMatch);
 }
 
 function merge(
@@ -273,7 +271,7 @@ export async function addContactByPhone({
       id: userId,
       username,
       displayName,
-      avatarUrl: await resolveAvatarUrl(avatarUrl),
+      avatarUrl,
       nickname,
       phone,
       saved: true,

@@ -1,4 +1,3 @@
-import { resolveAvatarUrl } from '../../services/avatarLinks';
 import {
   type Profile,
   remoteProfile,
@@ -16,7 +15,7 @@ const MOST_MATCHES = 20;
 export const LONGEST_NAME = 50;
 export const LONGEST_ABOUT = 160;
 
-/** One person found; the avatar is a link. */
+/** One person found; the avatar as it is stored. */
 export type ProfileMatch = {
   id: string;
   username: string;
@@ -42,13 +41,11 @@ const matchRow = rowShape('person found', {
   avatar_url: nullable(text),
 });
 
-export const toMatch = async (
-  row: Row<typeof matchRow>,
-): Promise<ProfileMatch> => ({
+export const toMatch = (row: Row<typeof matchRow>): ProfileMatch => ({
   id: row.id,
   username: row.username ?? '',
   displayName: row.display_name ?? '',
-  avatarUrl: await resolveAvatarUrl(row.avatar_url),
+  avatarUrl: row.avatar_url,
 });
 
 async function searchByName(term: string): Promise<ProfileMatch[]> {
@@ -56,7 +53,7 @@ async function searchByName(term: string): Promise<ProfileMatch[]> {
     search_term: term,
     result_limit: MOST_MATCHES,
   });
-  return Promise.all(matchRow.readAll(answerOf(answer)).map(toMatch));
+  return matchRow.readAll(answerOf(answer)).map(toMatch);
 }
 
 async function searchByPhone(term: string): Promise<ProfileMatch[]> {
@@ -65,14 +62,7 @@ async function searchByPhone(term: string): Promise<ProfileMatch[]> {
   const owner = phone && (await findUserByPhone(phone));
   if (!owner) return [];
   const { userId, username, displayName, avatarUrl } = owner;
-  return [
-    {
-      id: userId,
-      username,
-      displayName,
-      avatarUrl: await resolveAvatarUrl(avatarUrl),
-    },
-  ];
+  return [{ id: userId, username, displayName, avatarUrl }];
 }
 
 /** As this viewer may see it; null also when the server can't be reached. */
@@ -81,9 +71,7 @@ export async function getProfile(userId: string): Promise<Profile | null> {
     .rpc('get_profile_for_viewer', { target_user: userId })
     .single();
   const row = remoteProfile.read(data);
-  if (!row) return null;
-  const profile = rowToProfile(row);
-  return { ...profile, avatarUrl: await resolveAvatarUrl(profile.avatarUrl) };
+  return row && rowToProfile(row);
 }
 
 export async function updateOwnProfile({
