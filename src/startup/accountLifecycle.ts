@@ -24,6 +24,7 @@ export async function prepareAccount(userId: string): Promise<void> {
     openFirstFaces(),
   ]);
   await signedInPart().restoreWords(userId);
+  await signedInPart().openChatList(userId);
   if (signedInUserId() === userId)
     useStartupStore.setState({ preparedFor: userId });
 }

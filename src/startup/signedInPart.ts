@@ -4,6 +4,7 @@
  * A screen runs when it is first opened.
  */
 export { sodium } from '../platform/sodium';
+export { openChatList } from '../features/chat/list/chatListStore';
 export { restoreWords } from '../sync/restoreWords';
 export { startAccountServices } from './accountServices';
 

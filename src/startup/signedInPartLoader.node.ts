@@ -1,3 +1,4 @@
+import { openChatList } from '../features/chat/list/chatListStore';
 import { sodium } from '../platform/sodium';
 import { restoreWords } from '../sync/restoreWords';
 import { startAccountServices } from './accountServices';
@@ -8,4 +9,8 @@ import { startAccountServices } from './accountServices';
  */
 export const loadSignedInPart = async (): Promise<void> => sodium.ready;
 export const hasSignedInPart = () => true;
-export const signedInPart = () => ({ restoreWords, startAccountServices });
+export const signedInPart = () => ({
+  openChatList,
+  restoreWords,
+  startAccountServices,
+});

@@ -66,10 +66,13 @@ async function read(userId: string): Promise<void> {
   useChatListStore.setState(
     anyNamed(chats) ? { chats, isLoading: false } : { chats },
   );
+  countUnread(chats);
+}
+
+const countUnread = (chats: ConversationPreview[]) =>
   useUnreadBadgeStore
     .getState()
     .setUnreadChats(chats.filter((chat) => chat.unreadCount > 0).length);
-}
 
 /** More than a screen shows. */
 const FIRST = 20;
@@ -91,6 +94,13 @@ async function showFirst(userId: string): Promise<void> {
   if (signedInUserId() !== userId || shownRead > 0 || chats.length === 0)
     return;
   useChatListStore.setState({ chats, isLoading: false });
+  countUnread(chats);
+}
+
+/** Before the first screen, so that it never stands there without its chats. */
+export async function openChatList(userId: string): Promise<void> {
+  void useChatLockStore.getState().load();
+  await showFirst(userId).catch(() => undefined); // All of them follow.
 }
 
 /** Prepares what is likely to come next, which no locked chat may be. */
@@ -182,7 +192,6 @@ export async function syncFromServer(userId: string): Promise<void> {
 }
 
 async function begin(userId: string): Promise<void> {
-  showFirst(userId).catch(() => undefined); // All of them follow.
   try {
     await show(userId);
     if (anyNamed(useChatListStore.getState().chats)) return;
@@ -200,7 +209,6 @@ async function begin(userId: string): Promise<void> {
 /** Keeps the list as the phone's data is, until the returned function is called. */
 export function startChatList(userId: string): () => void {
   const reload = () => void reloadChatList();
-  void useChatLockStore.getState().load();
   beginning = begin(userId)
     .catch(report)
     .finally(() => {
