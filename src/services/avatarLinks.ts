@@ -39,7 +39,7 @@ export const isOurPicture = (value: string): boolean =>
   !/^https?:/i.test(value) || value.startsWith(`${SUPABASE_URL}/`);
 
 /** Never asks the server. */
-export function peekSignedAvatarUrl(path: string): string | null {
+function peekSignedAvatarUrl(path: string): string | null {
   const link = links.get(path);
   return link && link.expiresAt - Date.now() > MARGIN_MS ? link.url : null;
 }
