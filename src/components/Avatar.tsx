@@ -15,6 +15,7 @@ import {
   peekFace,
   peekFormerFace,
 } from '../services/faces';
+import { useNetworkStore } from '../store/networkStore';
 import { getAvatarGradient } from '../theme/avatarColors';
 import { useTheme } from '../theme/ThemeProvider';
 import { nameStyle, radius } from '../theme/tokens';
@@ -31,6 +32,8 @@ function useFace(stored: string | null | undefined): Face | null {
   const path = picture && 'path' in picture ? picture.path : null;
   const uri = path === null ? null : peekFace(path);
   const [found, setFound] = useState<{ path: string; face: Face }>();
+  // What couldn't be fetched without a connection is fetched now.
+  const backOnlineAt = useNetworkStore((state) => state.backOnlineAt);
 
   useEffect(() => {
     if (path === null || uri !== null) return;
@@ -41,7 +44,7 @@ function useFace(stored: string | null | undefined): Face | null {
     return () => {
       current = false;
     };
-  }, [path, uri]);
+  }, [path, uri, backOnlineAt]);
 
   if (picture && 'address' in picture)
     return { uri: picture.address, isNew: false };
