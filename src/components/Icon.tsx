@@ -3,6 +3,7 @@ import type { StyleProp, TextStyle } from 'react-native';
 
 import { layoutDirection } from '../platform/layoutDirection';
 import type { IconName } from '../theme/iconName';
+import { PinIcon } from './PinIcon';
 
 const OPPOSITES = {
   forward: 'back',
@@ -30,5 +31,9 @@ type Props = {
 
 /** Says nothing to screen readers: what it stands in has the label. */
 export function Icon({ name, ...look }: Props) {
+  if (name === 'pin' || name === 'pin-outline')
+    return (
+      <PinIcon size={look.size} color={look.color} solid={name === 'pin'} />
+    );
   return <Ionicons aria-hidden name={directed(name)} {...look} />;
 }
