@@ -7,6 +7,7 @@ import {
   canopyGradient,
   darkTheme,
   lightTheme,
+  readTickOnGround,
 } from './themes';
 
 test('every accent keeps the read mark visible on the own bubble', () => {
@@ -23,6 +24,17 @@ test('every accent keeps the read mark visible on the own bubble', () => {
     'violet',
     'slate',
   ]);
+});
+
+test('outside its bubble the read mark is white with no accent', () => {
+  const marks = ACCENT_OPTIONS.map(({ key, light, dark }) => {
+    const onLight = readTickOnGround(applyAccent(lightTheme, key, 'light'));
+    const onDark = readTickOnGround(applyAccent(darkTheme, key, 'dark'));
+    expect([light, '#FF7A59']).toContain(onLight);
+    expect([dark, '#FF7A59']).toContain(onDark);
+    return onLight;
+  });
+  expect(marks.filter((mark) => mark === '#FF7A59')).toHaveLength(4);
 });
 
 test('an accent recolours the brand in either theme and nothing else', () => {

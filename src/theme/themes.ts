@@ -188,6 +188,9 @@ export const ACCENT_OPTIONS: readonly Accent[] = [
   },
 ];
 
+/** The read mark on own bubbles that the usual one would sink into. */
+const PLAIN_READ_TICK = '#FFFFFF';
+
 /** A read mark closer to the bubble's colour than this can't be made out. */
 const READ_TICK_MIN_LUMINANCE_DELTA = 0.2;
 
@@ -223,9 +226,13 @@ export function applyAccent(
     brandPressed: dark ? accent.light : accent.pressed,
     accent: brand,
     bubbleOutgoing: accent.light,
-    readTick: tickStandsOut ? theme.readTick : '#FFFFFF',
+    readTick: tickStandsOut ? theme.readTick : PLAIN_READ_TICK,
   };
 }
+
+/** The read mark outside its bubble, where white would say nothing. */
+export const readTickOnGround = ({ readTick, brand }: Theme): string =>
+  readTick === PLAIN_READ_TICK ? brand : readTick;
 
 /** Between two #RRGGBB colours: 0 gives the first, 1 the second. */
 export function mixHex(from: string, to: string, amount: number): string {

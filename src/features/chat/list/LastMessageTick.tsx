@@ -2,6 +2,7 @@ import { View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
 import type { SyncStatus } from '../../../database/records';
+import { readTickOnGround } from '../../../theme/themes';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { MessageTicks } from '../bubbles/MessageTicks';
 import { spokenStatus } from '../bubbles/spokenMessage';
@@ -29,6 +30,6 @@ function Mark({ status }: { status: SyncStatus }) {
     case 'delivered':
       return <MessageTicks double size={14} color={theme.textSecondary} />;
     case 'read':
-      return <MessageTicks double size={14} color={theme.readTick} />;
+      return <MessageTicks double size={14} color={readTickOnGround(theme)} />;
   }
 }
