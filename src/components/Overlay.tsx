@@ -23,6 +23,7 @@ import { layout, motion } from '../theme/tokens';
 import { noteClosing } from './bringKeyboard';
 import { noOutline } from './noOutline';
 import { useBackOverWindow } from './useBackOverWindow';
+import { useQuietReturn } from './useQuietReturn';
 import { useReducedMotion } from './useReducedMotion';
 
 type Props = {
@@ -60,6 +61,7 @@ export function Overlay({
   const [mounted, setMounted] = useState(visible);
   if (visible && !mounted) setMounted(true);
   useBackOverWindow(visible, onDismiss);
+  useQuietReturn(mounted);
   useEffect(() => {
     if (visible) forgetHeldFinger();
   }, [visible]);
