@@ -87,6 +87,8 @@ type Props = {
   subtitle?: string;
   right?: ReactNode;
   children?: ReactNode;
+  /** The list below begins on the gradient, with what scrolls away. */
+  behindList?: boolean;
 };
 
 /** The header of a main screen. `TabSheet` follows it. */
@@ -96,6 +98,7 @@ export function TabCanopy({
   subtitle,
   right,
   children,
+  behindList = false,
 }: Props) {
   const canopy = useCanopy();
   const insets = useSafeAreaInsets();
@@ -107,8 +110,10 @@ export function TabCanopy({
       </>
     );
   return (
-    <View style={styles.canopy}>
-      <CanopyBackdrop />
+    <View>
+      <View style={[StyleSheet.absoluteFill, behindList && styles.further]}>
+        <CanopyBackdrop />
+      </View>
       <View style={{ paddingTop: insets.top }}>
         <View style={styles.titleRow}>
           {logo ? (
@@ -143,7 +148,20 @@ export function TabCanopy({
         </View>
         {children}
       </View>
-      <View style={styles.underSheet} />
+      {!behindList && <View style={styles.underSheet} />}
+    </View>
+  );
+}
+
+/** The beginning of the sheet where it scrolls with a list, on the gradient. */
+export function SheetTop({ children }: { children: ReactNode }) {
+  const theme = useTheme();
+  const canopy = useCanopy();
+  return (
+    <View
+      style={[canopy && styles.sheetTop, { backgroundColor: theme.background }]}
+    >
+      {children}
     </View>
   );
 }
@@ -168,9 +186,18 @@ export function TabSheet(props: {
   );
 }
 
+/** A search field, and as much again as the sheet overlaps. */
+const ON_GRADIENT = 46 + 10 + CANOPY_SHEET_RADIUS;
+
+const roundTop = {
+  borderTopStartRadius: CANOPY_SHEET_RADIUS,
+  borderTopEndRadius: CANOPY_SHEET_RADIUS,
+  overflow: 'hidden',
+} as const;
+
 const styles = StyleSheet.create({
   fill: { flex: 1 },
-  canopy: { overflow: 'hidden' },
+  further: { bottom: -ON_GRADIENT },
   backdrop: { overflow: 'hidden', pointerEvents: 'none' },
   disc: {
     position: 'absolute',
@@ -204,10 +231,6 @@ const styles = StyleSheet.create({
     fontWeight: typography.weightSemibold,
   },
   underSheet: { height: CANOPY_SHEET_RADIUS + 10 },
-  sheet: {
-    marginTop: -CANOPY_SHEET_RADIUS,
-    borderTopStartRadius: CANOPY_SHEET_RADIUS,
-    borderTopEndRadius: CANOPY_SHEET_RADIUS,
-    overflow: 'hidden',
-  },
+  sheet: { marginTop: -CANOPY_SHEET_RADIUS, ...roundTop },
+  sheetTop: { marginTop: 10, ...roundTop },
 });

@@ -1,9 +1,10 @@
 import { FlashList, type FlashListRef } from '@shopify/flash-list';
 import { useCallback, useRef, useState, type ReactElement } from 'react';
-import { RefreshControl, useWindowDimensions } from 'react-native';
+import { RefreshControl, useWindowDimensions, View } from 'react-native';
 
 import type { ConversationPreview } from '../../../database/records';
 import { useTheme } from '../../../theme/ThemeProvider';
+import { AboveChats } from './AboveChats';
 import { ChatRow } from './ChatRow';
 import { syncFromServer } from './chatListStore';
 import { MovingCell, MovingContext } from './MovingCell';
@@ -14,17 +15,21 @@ import { useToday } from './useToday';
 
 type Props = {
   userId: string;
-  chats: ConversationPreview[];
+  /** None until they are known. */
+  chats?: ConversationPreview[];
   /** The chat that is open beside the list. */
   selectedId: string | undefined;
   onOpen: (chat: ConversationPreview) => void;
   onLongPress: (chat: ConversationPreview) => void;
-  footer: ReactElement | null;
+  footer?: ReactElement;
+  /** In place of the chats. */
   empty: ReactElement | null;
 };
 
 /** Measured: a quick finger sees no gap on a slow phone. */
 const DRAWN_AHEAD = 600;
+
+const NONE: ConversationPreview[] = [];
 
 const keyOf = ({ id }: ConversationPreview) => id;
 
@@ -34,7 +39,7 @@ function useRowHeight(): number {
 }
 
 export function ChatList(props: Props) {
-  const { userId, chats, selectedId, onOpen, onLongPress } = props;
+  const { userId, chats = NONE, selectedId, onOpen, onLongPress } = props;
   const theme = useTheme();
   const today = useToday();
   const height = useRowHeight();
@@ -44,6 +49,7 @@ export function ChatList(props: Props) {
 
   const { isAtTop, ...place } = useListPlace(list, height);
 
+  const ground = { backgroundColor: theme.background };
   const renderItem = useCallback(
     ({ item }: { item: ConversationPreview }) => (
       <ChatRow
@@ -86,8 +92,10 @@ export function ChatList(props: Props) {
             colors={[theme.brand]}
           />
         }
+        ListHeaderComponent={<AboveChats />}
         ListFooterComponent={props.footer}
-        ListEmptyComponent={props.empty}
+        ListFooterComponentStyle={ground}
+        ListEmptyComponent={<View style={ground}>{props.empty}</View>}
         contentContainerStyle={{ paddingBottom: room }}
         CellRendererComponent={MovingCell}
       />

@@ -2,9 +2,8 @@ import { useFocusEffect } from 'expo-router';
 import { useCallback, useMemo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { TabCanopy, TabSheet, useCanopy } from '../../../components/Canopy';
+import { TabCanopy, useCanopy } from '../../../components/Canopy';
 import { EmptyChatPane } from '../../../components/EmptyChatPane';
-import { OfflineBanner } from '../../../components/OfflineBanner';
 import { Screen } from '../../../components/Screen';
 import { useSplitView } from '../../../components/splitView';
 import { useStableCallback } from '../../../components/useStableCallback';
@@ -20,15 +19,12 @@ import { handleChatAction } from './chatActions';
 import { ChatList } from './ChatList';
 import { ChatListActionsSheet } from './ChatListActionsSheet';
 import { useChatListStore, visitChatList } from './chatListStore';
-import { ChatSearch } from './ChatSearch';
 import {
   EmptyChatList,
   LoadingChatList,
   UnreadableLocks,
 } from './EmptyChatList';
-import { FilterChips } from './FilterChips';
 import { useListViewStore } from './listView';
-import { BackToAllRow, LockedChatsRow } from './LockedChatsRow';
 import { MessageHits } from './MessageHits';
 import { NewChatButton } from './NewChatButton';
 import { useMessageSearch } from './useMessageSearch';
@@ -58,7 +54,6 @@ function ChatsPane({ userId, paneFor }: Props & { userId: string }) {
   const canopy = useCanopy();
   const [selected, setSelected] = useState<ConversationPreview | null>(null);
   const [wallpaperFor, setWallpaperFor] = useState<string | null>(null);
-  const isFolderOpen = useListViewStore((state) => state.isFolderOpen);
 
   useFocusEffect(
     useCallback(() => {
@@ -82,11 +77,8 @@ function ChatsPane({ userId, paneFor }: Props & { userId: string }) {
 
   return (
     <Screen topInset={!canopy} style={styles.toTheEdge}>
-      <TabCanopy logo title={t('chats', 'title')}>
-        {!isFolderOpen && <ChatSearch />}
-      </TabCanopy>
-      <TabSheet>
-        <OfflineBanner />
+      <TabCanopy logo behindList title={t('chats', 'title')} />
+      <View style={styles.chats}>
         <Chats
           userId={userId}
           selectedId={paneFor}
@@ -94,7 +86,7 @@ function ChatsPane({ userId, paneFor }: Props & { userId: string }) {
           onLongPress={select}
         />
         <NewChatButton />
-      </TabSheet>
+      </View>
       <ChatListActionsSheet
         chat={selected}
         onClose={() => setSelected(null)}
@@ -130,32 +122,24 @@ function Chats(props: ChatsProps) {
     [chats, locked, view],
   );
   useWhoIsOnline(visible);
-  const lockedCount = useMemo(
-    () => chats.filter(({ id }) => locked.has(id)).length,
-    [chats, locked],
-  );
 
-  if (unreadable) return <UnreadableLocks />;
-  if (!loaded || isLoading) return <LoadingChatList />;
+  if (unreadable) return <ChatList {...props} empty={<UnreadableLocks />} />;
+  if (!loaded || isLoading)
+    return <ChatList {...props} empty={<LoadingChatList />} />;
   return (
-    <>
-      {isFolderOpen ? <BackToAllRow /> : <FilterChips />}
-      {!isFolderOpen && lockedCount > 0 && query.trim() === '' && (
-        <LockedChatsRow count={lockedCount} />
-      )}
-      <ChatList
-        {...props}
-        chats={visible}
-        footer={<MessageHits hits={hits} query={query} />}
-        // Nobody knows yet whether a message matches.
-        empty={hits.length > 0 || isSearching ? null : <EmptyChatList />}
-      />
-    </>
+    <ChatList
+      {...props}
+      chats={visible}
+      footer={<MessageHits hits={hits} query={query} />}
+      // Nobody knows yet whether a message matches.
+      empty={hits.length > 0 || isSearching ? null : <EmptyChatList />}
+    />
   );
 }
 
 const styles = StyleSheet.create({
   panes: { flex: 1, flexDirection: 'row' },
+  chats: { flex: 1 },
   // The list scrolls behind whatever stands there.
   toTheEdge: { paddingBottom: 0 },
 });

@@ -1,6 +1,7 @@
 import { createContext, use, type ComponentProps } from 'react';
 import Animated from 'react-native-reanimated';
 
+import { useTheme } from '../../../theme/ThemeProvider';
 import { motion } from '../../../theme/tokens';
 
 /** True while rows change places. Otherwise they are only scrolled and reused. */
@@ -17,6 +18,10 @@ export function MovingCell({
   style,
   ...props
 }: ComponentProps<typeof Animated.View>) {
+  const theme = useTheme();
   const isMoving = use(MovingContext);
-  return <Animated.View {...props} style={[style, isMoving && sliding]} />;
+  const ground = { backgroundColor: theme.background };
+  return (
+    <Animated.View {...props} style={[style, ground, isMoving && sliding]} />
+  );
 }

@@ -1,0 +1,32 @@
+import { SheetTop } from '../../../components/Canopy';
+import { OfflineBanner } from '../../../components/OfflineBanner';
+import { useChatLockStore } from '../lock/chatLock';
+import { useChatListStore } from './chatListStore';
+import { ChatSearch } from './ChatSearch';
+import { FilterChips } from './FilterChips';
+import { useListViewStore } from './listView';
+import { BackToAllRow, LockedChatsRow } from './LockedChatsRow';
+
+/** Scrolls away with the chats: on a small phone they need the room. */
+export function AboveChats() {
+  const isFolderOpen = useListViewStore((state) => state.isFolderOpen);
+  return (
+    <>
+      {!isFolderOpen && <ChatSearch />}
+      <SheetTop>
+        <OfflineBanner />
+        {isFolderOpen ? <BackToAllRow /> : <FilterChips />}
+        {!isFolderOpen && <LockedChats />}
+      </SheetTop>
+    </>
+  );
+}
+
+function LockedChats() {
+  const locked = useChatLockStore((state) => state.locked);
+  const count = useChatListStore(
+    ({ chats }) => chats.filter(({ id }) => locked.has(id)).length,
+  );
+  const isSearching = useListViewStore(({ query }) => query.trim() !== '');
+  return count > 0 && !isSearching ? <LockedChatsRow count={count} /> : null;
+}
