@@ -1,16 +1,21 @@
 import { FlashList, type FlashListRef } from '@shopify/flash-list';
 import { useCallback, useRef, useState, type ReactElement } from 'react';
-import { RefreshControl, useWindowDimensions, View } from 'react-native';
+import {
+  RefreshControl,
+  StyleSheet,
+  useWindowDimensions,
+  View,
+} from 'react-native';
 
 import type { ConversationPreview } from '../../../database/records';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { AboveChats } from './AboveChats';
 import { ChatRow } from './ChatRow';
 import { syncFromServer } from './chatListStore';
-import { MovingCell, MovingContext } from './MovingCell';
+import { MovingCell, RowsContext } from './MovingCell';
 import { useRoomForNewChat } from './NewChatButton';
-import { useIsMoving } from './useIsMoving';
 import { useListPlace } from './useListPlace';
+import { useRowMoves } from './useRowMoves';
 import { useToday } from './useToday';
 
 type Props = {
@@ -47,9 +52,10 @@ export function ChatList(props: Props) {
   const list = useRef<FlashListRef<ConversationPreview>>(null);
   const [isRefreshing, setIsRefreshing] = useState(false);
 
-  const { isAtTop, ...place } = useListPlace(list, height);
-
+  const { firstSeen, ...place } = useListPlace(list, height);
+  const rows = useRowMoves(chats, { list, rowHeight: height, firstSeen });
   const ground = { backgroundColor: theme.background };
+
   const renderItem = useCallback(
     ({ item }: { item: ConversationPreview }) => (
       <ChatRow
@@ -71,16 +77,14 @@ export function ChatList(props: Props) {
   }
 
   return (
-    <MovingContext value={useIsMoving(chats, isAtTop)}>
+    <RowsContext value={rows}>
       <FlashList
         ref={list}
         testID="chat-list"
-        data={chats}
+        data={rows.chats}
         keyExtractor={keyOf}
         renderItem={renderItem}
         drawDistance={DRAWN_AHEAD}
-        // Who reads further down isn't moved; at the top the newest chat shows.
-        maintainVisibleContentPosition={{ disabled: isAtTop }}
         {...place}
         keyboardShouldPersistTaps="handled"
         keyboardDismissMode="on-drag"
@@ -92,13 +96,29 @@ export function ChatList(props: Props) {
             colors={[theme.brand]}
           />
         }
-        ListHeaderComponent={<AboveChats />}
+        ListHeaderComponent={
+          <>
+            <AboveChats />
+            {/* No gradient between rows that make room for another. */}
+            <View
+              style={[
+                styles.behindRows,
+                ground,
+                { height: rows.chats.length * height },
+              ]}
+            />
+          </>
+        }
         ListFooterComponent={props.footer}
         ListFooterComponentStyle={ground}
         ListEmptyComponent={<View style={ground}>{props.empty}</View>}
         contentContainerStyle={{ paddingBottom: room }}
         CellRendererComponent={MovingCell}
       />
-    </MovingContext>
+    </RowsContext>
   );
 }
+
+const styles = StyleSheet.create({
+  behindRows: { position: 'absolute', top: '100%', start: 0, end: 0 },
+});

@@ -2,26 +2,38 @@ import { createContext, use, type ComponentProps } from 'react';
 import Animated from 'react-native-reanimated';
 
 import { useTheme } from '../../../theme/ThemeProvider';
-import { motion } from '../../../theme/tokens';
+import { motion, shadows } from '../../../theme/tokens';
+import type { Rows } from './useRowMoves';
 
-/** True while rows change places. Otherwise they are only scrolled and reused. */
-export const MovingContext = createContext(false);
+export const RowsContext = createContext<Rows | null>(null);
 
 const sliding = {
-  transitionProperty: 'top',
+  transform: [{ translateY: 0 }],
+  transitionProperty: 'transform',
   transitionDuration: motion.standard,
   transitionTimingFunction: 'ease-out',
 } as const;
 
-/** Where a row stands in the list: it slides to its new place. */
-export function MovingCell({
-  style,
-  ...props
-}: ComponentProps<typeof Animated.View>) {
+type Props = ComponentProps<typeof Animated.View> & { index?: number };
+
+/** Where a row stands in the list, on a ground that nothing shows through. */
+export function MovingCell({ style, index = -1, ...props }: Props) {
   const theme = useTheme();
-  const isMoving = use(MovingContext);
-  const ground = { backgroundColor: theme.background };
+  const rows = use(RowsContext);
+  const id = rows?.chats[index]?.id ?? '';
+  const shift = rows?.shifts.get(id);
   return (
-    <Animated.View {...props} style={[style, ground, isMoving && sliding]} />
+    <Animated.View
+      {...props}
+      style={[
+        style,
+        { backgroundColor: theme.background },
+        shift !== undefined &&
+          (rows?.slidingSince
+            ? sliding
+            : { transform: [{ translateY: shift }] }),
+        rows?.inFront.has(id) && [{ zIndex: 1 }, shadows.small],
+      ]}
+    />
   );
 }

@@ -4,6 +4,7 @@ import type { ConversationPreview } from '../../../database/records';
 import { isMuted } from './isMuted';
 import { foundWords } from '../search/foundWords';
 import { partsOf, previewLabel } from './previewLabel';
+import { passing, rowMoves, rowsToFollow } from './rowMoves';
 import { type ChatListView, visibleChats } from './visibleChats';
 
 const chat = (about: Partial<ConversationPreview>): ConversationPreview => ({
@@ -115,4 +116,23 @@ test('a mute ends with its time', () => {
   const muted = chat({ mutedUntil: '2026-01-01T09:00:00.000Z' });
   expect(isMuted(muted, Date.parse('2026-01-01T08:59:00Z'))).toBe(true);
   expect(isMuted(muted, Date.parse('2026-01-01T09:00:00Z'))).toBe(false);
+});
+
+// The order before and after, the first row that is seen; then by how many rows
+// the list follows, which rows are seen elsewhere, and which pass the others.
+test.each<[string, string, number, number, Record<string, number>, string]>([
+  ['abcd', 'cabd', 0, 0, { c: 2, a: -1, b: -1 }, 'c'], // A message in c
+  ['abcd', 'xabcd', 0, 0, { a: -1, b: -1, c: -1, d: -1 }, ''], // A new chat
+  ['abcd', 'acd', 0, 0, { c: 1, d: 1 }, ''], // b archived
+  ['abcd', 'bcad', 0, 0, { b: 1, c: 1, a: -2 }, 'a'], // a no longer pinned
+  ['abcd', 'bacd', 0, 0, { b: 1, a: -1 }, 'b'],
+  ['abcdef', 'fabcde', 2, 1, { f: 6 }, ''], // Who reads at c stays there
+  ['abcdef', 'cabdef', 2, 0, { c: 2, a: -1, b: -1 }, 'c'], // The first one seen
+  ['abcdef', 'abdef', 2, 0, { d: 1, e: 1, f: 1 }, ''],
+])('%s becomes %s', (before, now, firstSeen, followed, expected, inFront) => {
+  const chats = (ids: string) => [...ids].map((id) => ({ id }));
+  expect(rowsToFollow(chats(before), chats(now), firstSeen)).toBe(followed);
+  const moves = rowMoves(chats(before), chats(now), { firstSeen, followed });
+  expect(Object.fromEntries(moves)).toEqual(expected);
+  expect(passing(moves).join('')).toBe(inFront);
 });

@@ -1,12 +1,6 @@
 import type { FlashListRef } from '@shopify/flash-list';
 import { useFocusEffect } from 'expo-router';
-import {
-  useCallback,
-  useEffect,
-  useRef,
-  useState,
-  type RefObject,
-} from 'react';
+import { useCallback, useEffect, useRef, type RefObject } from 'react';
 import type { NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
 
 import type { ConversationPreview } from '../../../database/records';
@@ -23,7 +17,6 @@ export function useListPlace(
   list: RefObject<FlashListRef<ConversationPreview> | null>,
   rowHeight: number,
 ) {
-  const [isAtTop, setIsAtTop] = useState(scrolledTo === 0);
   const isPlaced = useRef(false);
   const scrollTo = useCallback(
     (offset: number) =>
@@ -41,13 +34,18 @@ export function useListPlace(
     }, [scrollTo]),
   );
 
+  /** Rows of which less than half is left above don't count. */
+  const firstSeen = useCallback(() => {
+    const above = list.current?.getFirstItemOffset() ?? 0;
+    return Math.max(0, Math.round((scrolledTo - above) / rowHeight));
+  }, [list, rowHeight]);
+
   return {
-    isAtTop,
+    firstSeen,
     onScroll({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) {
       const isHidden = nativeEvent.layoutMeasurement.height === 0;
       if (isHidden) return;
       scrolledTo = nativeEvent.contentOffset.y;
-      setIsAtTop(scrolledTo < rowHeight / 2);
     },
     onCommitLayoutEffect() {
       if (isPlaced.current) return;
