@@ -14,6 +14,7 @@ export type ConversationParams = {
   focusMessageId?: string;
 };
 
+const SCREEN = 'conversation/[id]';
 const REOPEN_WITHIN_MS = 15_000;
 
 let navigation: ReturnType<typeof useNavigationContainerRef> | null = null;
@@ -28,27 +29,35 @@ export function useScreensForChats(): void {
 
 let takenDown: { id: string; at: number } | null = null;
 
+type Screens = { routes: { name: string; state?: Screens }[] };
+
+/** Also beneath what lies over it. */
+const holdsChat = ({ routes }: Screens): boolean =>
+  routes.some(
+    ({ name, state }) => name === SCREEN || (state && holdsChat(state)),
+  );
+
 /**
- * The one way to open a chat: a second one takes the place of the first, unless
- * it comes `onTop`, and `inPlace` that of the screen on which it was chosen.
+ * The one way to open a chat: it takes the place of the one that is open, with
+ * whatever lies over that, and `inPlace` that of the screen on which it was
+ * chosen.
  */
 export function openConversation(
   params: ConversationParams,
-  { inPlace = false, onTop = false } = {},
+  { inPlace = false } = {},
 ): void {
   const given = Object.fromEntries(
     Object.entries(params).filter(([, value]) => value !== undefined),
   );
-  const focused = focusedConversation();
-  if (focused === params.id) {
+  if (focusedConversation() === params.id) {
     router.setParams(given);
     return;
   }
-  const opensOver = onTop || (focused === null && !inPlace);
+  const screens = navigation?.getRootState();
   // Not by its address: measured, finding the screen takes a tenth of the time.
   navigation?.dispatch({
-    type: opensOver ? 'PUSH' : 'REPLACE',
-    payload: { name: 'conversation/[id]', params: given },
+    type: inPlace || (screens && holdsChat(screens)) ? 'POP_TO' : 'PUSH',
+    payload: { name: SCREEN, params: given },
   });
 }
 

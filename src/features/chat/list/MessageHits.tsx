@@ -33,14 +33,11 @@ function HitRow({ hit, query }: { hit: MessageHit; query: string }) {
     <PressableRow
       testID="message-hit"
       onPress={() =>
-        openConversation(
-          {
-            id: message.conversationId,
-            initialName: conversationTitle,
-            focusMessageId: message.id,
-          },
-          { onTop: true },
-        )
+        openConversation({
+          id: message.conversationId,
+          initialName: conversationTitle,
+          focusMessageId: message.id,
+        })
       }
       style={styles.row}
     >
