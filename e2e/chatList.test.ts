@@ -3,7 +3,9 @@ import { expect, test } from 'vitest';
 
 import { chats as arabic } from '../src/i18n/ar/chats';
 import { conversation as arabicChat } from '../src/i18n/ar/conversation';
-import { openPhone, picture } from './phone';
+import { addYearsOfUse } from './longUse';
+import { openPhone, picture, pressBack } from './phone';
+import { editDatabase } from './phoneDatabase';
 import { signUp } from './signUp';
 import { button, choose, field, findByUsername, seen, write } from './talk';
 
@@ -146,4 +148,43 @@ test('a list beside the open chat, from right to left', async () => {
   await button(huda, 'تأكيد').click();
   await huda.getByRole('article', { name: /The train is late/ }).waitFor();
   expect(await answer.inputValue()).toBe('أنا في المحطة');
+});
+
+test('many chats on a wide screen: one open, and the list stays in place', async () => {
+  const size = { width: 1024, height: 768 };
+  const [{ page: nadia }, { page: samir }] = await Promise.all([
+    openPhone({ size }),
+    openPhone(),
+  ]);
+  const [, { username }] = await Promise.all([
+    signUp(nadia, 'Nadia Farah'),
+    signUp(samir, 'Samir Aziz'),
+  ]);
+  await editDatabase(nadia, (database) =>
+    addYearsOfUse(database, { chats: 60, messages: 60 }),
+  );
+
+  await row(nadia, 'Person 2').first().click();
+  await findByUsername(nadia, username, 'Samir Aziz');
+  await write(nadia, 'Are you there?');
+  await row(nadia, 'Are you there?').waitFor();
+  await pressBack(nadia);
+  await nadia.getByText('Wendral on a big screen').waitFor();
+
+  await seen(nadia.getByTestId('chat-list')).hover();
+  await nadia.mouse.wheel(0, 1_500);
+  // Until the list has drawn its rows, a click would scroll after them.
+  await nadia.waitForTimeout(1_000);
+  const place = async () => (await row(nadia, 'Person 21').boundingBox())?.y;
+  const before = await place();
+  for (const [name, action] of [
+    ['Person 23', 'Archive chat'],
+    ['Person 24', 'Pin chat'],
+  ] as const) {
+    await row(nadia, name).click({ button: 'right' });
+    await button(nadia, action).click();
+    await row(nadia, name).waitFor({ state: 'detached' });
+    await nadia.waitForTimeout(1_000);
+    expect(await place()).toBe(before);
+  }
 });

@@ -1,5 +1,12 @@
 import { useLayoutEffect } from 'react';
 
+function focusWhereSeen(this: HTMLElement): void {
+  const { left, top, width, height } = this.getBoundingClientRect();
+  const seen = document.elementFromPoint(left + width / 2, top + height / 2);
+  if (this.contains(seen))
+    HTMLElement.prototype.focus.call(this, { preventScroll: true });
+}
+
 /**
  * A window gives the focus back to what opened it, and browsers scroll there. In
  * a list that may be the row of something else by now, far away.
@@ -7,12 +14,8 @@ import { useLayoutEffect } from 'react';
 export function useQuietReturn(isOpen: boolean): void {
   useLayoutEffect(() => {
     const opener = document.activeElement;
-    if (!isOpen || !(opener instanceof HTMLElement)) return;
-    opener.focus = () => {
-      Reflect.deleteProperty(opener, 'focus');
-      const { top, bottom } = opener.getBoundingClientRect();
-      if (bottom > 0 && top < window.innerHeight)
-        opener.focus({ preventScroll: true });
-    };
+    // For good: the next window may open before this one has closed.
+    if (isOpen && opener instanceof HTMLButtonElement)
+      opener.focus = focusWhereSeen;
   }, [isOpen]);
 }
