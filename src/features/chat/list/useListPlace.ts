@@ -1,5 +1,5 @@
 import type { FlashListRef } from '@shopify/flash-list';
-import { useFocusEffect } from 'expo-router';
+import { useFocusEffect, useScrollToTop } from 'expo-router';
 import { useCallback, useEffect, useRef, type RefObject } from 'react';
 import type { NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
 
@@ -25,6 +25,8 @@ export function useListPlace(
   );
 
   useEffect(() => useListViewStore.subscribe(() => scrollTo(0)), [scrollTo]);
+  // The tab that is open already leads back to what stands above the chats.
+  useScrollToTop(list);
   useFocusEffect(
     useCallback(() => {
       const place = scrolledTo;
