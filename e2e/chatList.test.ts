@@ -171,8 +171,11 @@ test('many chats on a wide screen: one open, and the list stays in place', async
   await pressBack(nadia);
   await nadia.getByText('Wendral on a big screen').waitFor();
 
-  await seen(nadia.getByTestId('chat-list')).hover();
-  await nadia.mouse.wheel(0, 1_500);
+  const scroll = async () => {
+    await seen(nadia.getByTestId('chat-list')).hover();
+    await nadia.mouse.wheel(0, 1_500);
+  };
+  await scroll();
   // Until the list has drawn its rows, a click would scroll after them.
   await nadia.waitForTimeout(1_000);
   const place = async () => (await row(nadia, 'Person 21').boundingBox())?.y;
@@ -187,4 +190,11 @@ test('many chats on a wide screen: one open, and the list stays in place', async
     await nadia.waitForTimeout(1_000);
     expect(await place()).toBe(before);
   }
+
+  await nadia.getByRole('tab', { name: 'Chats' }).click();
+  await search(nadia).pressSequentially('Person');
+  await scroll();
+  await button(nadia, 'Search conversations...').click();
+  await nadia.keyboard.type(' 57');
+  await row(nadia, 'Person 57').waitFor();
 });

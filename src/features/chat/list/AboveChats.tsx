@@ -1,3 +1,6 @@
+import type { Ref } from 'react';
+import type { TextInput } from 'react-native';
+
 import { SheetTop } from '../../../components/Canopy';
 import { OfflineBanner } from '../../../components/OfflineBanner';
 import { useChatLockStore } from '../lock/chatLock';
@@ -8,11 +11,11 @@ import { useListViewStore } from './listView';
 import { BackToAllRow, LockedChatsRow } from './LockedChatsRow';
 
 /** Scrolls away with the chats: on a small phone they need the room. */
-export function AboveChats() {
+export function AboveChats({ searchRef }: { searchRef: Ref<TextInput> }) {
   const isFolderOpen = useListViewStore((state) => state.isFolderOpen);
   return (
     <>
-      {!isFolderOpen && <ChatSearch />}
+      {!isFolderOpen && <ChatSearch ref={searchRef} />}
       <SheetTop>
         <OfflineBanner />
         {isFolderOpen ? <BackToAllRow /> : <FilterChips />}

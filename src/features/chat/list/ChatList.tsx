@@ -1,8 +1,16 @@
 import { FlashList, type FlashListRef } from '@shopify/flash-list';
-import { useCallback, useRef, useState, type ReactElement } from 'react';
 import {
+  useCallback,
+  useRef,
+  useState,
+  type ReactElement,
+  type Ref,
+} from 'react';
+import {
+  Platform,
   RefreshControl,
   StyleSheet,
+  type TextInput,
   useWindowDimensions,
   View,
 } from 'react-native';
@@ -20,6 +28,7 @@ import { useToday } from './useToday';
 
 type Props = {
   userId: string;
+  searchRef: Ref<TextInput>;
   /** None until they are known. */
   chats?: ConversationPreview[];
   /** The chat that is open beside the list. */
@@ -87,7 +96,8 @@ export function ChatList(props: Props) {
         drawDistance={DRAWN_AHEAD}
         {...place}
         keyboardShouldPersistTaps="handled"
-        keyboardDismissMode="on-drag"
+        // A browser takes the cursor away also when it scrolls to what is typed.
+        keyboardDismissMode={Platform.OS === 'web' ? 'none' : 'on-drag'}
         refreshControl={
           <RefreshControl
             refreshing={isRefreshing}
@@ -98,7 +108,7 @@ export function ChatList(props: Props) {
         }
         ListHeaderComponent={
           <>
-            <AboveChats />
+            <AboveChats searchRef={props.searchRef} />
             {/* No gradient between rows that make room for another. */}
             <View
               style={[

@@ -1,14 +1,18 @@
-import { StyleSheet, View } from 'react-native';
+import type { Ref, RefObject } from 'react';
+import { StyleSheet, Text, type TextInput, View } from 'react-native';
 
+import { CanopyButton } from '../../../components/CanopyButton';
 import { CanopySearch } from '../../../components/CanopySearch';
 import { useCanopyTint } from '../../../components/Canopy';
+import { Icon } from '../../../components/Icon';
 import { IconButton } from '../../../components/IconButton';
 import { useBackButton } from '../../../components/useBackButton';
 import { useTranslation } from '../../../i18n';
 import { useListViewStore } from './listView';
+import { useIsSearchAway } from './useListPlace';
 
 /** Looks through the chats' names and all messages. */
-export function ChatSearch() {
+export function ChatSearch({ ref }: { ref: Ref<TextInput> }) {
   const { t } = useTranslation();
   const tint = useCanopyTint();
   const query = useListViewStore((state) => state.query);
@@ -16,6 +20,7 @@ export function ChatSearch() {
   useBackButton(() => search(''), query !== '');
   return (
     <CanopySearch
+      ref={ref}
       value={query}
       onChangeText={search}
       placeholder={t('chats', 'searchPlaceholder')}
@@ -35,5 +40,35 @@ export function ChatSearch() {
   );
 }
 
-// Its sign ends where the field's rounding begins.
-const styles = StyleSheet.create({ clear: { marginEnd: -12 } });
+/** Leads back to the field when what was found has pushed it out of sight. */
+export function BackToSearch({
+  field,
+}: {
+  field: RefObject<TextInput | null>;
+}) {
+  const { t } = useTranslation();
+  const color = useCanopyTint();
+  const query = useListViewStore((state) => state.query.trim());
+  const isAway = useIsSearchAway();
+  if (query === '' || !isAway) return null;
+  return (
+    <View style={styles.back}>
+      <CanopyButton
+        label={t('chats', 'searchPlaceholder')}
+        onPress={() => field.current?.focus()}
+      >
+        <Icon name="search-outline" size={19} color={color} />
+        <Text numberOfLines={1} style={[styles.query, { color }]}>
+          {query}
+        </Text>
+      </CanopyButton>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  // Its sign ends where the field's rounding begins.
+  clear: { marginEnd: -12 },
+  back: { maxWidth: '55%' },
+  query: { flexShrink: 1, fontSize: 15 },
+});

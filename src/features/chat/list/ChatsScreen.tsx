@@ -1,6 +1,6 @@
 import { useFocusEffect } from 'expo-router';
-import { useCallback, useMemo, useState } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { type Ref, useCallback, useMemo, useRef, useState } from 'react';
+import { StyleSheet, type TextInput, View } from 'react-native';
 
 import { TabCanopy, useCanopy } from '../../../components/Canopy';
 import { EmptyChatPane } from '../../../components/EmptyChatPane';
@@ -19,6 +19,7 @@ import { handleChatAction } from './chatActions';
 import { ChatList } from './ChatList';
 import { ChatListActionsSheet } from './ChatListActionsSheet';
 import { useChatListStore, visitChatList } from './chatListStore';
+import { BackToSearch } from './ChatSearch';
 import {
   EmptyChatList,
   LoadingChatList,
@@ -52,6 +53,7 @@ export function ChatsScreen({ paneFor }: Props) {
 function ChatsPane({ userId, paneFor }: Props & { userId: string }) {
   const { t } = useTranslation();
   const canopy = useCanopy();
+  const search = useRef<TextInput>(null);
   const [selected, setSelected] = useState<ConversationPreview | null>(null);
   const [wallpaperFor, setWallpaperFor] = useState<string | null>(null);
 
@@ -77,10 +79,16 @@ function ChatsPane({ userId, paneFor }: Props & { userId: string }) {
 
   return (
     <Screen topInset={!canopy} style={styles.toTheEdge}>
-      <TabCanopy logo behindList title={t('chats', 'title')} />
+      <TabCanopy
+        logo
+        behindList
+        title={t('chats', 'title')}
+        right={<BackToSearch field={search} />}
+      />
       <View style={styles.chats}>
         <Chats
           userId={userId}
+          searchRef={search}
           selectedId={paneFor}
           onOpen={open}
           onLongPress={select}
@@ -105,6 +113,7 @@ function ChatsPane({ userId, paneFor }: Props & { userId: string }) {
 
 type ChatsProps = {
   userId: string;
+  searchRef: Ref<TextInput>;
   selectedId: string | undefined;
   onOpen: (chat: ConversationPreview) => void;
   onLongPress: (chat: ConversationPreview) => void;

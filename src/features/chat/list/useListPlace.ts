@@ -2,6 +2,7 @@ import type { FlashListRef } from '@shopify/flash-list';
 import { useFocusEffect, useScrollToTop } from 'expo-router';
 import { useCallback, useEffect, useRef, type RefObject } from 'react';
 import type { NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
+import { create } from 'zustand';
 
 import type { ConversationPreview } from '../../../database/records';
 import { useListViewStore } from './listView';
@@ -11,6 +12,11 @@ let scrolledTo = 0;
 useListViewStore.subscribe(() => {
   scrolledTo = 0;
 });
+
+/** About the height of the search field, which stands first. */
+const SEARCH = 44;
+const useSearchPlace = create(() => ({ isAway: false }));
+export const useIsSearchAway = () => useSearchPlace((state) => state.isAway);
 
 /** Keeps the list where the person left it, until they choose other chats. */
 export function useListPlace(
@@ -48,6 +54,9 @@ export function useListPlace(
       const isHidden = nativeEvent.layoutMeasurement.height === 0;
       if (isHidden) return;
       scrolledTo = nativeEvent.contentOffset.y;
+      const isAway = scrolledTo > SEARCH;
+      if (useSearchPlace.getState().isAway !== isAway)
+        useSearchPlace.setState({ isAway });
     },
     onCommitLayoutEffect() {
       if (isPlaced.current) return;
