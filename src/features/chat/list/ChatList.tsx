@@ -40,7 +40,7 @@ type Props = {
   empty: ReactElement | null;
 };
 
-/** Measured: a quick finger sees no gap on a slow phone. */
+/** A quick finger passes this in some 75 ms. */
 const DRAWN_AHEAD = 600;
 
 const NONE: ConversationPreview[] = [];

@@ -25,7 +25,7 @@ declare global {
     firstRowAt: number;
     /** Titles of the chats whose rows were drawn anew. */
     redrawn: string[];
-    /** For each frame, which part of the list's height showed chats. */
+    /** For each frame of scrolling, which part of the list's height showed chats. */
     covered: number[];
   };
 }
@@ -59,7 +59,9 @@ function watchList(): void {
     if (rows.length > 0) measures.firstRowAt ||= performance.now();
     const list = rows[0]?.closest('[data-testid=chat-list]');
     const view = list?.getBoundingClientRect();
-    if (view) {
+    // Above the first chats stands something else.
+    const isScrolled = view && list && list.scrollTop > view.height;
+    if (isScrolled) {
       const heights = rows.map((row) => {
         const { top, bottom } = row.getBoundingClientRect();
         return Math.min(bottom, view.bottom) - Math.max(top, view.top);
@@ -110,10 +112,12 @@ test('a quick finger sees no gap', async () => {
       y: 400,
       yDistance,
       speed: FLING,
-      gestureSourceType: 'touch',
+      // A touch made this way moves nothing.
+      gestureSourceType: 'mouse',
       preventFling: true,
     });
     const covered = await page.evaluate(() => listMeasures.covered);
+    expect(covered.length).toBeGreaterThan(10);
     const gaps = covered.filter((part) => part < 0.9).length;
     within(`frames with a gap, of ${covered.length}`, gaps, 0, 'frames');
   }
