@@ -4,6 +4,7 @@ import {
   reloadChatList,
   startChatList,
 } from '../features/chat/list/chatListStore';
+import { useChatWallpaperStore } from '../features/chat/wallpaper/wallpaperStore';
 import { syncPhoneContactsQuietly } from '../features/people/contactDiscovery';
 import { bringSavedContacts } from '../features/people/contactsService';
 import { syncAppearance } from '../features/settings/accountAppearance';
@@ -56,6 +57,11 @@ function makeRoom(): void {
   dropOldFaces().catch(() => undefined); // Tried again at the next start.
 }
 
+/** Before a chat is opened, which would else change its ground. */
+function readWallpapers(): void {
+  void useChatWallpaperStore.getState().load();
+}
+
 function registerDevice(): void {
   ensureDeviceRegistered().catch((error: unknown) =>
     console.warn('[Root] Device identity setup failed:', error),
@@ -68,6 +74,7 @@ function registerDevice(): void {
  */
 const services: AccountService[] = [
   startChatList,
+  readWallpapers,
   startSyncEngine,
   registerDevice,
   (userId) => RealtimeManager.start(userId), // Ends with the sign-in.

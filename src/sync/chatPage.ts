@@ -1,7 +1,16 @@
 import { getReactionsForMessages } from '../database/dao/reactionsDao';
+import {
+  getFirstUnread,
+  getUnreadIncomingCount,
+} from '../database/dao/receiptsDao';
 import type { Message, Reaction } from '../database/records';
+import { signedInUserId } from '../services/signedInUser';
 import { reuseItems, reuseMap } from '../utils/reuse';
-import { getConversationMessages, getMessagesByIds } from './messageStore';
+import {
+  getConversationMessages,
+  getMessagesByIds,
+  getPinnedMessage,
+} from './messageStore';
 
 /** Messages, the newest first, with all that is drawn around them. */
 export type ChatPage = {
@@ -12,10 +21,19 @@ export type ChatPage = {
   replyTargets: Map<string, Message>;
 };
 
-export const EMPTY_PAGE: ChatPage = {
+/** The newest page, and what else is drawn when a chat opens. */
+export type NewestPage = ChatPage & {
+  pinned: Message | null;
+  /** Above it stands what the person has read. */
+  firstUnreadId: string | null;
+};
+
+export const EMPTY_PAGE: NewestPage = {
   messages: [],
   reactions: new Map(),
   replyTargets: new Map(),
+  pinned: null,
+  firstUnreadId: null,
 };
 
 /** What a fresh page says as before stays as it is shown. */
@@ -50,3 +68,31 @@ export async function completePage(messages: Message[]): Promise<ChatPage> {
 export const readChatPage = async (
   ...page: Parameters<typeof getConversationMessages>
 ): Promise<ChatPage> => completePage(await getConversationMessages(...page));
+
+async function firstUnreadOf(conversationId: string): Promise<string | null> {
+  const userId = signedInUserId();
+  if (!userId) return null;
+  const unread = await getUnreadIncomingCount(conversationId, userId);
+  if (unread === 0) return null;
+  return (await getFirstUnread(conversationId, userId, unread))?.id ?? null;
+}
+
+export async function completeNewestPage(
+  conversationId: string,
+  messages: Message[],
+): Promise<NewestPage> {
+  const [page, pinned, firstUnreadId] = await Promise.all([
+    completePage(messages),
+    getPinnedMessage(conversationId),
+    firstUnreadOf(conversationId),
+  ]);
+  return { ...page, pinned, firstUnreadId };
+}
+
+export const readNewestPage = async (
+  conversationId: string,
+): Promise<NewestPage> =>
+  completeNewestPage(
+    conversationId,
+    await getConversationMessages(conversationId),
+  );

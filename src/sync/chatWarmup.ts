@@ -1,18 +1,8 @@
-import { readChatPage } from './chatPage';
-import { getCachedChat, setCachedChat } from './openChatCache';
+import { coalesced } from '../utils/coalesced';
+import { readNewestPage } from './chatPage';
+import { changesOf, getCachedChat, setCachedChat } from './openChatCache';
 
 const WARM_CHATS = 8;
-
-/** What a screen wrote meanwhile is newer than what was read here. */
-async function readIntoCache(
-  conversationId: string,
-  { replace }: { replace: boolean },
-): Promise<void> {
-  const before = getCachedChat(conversationId);
-  const page = await readChatPage(conversationId);
-  const now = getCachedChat(conversationId);
-  if (!now || (replace && now === before)) setCachedChat(conversationId, page);
-}
 
 const reading = new Set<string>();
 
@@ -21,7 +11,9 @@ export async function prefetchChat(conversationId: string): Promise<void> {
   if (getCachedChat(conversationId) || reading.has(conversationId)) return;
   reading.add(conversationId);
   try {
-    await readIntoCache(conversationId, { replace: false });
+    const readAfter = changesOf(conversationId);
+    const page = await readNewestPage(conversationId);
+    setCachedChat(conversationId, page, readAfter);
   } catch {
     // It only saves a wait.
   } finally {
@@ -29,27 +21,13 @@ export async function prefetchChat(conversationId: string): Promise<void> {
   }
 }
 
-type ListedChat = { id: string; lastMessageAt: string | null };
-
-function isStale({ id, lastMessageAt }: ListedChat): boolean {
-  const cached = getCachedChat(id);
-  if (!cached) return true;
-  const newest = cached.messages[0]?.createdAt ?? '';
-  return lastMessageAt !== null && newest < lastMessageAt;
-}
-
-let isWarming = false;
+let first: string[] = [];
+const warmFirst = coalesced(async () => {
+  for (const id of first) await prefetchChat(id);
+});
 
 /** Reads the first chats of the list ahead, so that they open at once. */
-export async function warmTopChats(chats: ListedChat[]): Promise<void> {
-  if (isWarming) return;
-  isWarming = true;
-  try {
-    for (const chat of chats.slice(0, WARM_CHATS))
-      if (isStale(chat)) await readIntoCache(chat.id, { replace: true });
-  } catch {
-    // The chats open all the same.
-  } finally {
-    isWarming = false;
-  }
+export function warmTopChats(chats: { id: string }[]): Promise<void> {
+  first = chats.slice(0, WARM_CHATS).map(({ id }) => id);
+  return warmFirst();
 }

@@ -14,6 +14,7 @@ import {
 import {
   readPreviews,
   type StoredPreview,
+  type WhichChats,
 } from '../database/dao/conversationPreviewsDao';
 import { upsertProfilesLocal } from '../database/dao/profilesDao';
 import type { ConversationPreview, MessageType } from '../database/records';
@@ -54,13 +55,10 @@ async function open({
     : { ...preview, lastContent: content };
 }
 
-/**
- * The chat list: pinned chats first, then by what was written last. `first`:
- * only those that were noted as the first ones.
- */
+/** The chat list: pinned chats first, then by what was written last. */
 export async function getConversationPreviews(
   userId: string,
-  chats?: 'all' | 'first',
+  chats?: WhichChats,
 ): Promise<ConversationPreview[]> {
   const now = serverNow().toISOString();
   const previews = await readPreviews(userId, now, chats);

@@ -1,21 +1,39 @@
+import { onChatsChanged } from '../services/chatChanges';
 import { onSignOut } from '../services/signOutHooks';
-import type { ChatPage } from './chatPage';
+import type { NewestPage } from './chatPage';
 
 const MOST_CHATS = 12;
 
-type Waiter = (chat: ChatPage) => void;
+type Waiter = (chat: NewestPage) => void;
 
-/** Chats as they were last loaded, in the order in which they were written. */
-const chats = new Map<string, ChatPage>();
+/** Chats as they look now, in the order in which they were written. */
+const chats = new Map<string, NewestPage>();
 const waiters = new Map<string, Set<Waiter>>();
+
+/** How often a chat has changed: what was read before a change is no longer so. */
+const changes = new Map<string, number>();
+export const changesOf = (conversationId: string): number =>
+  changes.get(conversationId) ?? 0;
+
+onChatsChanged((ids) => {
+  for (const id of ids) {
+    changes.set(id, changesOf(id) + 1);
+    chats.delete(id);
+  }
+});
 
 export const getCachedChat = (
   conversationId: string | undefined,
-): ChatPage | null => chats.get(conversationId ?? '') ?? null;
+): NewestPage | null => chats.get(conversationId ?? '') ?? null;
 
-export function setCachedChat(conversationId: string, chat: ChatPage): void {
+/** `readAfter`: how often the chat had changed when the reading began. */
+export function setCachedChat(
+  conversationId: string,
+  chat: NewestPage,
+  readAfter: number,
+): void {
   chats.delete(conversationId);
-  chats.set(conversationId, chat);
+  if (readAfter === changesOf(conversationId)) chats.set(conversationId, chat);
   for (const oldest of chats.keys()) {
     if (chats.size <= MOST_CHATS) break;
     chats.delete(oldest);

@@ -15,10 +15,18 @@ type Props = {
   nameOf: NameOf;
   /** The status that the text is going to answer; empty for none. */
   statusReply: string;
+  /** What was begun here, as far as is known. */
+  draft: string;
 };
 
 /** The lower end of an open chat: what is going to be said, and to what. */
-export function WritingArea({ chat, composing, nameOf, statusReply }: Props) {
+export function WritingArea({
+  chat,
+  composing,
+  nameOf,
+  statusReply,
+  draft,
+}: Props) {
   const theme = useTheme();
   const { t } = useTranslation();
   const sendTyping = usePresence(chat);
@@ -39,6 +47,7 @@ export function WritingArea({ chat, composing, nameOf, statusReply }: Props) {
       <Composer
         conversationId={chat.id}
         begin={statusReply && `Replying to ${statusReply}: `}
+        draft={draft}
         onSend={composing.send}
         sendTyping={sendTyping}
         fieldRef={composing.field}

@@ -43,14 +43,23 @@ async function putIntoStored(conversationId: string, lost: string) {
 const report = (error: unknown) =>
   console.warn('[Conversation] Could not keep the draft:', error);
 
-/** What is being written, kept until it is sent. `begin`: words to start with. */
-export function useDraft(conversationId: string, begin: string): Draft {
-  const [text, setText] = useState(begin);
+/**
+ * What is being written, kept until it is sent. `begin`: words to start with.
+ * `listed`: the draft as the list has it, which may be a moment old.
+ */
+export function useDraft(
+  conversationId: string,
+  begin: string,
+  listed: string,
+): Draft {
+  const [text, setText] = useState(() => begin || toTypedText(listed));
   const [begunWith, setBegunWith] = useState(begin);
   if (begin !== begunWith) {
     setBegunWith(begin);
     if (begin !== '') setText(begin);
   }
+  /** Holds until the database was asked, unless somebody has written on. */
+  const guessed = useRef(begin === '' ? text : null);
   /** What needs no saving; null until the database was asked. */
   const stored = useRef<string | null>(null);
   const noteStored = useRef(() => {});
@@ -79,9 +88,10 @@ export function useDraft(conversationId: string, begin: string): Draft {
   useEffect(() => {
     isOpen.current = true;
     getConversationDraft(conversationId)
-      .then((draft) => {
-        stored.current ??= toTypedText(draft);
-        if (draft !== '') setText((typed) => typed || toTypedText(draft));
+      .then((sent) => {
+        const draft = toTypedText(sent);
+        stored.current ??= draft;
+        setText((typed) => (typed === guessed.current ? draft : typed));
       })
       .catch(() => {
         stored.current ??= '';

@@ -25,7 +25,7 @@ type Props = {
 /** Whom the chat is with, and what they are doing. */
 export function ChatHeader({
   conversationId,
-  details: { conversation, name, avatarUrl, peer },
+  details: { known, name, avatarUrl, peer },
   onCloseSearch,
   onOpenMenu,
 }: Props) {
@@ -55,7 +55,9 @@ export function ChatHeader({
           conversationId={conversationId}
           isOnline={isOnline}
           lastSeenAt={lastSeenAt}
-          isEncrypted={conversation?.encryptionVersion === 1}
+          isEncrypted={
+            known?.encryptionVersion === 1 && peer?.isLastSeenKnown !== false
+          }
         />
       </View>
       {onCloseSearch && (
@@ -65,7 +67,7 @@ export function ChatHeader({
           onPress={onCloseSearch}
         />
       )}
-      {conversation?.kind !== 'group' && (
+      {known?.kind !== 'group' && (
         <IconButton
           icon="ellipsis-vertical"
           label={t('chat', 'chatOptions')}
@@ -80,6 +82,7 @@ type SubtitleProps = {
   conversationId: string;
   isOnline: boolean;
   lastSeenAt: string | undefined;
+  /** Only when nothing else is going to be said. */
   isEncrypted: boolean;
 };
 
@@ -114,7 +117,8 @@ function Subtitle({
       </View>
     );
   if (lastSeenAt) return line(formatLastSeen(lastSeenAt), theme.textSecondary);
-  if (!isEncrypted) return null;
+  // Its room is kept, so that the name stays where it is.
+  if (!isEncrypted) return line('\u00a0', theme.textSecondary);
   return (
     <View style={styles.line}>
       <Icon name="lock-closed" size={11} color={theme.success} />

@@ -7,6 +7,7 @@ import { ChatsScreen } from '../list/ChatsScreen';
 import type { ConversationParams } from '../openConversation';
 import { ConversationView } from './ConversationView';
 import { LockGate } from './LockGate';
+import { useListedChat } from './useListedChat';
 
 /** An open chat, on a wide screen beside the list of all. */
 export function ConversationScreen(params: ConversationParams) {
@@ -30,12 +31,21 @@ export function ConversationScreen(params: ConversationParams) {
       <PaneWidthContext value={chatWidth}>
         <View style={styles.chat}>
           <LockGate key={params.id} conversationId={params.id}>
-            <ConversationView {...params} ownUserId={ownUserId} />
+            <ListedConversation {...params} ownUserId={ownUserId} />
           </LockGate>
         </View>
       </PaneWidthContext>
     </View>
   );
+}
+
+type ListedProps = ConversationParams & { ownUserId: string };
+
+/** Draws nothing before the whole chat can be drawn. */
+function ListedConversation(props: ListedProps) {
+  const listed = useListedChat(props.id, props.ownUserId);
+  if (listed === undefined) return null;
+  return <ConversationView {...props} listed={listed} />;
 }
 
 const styles = StyleSheet.create({

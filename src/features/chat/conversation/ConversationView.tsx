@@ -3,7 +3,7 @@ import { useCallback, useRef, useState } from 'react';
 
 import { OfflineBanner } from '../../../components/OfflineBanner';
 import { Screen } from '../../../components/Screen';
-import type { Message } from '../../../database/records';
+import type { ConversationPreview, Message } from '../../../database/records';
 import { isOurPicture } from '../../../services/avatarLinks';
 import { ChatMenu } from '../actions/ChatMenu';
 import { MessageMenu } from '../actions/MessageMenu';
@@ -25,19 +25,24 @@ import { useChatDetails } from './useChatDetails';
 import { useMissingKeys } from './useMissingKeys';
 import { useReadMarking } from './useReadMarking';
 
-type Props = ConversationParams & { ownUserId: string };
+type Props = ConversationParams & {
+  ownUserId: string;
+  /** The chat as the list shows it; null when it isn't there yet. */
+  listed: ConversationPreview | null;
+};
 
 /** An open chat. */
 export function ConversationView({
   id,
   ownUserId,
+  listed,
   initialName = '',
   initialAvatar = '',
   statusReply = '',
   focusMessageId,
 }: Props) {
   const chat = useOpenChat(id, ownUserId, focusMessageId);
-  const details = useChatDetails(chat, {
+  const details = useChatDetails(chat, listed, {
     name: initialName,
     avatarUrl: isOurPicture(initialAvatar) ? initialAvatar : '',
   });
@@ -99,6 +104,7 @@ export function ConversationView({
         composing={composing}
         nameOf={details.nameOf}
         statusReply={statusReply}
+        draft={listed?.draft ?? ''}
       />
       {isOpened && (
         <>

@@ -3,9 +3,10 @@ import { createStore } from 'zustand/vanilla';
 import type { Message } from '../../../database/records';
 import {
   type ChatPage,
-  completePage,
+  completeNewestPage,
   EMPTY_PAGE,
   joinPages,
+  type NewestPage,
   readChatPage,
   reusePage,
 } from '../../../sync/chatPage';
@@ -13,9 +14,9 @@ import {
   getConversationMessages,
   getLaterMessage,
   getMessagesByIds,
-  getPinnedMessage,
 } from '../../../sync/messageStore';
 import {
+  changesOf,
   getCachedChat,
   setCachedChat,
   whenCachedChat,
@@ -34,10 +35,7 @@ export const NEWER_PAGE = 10;
 const MOST_NEWS = 20;
 
 /** What an open chat shows. Whatever a reload didn't change stays the same. */
-type FeedState = ChatPage & {
-  pinned: Message | null;
-  /** Above it stands what the person had read when they came. */
-  firstUnreadId: string | null;
+type FeedState = NewestPage & {
   /** There may be more than what was read. */
   hasOlder: boolean;
   isLoadingOlder: boolean;
@@ -61,16 +59,15 @@ type PlaceInChat = { messageId: string; newer: number };
  * scrolled, or a part around a message that was looked for.
  */
 export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
+  const known = start ? null : getCachedChat(conversationId);
   const store = createStore<FeedState>()(() => ({
-    ...((!start && getCachedChat(conversationId)) || EMPTY_PAGE),
-    pinned: null,
-    firstUnreadId: null,
+    ...(known ?? EMPTY_PAGE),
     hasOlder: true,
     isLoadingOlder: false,
     hasNewer: false,
     part: 0,
     newerRead: 0,
-    isLoaded: false,
+    isLoaded: known !== null,
   }));
   /** Shown already, and on their way into the database. */
   let unstored: Message[] = [];
@@ -99,6 +96,20 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
     });
   }
 
+  function publishNewest(
+    { pinned, firstUnreadId, ...page }: NewestPage,
+    changes: Partial<FeedState> = {},
+  ): void {
+    const shown = store.getState();
+    publish(page, {
+      pinned: reuseValue(shown.pinned, pinned),
+      // What is read meanwhile was unread when the person came.
+      firstUnreadId: shown.isLoaded ? shown.firstUnreadId : firstUnreadId,
+      isLoaded: true,
+      ...changes,
+    });
+  }
+
   async function rereadTouched(messages: Message[]): Promise<Message[]> {
     const ids = [...touched];
     touched.clear();
@@ -119,6 +130,7 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
   }
 
   async function refresh({ elsewhere = false, newer = 0 } = {}): Promise<void> {
+    const readAfter = changesOf(conversationId);
     const limit = repaintLimit(covered, PAGE);
     const fresh = await getConversationMessages(conversationId, {
       limit,
@@ -134,15 +146,10 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
     }
     const merged = mergeRepaint(shown, fresh, limit);
     const messages = await rereadTouched(merged.messages);
-    const [page, pinned] = await Promise.all([
-      completePage(messages),
-      getPinnedMessage(conversationId),
-    ]);
-    const { pinned: shownPinned, part, newerRead } = store.getState();
-    publish(page, {
-      pinned: reuseValue(shownPinned, pinned),
+    const page = await completeNewestPage(conversationId, messages);
+    const { part, newerRead } = store.getState();
+    publishNewest(page, {
       hasNewer: end !== null,
-      isLoaded: true,
       ...(elsewhere
         ? { part: part + 1, newerRead: 0 }
         : { newerRead: newerRead + newer }),
@@ -150,10 +157,11 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
     });
     if (merged.keptOlder) covered = Math.max(covered, messages.length);
     if (end === null)
-      setCachedChat(conversationId, {
-        ...page,
-        messages: page.messages.slice(0, PAGE),
-      });
+      setCachedChat(
+        conversationId,
+        { ...page, messages: page.messages.slice(0, PAGE) },
+        readAfter,
+      );
   }
 
   async function readOlder(): Promise<void> {
@@ -226,10 +234,10 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
   }
 
   if (start) void begin(start);
-  else if (store.getState().messages.length === 0) {
+  else if (!known) {
     // Whichever is first: what the list reads ahead, or this.
     whenCachedChat(conversationId, (page) => {
-      if (store.getState().messages.length === 0) publish(page);
+      if (!store.getState().isLoaded) publishNewest(page);
     });
     void reload();
   }

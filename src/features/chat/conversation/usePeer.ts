@@ -9,34 +9,50 @@ import {
   getLocalProfile,
   upsertProfilesLocal,
 } from '../../../database/dao/profilesDao';
-import type { Conversation } from '../../../database/records';
 import type { Profile } from '../../../services/backendRows';
+import { answerOf } from '../../../services/serverAnswer';
 import { supabase } from '../../../services/supabase';
 import { useNetworkStore } from '../../../store/networkStore';
+import { refreshLastSeen } from '../../../sync/presence';
 import { resolveDirectChatPeers } from '../../../sync/conversationStore';
 import { reuseValue } from '../../../utils/reuse';
 import { isContact } from '../../people/contactsService';
 import { getProfile } from '../../people/peopleService';
+import { afterOpening } from './afterOpening';
 import type { OpenChat } from './openChat';
+import { lastStanding, noteStanding, type Standing } from './standing';
+import type { KnownChat } from './useListedChat';
 
 /** The other person of a direct chat, as far as is known. */
-export type Peer = {
+export type Peer = Standing & {
   userId: string;
   profile: Profile | null;
   /** The name that the user saved. */
   contactName: string | null;
-  isContact: boolean;
-  canSeeOnline: boolean;
-  canSeeLastSeen: boolean;
+  /** Whether the server has said when they were here last, if it does. */
+  isLastSeenKnown: boolean;
 };
 
-const UNKNOWN: Omit<Peer, 'userId'> = {
-  profile: null,
-  contactName: null,
+/** The list shows who is online only where the server has told. */
+const NEVER_MET = {
   isContact: false,
-  canSeeOnline: false,
+  canSeeOnline: true,
   canSeeLastSeen: false,
 };
+
+function firstKnown(userId: string): Peer {
+  const standing = lastStanding(userId);
+  return {
+    userId,
+    profile: null,
+    contactName: null,
+    isLastSeenKnown:
+      standing !== undefined &&
+      !standing.canSeeOnline &&
+      !standing.canSeeLastSeen,
+    ...(standing ?? NEVER_MET),
+  };
+}
 
 /** Asks the server when this phone doesn't know yet who it is. */
 export async function findPeer(
@@ -55,11 +71,11 @@ async function canView(
   userId: string,
   setting: 'online_status' | 'last_seen',
 ): Promise<boolean> {
-  const { data } = await supabase.rpc('can_view_presence', {
+  const answer = await supabase.rpc('can_view_presence', {
     target_user: userId,
     setting_name: setting,
   });
-  return data === true;
+  return answerOf(answer) === true;
 }
 
 async function fetchProfile(
@@ -84,59 +100,71 @@ async function fetchProfile(
   return profile;
 }
 
+async function askStanding(userId: string): Promise<Standing> {
+  const [isPersonContact, canSeeOnline, canSeeLastSeen] = await Promise.all([
+    isContact(userId),
+    canView(userId, 'online_status'),
+    canView(userId, 'last_seen'),
+  ]);
+  return { isContact: isPersonContact, canSeeOnline, canSeeLastSeen };
+}
+
 /**
  * What the phone knows is there at once; what the server says follows. Null in a
  * group, and until it is known who it is.
  */
 export function usePeer(
   { id, ownUserId }: OpenChat,
-  conversation: Conversation | null,
+  chat: KnownChat | null,
 ): Peer | null {
-  const [peer, setPeer] = useState<Peer | null>(null);
-  const isDirect = conversation?.kind === 'direct';
-  const known = conversation?.peerUserId ?? null;
+  const isDirect = chat?.kind === 'direct';
+  const known = chat?.peerUserId ?? null;
+  const [peer, setPeer] = useState(() =>
+    isDirect && known ? firstKnown(known) : null,
+  );
   // What couldn't be asked without a connection is asked now.
   const backOnlineAt = useNetworkStore((state) => state.backOnlineAt);
 
   useEffect(() => {
     if (!isDirect) return;
-    let isOpen = true;
+    return afterOpening(() => {
+      let isOpen = true;
 
-    async function load(): Promise<void> {
-      const userId = known ?? (await findPeer(id, ownUserId));
-      if (!userId || !isOpen) return;
-      const learn = (news: Partial<Peer>) => {
-        if (isOpen)
-          setPeer((shown) =>
-            reuseValue(shown, { ...UNKNOWN, ...shown, ...news, userId }),
-          );
+      async function load(): Promise<void> {
+        const userId = known ?? (await findPeer(id, ownUserId));
+        if (!userId) return;
+        const learn = (news: Partial<Peer>) => {
+          if (isOpen)
+            setPeer((shown) =>
+              reuseValue(shown, { ...(shown ?? firstKnown(userId)), ...news }),
+            );
+        };
+        const [profile, contact] = await Promise.all([
+          getLocalProfile(userId),
+          getPhoneContact(userId),
+        ]);
+        const contactName = contact?.name.trim() || null;
+        learn({ contactName, ...(profile && { profile }) });
+
+        await Promise.all([
+          Promise.all([askStanding(userId), refreshLastSeen(userId)])
+            .then(([standing]) => {
+              noteStanding(userId, standing);
+              learn(standing);
+            })
+            .finally(() => learn({ isLastSeenKnown: true })),
+          fetchProfile(id, userId).then(
+            (fresh) => fresh && learn({ profile: fresh }),
+          ),
+        ]);
+      }
+      load().catch((error: unknown) =>
+        console.warn('[Conversation] Could not load the other person:', error),
+      );
+      return () => {
+        isOpen = false;
       };
-      const [profile, contact] = await Promise.all([
-        getLocalProfile(userId),
-        getPhoneContact(userId),
-      ]);
-      const contactName = contact?.name.trim() || null;
-      learn({ contactName, ...(profile && { profile }) });
-
-      await Promise.all([
-        canView(userId, 'online_status').then((canSeeOnline) =>
-          learn({ canSeeOnline }),
-        ),
-        canView(userId, 'last_seen').then((canSeeLastSeen) =>
-          learn({ canSeeLastSeen }),
-        ),
-        isContact(userId).then((answer) => learn({ isContact: answer })),
-        fetchProfile(id, userId).then(
-          (fresh) => fresh && learn({ profile: fresh }),
-        ),
-      ]);
-    }
-    load().catch((error: unknown) =>
-      console.warn('[Conversation] Could not load the other person:', error),
-    );
-    return () => {
-      isOpen = false;
-    };
+    });
   }, [id, ownUserId, isDirect, known, backOnlineAt]);
   return peer;
 }

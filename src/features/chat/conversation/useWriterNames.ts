@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 
 import { getProfileNamesByIds } from '../../../database/dao/profilesDao';
-import type { Conversation, Message } from '../../../database/records';
+import type { Message } from '../../../database/records';
 import { reuseMap } from '../../../utils/reuse';
 import type { OpenChat } from './openChat';
 
@@ -15,9 +15,8 @@ const writersOf = (messages: Message[]) =>
 /** Who writes in a group, by id, as far as this phone knows their names. */
 export function useWriterNames(
   { feed }: OpenChat,
-  conversation: Conversation | null,
+  isGroup: boolean,
 ): Map<string, string> {
-  const isGroup = conversation?.kind === 'group';
   const writers = useStore(feed.store, ({ messages }) =>
     isGroup ? writersOf(messages) : '',
   );
