@@ -49,6 +49,9 @@ type FeedState = NewestPage & {
   isLoaded: boolean;
 };
 
+/** Only then may there be more before it. */
+const isFull = ({ messages }: ChatPage) => messages.length === PAGE;
+
 const idOf = (message: Message) => message.clientMessageId;
 
 /** A message, and how many newer ones are read with it. */
@@ -62,7 +65,7 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
   const known = start ? null : getCachedChat(conversationId);
   const store = createStore<FeedState>()(() => ({
     ...(known ?? EMPTY_PAGE),
-    hasOlder: true,
+    hasOlder: known === null || isFull(known),
     isLoadingOlder: false,
     hasNewer: false,
     part: 0,
@@ -98,7 +101,7 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
 
   function publishNewest(
     { pinned, firstUnreadId, ...page }: NewestPage,
-    changes: Partial<FeedState> = {},
+    changes: Partial<FeedState>,
   ): void {
     const shown = store.getState();
     publish(page, {
@@ -178,7 +181,7 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
         { ...store.getState(), messages: shown },
         { ...page, messages: older },
       ),
-      { hasOlder: page.messages.length === PAGE },
+      { hasOlder: isFull(page) },
     );
   }
 
@@ -237,7 +240,8 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
   else if (!known) {
     // Whichever is first: what the list reads ahead, or this.
     whenCachedChat(conversationId, (page) => {
-      if (!store.getState().isLoaded) publishNewest(page);
+      if (!store.getState().isLoaded)
+        publishNewest(page, { hasOlder: isFull(page) });
     });
     void reload();
   }
