@@ -15,9 +15,11 @@ import {
 } from 'react-native';
 import { useStore } from 'zustand';
 
+import { useReducedMotion } from '../../../components/useReducedMotion';
 import { useStableCallback } from '../../../components/useStableCallback';
 import type { Message } from '../../../database/records';
 import { isWaiting } from '../../../sync/messageOrder';
+import { makeRoom } from './makeRoom';
 import type { MessageFeed } from './messageFeed';
 import { rowsBeside } from './rowsToFill';
 
@@ -62,6 +64,11 @@ export function useListPosition(
   const offset = useStableCallback(() => room()?.scrollTop ?? 0);
   const scrollToNewest = useStableCallback((animated: boolean) =>
     list.current?.scrollToOffset({ offset: 0, animated }),
+  );
+
+  const isMotionReduced = useReducedMotion();
+  const makeRoomForNews = useStableCallback(() =>
+    makeRoom({ room: room(), scrollToNewest, isMotionReduced }),
   );
 
   /** Measured: where the list believes its rows to be is often a guess. */
@@ -116,15 +123,14 @@ export function useListPosition(
         if (added <= 0 || now.hasNewer || before.hasNewer) return;
         const [newest] = now.messages;
         const isBeingSent = newest !== undefined && isWaiting(newest);
-        if (isBeingSent || offset() < READING_ALONG)
-          requestAnimationFrame(() => scrollToNewest(false));
+        if (isBeingSent || offset() < READING_ALONG) makeRoomForNews();
         else
           setNews((known) => ({
             part: now.part,
             count: added + (known.part === now.part ? known.count : 0),
           }));
       }),
-    [feed, offset, scrollToNewest],
+    [feed, offset, makeRoomForNews],
   );
 
   return {
