@@ -43,6 +43,8 @@ export type BubbleProps = {
   joinsNewer?: boolean;
   /** Reads the pages that incoming messages link to without a tap. */
   autoLoadLinkPreview?: boolean;
+  /** It came while the chat was open, so more of it may follow. */
+  mayGrow?: boolean;
   replyToMessage?: Message | null;
   replyToSenderName?: string | null;
   onPressReply: (messageId: string) => void;
@@ -72,6 +74,7 @@ function WrittenMessage({
   joinsOlder = false,
   joinsNewer = false,
   autoLoadLinkPreview = false,
+  mayGrow = true,
   replyToMessage,
   replyToSenderName = null,
   onPressReply,
@@ -140,6 +143,7 @@ function WrittenMessage({
           isOwnMessage={isOwnMessage}
           colors={colors}
           autoLoadLinkPreview={autoLoadLinkPreview}
+          mayGrow={mayGrow}
           onLongPress={openActions}
         >
           {hasRoom && (

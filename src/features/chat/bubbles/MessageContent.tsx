@@ -22,6 +22,7 @@ type ContentProps = {
   isOwnMessage: boolean;
   colors: BubbleColors;
   autoLoadLinkPreview: boolean;
+  mayGrow: boolean;
   onLongPress: () => void;
   /** Ends a text. */
   children: ReactNode;
@@ -34,6 +35,7 @@ export function MessageContent({
   isOwnMessage,
   colors,
   autoLoadLinkPreview,
+  mayGrow,
   onLongPress,
   children,
 }: ContentProps) {
@@ -84,6 +86,7 @@ export function MessageContent({
               url={content.link}
               isOwnMessage={isOwnMessage}
               autoLoad={isOwnMessage || autoLoadLinkPreview}
+              mayGrow={mayGrow}
               onOpenLink={openLinkWithWarning}
               onLongPress={onLongPress}
             />

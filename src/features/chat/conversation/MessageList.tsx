@@ -3,12 +3,14 @@ import {
   useCallback,
   useImperativeHandle,
   useRef,
+  useState,
   type Ref,
 } from 'react';
 import { ActivityIndicator, FlatList, StyleSheet } from 'react-native';
 import { useStore } from 'zustand';
 
 import type { Message, Reaction } from '../../../database/records';
+import { serverNow } from '../../../services/serverClock';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { spacing } from '../../../theme/tokens';
 import { sameRun } from '../bubbles/runs';
@@ -67,6 +69,7 @@ function Messages({
   const reactions = useStore(feed.store, (state) => state.reactions);
   const firstUnreadId = useStore(feed.store, (state) => state.firstUnreadId);
   const replyTargets = useStore(feed.store, (state) => state.replyTargets);
+  const [openedAt] = useState(() => serverNow().toISOString());
   const list = useRef<FlatList<Message>>(null);
   const position = useListPosition(list, feed, focusMessageId);
   const { found, foundRow, bringIntoView } = position;
@@ -87,6 +90,7 @@ function Messages({
           senderName={nameOf(item.senderId)}
           // The others needn't be drawn anew once this is known.
           autoLoadLinkPreview={isPeerTrusted && firstUrl(item.content) !== null}
+          mayGrow={item.createdAt > openedAt}
           reactions={reactions.get(item.id) ?? NO_REACTIONS}
           dayLabel={startsDay ? dayLabelFor(item.createdAt) : null}
           startsUnread={item.id === firstUnreadId}
@@ -111,6 +115,7 @@ function Messages({
       ownUserId,
       nameOf,
       isPeerTrusted,
+      openedAt,
       found,
       foundRow,
       actions,

@@ -4,7 +4,10 @@ import { newPhone } from '../../../../test/phone';
 
 const app = await newPhone('reader').start(async () => ({
   ...(await import('../../../database/client')),
+  ...(await import('../../../database/dao/messageChangesDao')),
   ...(await import('../../../database/dao/messageRemovalDao')),
+  ...(await import('../../../services/chatChanges')),
+  ...(await import('../../../sync/chatWarmup')),
   ...(await import('../../../sync/openChatCache')),
   ...(await import('./messageFeed')),
 }));
@@ -143,9 +146,21 @@ test('what is written shows at once, wherever the person is', async () => {
   expect(shown()[0]).toBe(300);
 });
 
-test('a chat opens as it was left', async () => {
+test('a chat opens as it was left, or as it has changed since', async () => {
   const { id, feed, state } = await chatOf(90);
   await feed.loadOlder();
   const again = app.createMessageFeed(id).store.getState();
   expect(again.messages).toEqual(state().messages.slice(0, 40));
+
+  await app.setMessagePinned(id, `${id}7`, new Date().toISOString());
+  app.chatsChanged([id]);
+  const overtaken = app.prefetchChat(id);
+  app.chatsChanged([id]);
+  await overtaken;
+  expect(app.getCachedChat(id)).toBeNull();
+  await app.prefetchChat(id);
+  expect(app.createMessageFeed(id).store.getState()).toMatchObject({
+    pinned: { id: `${id}7` },
+    isLoaded: true,
+  });
 });

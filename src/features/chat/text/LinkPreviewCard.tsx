@@ -17,6 +17,11 @@ type Props = {
   isOwnMessage: boolean;
   /** Reads the page without a tap, unless its address looks unsafe. */
   autoLoad: boolean;
+  /**
+   * Off where others stand around it already: what wasn't asked for is then shown
+   * the next time.
+   */
+  mayGrow: boolean;
   /** Gets the address that the page was finally read from. */
   onOpenLink: (url: string) => void;
   /** What holding the message does: the card lies over it. */
@@ -28,23 +33,31 @@ export const LinkPreviewCard = (props: Props) => (
   <Card key={props.url} {...props} />
 );
 
-function Card({ url, isOwnMessage, autoLoad, onOpenLink, onLongPress }: Props) {
+function Card({
+  url,
+  isOwnMessage,
+  autoLoad,
+  mayGrow,
+  onOpenLink,
+  onLongPress,
+}: Props) {
   const { t } = useTranslation();
   const colors = useCardColors(isOwnMessage);
   const [preview, setPreview] = useState(() => cachedLinkPreview(url));
-  const [isAskedFor, setIsAskedFor] = useState(false);
-  const isRequested = isAskedFor || (autoLoad && !linkSafetyWarning(url));
+  const [request, setRequest] = useState<'none' | 'automatic' | 'asked'>(
+    autoLoad && !linkSafetyWarning(url) ? 'automatic' : 'none',
+  );
 
   useEffect(() => {
-    if (!isRequested || preview !== undefined) return;
+    if (request === 'none' || preview !== undefined) return;
     let shown = true;
     void getLinkPreview(url).then((result) => {
-      if (shown) setPreview(result);
+      if (shown && (mayGrow || request === 'asked')) setPreview(result);
     });
     return () => {
       shown = false;
     };
-  }, [isRequested, preview, url]);
+  }, [request, mayGrow, preview, url]);
 
   if (preview)
     return (
@@ -55,11 +68,11 @@ function Card({ url, isOwnMessage, autoLoad, onOpenLink, onLongPress }: Props) {
         onLongPress={onLongPress}
       />
     );
-  if (isRequested || preview === null) return null;
+  if (request !== 'none' || preview === null) return null;
   return (
     <Pressable
       aria-label={t('misc', 'loadPreview')}
-      onPress={() => setIsAskedFor(true)}
+      onPress={() => setRequest('asked')}
       onLongPress={onLongPress}
       style={[styles.row, { backgroundColor: colors.ground }]}
     >
