@@ -63,12 +63,15 @@ export function useDraft(
   /** What needs no saving; null until the database was asked. */
   const stored = useRef<string | null>(null);
   const noteStored = useRef(() => {});
+  /** The list shows another draft, or none. */
+  const isNews = useRef(false);
   const isOpen = useRef(true);
 
   const store = useStableCallback(async () => {
     if (stored.current === null || stored.current === text) return;
     const done = noteStored.current;
     stored.current = text;
+    isNews.current = true;
     await saveConversationDraft(conversationId, toSentText(text)).then(
       done,
       report,
@@ -100,7 +103,9 @@ export function useDraft(
     return () => {
       isOpen.current = false;
       // The last letters, too. The list shows what waits in a chat.
-      void store().then(() => chatsChanged([conversationId]));
+      void store().then(() => {
+        if (isNews.current) chatsChanged([conversationId]);
+      });
     };
   }, [conversationId, store, storeTyped]);
 
