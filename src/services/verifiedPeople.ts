@@ -12,9 +12,10 @@ const ask = batched(async (userIds) => {
     .from('profiles')
     .select('id, verified_at')
     .in('id', userIds);
-  const answers = new Map<string, boolean>(
-    data?.map(({ id, verified_at }) => [id, Boolean(verified_at)]),
-  );
+  const answers = new Map<string, boolean>();
+  if (data) for (const userId of userIds) answers.set(userId, false);
+  for (const { id, verified_at } of data ?? [])
+    answers.set(id, Boolean(verified_at));
   for (const [userId, verified] of answers) known.set(userId, verified);
   return answers;
 });

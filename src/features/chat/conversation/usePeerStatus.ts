@@ -8,6 +8,7 @@ import {
   useOnlineStore,
 } from '../../../sync/presence';
 import { useIsOnline } from '../list/useIsOnline';
+import { afterOpening } from './afterOpening';
 import type { Peer } from './usePeer';
 
 const REFRESH_MS = 30_000;
@@ -35,9 +36,11 @@ export function usePeerStatus(peer: Peer | null): PeerStatus {
       // The header keeps what it knows.
       void refreshLastSeen(userId).catch(() => undefined);
     };
-    refresh();
-    const timer = setInterval(refresh, REFRESH_MS);
-    return () => clearInterval(timer);
+    return afterOpening(() => {
+      refresh();
+      const timer = setInterval(refresh, REFRESH_MS);
+      return () => clearInterval(timer);
+    });
   }, [userId, isShown, backOnlineAt]);
 
   // Asked at any other time, somebody who is here would seem away in between.
