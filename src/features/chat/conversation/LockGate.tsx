@@ -55,10 +55,16 @@ type Props = { conversationId: string; children: ReactNode };
 /** Stands in front of a chat: nothing of a locked one is drawn or marked read. */
 export function LockGate({ conversationId, children }: Props) {
   const theme = useTheme();
+  // Until it is known, most chats turn out to be open.
+  const mayBeLocked = useChatLockStore(
+    ({ locked, unreadable }) => unreadable || locked.has(conversationId),
+  );
   if (useIsOpen(conversationId)) return children;
   return (
     <View style={[styles.cover, { backgroundColor: theme.background }]}>
-      <Icon name="lock-closed" size={40} color={theme.textSecondary} />
+      {mayBeLocked && (
+        <Icon name="lock-closed" size={40} color={theme.textSecondary} />
+      )}
     </View>
   );
 }

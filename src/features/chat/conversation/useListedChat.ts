@@ -4,6 +4,7 @@ import type {
   Conversation,
   ConversationPreview,
 } from '../../../database/records';
+import { prefetchChat } from '../../../sync/chatWarmup';
 import { getConversationPreviews } from '../../../sync/conversationStore';
 import { useChatListStore } from '../list/chatListStore';
 import { useChatWallpaperStore } from '../wallpaper/wallpaperStore';
@@ -36,6 +37,7 @@ export function useListedChat(
     let isOpen = true;
     Promise.all([
       getConversationPreviews(ownUserId, { id: conversationId }),
+      prefetchChat(conversationId),
       useChatWallpaperStore.getState().load(),
     ])
       .then(([[chat = null]]) => chat)
