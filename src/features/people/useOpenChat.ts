@@ -4,7 +4,9 @@ import { t } from '../../i18n';
 import { ServerError } from '../../services/serverAnswer';
 import { signedInUserId } from '../../services/signedInUser';
 import { showToast } from '../../store/toasts';
+import { prefetchChat } from '../../sync/chatWarmup';
 import { openDirectConversation } from '../../sync/conversationStore';
+import { isChatLocked } from '../chat/lock/chatLock';
 import { openConversation } from '../chat/openConversation';
 
 type Person = { id: string; name: string; avatarUrl: string | null };
@@ -25,6 +27,7 @@ export function useOpenChat({ inPlace = false } = {}) {
         displayName: name,
         avatarUrl,
       });
+      if (!isChatLocked(conversationId)) await prefetchChat(conversationId);
       openConversation(
         {
           id: conversationId,
