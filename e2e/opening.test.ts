@@ -16,8 +16,8 @@ const PAGE_WITH_PREVIEW = 'https://recipes.example.com/lentils';
 declare global {
   /** What moved, changed, came late or went in the chat opened last. */
   var unrest: Promise<string[]>;
-  /** How often the messages have slid away for another one. */
-  var slides: number;
+  /** The messages that have slid away for another one. */
+  var slid: Set<string>;
 }
 
 /**
@@ -84,10 +84,11 @@ function watchOpening(): void {
   }
   addEventListener('click', () => (globalThis.unrest = follow()), true);
 
-  globalThis.slides = 0;
+  globalThis.slid = new Set();
   const animate = Reflect.get(Element.prototype, 'animate');
   Element.prototype.animate = function (...how) {
-    if (this.querySelector('[data-testid=message]')) slides += 1;
+    const message = this.querySelector('[role=article]');
+    if (message) slid.add(message.textContent);
     return animate.apply(this, how);
   };
 }
@@ -259,16 +260,22 @@ test('a chat stands still from its first frame on, until something new comes', a
     .getByTestId('chat-row')
     .filter({ hasText: 'Omar Darwish' })
     .click();
-  for (const [sender, reducedMotion, slid] of [
-    [page, 'no-preference', 1],
-    [omar, 'no-preference', 2],
-    [omar, 'reduce', 2],
+  for (const [sender, reducedMotion] of [
+    [page, 'no-preference'],
+    [omar, 'no-preference'],
+    [omar, 'reduce'],
   ] as const) {
     await page.emulateMedia({ reducedMotion });
-    const text = `After ${slid}, with ${reducedMotion}`;
+    await page.evaluate(() => slid.clear());
+    const text = `${sender === page ? 'Sent' : 'Received'}, ${reducedMotion}`;
     await write(sender, text);
     await page.getByRole('article').filter({ hasText: text }).waitFor();
     await page.evaluate(() => new Promise(requestAnimationFrame));
-    expect(await page.evaluate(() => slides)).toBe(slid);
+    const moved = await page.evaluate(() => [...slid].join());
+    if (reducedMotion === 'reduce') expect(moved).toBe('');
+    else
+      expect(moved).toMatch(
+        new RegExp(`I am here.*${text}|${text}.*I am here`),
+      );
   }
 });

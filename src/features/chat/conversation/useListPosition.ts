@@ -19,9 +19,9 @@ import { useReducedMotion } from '../../../components/useReducedMotion';
 import { useStableCallback } from '../../../components/useStableCallback';
 import type { Message } from '../../../database/records';
 import { isWaiting } from '../../../sync/messageOrder';
-import { makeRoom } from './makeRoom';
 import type { MessageFeed } from './messageFeed';
 import { rowsBeside } from './rowsToFill';
+import { slideRows } from './slideRows';
 
 /** Further away from the newest message than this, there is a way back. */
 const FAR_FROM_NEWEST = 260;
@@ -67,8 +67,12 @@ export function useListPosition(
   );
 
   const isMotionReduced = useReducedMotion();
-  const makeRoomForNews = useStableCallback(() =>
-    makeRoom({ room: room(), scrollToNewest, isMotionReduced }),
+  const slide = useStableCallback((to?: 'newest') =>
+    slideRows({
+      room: room(),
+      scrollToNewest: to && scrollToNewest,
+      isMotionReduced,
+    }),
   );
 
   /** Measured: where the list believes its rows to be is often a guess. */
@@ -114,23 +118,26 @@ export function useListPosition(
   useEffect(
     () =>
       feed.store.subscribe((now, before) => {
-        if (now.messages === before.messages || now.part !== before.part)
-          return;
+        const isUnmoved =
+          now.messages === before.messages &&
+          now.reactions === before.reactions;
+        if (isUnmoved || now.part !== before.part) return;
         const former = before.messages[0]?.clientMessageId;
         const added = now.messages.findIndex(
           ({ clientMessageId }) => clientMessageId === former,
         );
-        if (added <= 0 || now.hasNewer || before.hasNewer) return;
+        const isNews = added > 0 && !now.hasNewer && !before.hasNewer;
         const [newest] = now.messages;
-        const isBeingSent = newest !== undefined && isWaiting(newest);
-        if (isBeingSent || offset() < READING_ALONG) makeRoomForNews();
-        else
+        const isBeingSent = isNews && newest !== undefined && isWaiting(newest);
+        if (isBeingSent || offset() < READING_ALONG)
+          slide(isNews ? 'newest' : undefined);
+        else if (isNews)
           setNews((known) => ({
             part: now.part,
             count: added + (known.part === now.part ? known.count : 0),
           }));
       }),
-    [feed, offset, makeRoomForNews],
+    [feed, offset, slide],
   );
 
   return {
