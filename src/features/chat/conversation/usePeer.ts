@@ -149,8 +149,8 @@ export function usePeer(
         await Promise.all([
           Promise.all([askStanding(userId), refreshLastSeen(userId)])
             .then(([standing]) => {
-              noteStanding(userId, standing);
               learn(standing);
+              noteStanding(userId, standing);
             })
             .finally(() => learn({ isLastSeenKnown: true })),
           fetchProfile(id, userId).then(
