@@ -43,7 +43,7 @@ export function useChatDetails(
   const { ownUserId } = chat;
   const { conversation, isMuted } = useConversation(chat);
   const known = conversation ?? listed;
-  const peer = usePeer(chat, known);
+  const peer = usePeer(chat, listed, conversation);
   const isGroup = known?.kind === 'group';
   const names = useWriterNames(chat, isGroup);
   const name =

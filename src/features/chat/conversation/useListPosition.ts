@@ -118,9 +118,12 @@ export function useListPosition(
   useEffect(
     () =>
       feed.store.subscribe((now, before) => {
-        const isUnmoved =
-          now.messages === before.messages &&
-          now.reactions === before.reactions;
+        // Older ones that are read behind them move nothing.
+        const isUnmoved = before.messages.every(
+          (message, place) =>
+            message === now.messages[place] &&
+            before.reactions.get(message.id) === now.reactions.get(message.id),
+        );
         if (isUnmoved || now.part !== before.part) return;
         const former = before.messages[0]?.clientMessageId;
         const added = now.messages.findIndex(

@@ -18,7 +18,6 @@ import { resolveDirectChatPeers } from '../../../sync/conversationStore';
 import { reuseValue } from '../../../utils/reuse';
 import { isContact } from '../../people/contactsService';
 import { getProfile } from '../../people/peopleService';
-import { afterOpening } from './afterOpening';
 import type { OpenChat } from './openChat';
 import { lastStanding, noteStanding, type Standing } from './standing';
 import type { KnownChat } from './useListedChat';
@@ -110,61 +109,62 @@ async function askStanding(userId: string): Promise<Standing> {
 }
 
 /**
- * What the phone knows is there at once; what the server says follows. Null in a
- * group, and until it is known who it is.
+ * What the list knows is there at once, what the phone and the server say follows
+ * when the chat itself was read. Null in a group, and until it is known who it is.
  */
 export function usePeer(
   { id, ownUserId }: OpenChat,
-  chat: KnownChat | null,
+  listed: KnownChat | null,
+  conversation: KnownChat | null,
 ): Peer | null {
-  const isDirect = chat?.kind === 'direct';
-  const known = chat?.peerUserId ?? null;
   const [peer, setPeer] = useState(() =>
-    isDirect && known ? firstKnown(known) : null,
+    listed?.kind === 'direct' && listed.peerUserId
+      ? firstKnown(listed.peerUserId)
+      : null,
   );
+  const isDirect = conversation?.kind === 'direct';
+  const known = conversation?.peerUserId ?? null;
   // What couldn't be asked without a connection is asked now.
   const backOnlineAt = useNetworkStore((state) => state.backOnlineAt);
 
   useEffect(() => {
     if (!isDirect) return;
-    return afterOpening(() => {
-      let isOpen = true;
+    let isOpen = true;
 
-      async function load(): Promise<void> {
-        const userId = known ?? (await findPeer(id, ownUserId));
-        if (!userId) return;
-        const learn = (news: Partial<Peer>) => {
-          if (isOpen)
-            setPeer((shown) =>
-              reuseValue(shown, { ...(shown ?? firstKnown(userId)), ...news }),
-            );
-        };
-        const [profile, contact] = await Promise.all([
-          getLocalProfile(userId),
-          getPhoneContact(userId),
-        ]);
-        const contactName = contact?.name.trim() || null;
-        learn({ contactName, ...(profile && { profile }) });
-
-        await Promise.all([
-          Promise.all([askStanding(userId), refreshLastSeen(userId)])
-            .then(([standing]) => {
-              learn(standing);
-              noteStanding(userId, standing);
-            })
-            .finally(() => learn({ isLastSeenKnown: true })),
-          fetchProfile(id, userId).then(
-            (fresh) => fresh && learn({ profile: fresh }),
-          ),
-        ]);
-      }
-      load().catch((error: unknown) =>
-        console.warn('[Conversation] Could not load the other person:', error),
-      );
-      return () => {
-        isOpen = false;
+    async function load(): Promise<void> {
+      const userId = known ?? (await findPeer(id, ownUserId));
+      if (!userId) return;
+      const learn = (news: Partial<Peer>) => {
+        if (isOpen)
+          setPeer((shown) =>
+            reuseValue(shown, { ...(shown ?? firstKnown(userId)), ...news }),
+          );
       };
-    });
+      const [profile, contact] = await Promise.all([
+        getLocalProfile(userId),
+        getPhoneContact(userId),
+      ]);
+      const contactName = contact?.name.trim() || null;
+      learn({ contactName, ...(profile && { profile }) });
+
+      await Promise.all([
+        Promise.all([askStanding(userId), refreshLastSeen(userId)])
+          .then(([standing]) => {
+            learn(standing);
+            noteStanding(userId, standing);
+          })
+          .finally(() => learn({ isLastSeenKnown: true })),
+        fetchProfile(id, userId).then(
+          (fresh) => fresh && learn({ profile: fresh }),
+        ),
+      ]);
+    }
+    load().catch((error: unknown) =>
+      console.warn('[Conversation] Could not load the other person:', error),
+    );
+    return () => {
+      isOpen = false;
+    };
   }, [id, ownUserId, isDirect, known, backOnlineAt]);
   return peer;
 }
