@@ -13,24 +13,26 @@ const AROUND = 110;
 type Room = { width: number; height: number };
 
 /**
- * How many of the newest messages surely fill a window of this size. Each more
- * makes the chat open later, one too few leaves a gap at its top.
+ * How many of the newest messages surely fill a window of this size, with those
+ * that are still to come where there is room. Each more makes the chat open later,
+ * one too few leaves a gap at its top, or has the oldest one made anew for each
+ * that comes.
  */
 export function rowsToFill(
   messages: Message[],
   { width, height }: Room,
 ): number {
   const lettersInLine = (width * TEXT_PART) / LETTER_WIDTH;
-  let filled = 0;
+  let left = height - AROUND;
   let rows = 0;
   for (const { content, replyToMessageId } of messages) {
-    if (filled >= height - AROUND) break;
+    if (left <= 0) break;
     const lines = Math.floor((content?.length ?? 0) / lettersInLine);
-    filled += ROW_HEIGHT + lines * LINE_HEIGHT;
-    if (content !== null && replyToMessageId !== null) filled += QUOTE_HEIGHT;
+    left -= ROW_HEIGHT + lines * LINE_HEIGHT;
+    if (content !== null && replyToMessageId !== null) left -= QUOTE_HEIGHT;
     rows += 1;
   }
-  return rows;
+  return rows + Math.max(0, Math.ceil(left / ROW_HEIGHT));
 }
 
 /** How many of any messages surely fill it on either side of its middle. */
