@@ -69,8 +69,14 @@ function readListedProfile(userId: string): OwnProfile | null {
   if (!listed?.username || !listed.displayName) return null;
   const { username, displayName, avatarUrl } = listed;
   return {
-    ...{ id: userId, username, displayName, avatarUrl },
-    ...{ bio: null, createdAt: '', updatedAt: '', needsSetup: false },
+    id: userId,
+    username,
+    displayName,
+    avatarUrl,
+    bio: null,
+    createdAt: '',
+    updatedAt: '',
+    needsSetup: false,
   };
 }
 
