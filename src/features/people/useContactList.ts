@@ -27,9 +27,11 @@ type ContactList = {
   contacts: Contact[] | null;
   /** People of the address book who are not on the service. */
   invitees: Invitee[] | null;
+  /** Whether the address book may be read. */
+  isAllowed: boolean | null;
 };
 
-const EMPTY: ContactList = { contacts: null, invitees: null };
+const EMPTY: ContactList = { contacts: null, invitees: null, isAllowed: null };
 
 /** What the last screen showed, for the next one to begin with. */
 const useContactListStore = create<ContactList>()(() => EMPTY);
@@ -38,8 +40,7 @@ onSignOut(() => useContactListStore.setState(EMPTY));
 const NOBODY: never[] = [];
 
 export function useContactList() {
-  const { contacts, invitees } = useContactListStore();
-  const [isAllowed, setIsAllowed] = useState<boolean>();
+  const { contacts, invitees, isAllowed } = useContactListStore();
   const [syncFailure, setSyncFailure] = useState<string | null>(null);
   const backOnlineAt = useNetworkStore((state) => state.backOnlineAt);
 
@@ -49,13 +50,13 @@ export function useContactList() {
       requireStill(user);
       useContactListStore.setState(part);
     };
+    const isAllowed = await hasContactsPermission();
+    keep({ isAllowed });
     if (useContactListStore.getState().contacts === null) {
       const known = await listContactsLocal().catch(() => NOBODY);
       if (known.length > 0) keep({ contacts: known });
     }
-    const allowed = await hasContactsPermission();
-    setIsAllowed(allowed);
-    if (allowed)
+    if (isAllowed)
       try {
         const isFirst = useContactListStore.getState().invitees === null;
         const found = await syncPhoneContactsQuietly(signedInPhone(), {
