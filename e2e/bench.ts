@@ -10,12 +10,11 @@ import { serveApplication } from '../scripts/serve.mjs';
 import { buildForBrowser, root } from '../scripts/steps.mjs';
 import { middleOf, within } from '../test/measure';
 import { openLine } from './line';
-import { openPhone } from './phone';
+import { openPhone, slowDown } from './phone';
 import { openPhoneOnDisk } from './phoneOnDisk';
 import { signUp } from './signUp';
 
 /** A phone of some years ago, beside the machine that measures. */
-const SLOWER = 4;
 const STARTS = 5;
 
 let folder: string;
@@ -48,8 +47,7 @@ function noteWhenShown(selector: string): void {
 /** From calling up the address until this can be seen. */
 async function timeUntil(page: Page, selector: string): Promise<number> {
   await page.addInitScript(noteWhenShown, selector);
-  const devtools = await page.context().newCDPSession(page);
-  await devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
+  await slowDown(page);
   const times: number[] = [];
   for (let count = 0; count < STARTS; count += 1) {
     await page.goto(application.url);
@@ -89,8 +87,7 @@ test('another account comes as soon without a network as with one', async () => 
   await signUp(page, 'Omar Saleh');
 
   await page.addInitScript(noteWhenShown, '[role=tab]');
-  const devtools = await page.context().newCDPSession(page);
-  await devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
+  await slowDown(page);
   const names = ['Amal Haddad', 'Omar Saleh'];
   async function switchAccount(): Promise<number> {
     const [next = ''] = names;

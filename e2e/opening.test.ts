@@ -3,13 +3,12 @@ import { randomUUID } from 'node:crypto';
 import type { Database } from 'libsql';
 import { expect, test } from 'vitest';
 
-import { openPhone } from './phone';
+import { openPhone, slowDown } from './phone';
 import { editDatabase } from './phoneDatabase';
 import { signUp } from './signUp';
 import { button, findByUsername, write } from './talk';
 
 /** A phone of some years ago, beside the machine that measures. */
-const SLOWER = 4;
 const MINUTE_MS = 60_000;
 const PAGE_WITH_PREVIEW = 'https://recipes.example.com/lentils';
 
@@ -239,10 +238,9 @@ test('a chat stands still from its first frame on, until something new comes', a
       body: '<title>Lentils</title>',
     }),
   );
-  const devtools = await context.newCDPSession(page);
   await page.getByText('Nobody Wrote').waitFor();
   await page.waitForTimeout(4_000);
-  await devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
+  await slowDown(page);
 
   const moved: Record<string, string[]> = {};
   for (const { name } of [{ name: 'Omar Darwish' }, ...CHATS]) {

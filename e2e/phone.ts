@@ -99,6 +99,12 @@ export async function hold(target: Locator, opened: Locator): Promise<void> {
   await browser.detach();
 }
 
+/** From now on the page runs like on a phone with a weak processor. */
+export async function slowDown(page: Page, times = 4): Promise<void> {
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Emulation.setCPUThrottlingRate', { rate: times });
+}
+
 /** Presses the browser's own button, which needn't lead to another page. */
 export async function pressBack(page: Page): Promise<void> {
   const browser = await page.context().newCDPSession(page);

@@ -110,8 +110,9 @@ export function useDraft(
   }, [conversationId, store, storeTyped]);
 
   useEffect(() => {
-    if (stored.current === text) noteStored.current();
-    else if (stored.current !== null)
+    const known = stored.current ?? guessed.current;
+    if (text === known) noteStored.current();
+    else
       noteStored.current = holdWords({
         conversationId,
         draft: toSentText(text),
