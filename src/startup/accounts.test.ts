@@ -13,6 +13,7 @@ async function start(phone: Phone) {
     ...(await import('./startupStore')),
     ...(await import('../database/client')),
     ...(await import('../features/auth/logout')),
+    ...(await import('../features/chat/conversation/standing')),
     ...(await import('../platform/files')),
     ...(await import('../platform/keyValueStore')),
     ...(await import('../platform/restart.node')),
@@ -126,18 +127,23 @@ test('whoever signs in after a sign-out finds a database that lasts', async () =
   const app = await start(phone);
   const amal = await app.signIn(number);
   await app.write('before');
+  const contact = { isContact: true, canSeeOnline: true, canSeeLastSeen: true };
+  await app.noteStanding('omar', contact);
   await app.logout();
   expect(app.preparedFor()).toBeNull();
   expect(app.listAccounts()).toEqual([]);
 
   await app.signIn(number);
   expect(await app.read()).toEqual([]);
+  expect(app.lastStanding('omar')).toBeUndefined();
   await app.write('after');
+  await app.noteStanding('sara', contact);
   phone.end();
 
   const next = await start(phone);
   expect(next.preparedFor()).toBe(amal);
   expect(await next.read()).toEqual(['after']);
+  expect(next.lastStanding('sara')).toEqual(contact);
 });
 
 test('nothing of an account stays, wherever its sign-out was cut short', async () => {

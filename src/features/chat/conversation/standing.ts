@@ -1,9 +1,11 @@
-import { keyValueStore } from '../../../platform/keyValueStore';
-import { scopedKey } from '../../../services/accountSlots';
+import {
+  readSyncState,
+  writeSyncState,
+} from '../../../database/dao/syncStateDao';
 import { onSignOut } from '../../../services/signOutHooks';
 import { sameData } from '../../../utils/sameData';
 
-const KEY = scopedKey('ovu_standings');
+const KEY = 'standings';
 const MOST = 200;
 
 /** How this account and a person stand to each other, which the server decides. */
@@ -14,37 +16,29 @@ export type Standing = {
   canSeeLastSeen: boolean;
 };
 
-let known: Map<string, Standing> | null = null;
+let known = new Map<string, Standing>();
+onSignOut(() => known.clear());
 
-function all(): Map<string, Standing> {
-  if (known) return known;
-  try {
-    known = new Map(
-      JSON.parse(keyValueStore.getItem(KEY) ?? '[]') as [string, Standing][],
-    );
-  } catch {
-    known = new Map();
-  }
-  return known;
+/** Before a chat can be opened, whose first frame needs them. */
+export async function loadStandings(): Promise<void> {
+  const noted = JSON.parse((await readSyncState(KEY)) ?? '[]');
+  known = new Map(noted as [string, Standing][]);
 }
 
 /** As the server said last: a chat opens as it is going to look. */
 export const lastStanding = (userId: string): Standing | undefined =>
-  all().get(userId);
+  known.get(userId);
 
-export function noteStanding(userId: string, standing: Standing): void {
-  const standings = all();
-  if (sameData(standings.get(userId), standing)) return;
-  standings.delete(userId);
-  standings.set(userId, standing);
-  for (const oldest of standings.keys()) {
-    if (standings.size <= MOST) break;
-    standings.delete(oldest);
+export async function noteStanding(
+  userId: string,
+  standing: Standing,
+): Promise<void> {
+  if (sameData(known.get(userId), standing)) return;
+  known.delete(userId);
+  known.set(userId, standing);
+  for (const oldest of known.keys()) {
+    if (known.size <= MOST) break;
+    known.delete(oldest);
   }
-  keyValueStore.setItem(KEY, JSON.stringify([...standings]));
+  await writeSyncState(KEY, JSON.stringify([...known]));
 }
-
-onSignOut(() => {
-  known = null;
-  keyValueStore.removeItem(KEY);
-});

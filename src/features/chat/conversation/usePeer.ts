@@ -149,9 +149,10 @@ export function usePeer(
 
       await Promise.all([
         Promise.all([askStanding(userId), refreshLastSeen(userId)])
-          .then(([standing]) => {
+          .then(async ([standing]) => {
             learn(standing);
-            noteStanding(userId, standing);
+            // Too late, it might end up among another account's notes.
+            if (isOpen) await noteStanding(userId, standing);
           })
           .finally(() => learn({ isLastSeenKnown: true })),
         fetchProfile(id, userId).then(

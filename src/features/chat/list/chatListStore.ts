@@ -20,6 +20,7 @@ import { syncConversations } from '../../../sync/conversationSync';
 import { coalesced } from '../../../utils/coalesced';
 import { reuseItems } from '../../../utils/reuse';
 import { shared } from '../../../utils/shared';
+import { loadStandings } from '../conversation/standing';
 import { useChatLockStore } from '../lock/chatLock';
 import { listenForTyping } from './listTyping';
 
@@ -100,7 +101,8 @@ async function showFirst(userId: string): Promise<void> {
 /** Before the first screen, so that it never stands there without its chats. */
 export async function openChatList(userId: string): Promise<void> {
   void useChatLockStore.getState().load();
-  await showFirst(userId).catch(() => undefined); // All of them follow.
+  // All chats follow, and the server says again how people stand to each other.
+  await Promise.allSettled([showFirst(userId), loadStandings()]);
 }
 
 /** Prepares what is likely to come next, which no locked chat may be. */
