@@ -1,7 +1,6 @@
 import type { Ref } from 'react';
 import {
   ActivityIndicator,
-  ScrollView,
   StyleSheet,
   Text,
   type TextInput,
@@ -10,6 +9,7 @@ import {
 } from 'react-native';
 
 import { Chip } from '../../components/Chip';
+import { ChipRow } from '../../components/ChipRow';
 import { FormField } from '../../components/FormField';
 import { Icon } from '../../components/Icon';
 import { useTranslation } from '../../i18n';
@@ -57,13 +57,7 @@ export function UsernameField({
       <Hint status={status} username={field.value.trim()} hint={hint} />
       {ideas.length > 0 && (
         // In one row: what follows stays above the keyboard.
-        <ScrollView
-          horizontal
-          showsHorizontalScrollIndicator={false}
-          keyboardShouldPersistTaps="handled"
-          style={styles.row}
-          contentContainerStyle={styles.ideas}
-        >
+        <ChipRow style={styles.ideas}>
           {ideas.map((idea) => (
             <Chip
               key={idea}
@@ -72,7 +66,7 @@ export function UsernameField({
               onPress={() => onChangeText(idea)}
             />
           ))}
-        </ScrollView>
+        </ChipRow>
       )}
     </View>
   );
@@ -127,7 +121,6 @@ function Hint(props: {
 
 const styles = StyleSheet.create({
   hint: { marginTop: 6, marginStart: 2, lineHeight: 17, minHeight: 17 },
-  row: { flexGrow: 0, marginTop: spacing.xs },
   // With all that a finger may hit.
-  ideas: { gap: spacing.sm, paddingVertical: 5 },
+  ideas: { paddingTop: spacing.xs + 5, paddingBottom: 5 },
 });

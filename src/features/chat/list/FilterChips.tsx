@@ -1,6 +1,7 @@
-import { ScrollView, StyleSheet } from 'react-native';
+import { StyleSheet } from 'react-native';
 
 import { Chip } from '../../../components/Chip';
+import { ChipRow } from '../../../components/ChipRow';
 import { useTranslation } from '../../../i18n';
 import type { PlainKey } from '../../../i18n/types';
 import { haptics } from '../../../platform/haptics';
@@ -32,13 +33,7 @@ export function FilterChips() {
     chats.some(({ kind }) => kind === 'group'),
   );
   return (
-    <ScrollView
-      horizontal
-      showsHorizontalScrollIndicator={false}
-      keyboardShouldPersistTaps="handled"
-      style={styles.strip}
-      contentContainerStyle={styles.chips}
-    >
+    <ChipRow style={styles.chips}>
       {FILTERS.filter(
         (filter) => hasGroups || !isOfKind(filter) || filter === chosen,
       ).map((filter) => (
@@ -53,14 +48,12 @@ export function FilterChips() {
           }}
         />
       ))}
-    </ScrollView>
+    </ChipRow>
   );
 }
 
 const styles = StyleSheet.create({
-  strip: { flexGrow: 0, flexShrink: 0 },
   chips: {
-    gap: spacing.sm,
     paddingHorizontal: layout.screenGutter,
     paddingTop: spacing.md,
     paddingBottom: spacing.sm,
