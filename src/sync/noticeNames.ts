@@ -5,13 +5,20 @@ import {
 import { useAuthStore } from '../services/authStore';
 import { signedInUserId } from '../services/signedInUser';
 
-type Notice = {
-  event?: string;
-  actor_name?: string;
-  target_username?: string;
+/** What the system says in a chat, as far as it isn't plain text. */
+export type Notice = Partial<
+  Record<
+    'event' | 'kind' | 'user_name' | 'actor_name' | 'target_username',
+    string
+  >
+> & {
+  seconds?: number;
+  /** What this phone calls the person, and whether it is its owner. */
+  name?: string | null;
+  is_own?: boolean;
 };
 
-function readNotice(content: string | null): Notice | null {
+export function readNotice(content: string | null): Notice | null {
   try {
     const notice: unknown = JSON.parse(content ?? '');
     return typeof notice === 'object' ? notice : null;
@@ -42,5 +49,6 @@ export async function withNoticeName(
   const name = isSender
     ? await nameOf(senderId)
     : await findNameByUsername(username ?? '');
-  return JSON.stringify({ ...notice, name, is_own: isOwn });
+  const named: Notice = { ...notice, name, is_own: isOwn };
+  return JSON.stringify(named);
 }

@@ -2,6 +2,7 @@ import { callEntryLabel, parseCallEntry } from '../../../calls/callEntry';
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { signedInUserId } from '../../../services/signedInUser';
+import { readNotice } from '../../../sync/noticeNames';
 import { leftToRight } from '../../../utils/leftToRight';
 import { lifetimeLabel } from '../lifetimes';
 
@@ -11,29 +12,9 @@ const MEMBER_EVENTS = {
   member_left: ['left', 'youLeft'],
 } as const;
 
-type Notice = Partial<
-  Record<
-    'event' | 'kind' | 'user_name' | 'actor_name' | 'target_username',
-    string
-  >
-> & {
-  seconds?: number;
-  /** What this phone calls the person, and whether it is its owner. */
-  name?: string | null;
-  is_own?: boolean;
-};
-
-function readNotice(content: string): Notice | null {
-  try {
-    return JSON.parse(content);
-  } catch {
-    return null;
-  }
-}
-
 /** The line that a notice of the system gives, other than one about a call. */
 export function formatSystemMessage(content: string | null): string {
-  const notice = readNotice(content ?? '');
+  const notice = readNotice(content);
   switch (notice?.event) {
     case 'security_notice':
       return t(
