@@ -14,7 +14,6 @@ import { openPhone, slowDown } from './phone';
 import { openPhoneOnDisk } from './phoneOnDisk';
 import { signUp } from './signUp';
 
-/** A phone of some years ago, beside the machine that measures. */
 const STARTS = 5;
 
 let folder: string;

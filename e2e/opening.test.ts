@@ -8,7 +8,6 @@ import { editDatabase } from './phoneDatabase';
 import { signUp } from './signUp';
 import { button, findByUsername, write } from './talk';
 
-/** A phone of some years ago, beside the machine that measures. */
 const MINUTE_MS = 60_000;
 const PAGE_WITH_PREVIEW = 'https://recipes.example.com/lentils';
 

@@ -99,7 +99,7 @@ export async function hold(target: Locator, opened: Locator): Promise<void> {
   await browser.detach();
 }
 
-/** From now on the page runs like on a phone with a weak processor. */
+/** From now on the page runs like on a phone of some years ago. */
 export async function slowDown(page: Page, times = 4): Promise<void> {
   const browser = await page.context().newCDPSession(page);
   await browser.send('Emulation.setCPUThrottlingRate', { rate: times });
