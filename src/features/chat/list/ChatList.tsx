@@ -40,8 +40,8 @@ type Props = {
   empty: ReactElement | null;
 };
 
-/** A quick finger passes this in some 75 ms. */
-const DRAWN_AHEAD = 600;
+/** A quick finger passes this in some 110 ms. */
+const DRAWN_AHEAD = 900;
 
 const NONE: ConversationPreview[] = [];
 
