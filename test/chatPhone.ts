@@ -1,5 +1,7 @@
 import { vi } from 'vitest';
 
+import type { OutgoingFile } from '../src/database/dao/uploadQueueDao';
+import type { MessageType } from '../src/database/records';
 import type { ConnectionKind } from '../src/platform/networkState.types';
 import { newPhone } from './phone';
 import { newNumber, signIn } from './signIn';
@@ -10,7 +12,11 @@ const load = async () => ({
   ...(await import('../src/services/chatChanges')),
   ...(await import('../src/services/RealtimeManager')),
   ...(await import('../src/startup/localAccount')),
+  ...(await import('../src/media/attachmentCache')),
+  ...(await import('../src/media/attachmentStore')),
+  ...(await import('../src/media/mediaFolder')),
   ...(await import('../src/platform/appState.node')),
+  ...(await import('../src/platform/files.node')),
   ...(await import('../src/platform/networkState.node')),
   ...(await import('../src/crypto/deviceRegistration')),
   ...(await import('../src/crypto/encryptByDefault')),
@@ -110,6 +116,38 @@ export async function newChatPhone(name: string, number = newNumber()) {
         phone.whenEnded().then(() => null),
       ]);
       if (message) void app.processQueueOnce();
+      return message;
+    },
+    /** As the screen does it with a file that needs no preparation. */
+    async sendFile(
+      conversationId: string,
+      bytes: Uint8Array,
+      {
+        messageType = 'image',
+        ...file
+      }: Partial<OutgoingFile> & { messageType?: MessageType } = {},
+    ) {
+      const clientMessageId = crypto.randomUUID();
+      const localUri = `${app.MEDIA_FOLDER}${clientMessageId}.jpg`;
+      await app.files.writeAsync(localUri, bytes);
+      const message = await app.insertOutgoingMediaMessage(
+        { conversationId, senderId: userId, messageType, clientMessageId },
+        {
+          storageBucket: 'chat-media',
+          mimeType: 'image/jpeg',
+          byteSize: bytes.length,
+          durationMs: null,
+          waveform: null,
+          width: 400,
+          height: 300,
+          thumbnail: null,
+          fileName: null,
+          localUri,
+          preparation: null,
+          ...file,
+        },
+      );
+      void app.processQueueOnce();
       return message;
     },
     /** The person looks at the chat: all that is here is read. */

@@ -117,6 +117,8 @@ export type Attachment = {
   /** When this phone learnt that the server no longer has the file. */
   fileDeletedAt: string | null;
   backedUpAt: string | null;
+  /** Of the plain file, by its sender: a copy that others bring back must fit. */
+  digest: string | null;
 };
 
 export type Reaction = { messageId: string; userId: string; emoji: string };

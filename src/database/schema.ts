@@ -171,6 +171,7 @@ const TABLES = {
     file_deleted_at TEXT
     copy_acked INTEGER NOT NULL DEFAULT 0
     backed_up_at TEXT
+    digest TEXT
     created_at TEXT NOT NULL`,
   media_upload_queue: `
     id INTEGER PRIMARY KEY AUTOINCREMENT
@@ -188,6 +189,7 @@ const TABLES = {
     attempt_count INTEGER NOT NULL DEFAULT 0
     next_attempt_at TEXT NOT NULL
     last_error TEXT
+    preparation TEXT
     created_at TEXT NOT NULL`,
   view_once_state: `
     message_id TEXT PRIMARY KEY NOT NULL
@@ -304,9 +306,14 @@ export const CREATE_TABLES_SQL = [
  * of this list.
  */
 export const MIGRATION_SQL: readonly string[] = [
-  table('attachments', ['cipher_chunk_bytes', 'part_count', 'backed_up_at']),
+  table('attachments', [
+    'cipher_chunk_bytes',
+    'part_count',
+    'backed_up_at',
+    'digest',
+  ]),
   index('attachments_message_idx'),
-  table('media_upload_queue'),
+  table('media_upload_queue', ['preparation']),
   index('media_upload_queue_next_attempt_idx'),
   column('attachments', 'thumbnail TEXT'),
   column('media_upload_queue', 'width INTEGER'),
@@ -359,6 +366,8 @@ export const MIGRATION_SQL: readonly string[] = [
   `UPDATE attachments SET file_deleted_at = NULL
      WHERE part_count > 1 AND file_deleted_at IS NOT NULL`,
   column('local_session_keys', 'flaw TEXT'),
+  column('attachments', 'digest TEXT'),
+  column('media_upload_queue', 'preparation TEXT'),
 ];
 
 /**
@@ -391,6 +400,20 @@ export const DERIVED_SQL: readonly string[] = [
      WHERE deleted_at IS NULL
        AND id NOT IN (SELECT message_id FROM local_message_state WHERE is_read = 1)
      GROUP BY conversation_id, sender_id`,
+  // A file belongs to its message under whatever id that has.
+  `CREATE TRIGGER IF NOT EXISTS file_of_renamed_message
+   AFTER UPDATE OF id ON messages WHEN OLD.id <> NEW.id
+   BEGIN
+     UPDATE attachments SET message_id = NEW.id WHERE message_id = OLD.id;
+   END`,
+  `CREATE TRIGGER IF NOT EXISTS file_of_emptied_message
+   AFTER UPDATE OF deleted_at ON messages
+   WHEN OLD.deleted_at IS NULL AND NEW.deleted_at IS NOT NULL
+   BEGIN
+     DELETE FROM attachments WHERE message_id = NEW.id;
+     DELETE FROM media_upload_queue
+     WHERE client_message_id = NEW.client_message_id;
+   END`,
   `CREATE TRIGGER IF NOT EXISTS unread_message_added AFTER INSERT ON messages
    WHEN NEW.deleted_at IS NULL AND NOT EXISTS (
      SELECT 1 FROM local_message_state WHERE message_id = NEW.id AND is_read = 1)

@@ -4,6 +4,7 @@ import {
   nullable,
   number,
   numberOr,
+  numbers,
   oneOf,
   type Row,
   rowShape,
@@ -77,6 +78,30 @@ export const remoteMessage = rowShape('message', {
   created_at: text,
 });
 export type RemoteMessage = Row<typeof remoteMessage>;
+
+export const remoteAttachment = rowShape('file', {
+  id: text,
+  message_id: text,
+  conversation_id: text,
+  storage_bucket: text,
+  storage_path: text,
+  mime_type: text,
+  byte_size: number,
+  duration_ms: nullable(number),
+  width: nullable(number),
+  height: nullable(number),
+  waveform: nullable(numbers),
+  thumbnail: nullable(text),
+  file_name: nullable(text),
+  cipher_nonce: nullable(text),
+  encryption_version: numberOr(0),
+  key_epoch: nullable(number),
+  cipher_chunk_bytes: nullable(number),
+  part_count: numberOr(1),
+  storage_deleted_at: nullable(text),
+  digest: nullable(text),
+});
+export type RemoteAttachment = Row<typeof remoteAttachment>;
 
 export const remoteReceipt = rowShape('receipt', {
   message_id: text,

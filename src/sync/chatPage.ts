@@ -3,9 +3,10 @@ import {
   getFirstUnread,
   getUnreadIncomingCount,
 } from '../database/dao/receiptsDao';
-import type { Message, Reaction } from '../database/records';
+import type { Attachment, Message, Reaction } from '../database/records';
 import { signedInUserId } from '../services/signedInUser';
 import { reuseItems, reuseMap } from '../utils/reuse';
+import { getAttachmentsForMessages } from '../media/attachmentStore';
 import {
   getConversationMessages,
   getMessagesByIds,
@@ -17,6 +18,8 @@ export type ChatPage = {
   messages: Message[];
   /** By message; absent where nobody reacted. */
   reactions: Map<string, Reaction[]>;
+  /** By client message id: the files of those that have one. */
+  attachments: Map<string, Attachment>;
   /** What the messages answer, by its id. */
   replyTargets: Map<string, Message>;
 };
@@ -31,6 +34,7 @@ export type NewestPage = ChatPage & {
 export const EMPTY_PAGE: NewestPage = {
   messages: [],
   reactions: new Map(),
+  attachments: new Map(),
   replyTargets: new Map(),
   pinned: null,
   firstUnreadId: null,
@@ -44,12 +48,14 @@ export const reusePage = (shown: ChatPage, fresh: ChatPage): ChatPage => ({
     ({ clientMessageId }) => clientMessageId,
   ),
   reactions: reuseMap(shown.reactions, fresh.reactions),
+  attachments: reuseMap(shown.attachments, fresh.attachments),
   replyTargets: reuseMap(shown.replyTargets, fresh.replyTargets),
 });
 
 export const joinPages = (newer: ChatPage, older: ChatPage): ChatPage => ({
   messages: [...newer.messages, ...older.messages],
   reactions: new Map([...newer.reactions, ...older.reactions]),
+  attachments: new Map([...newer.attachments, ...older.attachments]),
   replyTargets: new Map([...newer.replyTargets, ...older.replyTargets]),
 });
 
@@ -58,11 +64,12 @@ export async function completePage(messages: Message[]): Promise<ChatPage> {
   const answered = messages.flatMap(({ replyToMessageId }) =>
     replyToMessageId === null ? [] : [replyToMessageId],
   );
-  const [reactions, replyTargets] = await Promise.all([
+  const [reactions, attachments, replyTargets] = await Promise.all([
     getReactionsForMessages(messages.map(({ id }) => id)),
+    getAttachmentsForMessages(messages),
     getMessagesByIds(answered),
   ]);
-  return { messages, reactions, replyTargets };
+  return { messages, reactions, attachments, replyTargets };
 }
 
 export const readChatPage = async (

@@ -3,6 +3,7 @@ import {
   type OutboxPayload,
   storeOutgoingMessage,
 } from '../database/dao/outboxDao';
+import type { OutgoingFile } from '../database/dao/uploadQueueDao';
 import type { Message, MessageType } from '../database/records';
 import { digest } from '../platform/digest';
 import { chatsChanged } from '../services/chatChanges';
@@ -75,7 +76,10 @@ export const newMessage = ({
   starred: false,
 });
 
-async function store(written: Message, draft?: string): Promise<Message> {
+async function store(
+  written: Message,
+  extras: { draft?: string; file?: OutgoingFile } = {},
+): Promise<Message> {
   const { content, ...message } = written;
   const { conversationId, messageType, replyToMessageId } = message;
   const stored = await sealedForStore(written);
@@ -84,7 +88,7 @@ async function store(written: Message, draft?: string): Promise<Message> {
   const createdAt = await storeOutgoingMessage(
     { ...shown, storedContent: stored.content },
     { conversationId, messageType, replyToMessageId, ...stored },
-    draft,
+    extras,
   );
   chatsChanged([conversationId]);
   return { ...shown, createdAt, content };
@@ -101,37 +105,25 @@ export async function insertOutgoingMessage(
   const { draft } = written;
   const stored = holdWords({ message: { ...message, draft } });
   try {
-    return await store(message, draft);
+    return await store(message, { draft });
   } finally {
     stored();
   }
 }
 
 /**
- * A file's message; the file itself follows under its client message id. Without
- * it the message is nothing, and isn't brought back after an early end.
+ * A message and its file, which lies in the media folder already. Whatever ends
+ * the application, both go out or neither.
  */
 export const insertOutgoingMediaMessage = (
-  message: Pick<OutgoingMessage, 'conversationId' | 'senderId'> & {
+  {
+    content,
+    ...message
+  }: Omit<OutgoingMessage, 'draft' | 'content'> & {
     messageType: MessageType;
     /** The caption. */
     content?: string | null;
   },
+  file: OutgoingFile,
 ) =>
-  store(newMessage({ ...message, content: message.content?.trim() || null }));
-
-export const insertOutgoingVoiceMessage = ({
-  conversationId,
-  senderId,
-  viewOnce = false,
-}: Pick<OutgoingMessage, 'conversationId' | 'senderId'> & {
-  viewOnce?: boolean;
-}) =>
-  store(
-    newMessage({
-      conversationId,
-      senderId,
-      content: null,
-      messageType: viewOnce ? 'view_once_voice' : 'voice',
-    }),
-  );
+  store(newMessage({ ...message, content: content?.trim() || null }), { file });

@@ -263,12 +263,9 @@ test('without the server a known chat opens, and a reaction is taken back', asyn
 });
 
 test('the sender of a view-once photo learns that it was opened', async () => {
-  const photo = await amal.app.insertOutgoingMediaMessage({
-    conversationId: chat,
-    senderId: amal.userId,
+  const photo = await amal.sendFile(chat, new Uint8Array(9), {
     messageType: 'view_once_image',
   });
-  await amal.app.processQueueOnce();
   await expect.poll(() => omar.read(chat), wait).toHaveLength(1);
   const [received] = await omar.read(chat);
   if (received) await omar.app.recordOpened(received);

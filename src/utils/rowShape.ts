@@ -16,6 +16,11 @@ export const flag: Field<boolean> = (value) =>
 export const number: Field<number> = (value) =>
   typeof value === 'number' && Number.isFinite(value) ? value : undefined;
 
+export const numbers: Field<number[]> = (value) =>
+  Array.isArray(value) && value.every(Number.isFinite)
+    ? (value as number[])
+    : undefined;
+
 export const oneOf =
   <T extends string>(...choices: T[]): Field<T> =>
   (value) =>

@@ -1,5 +1,6 @@
 import { getDatabase } from '../client';
 import type { ConversationPreview } from '../records';
+import { SYNC_STATUS } from './messageRows';
 import { personName } from './personName';
 import { writeSyncState } from './syncStateDao';
 
@@ -65,11 +66,10 @@ const queryOf = (condition: string) => `WITH unread AS MATERIALIZED (${UNREAD})
     c.peer_user_id, c.avatar_url, c.encryption_version, c.updated_at,
     own.pinned_at, own.archived_at, own.muted_until, drafts.content,
     COALESCE(unread.unread, 0),
-    m.created_at, m.message_type, m.sync_status,
+    m.created_at, m.message_type, ${SYNC_STATUS},
     ${personName('m.sender_id')},
     CASE m.message_type WHEN 'document' THEN (
-      SELECT file_name FROM attachments
-      WHERE message_id IN (m.id, m.client_message_id) LIMIT 1) END,
+      SELECT file_name FROM attachments WHERE message_id = m.id LIMIT 1) END,
     m.client_message_id, m.sender_id, m.content, m.encryption_version,
     m.key_epoch
   ) AS row

@@ -3,6 +3,11 @@ import { getDatabase } from '../client';
 import { withMessage } from './messageChangesDao';
 import type { MessageRow } from './messageRows';
 
+/** Not whole: others would wait for its file for ever. */
+const NEVER_ARRIVED = `(m.id = m.client_message_id OR EXISTS (
+  SELECT 1 FROM media_upload_queue AS upload
+  WHERE upload.client_message_id = m.client_message_id))`;
+
 /**
  * Deletes messages with all that belongs to them, the places in the queues
  * included, and remembers those that the server could bring back. Returns the
@@ -16,11 +21,11 @@ export async function removeMessages(
   await tx.runAsync(
     `INSERT INTO sync_state (key, value)
      SELECT 'removed:' || m.conversation_id || ':' || m.client_message_id,
-       CASE m.id WHEN m.client_message_id THEN '' ELSE m.created_at END
+       CASE WHEN ${NEVER_ARRIVED} THEN '' ELSE m.created_at END
      FROM messages AS m
      LEFT JOIN conversation_sync_cursors AS cursor
        ON cursor.conversation_id = m.conversation_id
-     WHERE ${condition} AND (m.id = m.client_message_id
+     WHERE ${condition} AND (${NEVER_ARRIVED}
        OR m.created_at > COALESCE(cursor.last_synced_created_at, ''))
      ON CONFLICT (key) DO NOTHING`,
     values,
@@ -36,6 +41,7 @@ export async function removeMessages(
   const ids = JSON.stringify(removed.map((row) => row.id));
   const clientIds = JSON.stringify(removed.map((row) => row.client_message_id));
   for (const table of [
+    'attachments',
     'local_message_state',
     'message_receipts',
     'message_reactions',
@@ -106,13 +112,7 @@ export async function purgeExpiredMessagesLocally(
   now: string,
 ): Promise<string[]> {
   const db = await getDatabase();
-  return db.withTransactionAsync(async (tx) => {
-    await tx.runAsync(
-      `DELETE FROM attachments WHERE message_id IN (
-         SELECT id FROM messages WHERE expires_at <= ? UNION ALL
-         SELECT client_message_id FROM messages WHERE expires_at <= ?)`,
-      [now, now],
-    );
-    return removeMessages(tx, 'm.expires_at <= ?', [now]);
-  });
+  return db.withTransactionAsync((tx) =>
+    removeMessages(tx, 'm.expires_at <= ?', [now]),
+  );
 }

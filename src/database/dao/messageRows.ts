@@ -25,11 +25,27 @@ export type MessageRow = {
   starred: number;
 };
 
+/** From this count on an upload is no longer tried: the server refused the file. */
+export const UPLOAD_REFUSED = 6;
+
+/**
+ * Of the table under the name m. An own message is on its way until its file is
+ * on the server, whatever others have received of it.
+ */
+export const SYNC_STATUS = `CASE
+  WHEN m.message_type IN ('text', 'system') OR m.sync_status = 'failed'
+  THEN m.sync_status
+  ELSE COALESCE((
+    SELECT CASE WHEN upload.attempt_count < ${UPLOAD_REFUSED}
+      THEN 'sending' ELSE 'failed' END
+    FROM media_upload_queue AS upload
+    WHERE upload.client_message_id = m.client_message_id), m.sync_status) END`;
+
 /** Of the table under the name m. */
 export const MESSAGE_COLUMNS = `m.id, m.client_message_id, m.conversation_id, m.sender_id,
   m.message_type, m.content, m.encryption_version, m.key_epoch,
   m.reply_to_message_id, m.edited_at, m.deleted_at, m.expires_at, m.created_at,
-  m.sync_status, m.pinned_at, m.starred`;
+  ${SYNC_STATUS} AS sync_status, m.pinned_at, m.starred`;
 
 export const rowToMessage = (row: MessageRow): StoredMessage => ({
   id: row.id,

@@ -1,6 +1,7 @@
 import { getDatabase } from '../client';
 import type { MessageType } from '../records';
 import type { StoredMessage } from './messageRows';
+import { type OutgoingFile, queueFile } from './uploadQueueDao';
 
 /** From this count on a message is no longer tried: the server refused it. */
 const REFUSED = 8;
@@ -63,7 +64,7 @@ const afterwards = (time: string) =>
   new Date(Date.parse(time) + 1).toISOString();
 
 /**
- * The message and its place in the queue, or neither. What is written in a chat
+ * The message, its file and their places in the queues, or nothing of it. What is written in a chat
  * keeps its order even when the phone's clock is set back in between; the
  * result is the time that the message got. The draft that it was until now goes,
  * unless newer words have taken its place.
@@ -71,7 +72,7 @@ const afterwards = (time: string) =>
 export async function storeOutgoingMessage(
   message: StoredMessage,
   payload: OutboxPayload,
-  draft = '',
+  { draft = '', file }: { draft?: string; file?: OutgoingFile } = {},
 ): Promise<string> {
   const db = await getDatabase();
   return db.withTransactionAsync(async (tx) => {
@@ -110,6 +111,7 @@ export async function storeOutgoingMessage(
         createdAt,
       ],
     );
+    if (changes > 0 && file) await queueFile(tx, message, file);
     if (changes > 0)
       await tx.runAsync(
         `INSERT INTO outbox (client_message_id, conversation_id, payload,

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 
-import type { Message } from '../../../database/records';
+import type { Attachment, Message } from '../../../database/records';
 import {
   type ChatPage,
   completeNewestPage,
@@ -74,6 +74,8 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
   }));
   /** Shown already, and on their way into the database. */
   let unstored: Message[] = [];
+  /** Their files, by client message id. */
+  const unstoredFiles = new Map<string, Attachment>();
   /** The part in view ends before this message; null at the end of the chat. */
   let end: Message | null = null;
   /** How many messages from there on a reload covers. */
@@ -92,9 +94,11 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
   function publish(page: ChatPage, changes: Partial<FeedState> = {}): void {
     const stored = new Set(page.messages.map(idOf));
     unstored = unstored.filter((message) => !stored.has(idOf(message)));
+    for (const id of stored) unstoredFiles.delete(id);
     const messages = [...unstored, ...page.messages];
+    const attachments = new Map([...page.attachments, ...unstoredFiles]);
     store.setState({
-      ...reusePage(store.getState(), { ...page, messages }),
+      ...reusePage(store.getState(), { ...page, messages, attachments }),
       ...changes,
     });
   }
@@ -279,9 +283,15 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
 
     beginUnreadAt: (firstUnreadId: string) => store.setState({ firstUnreadId }),
 
-    /** Shows what was written before it is stored. */
-    show(message: Message): void {
+    /** Shows what was written or picked before it is stored. */
+    show(message: Message, file?: Attachment): void {
       unstored = [message, ...unstored];
+      if (file) {
+        unstoredFiles.set(idOf(message), file);
+        store.setState(({ attachments }) => ({
+          attachments: new Map(attachments).set(idOf(message), file),
+        }));
+      }
       store.setState({ firstUnreadId: null });
       if (end !== null) void inTurn(readEnd);
       else
@@ -302,6 +312,7 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
     takeBack(clientMessageId: string): void {
       const others = (message: Message) => idOf(message) !== clientMessageId;
       unstored = unstored.filter(others);
+      unstoredFiles.delete(clientMessageId);
       store.setState(({ messages }) => ({ messages: messages.filter(others) }));
     },
   };

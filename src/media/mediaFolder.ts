@@ -1,0 +1,36 @@
+import type { Attachment } from '../database/records';
+import { files } from '../platform/files';
+import {
+  ACTIVE_SLOT,
+  scopedFileName,
+  type SlotId,
+} from '../services/accountSlots';
+
+export const mediaFolderOf = (slot: SlotId) =>
+  `${files.documentsFolder}${scopedFileName('wendral-media', slot)}/`;
+
+/** Every file that this account sends or has fetched lies here, readable. */
+export const MEDIA_FOLDER = mediaFolderOf(ACTIVE_SLOT);
+
+/** With its dot; empty when the name has none. */
+export const extensionOf = (path: string): string =>
+  /\.[^./]*$/.exec(path)?.[0] ?? '';
+
+export const cacheFileFor = ({
+  id,
+  storagePath,
+}: Pick<Attachment, 'id' | 'storagePath'>): string =>
+  MEDIA_FOLDER + id + extensionOf(storagePath);
+
+/**
+ * Keeps a picked file before anything says that it will be sent. Returns where
+ * it lies now.
+ */
+export async function persistOutgoingFile(
+  uri: string,
+  name: string,
+): Promise<string> {
+  if (uri.startsWith(MEDIA_FOLDER)) return uri;
+  await files.moveAsync(uri, MEDIA_FOLDER + name);
+  return MEDIA_FOLDER + name;
+}
