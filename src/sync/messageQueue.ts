@@ -28,6 +28,7 @@ import {
   refreshConversationEncryption,
   settleEncryptionState,
 } from './conversationState';
+import { processMediaUploadQueueOnce } from './mediaUploadQueue';
 import { notifyRecipients } from './recipientPush';
 import { sealForChat } from './sealing';
 
@@ -176,6 +177,8 @@ async function deliver(message: QueuedMessage): Promise<void> {
   const copy = await insertOnServer(message, payload, local.replyToMessageId);
   const isStillHere = await markMessageSynced(message, copy);
   if (!isStillHere) return;
+  // Its file may follow now.
+  if (payload.messageType !== 'text') void processMediaUploadQueueOnce();
   void notifyRecipients(conversationId, payload.messageType, copy.id);
 }
 

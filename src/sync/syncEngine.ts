@@ -4,6 +4,7 @@ import { sealLocalKeysAtRest } from '../crypto/localKeyVault';
 import { SessionKeyService } from '../crypto/SessionKeyService';
 import { makeWaitingMessagesDue } from '../database/dao/outboxDao';
 import { makeWaitingReceiptsDue } from '../database/dao/receiptQueueDao';
+import { makeWaitingUploadsDue } from '../database/dao/uploadQueueDao';
 import { appState } from '../platform/appState';
 import {
   isCurrentlyOnline,
@@ -19,6 +20,11 @@ import { retryDelay } from '../utils/retryDelay';
 import { catchUpAllConversations } from './catchUp';
 import { purgeExpired, watchLifetimes } from './lifetimes';
 import { startLiveEvents } from './liveEvents';
+import {
+  processMediaUploadQueueOnce,
+  startMediaUploadWorker,
+  stopMediaUploadWorker,
+} from './mediaUploadQueue';
 import {
   processQueueOnce,
   startMessageQueueWorker,
@@ -50,6 +56,8 @@ const pause = (ms: number) =>
   });
 
 async function sendAllThatWaits(): Promise<void> {
+  // Files take their time, and nothing waits for them.
+  void processMediaUploadQueueOnce();
   await Promise.all([processQueueOnce(), processReceiptQueueOnce()]);
 }
 
@@ -124,7 +132,11 @@ export async function runFullSyncPass({ atStartup = false } = {}) {
 
 /** There is a way to the server again, so nothing sits out the rest of its wait. */
 const makeAllDue = () =>
-  Promise.all([makeWaitingMessagesDue(), makeWaitingReceiptsDue()]);
+  Promise.all([
+    makeWaitingMessagesDue(),
+    makeWaitingReceiptsDue(),
+    makeWaitingUploadsDue(),
+  ]);
 
 /**
  * The server's events flow, for the first time or again. What happened before
@@ -147,6 +159,7 @@ export function startSyncEngine(userId: string): () => void {
   if (stopRunning) return stopSyncEngine;
   startNetworkMonitor();
   startMessageQueueWorker();
+  startMediaUploadWorker();
 
   let wasOnline: boolean | null = null;
   let secondLook: ReturnType<typeof setTimeout> | undefined;
@@ -186,6 +199,7 @@ export function startSyncEngine(userId: string): () => void {
     clearTimeout(secondLook);
     cancelNextTry();
     stopMessageQueueWorker();
+    stopMediaUploadWorker();
     stopNetworkMonitor();
     resetSenderPushContext();
     lastPassAt = 0;

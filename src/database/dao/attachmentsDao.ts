@@ -28,7 +28,7 @@ type AttachmentRow = {
   digest: string | null;
 };
 
-function readWaveform(text: string | null): number[] | null {
+export function readWaveform(text: string | null): number[] | null {
   try {
     const levels: unknown = JSON.parse(text ?? 'null');
     return Array.isArray(levels) ? (levels as number[]) : null;

@@ -1,6 +1,10 @@
 import { digest } from '../../platform/digest';
 import type { SqlRunner } from '../../platform/sqlite.types';
+import type { RemoteAttachment } from '../../services/backendRows';
+import { getDatabase } from '../client';
 import type { Attachment, Message } from '../records';
+import { mergeRemoteAttachments, readWaveform } from './attachmentsDao';
+import { UPLOAD_REFUSED } from './messageRows';
 
 /** What is still to be done with a picked file before its upload. */
 export type Preparation = 'photo' | 'photo_hd' | 'video';
@@ -56,5 +60,141 @@ export async function queueFile(
     `INSERT INTO media_upload_queue (${columns}, client_message_id,
        next_attempt_at, preparation) VALUES (${places}, ?, ?, ?)`,
     [...values, clientMessageId, now, file.preparation],
+  );
+}
+
+/** Its message has arrived. */
+export type QueuedFile = OutgoingFile & {
+  clientMessageId: string;
+  conversationId: string;
+  /** On the server. */
+  messageId: string;
+  senderId: string;
+  attempts: number;
+};
+
+type QueueRow = {
+  client_message_id: string;
+  conversation_id: string;
+  message_id: string;
+  sender_id: string;
+  local_uri: string;
+  storage_bucket: string;
+  mime_type: string;
+  byte_size: number;
+  duration_ms: number | null;
+  waveform: string | null;
+  width: number | null;
+  height: number | null;
+  thumbnail: string | null;
+  file_name: string | null;
+  attempt_count: number;
+  preparation: Preparation | null;
+};
+
+const rowToFile = (row: QueueRow): QueuedFile => ({
+  clientMessageId: row.client_message_id,
+  conversationId: row.conversation_id,
+  messageId: row.message_id,
+  senderId: row.sender_id,
+  localUri: row.local_uri,
+  storageBucket: row.storage_bucket,
+  mimeType: row.mime_type,
+  byteSize: row.byte_size,
+  durationMs: row.duration_ms,
+  waveform: readWaveform(row.waveform),
+  width: row.width,
+  height: row.height,
+  thumbnail: row.thumbnail,
+  fileName: row.file_name,
+  attempts: row.attempt_count,
+  preparation: row.preparation,
+});
+
+/** No wait is longer. One that seems to be means that the clock was set back. */
+const LONGEST_WAIT_MS = 60_000;
+const FILES_A_DRAIN = 3;
+
+/** The oldest first. A file follows its message. */
+export async function listDueUploads(): Promise<QueuedFile[]> {
+  const db = await getDatabase();
+  const rows = await db.getAllAsync<QueueRow>(
+    `SELECT upload.*, m.id AS message_id, m.sender_id
+     FROM media_upload_queue AS upload JOIN messages AS m
+       ON m.conversation_id = upload.conversation_id
+         AND m.client_message_id = upload.client_message_id
+     WHERE m.id <> m.client_message_id AND upload.attempt_count < ?
+       AND NOT (upload.next_attempt_at > ? AND upload.next_attempt_at <= ?)
+     ORDER BY upload.created_at, upload.id LIMIT ?`,
+    [
+      UPLOAD_REFUSED,
+      new Date().toISOString(),
+      new Date(Date.now() + LONGEST_WAIT_MS).toISOString(),
+      FILES_A_DRAIN,
+    ],
+  );
+  return rows.map(rowToFile);
+}
+
+type FileName = Pick<QueuedFile, 'clientMessageId'>;
+
+/** It has arrived: the server's row takes the place of this phone's own. */
+export async function finishUpload(
+  { clientMessageId }: FileName,
+  row: RemoteAttachment,
+): Promise<void> {
+  const db = await getDatabase();
+  await db.withTransactionAsync(async (tx) => {
+    const { changes } = await tx.runAsync(
+      'DELETE FROM media_upload_queue WHERE client_message_id = ?',
+      [clientMessageId],
+    );
+    // Otherwise it was deleted meanwhile, with its message.
+    if (changes > 0) await mergeRemoteAttachments(tx, [row]);
+  });
+}
+
+/** It stays queued, however often it has failed. */
+export async function postponeUpload(
+  { clientMessageId }: FileName,
+  {
+    attempts,
+    nextAttemptAt,
+    error,
+  }: { attempts: number; nextAttemptAt: Date; error: string },
+): Promise<void> {
+  const db = await getDatabase();
+  await db.runAsync(
+    `UPDATE media_upload_queue
+     SET attempt_count = ?, next_attempt_at = ?, last_error = ?
+     WHERE client_message_id = ?`,
+    [
+      Math.min(attempts, UPLOAD_REFUSED - 1),
+      nextAttemptAt.toISOString(),
+      error,
+      clientMessageId,
+    ],
+  );
+}
+
+/** For good: it stays where it is until the person tries again. */
+export async function refuseUpload(
+  { clientMessageId }: FileName,
+  error: string,
+): Promise<void> {
+  const db = await getDatabase();
+  await db.runAsync(
+    `UPDATE media_upload_queue SET attempt_count = ?, last_error = ?
+     WHERE client_message_id = ?`,
+    [UPLOAD_REFUSED, error, clientMessageId],
+  );
+}
+
+/** There is a way again, so nothing sits out the rest of its wait. */
+export async function makeWaitingUploadsDue(): Promise<void> {
+  const db = await getDatabase();
+  await db.runAsync(
+    'UPDATE media_upload_queue SET next_attempt_at = ? WHERE attempt_count < ?',
+    [new Date().toISOString(), UPLOAD_REFUSED],
   );
 }

@@ -1,0 +1,72 @@
+import { files } from '../platform/files';
+import { SUPABASE_ANON_KEY, SUPABASE_URL, supabase } from './supabase';
+
+/** `permanent`: the service refused the file itself; a retry can't help. */
+export class UploadError extends Error {
+  constructor(
+    message: string,
+    readonly permanent: boolean,
+    options?: ErrorOptions,
+  ) {
+    super(message, options);
+  }
+}
+
+const FINAL = ['400', '403', '413', '415'];
+const ALREADY_STORED = '409';
+const KEPT_OF_BODY = 200;
+
+function parse(body: string): Record<string, unknown> {
+  try {
+    const answer: unknown = JSON.parse(body);
+    return typeof answer === 'object' && answer !== null ? { ...answer } : {};
+  } catch {
+    return {};
+  }
+}
+
+const encodePath = (path: string) =>
+  path.split('/').map(encodeURIComponent).join('/');
+
+/** Whether a refusal can be meant for the file: not while the sign-in has run out. */
+async function isSignedIn(accessToken: string): Promise<boolean> {
+  const { error } = await supabase.auth.getUser(accessToken);
+  return !error;
+}
+
+export type StoredPlace = { bucket: string; path: string };
+
+/** Stores a file as it is. One that the place holds already is never replaced. */
+export async function uploadObject(
+  { bucket, path }: StoredPlace,
+  uri: string,
+  contentType: string,
+  signal?: AbortSignal,
+): Promise<void> {
+  const { data } = await supabase.auth.getSession();
+  const accessToken = data.session?.access_token;
+  if (!accessToken) throw new UploadError('No session; cannot upload', false);
+  const { status, body } = await files.uploadAsync(
+    uri,
+    `${SUPABASE_URL}/storage/v1/object/${bucket}/${encodePath(path)}`,
+    {
+      headers: {
+        Authorization: `Bearer ${accessToken}`,
+        apikey: SUPABASE_ANON_KEY,
+        'Content-Type': contentType,
+        'x-upsert': 'false',
+      },
+      signal,
+    },
+  );
+  const answer = parse(body);
+  // Whoever else answers on the way, like a café's network, names no object.
+  if (answer.Key === `${bucket}/${path}`) return;
+  // The service answers 400 to every refusal and names the real one inside.
+  const refusal = String(answer.statusCode ?? '');
+  if (refusal === ALREADY_STORED) return;
+  throw new UploadError(
+    `Upload failed (${refusal || status}): ${body.slice(0, KEPT_OF_BODY)}`,
+    FINAL.includes(refusal) && (await isSignedIn(accessToken)),
+  );
+}
