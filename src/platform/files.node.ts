@@ -93,6 +93,7 @@ export const files: Files = {
     }
   },
   viewAddressAsync: async (uri) => uri,
+  viewAddress: (uri) => uri,
   async uploadAsync(uri, url, { headers, signal }: TransferOptions = {}) {
     const body = await readFile(await pathOf(uri));
     const answer = await transport.fetch(url, {

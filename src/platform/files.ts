@@ -67,6 +67,7 @@ export const files: Files = {
     return directory.exists ? directory.list().map((entry) => entry.name) : [];
   },
   viewAddressAsync: async (uri) => uri,
+  viewAddress: (uri) => uri,
   async uploadAsync(uri, url, options: TransferOptions = {}) {
     const { headers, onProgress, signal } = options;
     const { status, body } = await new File(uri).upload(url, {

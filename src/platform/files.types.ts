@@ -29,6 +29,7 @@ export interface Files {
   writeAsync(uri: string, content: string | Uint8Array): Promise<void>;
   openWriterAsync(uri: string): Promise<FileWriter>;
   copyAsync(from: string, to: string): Promise<void>;
+  /** What was picked in a browser keeps the address that it is drawn with. */
   moveAsync(from: string, to: string): Promise<void>;
   /** A file or a whole folder; a missing one is no error. */
   removeAsync(uri: string): Promise<void>;
@@ -36,6 +37,8 @@ export interface Files {
   listAsync(folder: string): Promise<string[]>;
   /** An address that picture and video views can draw. */
   viewAddressAsync(uri: string): Promise<string>;
+  /** The same without a wait; null while it hasn't been asked for. */
+  viewAddress(uri: string): string | null;
   /** Sends the raw bytes as the body of a POST. */
   uploadAsync(
     uri: string,

@@ -10,6 +10,11 @@ const segments = (uri: string) =>
     .filter((part) => part !== '')
     .map(encodeURIComponent);
 
+/** Not in every browser, nor in the compiler's list. */
+type Movable = FileSystemFileHandle & {
+  move?: (folder: FileSystemDirectoryHandle, name: string) => Promise<void>;
+};
+
 async function folderOf(parts: string[], create: boolean) {
   let folder = await navigator.storage.getDirectory();
   for (const part of parts)
@@ -36,6 +41,16 @@ const missing = (error: unknown) =>
 
 /** Addresses handed to views, by file; they keep the content alive. */
 const addresses = new Map<string, string>();
+
+/**
+ * Opened as a page, an address runs what it holds as this application. So only
+ * what can't be a page keeps its type; views look at the content.
+ */
+function addressOf(file: File): string {
+  const isPicture = /^(image|video|audio)\/(?!svg)/.test(file.type);
+  const type = isPicture ? file.type : 'application/octet-stream';
+  return URL.createObjectURL(file.slice(0, file.size, type));
+}
 
 function forgetAddresses(uri: string): void {
   for (const [known, address] of addresses) {
@@ -94,8 +109,23 @@ export const files: Files = {
     await writer.close();
   },
   async moveAsync(from, to) {
-    await files.copyAsync(from, to);
-    await files.removeAsync(from);
+    if (!from.startsWith(ROOT)) {
+      await files.copyAsync(from, to);
+      // It is drawn already, and stays so without a break.
+      addresses.set(to, from);
+      return;
+    }
+    const handle: Movable = await fileHandle(from);
+    if (handle.move) {
+      const parts = segments(to);
+      const name = parts.pop() ?? '';
+      await handle.move(await folderOf(parts, true), name);
+      forgetAddresses(from);
+      forgetAddresses(to);
+    } else {
+      await files.copyAsync(from, to);
+      await files.removeAsync(from);
+    }
   },
   async removeAsync(uri) {
     const parts = segments(uri);
@@ -125,10 +155,12 @@ export const files: Files = {
     if (!uri.startsWith(ROOT)) return uri;
     const known = addresses.get(uri);
     if (known) return known;
-    const address = URL.createObjectURL(await readFile(uri));
+    const address = addressOf(await readFile(uri));
     addresses.set(uri, address);
     return address;
   },
+  viewAddress: (uri) =>
+    uri.startsWith(ROOT) ? (addresses.get(uri) ?? null) : uri,
   async uploadAsync(uri, url, { headers, signal }: TransferOptions = {}) {
     const answer = await transport.fetch(url, {
       method: 'POST',
