@@ -18,7 +18,7 @@ async function sizeOf(uri: string): Promise<number> {
 }
 
 /** A file that stands in its place is always whole. */
-async function writeWhole(
+export async function writeWhole(
   uri: string,
   fill: (write: Write) => Promise<void>,
 ): Promise<void> {
@@ -60,9 +60,17 @@ export async function encryptChunkedFile(
   return sodium.toBase64(baseNonce);
 }
 
-/** False while the key is missing, and for a file that was changed. */
+/** Files that follow each other, as one. */
+export async function* readJoined(uris: string[], pieceBytes: number) {
+  for (const uri of uris) yield* files.readPieces(uri, pieceBytes);
+}
+
+/**
+ * Opens a file that lies here in one part or several. False while the key is
+ * missing, and for a file that was changed.
+ */
 export async function decryptChunkedFile(
-  from: string,
+  from: string[],
   to: string,
   conversationId: string,
   epoch: number,
@@ -72,13 +80,13 @@ export async function decryptChunkedFile(
   const key = await getSessionKey(conversationId, epoch);
   if (!key) return false;
   try {
-    const size = await sizeOf(from);
+    const sizes = await Promise.all(from.map(sizeOf));
     await writeWhole(to, (write) =>
       decryptStream(
         key,
         sodium.fromBase64(baseNonce),
-        size,
-        files.readPieces(from, chunkBytes + CHUNK_TAG_BYTES),
+        sizes.reduce((sum, size) => sum + size, 0),
+        readJoined(from, chunkBytes + CHUNK_TAG_BYTES),
         write,
         chunkBytes,
       ),

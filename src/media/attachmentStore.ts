@@ -7,6 +7,7 @@ import {
   storeOpenedThumbnail,
 } from '../database/dao/attachmentsDao';
 import type { Attachment, Message } from '../database/records';
+import { files } from '../platform/files';
 
 /** With its preview as it is seen; none while the key for it is missing. */
 async function withOpenThumbnail(attachment: Attachment): Promise<Attachment> {
@@ -21,12 +22,18 @@ async function withOpenThumbnail(attachment: Attachment): Promise<Attachment> {
   return { ...attachment, thumbnail: opened };
 }
 
+/** A file that is missing after all is found out when it is asked for. */
+async function readyToDraw({ localUri }: Attachment): Promise<void> {
+  if (localUri !== null)
+    await files.viewAddressAsync(localUri).catch(() => undefined);
+}
+
 const withOpenThumbnails = (attachments: Attachment[]) =>
   Promise.all(attachments.map(withOpenThumbnail));
 
 /**
  * By client message id, which an own message keeps when the server gives it
- * another. Messages without a file are absent.
+ * another. Messages without a file are absent. What is here can be drawn at once.
  */
 export async function getAttachmentsForMessages(
   messages: Pick<Message, 'id' | 'clientMessageId' | 'messageType'>[],
@@ -40,6 +47,7 @@ export async function getAttachmentsForMessages(
   const attachments = await withOpenThumbnails(
     await readAttachmentsOfMessages([...clientIds.keys()]),
   );
+  await Promise.all(attachments.map(readyToDraw));
   return new Map(
     attachments.map((attachment) => [
       clientIds.get(attachment.messageId) ?? attachment.messageId,

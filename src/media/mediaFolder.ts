@@ -12,9 +12,9 @@ export const mediaFolderOf = (slot: SlotId) =>
 /** Every file that this account sends or has fetched lies here, readable. */
 export const MEDIA_FOLDER = mediaFolderOf(ACTIVE_SLOT);
 
-/** With its dot; empty when the name has none. */
+/** With its dot; empty when the name has none that a file could have. */
 export const extensionOf = (path: string): string =>
-  /\.[^./]*$/.exec(path)?.[0] ?? '';
+  /\.\w{1,10}$/.exec(path)?.[0] ?? '';
 
 export const cacheFileFor = ({
   id,

@@ -1,5 +1,5 @@
 import { readCursors } from '../database/dao/remoteMessagesDao';
-import { remoteMessage } from '../services/backendRows';
+import { remoteAttachment, remoteMessage } from '../services/backendRows';
 import { signedInUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
 import { coalesced } from '../utils/coalesced';
@@ -12,6 +12,7 @@ import {
 } from './conversationSync';
 import { cursorsAfter } from './cursors';
 import { beginChanges, syncChanges, syncHiddenChanges } from './messageChanges';
+import { fetchMissingFileRows } from './receivedFiles';
 import { storeReceivedMessages } from './receivedMessages';
 import { syncReactions } from './reactions';
 import { syncReadMarks } from './readMarks';
@@ -51,7 +52,11 @@ async function pullTogether(cursors: Cursors, userId: string): Promise<number> {
     // An answer that brings nothing would be asked for without end.
     more = data?.more === true && messages.length > 0;
     const next = cursorsAfter(messages, more);
-    await storeReceivedMessages(messages, { userId, cursors: next });
+    await storeReceivedMessages(messages, {
+      userId,
+      cursors: next,
+      attachments: remoteAttachment.readAll(data?.attachments),
+    });
     for (const { conversationId, createdAt } of next)
       cursors.set(conversationId, createdAt);
     received += messages.length;
@@ -134,6 +139,7 @@ export const catchUpAllConversations = coalesced(async () => {
   await syncChanges(changesSince, newest);
   await syncHiddenChanges(conversationIds, changesSince);
   await syncNewestReceipts(userId);
+  await fetchMissingFileRows(userId);
 });
 
 async function catchUp(conversationId: string): Promise<number> {

@@ -13,10 +13,12 @@ import {
 } from '../services/RealtimeManager';
 import { coalesced } from '../utils/coalesced';
 import { chatsChanged } from '../services/chatChanges';
+import { signedInUserId } from '../services/signedInUser';
 import {
   fetchUnknownConversations,
   restoreConversationsWithNewMessages,
 } from './conversationSync';
+import { applyFileEvent } from './receivedFiles';
 import { storeReceivedMessages } from './receivedMessages';
 import { applyReactionEvent } from './reactions';
 import { processReceiptQueueOnce } from './receiptQueue';
@@ -35,15 +37,21 @@ function applyReaction(row: unknown, kind: 'INSERT' | 'DELETE'): void {
   if (reaction) applyReactionEvent(reaction, kind).catch(report('a reaction'));
 }
 
+function applyFile(row: RealtimeRow): void {
+  const userId = signedInUserId();
+  if (userId) applyFileEvent(row, userId).catch(report('a file'));
+}
+
 /**
- * Follows an open chat. While the account's inbox can't be joined, receipts and
- * reactions come only to whoever watches the chat itself.
+ * Follows an open chat. While the account's inbox can't be joined, receipts,
+ * reactions and files come only to whoever watches the chat itself.
  */
 export const watchChat = (conversationId: string) =>
   RealtimeManager.subscribeToConversation(conversationId, (event) => {
     if (RealtimeManager.isInboxActive()) return;
     if (event.type === 'receipt') applyReceipt(event.row);
     if (event.type === 'reaction') applyReaction(event.row, event.eventKind);
+    if (event.type === 'attachment') applyFile(event.row);
   });
 
 /**
@@ -92,6 +100,7 @@ export function startLiveEvents(
     RealtimeManager.subscribeToInboxEvent('reaction', ({ op, row }) =>
       applyReaction(row, op === 'DELETE' ? 'DELETE' : 'INSERT'),
     ),
+    RealtimeManager.subscribeToInboxEvent('attachment', applyFile),
   ];
   return () => stops.forEach((stop) => stop());
 }

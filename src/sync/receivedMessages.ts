@@ -1,7 +1,7 @@
 import { SessionKeyService } from '../crypto/SessionKeyService';
 import {
+  type Received,
   storeRemoteMessages,
-  type SyncCursor,
 } from '../database/dao/remoteMessagesDao';
 import type { RemoteMessage } from '../services/backendRows';
 import { chatsChanged } from '../services/chatChanges';
@@ -17,16 +17,16 @@ function isDeparture({ message_type, content }: RemoteMessage): boolean {
   }
 }
 
-/** Takes over messages of the server, and queues their delivered receipts. */
+/** Takes over messages of the server with their files, and queues their delivered receipts. */
 export async function storeReceivedMessages(
   rows: RemoteMessage[],
-  { userId, cursors }: { userId: string; cursors?: SyncCursor[] },
+  received: Received,
 ): Promise<void> {
-  requireStill(userId);
+  requireStill(received.userId);
   // Whoever has left must not read on. Noted first: an entry that is stored
   // isn't looked at again.
   for (const row of rows.filter(isDeparture))
     await SessionKeyService.noteMemberLeft(row.conversation_id, row.created_at);
-  await storeRemoteMessages(rows, { userId, cursors });
+  await storeRemoteMessages(rows, received);
   chatsChanged(rows.map((row) => row.conversation_id));
 }

@@ -1,6 +1,10 @@
 import type { SqlRunner } from '../../platform/sqlite.types';
-import type { RemoteMessage } from '../../services/backendRows';
+import type {
+  RemoteAttachment,
+  RemoteMessage,
+} from '../../services/backendRows';
 import { getDatabase } from '../client';
+import { mergeRemoteAttachments } from './attachmentsDao';
 import { STATUS_FROM_RECEIPTS } from './outboxDao';
 import { markReadElsewhere } from './readMarksDao';
 import { queueDeliveredReceipts } from './receiptQueueDao';
@@ -181,17 +185,24 @@ export async function moveCursors(
   );
 }
 
+export type Received = {
+  userId: string;
+  cursors?: SyncCursor[];
+  attachments?: RemoteAttachment[];
+};
+
 /**
  * Rows of the server with all that follows from them, or nothing of it: the
  * delivered receipts of others' messages are queued, and the cursors move.
  */
 export async function storeRemoteMessages(
   rows: RemoteMessage[],
-  { userId, cursors = [] }: { userId: string; cursors?: SyncCursor[] },
+  { userId, cursors = [], attachments = [] }: Received,
 ): Promise<void> {
   const db = await getDatabase();
   await db.withTransactionAsync(async (tx) => {
     await mergeRemoteMessages(tx, rows);
+    await mergeRemoteAttachments(tx, attachments);
     const received = rows
       .filter((row) => row.sender_id !== userId)
       .map((row) => row.id);
