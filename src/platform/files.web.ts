@@ -128,6 +128,7 @@ export const files: Files = {
     }
   },
   async removeAsync(uri) {
+    if (!uri.startsWith(ROOT)) return URL.revokeObjectURL(uri);
     const parts = segments(uri);
     const name = parts.pop();
     if (name === undefined) throw new Error(`Not a file or folder: ${uri}`);

@@ -126,5 +126,14 @@ export function device(make: (name: string) => Native) {
         },
       },
     },
+    ExpoVideo: {
+      classes: {
+        VideoPlayer: {
+          functions: {
+            generateThumbnails: () => [make('ExpoVideo.VideoThumbnail')()],
+          },
+        },
+      },
+    },
   } satisfies Record<string, Answers>;
 }

@@ -24,7 +24,7 @@ const declaration = (name = ''): Declaration => ({
 });
 
 const WORDS =
-  /\b(Name|AsyncFunction|Function|StaticAsyncFunction|StaticFunction|Property|Prop|Events|Class|View)\b\s*(?:<[^(]*?>)?\s*\(?\s*(?:"([^"]*)"|([\w.]+)::class)?/g;
+  /\b(Name|AsyncFunction|Function|StaticAsyncFunction|StaticFunction|Property|Prop|Events|Class|View)\b\s*(?:<([^(]*?)>)?\s*\(?\s*(?:"([^"]*)"|([\w.]+)::class)?/g;
 
 /** Without comments, and without the braces in texts, so that braces can be counted. */
 const plain = (code: string) =>
@@ -56,7 +56,7 @@ function readModule(source: string): ModuleDeclaration | null {
     while (open.length > 0 && depth <= (open.at(-1)?.depth ?? 0)) open.pop();
     const into = open.at(-1)?.into ?? module;
 
-    const [, word = '', text, type] = match;
+    const [, word = '', generic, text, type = generic] = match;
     const kind = word.includes('Async') ? 'async' : 'sync';
     if (word === 'Events') {
       const list = code.slice(match.index, code.indexOf(')', match.index));

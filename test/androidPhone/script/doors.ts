@@ -28,6 +28,7 @@ import { sodium } from '../../../src/platform/sodium';
 import { splash } from '../../../src/platform/splash';
 import { sqlite } from '../../../src/platform/sqlite';
 import { updateService } from '../../../src/platform/updateService';
+import { videoFrames } from '../../../src/platform/videoFrames';
 
 type Door = {
   /** Goes through everything that the door offers. */
@@ -335,5 +336,10 @@ export const doors: Record<string, Door> = {
       ];
     },
     answers: [false, false, false],
+  },
+  videoFrames: {
+    ask: async () =>
+      (await videoFrames.saveJpegAsync('file:///v.mp4', 1_000)).slice(-4),
+    answers: '.png',
   },
 };

@@ -1,0 +1,32 @@
+/** Resolves when the event comes, fails when the video turns out unreadable. */
+function next(video: HTMLVideoElement, event: string): Promise<void> {
+  return new Promise((resolve, reject) => {
+    video.addEventListener(event, () => resolve(), { once: true });
+    video.addEventListener(
+      'error',
+      () => reject(new Error(video.error?.message ?? 'Not a video')),
+      { once: true },
+    );
+  });
+}
+
+/** With its size and length known; nothing plays, and no more than needed is read. */
+export async function openVideo(address: string): Promise<HTMLVideoElement> {
+  const video = document.createElement('video');
+  video.muted = true;
+  video.playsInline = true;
+  video.preload = 'metadata';
+  const isKnown = next(video, 'loadedmetadata');
+  video.src = address;
+  await isKnown;
+  return video;
+}
+
+export async function showMoment(
+  video: HTMLVideoElement,
+  seconds: number,
+): Promise<void> {
+  const isThere = next(video, 'seeked');
+  video.currentTime = Math.min(seconds, video.duration);
+  await isThere;
+}

@@ -1,0 +1,26 @@
+import { files } from './files';
+import { openVideo, showMoment } from './openVideo.web';
+import type { VideoFrames } from './videoFrames.types';
+
+const QUALITY = 0.5;
+
+export const videoFrames: VideoFrames = {
+  async saveJpegAsync(videoUri, atMs) {
+    const video = await openVideo(await files.viewAddressAsync(videoUri));
+    try {
+      await showMoment(video, atMs / 1000);
+      const canvas = new OffscreenCanvas(video.videoWidth, video.videoHeight);
+      const context = canvas.getContext('2d');
+      if (!context) throw new Error('The browser gives no drawing surface');
+      context.drawImage(video, 0, 0);
+      const frame = await canvas.convertToBlob({
+        type: 'image/jpeg',
+        quality: QUALITY,
+      });
+      return URL.createObjectURL(frame);
+    } finally {
+      video.removeAttribute('src');
+      video.load();
+    }
+  },
+};
