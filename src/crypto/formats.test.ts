@@ -25,6 +25,7 @@ const fixed = {
     'EghtpJgxswLj8MpfK6BnFXq-NaFMw3Wv',
     'pKzgyfUpRb5qQI5zU4ky2J1PTLg',
   ],
+  digest: 'f2ffd9a5deefa6213c2138a27aa6f2c15f6417bbfd73fdbe20ce6c5ed6292c6c',
   file: '571Y3Ftvw5x1kH4rTSl2MInR1SUX4tSzqqlR5hXNPOhzdGDL BwcHBwcHBwcHBwcHBwcHBwcHBwcHBwcH',
   keyCheck: '66e0756723c265ae456e5e07c079b13274fa2c500b6f07835d8ad4d43816e13a',
   keyExchangeSignature:
@@ -48,11 +49,13 @@ test('sealed things keep their form for ever', async () => {
     ...(await import('./chatKeyCopies')),
     ...(await import('./chatKeyStore')),
     ...(await import('./chunkedMedia')),
+    ...(await import('./fileDigest')),
     ...(await import('./keyBinding')),
     ...(await import('./localKeyVault')),
     ...(await import('./MediaCryptoService')),
     ...(await import('./MessageCryptoService')),
     ...(await import('./thumbnails')),
+    ...(await import('../platform/files')),
     ...(await import('../database/dao/sessionKeysDao')),
   }));
   const { MessageCryptoService, sodium } = app;
@@ -79,6 +82,8 @@ test('sealed things keep their form for ever', async () => {
     8,
   );
   const photo = await app.MediaCryptoService.encrypt(chat, epoch, file);
+  const video = `${app.files.cacheFolder}video.mp4`;
+  await app.files.writeAsync(video, new Uint8Array((1 << 20) + 1));
 
   const sealed = {
     text: await seal(Date.parse('2026-11-30T00:00:00Z')),
@@ -91,6 +96,10 @@ test('sealed things keep their form for ever', async () => {
     ),
     preview: await app.sealThumbnail(key, sodium.toStandardBase64(file)),
     file: sodium.toBase64(photo.ciphertext) + ' ' + photo.nonceBase64,
+    digest: await app.fileDigest(video, {
+      conversationId: chat,
+      keyEpoch: epoch,
+    }),
     chunks: chunks.map((chunk) => sodium.toBase64(chunk)),
   };
   expect(sealed).toEqual(fixed);

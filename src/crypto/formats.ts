@@ -19,6 +19,8 @@ const LABELS = {
   localKey: 'wendral-local-key-v1',
   /** Additional data of each chunk of a file. */
   chunk: 'wendral-chunk-v1',
+  /** Hashed together with a file's pieces and the chat key: who may have changed it. */
+  file: 'wendral-file-v1',
 };
 
 /** Fields never contain a line feed: they are ids, numbers and Base64. */

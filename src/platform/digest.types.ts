@@ -3,4 +3,5 @@ export interface Digest {
   randomBytes(count: number): Uint8Array;
   /** Lower-case hexadecimal of the text's UTF-8 bytes. */
   sha256Async(text: string): Promise<string>;
+  sha256BytesAsync(bytes: Uint8Array): Promise<Uint8Array>;
 }

@@ -13,12 +13,12 @@ export const digest: Digest = {
     return bytes;
   },
   async sha256Async(text) {
-    const hash = await crypto.subtle.digest(
-      'SHA-256',
-      new TextEncoder().encode(text),
-    );
-    return [...new Uint8Array(hash)]
-      .map((byte) => byte.toString(16).padStart(2, '0'))
-      .join('');
+    const hash = await digest.sha256BytesAsync(new TextEncoder().encode(text));
+    return [...hash].map((byte) => byte.toString(16).padStart(2, '0')).join('');
   },
+  sha256BytesAsync: async (bytes) =>
+    new Uint8Array(
+      // Its type asks for an unshared buffer; it takes any view.
+      await crypto.subtle.digest('SHA-256', bytes as Uint8Array<ArrayBuffer>),
+    ),
 };

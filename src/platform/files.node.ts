@@ -48,14 +48,16 @@ export const files: Files = {
   readTextAsync: async (uri) => readFile(await pathOf(uri), 'utf8'),
   readBytesAsync: async (uri) =>
     new Uint8Array(await readFile(await pathOf(uri))),
-  async *readPieces(uri, pieceBytes) {
+  async *readPieces(uri, pieceBytes, from = 0) {
     const file = await open(await pathOf(uri), 'r');
     const piece = new Uint8Array(pieceBytes);
+    let at = from;
     try {
       for (;;) {
         await leaveMemory();
-        const { bytesRead } = await file.read(piece, 0, pieceBytes);
+        const { bytesRead } = await file.read(piece, 0, pieceBytes, at);
         if (bytesRead === 0) return;
+        at += bytesRead;
         yield piece.subarray(0, bytesRead);
       }
     } finally {

@@ -28,13 +28,16 @@ export const files: Files = {
   },
   readTextAsync: (uri) => new File(uri).text(),
   readBytesAsync: (uri) => new File(uri).bytes(),
-  async *readPieces(uri, pieceBytes) {
+  async *readPieces(uri, pieceBytes, from = 0) {
     const handle = new File(uri).open(FileMode.ReadOnly);
     try {
+      handle.offset = from;
       for (;;) {
         const piece = handle.readBytes(pieceBytes);
         if (piece.length === 0) return;
         yield piece;
+        // Reading never waits here, so a long file would hold up all the rest.
+        await new Promise((resolve) => setTimeout(resolve, 0));
       }
     } finally {
       handle.close();

@@ -22,9 +22,13 @@ export interface Files {
   readBytesAsync(uri: string): Promise<Uint8Array>;
   /**
    * Pieces of at most the given size, one in memory at a time: what a piece
-   * holds is gone when the next is asked for.
+   * holds is gone when the next is asked for. `from`: where in the file to begin.
    */
-  readPieces(uri: string, pieceBytes: number): AsyncIterable<Uint8Array>;
+  readPieces(
+    uri: string,
+    pieceBytes: number,
+    from?: number,
+  ): AsyncIterable<Uint8Array>;
   /** Makes missing folders; replaces what is there. */
   writeAsync(uri: string, content: string | Uint8Array): Promise<void>;
   openWriterAsync(uri: string): Promise<FileWriter>;

@@ -76,9 +76,9 @@ export const files: Files = {
   readTextAsync: async (uri) => (await readFile(uri)).text(),
   readBytesAsync: async (uri) =>
     new Uint8Array(await (await readFile(uri)).arrayBuffer()),
-  async *readPieces(uri, pieceBytes) {
+  async *readPieces(uri, pieceBytes, from = 0) {
     const file = await readFile(uri);
-    for (let at = 0; at < file.size; at += pieceBytes) {
+    for (let at = from; at < file.size; at += pieceBytes) {
       const piece = await file.slice(at, at + pieceBytes).arrayBuffer();
       yield new Uint8Array(piece);
     }

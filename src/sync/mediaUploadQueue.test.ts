@@ -46,4 +46,5 @@ test('a photo arrives sealed, and opens at the other side', async () => {
       row.cipher_nonce,
     ),
   ).toEqual(bytes);
+  expect(row.digest).toHaveLength(64);
 });

@@ -1,3 +1,4 @@
+import { fileDigest } from '../crypto/fileDigest';
 import { MediaCryptoService } from '../crypto/MediaCryptoService';
 import { SessionKeyService } from '../crypto/SessionKeyService';
 import { sealThumbnail, THUMBNAIL_MAX_CHARS } from '../crypto/thumbnails';
@@ -118,6 +119,10 @@ async function attach(file: QueuedFile, storedAs: StoredAs) {
       waveform: file.waveform,
       thumbnail: await thumbnailForServer(file, storedAs),
       file_name: file.fileName,
+      digest: await fileDigest(file.localUri, {
+        conversationId: file.conversationId,
+        keyEpoch: storedAs.key_epoch,
+      }),
     })
     .select('*')
     .single();

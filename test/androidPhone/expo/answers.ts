@@ -14,5 +14,6 @@ export type Answers = {
 export type ClassAnswers = {
   construct?: Native;
   functions?: Record<string, Native>;
+  /** Where one is set, its value follows. */
   properties?: Record<string, Native>;
 };

@@ -68,6 +68,8 @@ export function device(make: (name: string) => Native) {
         getRandomValues: (bytes: Uint8Array) =>
           bytes.set(randomBytes(bytes.length)),
         digestString: digest,
+        digest: (_: string, output: Uint8Array, data: Uint8Array) =>
+          output.set(createHash('sha256').update(data).digest()),
       },
     },
     ExpoFontLoader: {

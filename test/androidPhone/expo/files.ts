@@ -110,6 +110,9 @@ const handle: ClassAnswers = {
     },
     close: (self: Handle) => closeSync(self.file),
   },
+  properties: {
+    offset: (self: Handle, from = self.at) => (self.at = from),
+  },
 };
 
 const upload: ClassAnswers = {

@@ -38,6 +38,7 @@ const NEW_CLASS = `(construct, functions, properties) => {
     Object.defineProperty(Native.prototype, name, {
       configurable: true,
       get() { return read(this); },
+      set(value) { read(this, value); },
     });
   return Native;
 }`;

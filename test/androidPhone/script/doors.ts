@@ -101,8 +101,9 @@ export const doors: Record<string, Door> = {
       digest.randomUUID().length,
       digest.randomBytes(3).length,
       (await digest.sha256Async('é')).slice(0, 8),
+      (await digest.sha256BytesAsync(bytesOf('é')))[0],
     ],
-    answers: [36, 3, '4a99557e'],
+    answers: [36, 3, '4a99557e', 0x4a],
   },
   files: {
     async ask() {
@@ -123,6 +124,7 @@ export const doors: Record<string, Door> = {
         await files.infoAsync(copy),
         (await files.readBytesAsync(text)).length,
         (await listOf(files.readPieces(text, 2))).length,
+        (await listOf(files.readPieces(text, 2, 3))).length,
         await files.readTextAsync(`${folder}pieces.txt`),
         (await files.uploadAsync(text, pushes)).status,
         (await files.downloadAsync(pushes, `${folder}pushes.json`)).status,
@@ -132,7 +134,7 @@ export const doors: Record<string, Door> = {
       return [...found, await files.listAsync(folder)];
     },
     answers: [
-      ...[5, null, 5, 3, '1234', 200, 200],
+      ...[5, null, 5, 3, 1, '1234', 200, 200],
       ['moved.txt', 'pieces.txt', 'pushes.json', 'é.txt'],
       [],
     ],
