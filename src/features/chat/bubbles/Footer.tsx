@@ -10,6 +10,7 @@ import { Icon } from '../../../components/Icon';
 import type { Message } from '../../../database/records';
 import { layoutDirection } from '../../../platform/layoutDirection';
 import { useTheme } from '../../../theme/ThemeProvider';
+import { radius } from '../../../theme/tokens';
 import { MessageTicks } from './MessageTicks';
 import type { BubbleColors } from './useBubbleColors';
 
@@ -20,8 +21,11 @@ type Props = {
   text: string;
   isOwnMessage: boolean;
   colors: BubbleColors;
-  /** Over the last line of a text of this direction; else in a row of its own. */
-  over?: 'rtl' | 'ltr';
+  /**
+   * Over a picture, or over the last line of a text of this direction; else in a
+   * row of its own.
+   */
+  over?: 'picture' | 'rtl' | 'ltr';
   style?: StyleProp<ViewStyle>;
 };
 
@@ -34,6 +38,7 @@ export function Footer({
   over,
   style,
 }: Props) {
+  const quiet = over === 'picture' ? '#FFFFFF' : colors.quiet;
   return (
     <View style={[over ? cornerFor(over) : styles.row, style]}>
       {message.starred && (
@@ -44,19 +49,24 @@ export function Footer({
           style={styles.star}
         />
       )}
-      <Text style={[styles.text, { color: colors.quiet }]}>{text}</Text>
+      <Text style={[styles.text, { color: quiet }]}>{text}</Text>
       {isOwnMessage && (
-        <DeliveryMark status={message.syncStatus} colors={colors} />
+        <DeliveryMark
+          status={message.syncStatus}
+          colors={{ ...colors, quiet }}
+        />
       )}
     </View>
   );
 }
 
 /** The side follows the text and not the layout. */
-const cornerFor = (script: 'rtl' | 'ltr'): ViewStyle =>
-  (script === 'rtl') === layoutDirection.isRtl()
+const cornerFor = (over: 'picture' | 'rtl' | 'ltr'): ViewStyle => {
+  if (over === 'picture') return styles.onPicture;
+  return (over === 'rtl') === layoutDirection.isRtl()
     ? styles.atEnd
     : styles.atStart;
+};
 
 type MarkProps = { status: Message['syncStatus']; colors: BubbleColors };
 
@@ -84,6 +94,15 @@ const styles = StyleSheet.create({
   row: { ...line, alignSelf: 'flex-end', marginTop: 2 },
   atEnd: { ...corner, end: 9 },
   atStart: { ...corner, start: 9, flexDirection: 'row-reverse' },
+  onPicture: {
+    ...corner,
+    end: 7,
+    bottom: 7,
+    paddingHorizontal: 7,
+    paddingVertical: 1,
+    borderRadius: radius.pill,
+    backgroundColor: 'rgba(0,0,0,0.45)',
+  },
   // Digits stand a little high in their line.
   text: { top: 1, fontSize: 11, lineHeight: 15 },
   star: { marginEnd: 1 },

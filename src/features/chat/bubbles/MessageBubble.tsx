@@ -4,21 +4,23 @@ import { StyleSheet, Text, View } from 'react-native';
 import { Avatar } from '../../../components/Avatar';
 import { Icon } from '../../../components/Icon';
 import { Pressable } from '../../../components/Pressable';
-import type { Message, Reaction } from '../../../database/records';
+import type { Attachment, Message, Reaction } from '../../../database/records';
 import { t } from '../../../i18n';
 import { layoutDirection } from '../../../platform/layoutDirection';
 import { useTheme } from '../../../theme/ThemeProvider';
-import { letterSpacing, radius, shadows, spacing } from '../../../theme/tokens';
+import { letterSpacing, radius, shadows } from '../../../theme/tokens';
 import { splitByDirection } from '../text/textDirection';
 import { onWallpaper } from '../wallpaper/onWallpaper';
 import { readBubble, type BubbleContent } from './bubbleContent';
 import { Footer } from './Footer';
 import { footerRoom, footerText } from './footerText';
 import { MessageContent } from './MessageContent';
+import { INSET } from './MessageText';
 import { ReplyQuote } from './Quote';
 import { Reactions } from './Reactions';
 import { spokenMessage } from './spokenMessage';
 import { SystemLine } from './SystemLine';
+import { useTileSize } from './tileSize';
 import { useBubbleColors } from './useBubbleColors';
 
 /** Without it the last word would follow the footer's room to a new line. */
@@ -31,6 +33,8 @@ export type BubbleProps = {
   message: Message;
   isOwnMessage: boolean;
   reactions: readonly Reaction[];
+  /** Its file. */
+  attachment?: Attachment;
   senderName?: string | null;
   /** It opens a run in a group. */
   showSenderName?: boolean;
@@ -66,6 +70,7 @@ function WrittenMessage({
   message: stored,
   isOwnMessage,
   reactions,
+  attachment,
   senderName = null,
   showSenderName = false,
   senderNameColor,
@@ -87,6 +92,9 @@ function WrittenMessage({
   const content = readBubble(message);
   const footer = footerText(message);
   const hasRoom = leavesRoomForFooter(content) && !message.starred;
+  const tile = useTileSize(attachment, mayGrow);
+  const isMedia = content.kind === 'media';
+  const isBare = isMedia && content.text === '';
   const hasReactions = reactions.length > 0 && !message.deletedAt;
   const openActions = () => onLongPress(message);
   return (
@@ -125,21 +133,27 @@ function WrittenMessage({
           !joinsNewer && (isOwnMessage ? styles.ownTail : styles.incomingTail),
           message.starred && [styles.starred, { borderColor: colors.warning }],
           hasReactions && styles.overReactions,
+          isMedia && [styles.aroundPicture, { width: tile.width + 2 * BORDER }],
+          isBare && styles.bare,
           pressed && styles.pressed,
         ]}
       >
         {replyToMessage && (
-          <ReplyQuote
-            message={replyToMessage}
-            senderName={replyToSenderName}
-            colors={colors}
-            onPress={onPressReply}
-            onLongPress={openActions}
-          />
+          <View style={isMedia && styles.abovePicture}>
+            <ReplyQuote
+              message={replyToMessage}
+              senderName={replyToSenderName}
+              colors={colors}
+              onPress={onPressReply}
+              onLongPress={openActions}
+            />
+          </View>
         )}
         <MessageContent
           message={message}
           content={content}
+          attachment={attachment}
+          tile={tile}
           isOwnMessage={isOwnMessage}
           colors={colors}
           autoLoadLinkPreview={autoLoadLinkPreview}
@@ -157,8 +171,11 @@ function WrittenMessage({
           text={footer}
           isOwnMessage={isOwnMessage}
           colors={colors}
-          over={hasRoom ? scriptOf(content) : undefined}
-          style={hasRoom && hasReactions && styles.raised}
+          over={isBare ? 'picture' : hasRoom ? scriptOf(content) : undefined}
+          style={[
+            isMedia && !isBare && !hasRoom && styles.underCaption,
+            (isBare || hasRoom) && hasReactions && styles.raised,
+          ]}
         />
       </Pressable>
       {hasReactions && (
@@ -181,7 +198,7 @@ const withoutMarks = (message: Message): Message => ({
 /** The last line decides. Emoji stand as the layout runs. */
 const scriptOf = (content: BubbleContent): 'rtl' | 'ltr' => {
   const isRtl =
-    content.kind === 'text'
+    content.kind === 'text' || content.kind === 'media'
       ? splitByDirection(content.text).at(-1)?.isRtl
       : layoutDirection.isRtl();
   return isRtl ? 'rtl' : 'ltr';
@@ -189,7 +206,9 @@ const scriptOf = (content: BubbleContent): 'rtl' | 'ltr' => {
 
 /** Text can end with a gap for the footer; everything else is in its way. */
 const leavesRoomForFooter = (content: BubbleContent): boolean =>
-  content.kind === 'emoji' || (content.kind === 'text' && !content.link);
+  content.kind === 'emoji' ||
+  (content.kind === 'text' && !content.link) ||
+  (content.kind === 'media' && content.text !== '');
 
 type SenderProps = {
   name: string;
@@ -234,6 +253,7 @@ function PinnedBadge() {
 /** The column of the pictures in a group. */
 const GUTTER = 36;
 const EDGE = 10;
+const BORDER = 1;
 
 const styles = StyleSheet.create({
   row: { paddingHorizontal: EDGE, paddingVertical: 1.5 },
@@ -259,9 +279,9 @@ const styles = StyleSheet.create({
   },
   bubble: {
     maxWidth: '91%',
-    paddingHorizontal: spacing.md - 1,
+    paddingHorizontal: INSET,
     paddingVertical: 7,
-    borderWidth: 1,
+    borderWidth: BORDER,
     borderRadius: radius.lg,
     // A browser would offer to press and to select it.
     cursor: 'auto',
@@ -271,6 +291,11 @@ const styles = StyleSheet.create({
   ownTail: { borderBottomEndRadius: 6 },
   incomingTail: { borderBottomStartRadius: 6 },
   starred: { borderWidth: 1.5 },
+  // A picture reaches the edges and has their rounding.
+  aroundPicture: { paddingHorizontal: 0, paddingTop: 0, overflow: 'hidden' },
+  bare: { paddingBottom: 0 },
+  abovePicture: { paddingTop: 7, paddingBottom: 3, paddingHorizontal: 7 },
+  underCaption: { marginEnd: INSET },
   // They cover the lower edge, and the time must stay clear of them.
   overReactions: { paddingBottom: 12 },
   raised: { bottom: 9 },

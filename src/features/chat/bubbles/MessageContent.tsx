@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
-import type { Message } from '../../../database/records';
+import type { Attachment, Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { useChatTextScale } from '../../../theme/appearanceStore';
 import type { IconName } from '../../../theme/iconName';
@@ -11,14 +11,20 @@ import { AnimatedEmojiLine } from '../emoji/AnimatedEmojiLine';
 import { LinkPreviewCard } from '../text/LinkPreviewCard';
 import { openLinkWithWarning } from '../text/openLink';
 import type { BubbleContent } from './bubbleContent';
+import { DocumentBubble } from './DocumentBubble';
+import { MediaBubble } from './MediaBubble';
 import { messageSummary } from './messageSummary';
-import { MessageText } from './MessageText';
+import { INSET, MessageText } from './MessageText';
 import { StatusReplyQuote } from './Quote';
+import type { TileSize } from './tileSize';
 import type { BubbleColors } from './useBubbleColors';
 
 type ContentProps = {
   message: Message;
   content: BubbleContent;
+  attachment: Attachment | undefined;
+  /** Of a picture or video. */
+  tile: TileSize;
   isOwnMessage: boolean;
   colors: BubbleColors;
   autoLoadLinkPreview: boolean;
@@ -32,6 +38,8 @@ type ContentProps = {
 export function MessageContent({
   message,
   content,
+  attachment,
+  tile,
   isOwnMessage,
   colors,
   autoLoadLinkPreview,
@@ -51,6 +59,41 @@ export function MessageContent({
       );
     case 'summary':
       return <MessageText text={messageSummary(message)} colors={colors} />;
+    case 'media':
+      return (
+        <>
+          {content.topic !== null && (
+            <View style={styles.abovePicture}>
+              <Topic name={content.topic} colors={colors} />
+            </View>
+          )}
+          <MediaBubble
+            attachment={attachment}
+            kind={content.media}
+            size={tile}
+            onLongPress={onLongPress}
+          />
+          {content.text !== '' && (
+            <View style={styles.caption}>
+              <MessageText
+                text={content.text}
+                colors={colors}
+                onLongPress={onLongPress}
+              >
+                {children}
+              </MessageText>
+            </View>
+          )}
+        </>
+      );
+    case 'document':
+      return (
+        <DocumentBubble
+          attachment={attachment}
+          colors={colors}
+          onLongPress={onLongPress}
+        />
+      );
     case 'emoji':
       return (
         <>
@@ -140,6 +183,8 @@ const styles = StyleSheet.create({
     lineHeight: 22,
     fontStyle: 'italic',
   },
+  abovePicture: { paddingTop: 7, paddingBottom: 3, paddingHorizontal: INSET },
+  caption: { paddingTop: 6, paddingHorizontal: INSET },
   topic: {
     alignSelf: 'flex-start',
     maxWidth: 220,

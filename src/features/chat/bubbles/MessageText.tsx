@@ -3,7 +3,7 @@ import { StyleSheet, Text } from 'react-native';
 
 import { layoutDirection } from '../../../platform/layoutDirection';
 import { useChatTextScale } from '../../../theme/appearanceStore';
-import { typography } from '../../../theme/tokens';
+import { spacing, typography } from '../../../theme/tokens';
 import { withFewAccents } from '../../../utils/fewAccents';
 import { openLinkWithWarning } from '../text/openLink';
 import { parseRichText, type RichTextSegment } from '../text/richText';
@@ -14,6 +14,8 @@ import type { BubbleColors } from './useBubbleColors';
 const LINE_HEIGHT = 22;
 /** Longer lines are hard to read: a tablet has room for them. */
 export const WIDEST = 560;
+/** From the sides of the bubble. */
+export const INSET = spacing.md - 1;
 
 type Props = {
   text: string;

@@ -18,6 +18,14 @@ export type BubbleContent =
       /** A page to show a preview of. */
       link: string | null;
     }
+  | {
+      kind: 'media';
+      media: 'image' | 'video';
+      /** Stands under it; often empty. */
+      text: string;
+      topic: string | null;
+    }
+  | { kind: 'document' }
   /** Nothing draws this type yet, so the bubble says what it is. */
   | { kind: 'summary' };
 
@@ -30,11 +38,17 @@ export function readBubble(message: Message): BubbleContent {
       kind: 'notice',
       notice: locked === 'waiting' ? 'waiting' : 'cannotOpen',
     };
-  if (messageType !== 'text') return { kind: 'summary' };
+  if (messageType === 'document') return { kind: 'document' };
+  const isMedia = messageType === 'image' || messageType === 'video';
+  if (!isMedia && messageType !== 'text') return { kind: 'summary' };
 
-  const statusReply = parseStatusReply(content);
   const tag = parseTopicTag(content);
   const topic = tag?.topic ?? null;
+  if (isMedia) {
+    const text = (tag?.body ?? content ?? '').trim();
+    return { kind: 'media', media: messageType, text, topic };
+  }
+  const statusReply = parseStatusReply(content);
   const text = statusReply?.body ?? tag?.body ?? content ?? '';
   const emoji = statusReply ? null : emojiOnlyOf(text);
   if (emoji) return { kind: 'emoji', emoji, topic };

@@ -71,7 +71,7 @@ test.each<[what: string, Message, shown: object, summary: string]>([
   [
     'a picture with a caption',
     message(' At the beach ', { messageType: 'image' }),
-    { kind: 'summary' },
+    { kind: 'media', media: 'image', text: 'At the beach', topic: null },
     '📷 At the beach',
   ],
   [

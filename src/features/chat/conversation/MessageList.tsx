@@ -67,6 +67,7 @@ function Messages({
   const { feed, ownUserId } = chat;
   const messages = useStore(feed.store, (state) => state.messages);
   const reactions = useStore(feed.store, (state) => state.reactions);
+  const attachments = useStore(feed.store, (state) => state.attachments);
   const firstUnreadId = useStore(feed.store, (state) => state.firstUnreadId);
   const replyTargets = useStore(feed.store, (state) => state.replyTargets);
   const [openedAt] = useState(() => serverNow().toISOString());
@@ -92,6 +93,7 @@ function Messages({
           autoLoadLinkPreview={isPeerTrusted && firstUrl(item.content) !== null}
           mayGrow={item.createdAt > openedAt}
           reactions={reactions.get(item.id) ?? NO_REACTIONS}
+          attachment={attachments.get(item.clientMessageId)}
           dayLabel={startsDay ? dayLabelFor(item.createdAt) : null}
           startsUnread={item.id === firstUnreadId}
           joinsOlder={
@@ -110,6 +112,7 @@ function Messages({
     [
       messages,
       reactions,
+      attachments,
       replyTargets,
       firstUnreadId,
       ownUserId,
