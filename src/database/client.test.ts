@@ -39,12 +39,12 @@ test('a new file gets every table and column without a complaint', async () => {
   const [db, same] = await Promise.all([app.getDatabase(), app.getDatabase()]);
 
   expect(same).toBe(db);
-  expect(await version(app)).toEqual({ user_version: 49 });
+  expect(await version(app)).toEqual({ user_version: 50 });
   const tables = await db.getAllAsync(
     "SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'",
   );
-  // 28 of the schema, and the kept counts of unread messages.
-  expect(tables).toHaveLength(29);
+  // 29 of the schema, and the kept counts of unread messages.
+  expect(tables).toHaveLength(30);
   const columns = await db.getAllAsync<{ name: string }>(
     "SELECT name FROM pragma_table_info('media_upload_queue')",
   );
@@ -62,7 +62,7 @@ test('an older file keeps its rows and gains what it lacks', async () => {
      INSERT INTO drafts VALUES ('chat', 'half a sentence', '2026');
      PRAGMA user_version = 46`,
   );
-  expect(await version(app)).toEqual({ user_version: 49 });
+  expect(await version(app)).toEqual({ user_version: 50 });
   const db = await app.getDatabase();
   await db.getAllAsync('SELECT kind FROM security_notices');
   await db.getAllAsync('SELECT part_count FROM attachments');
@@ -82,7 +82,7 @@ test('a migration that failed is tried again at the next opening', async () => {
   const db = await app.getDatabase();
   await db.execAsync(app.CREATE_TABLES_SQL);
   app.invalidateDatabaseHandle();
-  expect(await version(app)).toEqual({ user_version: 49 });
+  expect(await version(app)).toEqual({ user_version: 50 });
 });
 
 test('a connection that the system released is opened again', async () => {
@@ -162,7 +162,7 @@ test("only the owner's whole backup takes the place of the database", async () =
   ]);
   expect(written.changes).toBe(1);
   expect(await draft()).toEqual({ content: 'backed up' });
-  expect(await version(app)).toEqual({ user_version: 49 });
+  expect(await version(app)).toEqual({ user_version: 50 });
   await db.getAllAsync('SELECT chat_title FROM todos');
 });
 

@@ -63,6 +63,11 @@ const TABLES = {
     pinned_at TEXT
     starred INTEGER NOT NULL DEFAULT 0
     UNIQUE (conversation_id, client_message_id)`,
+  // Taken off this phone to make room: these come back, and nothing else of old.
+  cleared_messages: `
+    id TEXT PRIMARY KEY NOT NULL
+    conversation_id TEXT NOT NULL
+    sync_status TEXT NOT NULL`,
   // What other people's devices reported about this account's messages.
   message_receipts: `
     message_id TEXT NOT NULL
@@ -368,6 +373,7 @@ export const MIGRATION_SQL: readonly string[] = [
   column('local_session_keys', 'flaw TEXT'),
   column('attachments', 'digest TEXT'),
   column('media_upload_queue', 'preparation TEXT'),
+  table('cleared_messages'),
 ];
 
 /**
@@ -405,6 +411,13 @@ export const DERIVED_SQL: readonly string[] = [
    AFTER UPDATE OF id ON messages WHEN OLD.id <> NEW.id
    BEGIN
      UPDATE attachments SET message_id = NEW.id WHERE message_id = OLD.id;
+   END`,
+  // The file itself can only go afterwards, also when the application ends here.
+  `CREATE TRIGGER IF NOT EXISTS file_left_over AFTER DELETE ON attachments
+   WHEN OLD.local_uri IS NOT NULL
+   BEGIN
+     INSERT OR IGNORE INTO sync_state (key, value)
+     VALUES ('left:' || OLD.local_uri, '');
    END`,
   `CREATE TRIGGER IF NOT EXISTS file_of_emptied_message
    AFTER UPDATE OF deleted_at ON messages

@@ -1,3 +1,4 @@
+import { listClearedChats, settleClearedChats } from '../database/dao/cacheDao';
 import { readCursors } from '../database/dao/remoteMessagesDao';
 import { remoteAttachment, remoteMessage } from '../services/backendRows';
 import { signedInUserId } from '../services/signedInUser';
@@ -133,7 +134,9 @@ export const catchUpAllConversations = coalesced(async () => {
   const { conversationIds, newest } = await syncConversations();
   const changesSince = await beginChanges(newest);
   const settleReadMarks = await syncReadMarks(userId);
+  const cleared = await listClearedChats();
   await pullMessages(await readCursors(), userId);
+  await settleClearedChats(cleared);
   await settleReadMarks();
   await restoreConversationsWithNewMessages();
   await syncChanges(changesSince, newest);

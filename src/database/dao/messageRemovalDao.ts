@@ -69,7 +69,11 @@ export async function clearMessagesOfChat(
   conversationId: string,
 ): Promise<void> {
   await removeMessages(tx, 'm.conversation_id = ?', [conversationId]);
-  for (const table of ['message_reactions', 'security_notices'])
+  for (const table of [
+    'message_reactions',
+    'security_notices',
+    'cleared_messages',
+  ])
     await tx.runAsync(`DELETE FROM ${table} WHERE conversation_id = ?`, [
       conversationId,
     ]);

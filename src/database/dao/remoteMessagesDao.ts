@@ -47,9 +47,11 @@ const IS_HELD = `EXISTS (SELECT 1 FROM messages AS held
 
 /**
  * All up to the cursor was stored once, and later ones that the user deleted
- * here are remembered: what is missing of these was deleted and stays so.
+ * here are remembered: what is missing of these was deleted and stays so, unless
+ * it was cleared away with the rest.
  */
-const IS_NEW = `incoming.created_at > COALESCE((
+const IS_NEW = `incoming.id IN (SELECT id FROM cleared_messages)
+  OR incoming.created_at > COALESCE((
     SELECT last_synced_created_at FROM conversation_sync_cursors AS cursor
     WHERE cursor.conversation_id = incoming.conversation_id), '')
   AND NOT EXISTS (SELECT 1 FROM sync_state WHERE key = 'removed:'
@@ -130,10 +132,12 @@ async function mergeRemoteMessages(
   { insert = true } = {},
 ): Promise<void> {
   if (rows.length === 0) return;
+  const incoming = asJson(rows);
   await tx.runAsync(
     `${INCOMING}
      INSERT INTO messages (${COLUMNS}, sync_status)
-     SELECT ${COLUMNS}, 'sent' FROM incoming
+     SELECT ${COLUMNS}, COALESCE((SELECT sync_status FROM cleared_messages
+       WHERE id = incoming.id), 'sent') FROM incoming
      WHERE ${insert ? `(${IS_NEW}) OR ` : ''}${IS_HELD}
      ON CONFLICT (conversation_id, client_message_id) DO UPDATE SET
        ${['content', 'encryption_version', 'key_epoch'].map(current).join(', ')},
@@ -143,9 +147,14 @@ async function mergeRemoteMessages(
        sync_status = CASE messages.id WHEN excluded.id THEN messages.sync_status
          ELSE ${STATUS_FROM_RECEIPTS('excluded.id')} END
      WHERE ${STAYS_SEALED}`,
-    [asJson(rows)],
+    [incoming],
   );
   await lockForeignWords(tx, rows);
+  await tx.runAsync(
+    `DELETE FROM cleared_messages
+     WHERE id IN (SELECT value ->> 0 FROM json_each(?))`,
+    [incoming],
+  );
 }
 
 /** Edits and deletions of messages that this phone holds; it gets no others. */
@@ -159,6 +168,19 @@ export async function applyMessageChanges(
 }
 
 export type SyncCursor = { conversationId: string; createdAt: string };
+
+/** A chat that was cleared is read again from its beginning. */
+async function fetchClearedFrom(
+  tx: SqlRunner,
+  cursors: SyncCursor[],
+): Promise<void> {
+  await tx.runAsync(
+    `UPDATE sync_state SET value = incoming.value ->> 'createdAt'
+     FROM json_each(?) AS incoming
+     WHERE sync_state.key = 'cleared:' || (incoming.value ->> 'conversationId')`,
+    [JSON.stringify(cursors)],
+  );
+}
 
 /** A cursor never moves back. */
 export async function moveCursors(
@@ -176,6 +198,7 @@ export async function moveCursors(
      WHERE excluded.last_synced_created_at > last_synced_created_at`,
     [new Date().toISOString(), JSON.stringify(cursors)],
   );
+  await fetchClearedFrom(tx, cursors);
   // What the cursor has passed can't come back any more.
   await tx.runAsync(
     `DELETE FROM sync_state
@@ -219,7 +242,9 @@ export async function readCursors(
 ): Promise<Map<string, string>> {
   const db = await getDatabase();
   const rows = await db.getAllAsync<{ id: string; cursor: string }>(
-    `SELECT chat.id, COALESCE(cursor.last_synced_created_at, '') AS cursor
+    `SELECT chat.id,
+       COALESCE((SELECT value FROM sync_state WHERE key = 'cleared:' || chat.id),
+         cursor.last_synced_created_at, '') AS cursor
      FROM (SELECT id, updated_at FROM conversations UNION ALL
        SELECT conversation_id, deleted_at FROM deleted_conversations
        WHERE conversation_id NOT IN (SELECT id FROM conversations)) AS chat
