@@ -14,6 +14,7 @@ const load = async () => ({
   ...(await import('../src/startup/localAccount')),
   ...(await import('../src/media/attachmentCache')),
   ...(await import('../src/media/attachmentStore')),
+  ...(await import('../src/media/autoDownload')),
   ...(await import('../src/media/mediaFolder')),
   ...(await import('../src/platform/appState.node')),
   ...(await import('../src/platform/files.node')),
@@ -35,6 +36,7 @@ const load = async () => ({
   ...(await import('../src/features/chat/actions/forwardMessage')),
   ...(await import('../src/features/chat/actions/changeMessage')),
   ...(await import('../src/features/chat/bubbles/messageSummary')),
+  ...(await import('../src/sync/mediaCare')),
   ...(await import('../src/sync/messageStore')),
   ...(await import('../src/sync/presence')),
   ...(await import('../src/sync/outgoingMessages')),
@@ -151,6 +153,14 @@ export async function newChatPhone(name: string, number = newNumber()) {
       );
       void app.processQueueOnce();
       return message;
+    },
+    /** The files of the whole chat, oldest first. */
+    async files(conversationId: string) {
+      const messages = await this.read(conversationId);
+      const attachments = await app.getAttachmentsForMessages(messages);
+      return messages.flatMap(
+        ({ clientMessageId }) => attachments.get(clientMessageId) ?? [],
+      );
     },
     /** The person looks at the chat: all that is here is read. */
     async open(conversationId: string) {

@@ -22,6 +22,9 @@ export const cacheFileFor = ({
 }: Pick<Attachment, 'id' | 'storagePath'>): string =>
   MEDIA_FOLDER + id + extensionOf(storagePath);
 
+/** Kept already, while no message names them yet. */
+const picked = new Set<string>();
+
 /**
  * Keeps a picked file before anything says that it will be sent. Returns where
  * it lies now.
@@ -31,6 +34,19 @@ export async function persistOutgoingFile(
   name: string,
 ): Promise<string> {
   if (uri.startsWith(MEDIA_FOLDER)) return uri;
+  picked.add(name);
   await files.moveAsync(uri, MEDIA_FOLDER + name);
   return MEDIA_FOLDER + name;
 }
+
+/** A message names it now, or never will. */
+export function endPicking(uri: string): void {
+  picked.delete(uri.slice(MEDIA_FOLDER.length));
+}
+
+/** What lies in the folder, without the files that are being sent this moment. */
+export const listMediaNames = async (): Promise<string[]> =>
+  (await files.listAsync(MEDIA_FOLDER)).filter((name) => !picked.has(name));
+
+export const removeMediaOfSlot = (slot: SlotId): Promise<void> =>
+  files.removeAsync(mediaFolderOf(slot));

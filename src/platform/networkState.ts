@@ -1,14 +1,23 @@
 import NetInfo, { type NetInfoState } from '@react-native-community/netinfo';
 
-import type { NetworkReport, NetworkState } from './networkState.types';
+import type {
+  ConnectionKind,
+  NetworkReport,
+  NetworkState,
+} from './networkState.types';
 
 function report(state: NetInfoState): NetworkReport {
   const { type, isConnected, isInternetReachable } = state;
-  const known = type === 'wifi' || type === 'cellular' || type === 'none';
+  const kinds: Record<string, ConnectionKind | undefined> = {
+    wifi: 'wifi',
+    ethernet: 'wifi',
+    cellular: 'cellular',
+    none: 'none',
+  };
   return {
     isConnected,
     isInternetReachable,
-    kind: known ? type : 'other',
+    kind: kinds[type] ?? 'other',
   };
 }
 

@@ -1,3 +1,4 @@
+/** A wire counts as Wi-Fi: its bytes cost nothing either. */
 export type ConnectionKind = 'wifi' | 'cellular' | 'other' | 'none';
 
 export type NetworkReport = {

@@ -4,7 +4,8 @@ import type { NetworkReport, NetworkState } from './networkState.types';
 const report = (): NetworkReport => ({
   isConnected: navigator.onLine,
   isInternetReachable: navigator.onLine ? null : false,
-  kind: navigator.onLine ? 'other' : 'none',
+  // What a computer fetches rarely costs by the byte.
+  kind: navigator.onLine ? 'wifi' : 'none',
 });
 
 export const networkState: NetworkState = {

@@ -7,6 +7,7 @@ import {
   readLocalOwner,
   recordLocalOwner,
 } from '../database/dao/localAccountDao';
+import { removeMediaOfSlot } from '../media/mediaFolder';
 import { deleteAccountSecureItems } from '../services/accountSecureStore';
 import { ACTIVE_SLOT } from '../services/accountSlots';
 import { removeFaces } from '../services/faces';
@@ -17,6 +18,7 @@ const leftovers: (() => Promise<void>)[] = [
   () => deleteAccountSecureItems(ACTIVE_SLOT),
   clearForSignOut,
   () => removeFaces(ACTIVE_SLOT),
+  () => removeMediaOfSlot(ACTIVE_SLOT),
 ];
 
 async function isolateLocalAccount(userId: string): Promise<void> {

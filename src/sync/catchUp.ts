@@ -6,6 +6,7 @@ import { supabase } from '../services/supabase';
 import { coalesced } from '../utils/coalesced';
 import { shared } from '../utils/shared';
 import { MOST_ROWS, nextBatchSize } from './batchSize';
+import { fetchFilesAhead } from './mediaCare';
 import {
   fetchUnknownConversations,
   restoreConversationsWithNewMessages,
@@ -143,6 +144,7 @@ export const catchUpAllConversations = coalesced(async () => {
   await syncHiddenChanges(conversationIds, changesSince);
   await syncNewestReceipts(userId);
   await fetchMissingFileRows(userId);
+  fetchFilesAhead();
 });
 
 async function catchUp(conversationId: string): Promise<number> {

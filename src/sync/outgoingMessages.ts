@@ -5,6 +5,7 @@ import {
 } from '../database/dao/outboxDao';
 import type { OutgoingFile } from '../database/dao/uploadQueueDao';
 import type { Message, MessageType } from '../database/records';
+import { endPicking } from '../media/mediaFolder';
 import { digest } from '../platform/digest';
 import { chatsChanged } from '../services/chatChanges';
 import { serverNow } from '../services/serverClock';
@@ -115,7 +116,7 @@ export async function insertOutgoingMessage(
  * A message and its file, which lies in the media folder already. Whatever ends
  * the application, both go out or neither.
  */
-export const insertOutgoingMediaMessage = (
+export async function insertOutgoingMediaMessage(
   {
     content,
     ...message
@@ -125,5 +126,11 @@ export const insertOutgoingMediaMessage = (
     content?: string | null;
   },
   file: OutgoingFile,
-) =>
-  store(newMessage({ ...message, content: content?.trim() || null }), { file });
+): Promise<Message> {
+  const caption = content?.trim() || null;
+  const stored = await store(newMessage({ ...message, content: caption }), {
+    file,
+  });
+  endPicking(file.localUri);
+  return stored;
+}

@@ -2,6 +2,7 @@ import {
   listMessagesWithoutFile,
   storeRemoteAttachments,
 } from '../database/dao/attachmentsDao';
+import { noteLocalCopy } from '../media/heldCopies';
 import {
   remoteAttachment,
   type RemoteAttachment,
@@ -11,6 +12,7 @@ import type { RealtimeRow } from '../services/RealtimeManager';
 import { requireStill } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
 import { chunksOf } from '../utils/chunksOf';
+import { fetchFilesAhead } from './mediaCare';
 
 /** As many ids as fit into an address. */
 const ROWS = 100;
@@ -34,6 +36,9 @@ async function storeFileRows(
   requireStill(userId);
   await storeRemoteAttachments(rows);
   chatsChanged(rows.map((row) => row.conversation_id));
+  fetchFilesAhead();
+  // An own file has arrived at the server, and lies here.
+  noteLocalCopy();
 }
 
 export async function applyFileEvent(

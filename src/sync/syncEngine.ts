@@ -19,6 +19,7 @@ import { repeatEvery } from '../utils/repeatEvery';
 import { retryDelay } from '../utils/retryDelay';
 import { catchUpAllConversations } from './catchUp';
 import { purgeExpired, watchLifetimes } from './lifetimes';
+import { tidyMedia, watchLeftFiles } from './mediaCare';
 import { startLiveEvents } from './liveEvents';
 import {
   processMediaUploadQueueOnce,
@@ -69,6 +70,7 @@ const HOUSEKEEPING: [label: string, job: () => Promise<unknown>][] = [
   ['waiting keys', SessionKeyService.resolveLockedConversations],
   ['key sealing', sealLocalKeysAtRest],
   ['old chats', encryptLegacyConversations],
+  ['media files', tidyMedia],
 ];
 
 async function tidy(label: string, job: () => Promise<unknown>): Promise<void> {
@@ -184,6 +186,7 @@ export function startSyncEngine(userId: string): () => void {
     ),
     RealtimeManager.onJoined(() => void onJoined()),
     watchLifetimes(),
+    watchLeftFiles(),
     startLiveEvents(userId, () => void catchUp()),
     useNetworkStore.subscribe(followNetwork),
     appState.onChange((visibility) => {

@@ -10,6 +10,7 @@ import {
   type SlotId,
 } from '../../services/accountSlots';
 import { PROFILE_KEY, SERVER_KEY } from '../../services/authStore';
+import { removeMediaOfSlot } from '../../media/mediaFolder';
 import { removeFaces } from '../../services/faces';
 import { SESSION_STORAGE_BASE_KEY } from '../../services/supabase';
 import { UNSTORED_WORDS_KEY } from '../../sync/unstoredWords';
@@ -27,6 +28,7 @@ export async function wipeSlotLocalData(slot: SlotId): Promise<void> {
     deleteDatabaseOfSlot(slot),
     pictureCache.clearAsync(),
     removeFaces(slot),
+    removeMediaOfSlot(slot),
   ]);
   const failed = steps.find((step) => step.status === 'rejected');
   if (failed) throw failed.reason;

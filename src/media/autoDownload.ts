@@ -1,0 +1,61 @@
+import { create } from 'zustand';
+
+import { networkState } from '../platform/networkState';
+import { secureStore } from '../platform/secureStore';
+
+const KEY = 'ovu_auto_download';
+
+export type DownloadedKind = 'photos' | 'videos' | 'documents';
+/** When files come by themselves: never means only at a tap. */
+export type DownloadChoice = 'always' | 'wifi' | 'never';
+type Policy = Record<DownloadedKind, DownloadChoice>;
+
+type AutoDownload = {
+  policy: Policy;
+  loaded: boolean;
+  /** Reads the stored choice, once. */
+  load: () => Promise<void>;
+  setPolicy: (kind: DownloadedKind, choice: DownloadChoice) => void;
+};
+
+async function readStored(): Promise<Partial<Policy>> {
+  try {
+    return JSON.parse((await secureStore.getItemAsync(KEY)) ?? '{}');
+  } catch {
+    return {};
+  }
+}
+
+/** One choice for the whole phone, whatever account is open. */
+export const useAutoDownloadStore = create<AutoDownload>()((set, get) => ({
+  policy: { photos: 'always', videos: 'wifi', documents: 'wifi' },
+  loaded: false,
+  async load() {
+    if (get().loaded) return;
+    const stored = await readStored();
+    if (!get().loaded)
+      set(({ policy }) => ({ policy: { ...policy, ...stored }, loaded: true }));
+  },
+  setPolicy(kind, choice) {
+    const policy = { ...get().policy, [kind]: choice };
+    set({ policy });
+    secureStore
+      .setItemAsync(KEY, JSON.stringify(policy))
+      .catch((error: unknown) =>
+        console.warn('[media] Could not keep the choice of downloads:', error),
+      );
+  },
+}));
+
+/** Whether bytes cost nothing here, as far as the phone can tell. */
+export const isOnWifi = (): Promise<boolean> =>
+  networkState.fetchAsync().then(
+    ({ kind }) => kind === 'wifi',
+    () => false,
+  );
+
+export async function mayAutoDownload(kind: DownloadedKind): Promise<boolean> {
+  await useAutoDownloadStore.getState().load();
+  const choice = useAutoDownloadStore.getState().policy[kind];
+  return choice === 'always' || (choice === 'wifi' && (await isOnWifi()));
+}

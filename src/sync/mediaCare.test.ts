@@ -1,0 +1,105 @@
+import { createHash } from 'node:crypto';
+
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+
+import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
+import { done } from '../../test/people';
+
+const WAIT = { timeout: 8_000, interval: 50 };
+
+let amal: ChatPhone;
+let omar: ChatPhone;
+let chat: string;
+
+beforeAll(async () => {
+  vi.spyOn(console, 'info').mockReturnValue();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  amal = await newChatPhone('amal');
+  omar = await newChatPhone('omar');
+  chat = await amal.app.openDirectConversation(omar.userId);
+});
+afterAll(() => {
+  amal.end();
+  omar.end();
+});
+beforeEach(() => omar.app.clearConversationMessages(chat));
+
+const someBytes = (length = 50_000) =>
+  crypto.getRandomValues(new Uint8Array(length));
+
+const hashOf = (bytes: Uint8Array) =>
+  createHash('sha256').update(bytes).digest('hex');
+
+/** What this phone has of the chat's files: null where one isn't here. */
+const contents = async (phone: ChatPhone) =>
+  Promise.all(
+    (await phone.files(chat)).map(async ({ localUri }) =>
+      localUri === null
+        ? null
+        : hashOf(await phone.app.files.readBytesAsync(localUri)),
+    ),
+  );
+
+test('a photo comes by itself, and the server learns who has it', async () => {
+  const bytes = someBytes();
+  await amal.sendFile(chat, bytes);
+  await expect.poll(() => contents(omar), WAIT).toEqual([hashOf(bytes)]);
+  await expect
+    .poll(async () => {
+      const db = await omar.app.getDatabase();
+      return db.getAllAsync('SELECT DISTINCT copy_acked FROM attachments');
+    }, WAIT)
+    .toEqual([{ copy_acked: 1 }]);
+});
+
+test('a video waits for a tap where the person wants it so', async () => {
+  omar.app.useAutoDownloadStore.getState().setPolicy('videos', 'never');
+  const bytes = someBytes();
+  await amal.sendFile(chat, bytes, { messageType: 'video' });
+  await expect.poll(() => omar.files(chat), WAIT).toHaveLength(1);
+  const photo = someBytes();
+  await amal.sendFile(chat, photo);
+  await expect.poll(() => contents(omar), WAIT).toEqual([null, hashOf(photo)]);
+  const [video] = await omar.files(chat);
+  await omar.app.ensureAttachmentCached(video!);
+  expect(await contents(omar)).toEqual([hashOf(bytes), hashOf(photo)]);
+});
+
+test('a file that ends up on the server long after its message comes, too', async () => {
+  const bytes = someBytes();
+  amal.setFate((url) =>
+    url.includes('/storage/v1/object/') ? 'is lost' : 'arrives',
+  );
+  await amal.sendFile(chat, bytes);
+  await expect.poll(() => omar.read(chat), WAIT).toHaveLength(1);
+  await omar.app.catchUpAllConversations();
+  omar.setUnheard(/"attachment"/);
+  amal.setFate(() => 'arrives');
+  const sent = async () => (await amal.files(chat)).at(-1)?.storagePath;
+  await expect.poll(sent, WAIT).toContain('.jpg');
+  expect(await omar.files(chat)).toEqual([]);
+  omar.setUnheard(null);
+  await omar.app.catchUpAllConversations();
+  await expect.poll(() => contents(omar), WAIT).toEqual([hashOf(bytes)]);
+});
+
+test('a file goes with its message, unless a forwarded one uses it', async () => {
+  const bytes = someBytes();
+  await amal.sendFile(chat, bytes);
+  await expect.poll(() => contents(omar), WAIT).toEqual([hashOf(bytes)]);
+  const [file] = await omar.files(chat);
+  const { app } = omar;
+  const uri = file!.localUri!;
+  const [message] = await omar.read(chat);
+  const forwarded = await app.insertOutgoingMediaMessage(
+    { conversationId: chat, senderId: omar.userId, messageType: 'image' },
+    { ...file!, localUri: uri, preparation: null },
+  );
+  await app.deleteMessageLocally(message!.id);
+  app.chatsChanged([chat]);
+  await new Promise((resolve) => setTimeout(resolve, 1_500));
+  expect(await app.files.infoAsync(uri)).not.toBeNull();
+  await app.deleteMessageLocally(forwarded.id);
+  app.chatsChanged([chat]);
+  await expect.poll(() => app.files.infoAsync(uri), WAIT).toBeNull();
+});

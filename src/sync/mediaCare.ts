@@ -1,0 +1,136 @@
+import {
+  findFileToFetch,
+  findUnusedFiles,
+  forgetLeftFile,
+  forgetLocalFiles,
+  listLeftFiles,
+  removeAttachmentsWithoutMessage,
+} from '../database/dao/heldFilesDao';
+import type { MessageType } from '../database/records';
+import {
+  ensureAttachmentCached,
+  stopDownloads,
+} from '../media/attachmentCache';
+import { isOnWifi, mayAutoDownload } from '../media/autoDownload';
+import { reportCopies } from '../media/heldCopies';
+import { listMediaNames, MEDIA_FOLDER } from '../media/mediaFolder';
+import { files } from '../platform/files';
+import { chatsChanged, onChatsChanged } from '../services/chatChanges';
+import { isCurrentlyOnline } from '../services/networkMonitor';
+import { signedInUserId } from '../services/signedInUser';
+import { coalesced } from '../utils/coalesced';
+
+const DAY_MS = 86_400_000;
+/** The server hardly keeps a file for longer. */
+const DAYS_ON_WIFI = 30;
+/** A new phone doesn't fetch a month of photos where bytes cost money. */
+const DAYS_ELSEWHERE = 2;
+/** What is deleted together is looked at together. */
+const SETTLING_MS = 1_000;
+
+type Search = Parameters<typeof findFileToFetch>[0];
+
+/** The newest first, one after another. */
+async function fetchEach(
+  search: Omit<Search, 'except'>,
+  tried: Set<string>,
+): Promise<void> {
+  while (isCurrentlyOnline() && signedInUserId() === search.userId) {
+    const next = await findFileToFetch({ ...search, except: [...tried] });
+    if (!next) return;
+    // Somebody beside may have taken it.
+    if (tried.has(next.id)) continue;
+    tried.add(next.id);
+    await ensureAttachmentCached(next);
+  }
+}
+
+const fetching = (atOnce: number, wantedTypes: () => Promise<MessageType[]>) =>
+  coalesced(async () => {
+    const userId = signedInUserId();
+    const types = await wantedTypes();
+    if (!userId || types.length === 0) return;
+    const days = (await isOnWifi()) ? DAYS_ON_WIFI : DAYS_ELSEWHERE;
+    const since = new Date(Date.now() - days * DAY_MS).toISOString();
+    const tried = new Set<string>();
+    await Promise.all(
+      Array.from({ length: atOnce }, () =>
+        fetchEach({ userId, types, since }, tried),
+      ),
+    );
+  });
+
+const fetchSmallFiles = fetching(2, async () => [
+  'voice',
+  'view_once_voice',
+  ...((await mayAutoDownload('photos'))
+    ? (['image', 'view_once_image'] as const)
+    : []),
+]);
+const fetchLargeFiles = fetching(1, async () => [
+  ...((await mayAutoDownload('videos')) ? (['video'] as const) : []),
+  ...((await mayAutoDownload('documents')) ? (['document'] as const) : []),
+]);
+
+/**
+ * Fetches the files that the person wants without a tap. No photo waits for a
+ * long video.
+ */
+export function fetchFilesAhead(): void {
+  for (const fetchFiles of [fetchSmallFiles, fetchLargeFiles])
+    fetchFiles().catch((error: unknown) =>
+      console.warn('[media] Could not fetch files ahead:', error),
+    );
+}
+
+/** A file goes with its message, unless a forwarded one uses it. */
+const removeLeftFiles = coalesced(async () => {
+  for (const uri of await listLeftFiles()) {
+    await files.removeAsync(uri);
+    await forgetLeftFile(uri);
+  }
+});
+
+async function removeUnusedFiles(options: { keepBegun: boolean }) {
+  const names = await listMediaNames();
+  for (const name of await findUnusedFiles(names, options))
+    await files.removeAsync(MEDIA_FOLDER + name);
+}
+
+let isTidy = false;
+
+/** Once all messages are here: a file without one is of no use. */
+export async function tidyMedia(): Promise<void> {
+  if (!isTidy) {
+    await removeAttachmentsWithoutMessage();
+    // What an end in the middle of picking has left.
+    await removeUnusedFiles({ keepBegun: true });
+    isTidy = true;
+  }
+  await reportCopies();
+}
+
+/** Files of deleted messages are removed soon, until the returned function is called. */
+export function watchLeftFiles(): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const stop = onChatsChanged(() => {
+    timer ??= setTimeout(() => {
+      timer = undefined;
+      removeLeftFiles().catch((error: unknown) =>
+        console.warn('[media] Could not remove files:', error),
+      );
+    }, SETTLING_MS);
+  });
+  return () => {
+    clearTimeout(timer);
+    stop();
+  };
+}
+
+/** All that lies on this phone, except what is still to be sent. */
+export async function deleteLocalMedia(): Promise<void> {
+  stopDownloads();
+  const chats = await forgetLocalFiles();
+  await removeUnusedFiles({ keepBegun: false });
+  chatsChanged(chats);
+}
