@@ -11,6 +11,8 @@ export type SheetOption<Key extends string = string> = {
   label: string;
   icon?: IconName;
   destructive?: boolean;
+  /** Given for every option where one of them holds now. */
+  selected?: boolean;
 };
 
 type Props<Key extends string> = {

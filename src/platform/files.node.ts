@@ -94,6 +94,16 @@ export const files: Files = {
       throw error;
     }
   },
+  async usageAsync(uri) {
+    const names = await files.listAsync(uri);
+    const found = await Promise.all(
+      names.map((name) => files.infoAsync(uri + name)),
+    );
+    return {
+      bytes: found.reduce((sum, info) => sum + (info?.size ?? 0), 0),
+      files: found.length,
+    };
+  },
   viewAddressAsync: async (uri) => uri,
   viewAddress: (uri) => uri,
   async uploadAsync(uri, url, { headers, signal }: TransferOptions = {}) {

@@ -69,6 +69,15 @@ export const files: Files = {
     const directory = new Directory(uri);
     return directory.exists ? directory.list().map((entry) => entry.name) : [];
   },
+  async usageAsync(uri) {
+    const directory = new Directory(uri);
+    const entries = directory.exists ? directory.list() : [];
+    const found = entries.filter((entry) => entry instanceof File);
+    return {
+      bytes: found.reduce((sum, { size }) => sum + (size ?? 0), 0),
+      files: found.length,
+    };
+  },
   viewAddressAsync: async (uri) => uri,
   viewAddress: (uri) => uri,
   async uploadAsync(uri, url, options: TransferOptions = {}) {

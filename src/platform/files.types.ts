@@ -39,6 +39,8 @@ export interface Files {
   removeAsync(uri: string): Promise<void>;
   /** Names in a folder; none when it is missing. */
   listAsync(folder: string): Promise<string[]>;
+  /** Of the files that lie directly in a folder. */
+  usageAsync(folder: string): Promise<{ bytes: number; files: number }>;
   /** An address that picture and video views can draw. */
   viewAddressAsync(uri: string): Promise<string>;
   /** The same without a wait; null while it hasn't been asked for. */

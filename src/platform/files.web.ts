@@ -152,6 +152,16 @@ export const files: Files = {
       throw error;
     }
   },
+  async usageAsync(uri) {
+    const names = await files.listAsync(uri);
+    const found = await Promise.all(
+      names.map((name) => files.infoAsync(uri + name)),
+    );
+    return {
+      bytes: found.reduce((sum, info) => sum + (info?.size ?? 0), 0),
+      files: found.length,
+    };
+  },
   async viewAddressAsync(uri) {
     if (!uri.startsWith(ROOT)) return uri;
     const known = addresses.get(uri);

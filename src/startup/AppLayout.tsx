@@ -29,6 +29,7 @@ export function AppLayout() {
     'settings/account': t('settings', 'account'),
     'settings/appearance': t('settings', 'appearance'),
     'settings/language': t('language', 'label'),
+    'settings/storage': t('settings', 'storage'),
   };
 
   return (

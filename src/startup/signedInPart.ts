@@ -20,3 +20,4 @@ export { AccountScreen } from '../features/settings/AccountScreen';
 export { AppearanceScreen } from '../features/settings/AppearanceScreen';
 export { LanguageScreen } from '../features/settings/LanguageScreen';
 export { SettingsScreen } from '../features/settings/SettingsScreen';
+export { StorageScreen } from '../features/settings/StorageScreen';

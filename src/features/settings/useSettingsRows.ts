@@ -63,6 +63,13 @@ export function useSettingsRows({
           color: '#0F9D7A',
           onPress: () => router.push('/settings/language'),
         },
+        {
+          label: t('settings', 'storage'),
+          description: t('settings', 'storageHint'),
+          icon: 'server',
+          color: '#64748B',
+          onPress: () => router.push('/settings/storage'),
+        },
       ],
     },
     {
