@@ -154,8 +154,11 @@ test('nothing of an account stays, wherever its sign-out was cut short', async (
     await app.signIn();
     await app.write('secret');
     const { databasePath } = await app.getDatabase();
-    const face = `${app.files.cacheFolder}faces/omar.jpg`;
-    await app.files.writeAsync(face, 'picture');
+    const pictures = [
+      `${app.files.cacheFolder}faces/omar.jpg`,
+      `${app.files.documentsFolder}wendral-media/photo.jpg`,
+    ];
+    for (const uri of pictures) await app.files.writeAsync(uri, 'picture');
     phone.endAtStep(step);
     const device = globalThis.phone;
     void app.logout().then(() => (isLeft = true));
@@ -166,7 +169,8 @@ test('nothing of an account stays, wherever its sign-out was cut short', async (
     expect(next.useAuthStore.getState().session).toBeNull();
     expect(next.listAccounts()).toEqual([]);
     expect(existsSync(databasePath)).toBe(false);
-    expect(await next.files.infoAsync(face)).toBeNull();
+    for (const uri of pictures)
+      expect(await next.files.infoAsync(uri)).toBeNull();
     expect(next.keyValueStore.getItem('ovu.ownProfile.v1')).toBeNull();
     expect(await next.getItemAsync('ovu_local_key_vault_v1')).toBeNull();
     phone.end();
