@@ -3,6 +3,7 @@ import type {
   ConnectionKind,
   NetworkReport,
 } from '../platform/networkState.types';
+import { satelliteLink } from '../platform/satelliteLink';
 import { useNetworkStore } from '../store/networkStore';
 import { RealtimeManager } from './RealtimeManager';
 
@@ -22,7 +23,13 @@ function follow({ kind, ...state }: NetworkReport): void {
 }
 
 export function startNetworkMonitor(): void {
-  stop ??= networkState.onChange(follow);
+  if (stop) return;
+  const { setSatellite } = useNetworkStore.getState();
+  const stops = [
+    networkState.onChange(follow),
+    satelliteLink.onChange(setSatellite),
+  ];
+  stop = () => stops.forEach((each) => each());
 }
 
 export function stopNetworkMonitor(): void {
@@ -36,3 +43,7 @@ export function isCurrentlyOnline(): boolean {
   const { isConnected, isInternetReachable } = useNetworkStore.getState();
   return isConnected === true && isInternetReachable !== false;
 }
+
+/** Only small files pass there. */
+export const isOnSatellite = (): boolean =>
+  useNetworkStore.getState().onSatellite;

@@ -12,7 +12,7 @@ const nothing = () => undefined;
 const events = { addListener: nothing, removeListeners: nothing };
 const constants = (value: object) => ({ getConstants: () => value });
 
-/** Looked for by packages that do without them on Android. */
+/** Looked for by what does without them on Android. */
 const ABSENT = new Set([
   'AccessibilityManager',
   'ActionSheetManager',
@@ -25,6 +25,7 @@ const ABSENT = new Set([
   'ModalManager',
   'NativePerformanceCxx',
   'NativeUnimoduleProxy',
+  'OvuNetwork',
   'RNEdgeToEdge',
   'RNVectorIconsManager',
   'RNVectorIconsModule',

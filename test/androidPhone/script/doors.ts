@@ -22,6 +22,7 @@ import { orientation } from '../../../src/platform/orientation';
 import { permissions } from '../../../src/platform/permissions';
 import { pictureCache } from '../../../src/platform/pictureCache';
 import { restartRuntime } from '../../../src/platform/restart';
+import { satelliteLink } from '../../../src/platform/satelliteLink';
 import { secureStore } from '../../../src/platform/secureStore';
 import { share } from '../../../src/platform/share';
 import { sodium } from '../../../src/platform/sodium';
@@ -235,6 +236,10 @@ export const doors: Record<string, Door> = {
     answers: [null, true],
   },
   restart: { ask: restartRuntime },
+  satelliteLink: {
+    // Without its module nothing is reported.
+    ask: () => satelliteLink.onChange(() => undefined)(),
+  },
   secureStore: {
     async ask() {
       for (const key of ['changed', 'gone', 'kept'])

@@ -1,0 +1,5 @@
+import type { SatelliteLink } from './satelliteLink.types';
+
+export const satelliteLink: SatelliteLink = {
+  onChange: () => () => undefined,
+};
