@@ -17,13 +17,18 @@ export async function requireKey(
 
 /** Files in one piece, with the nonce kept beside them. */
 export const MediaCryptoService = {
+  /**
+   * With the nonce that it had, a file gives the same bytes again: never use that
+   * for another.
+   */
   async encrypt(
     conversationId: string,
     epoch: number,
     bytes: Uint8Array,
+    knownNonce?: string,
   ): Promise<{ ciphertext: Uint8Array; nonceBase64: string }> {
     const key = await requireKey(conversationId, epoch);
-    const nonce = newNonce();
+    const nonce = knownNonce ? sodium.fromBase64(knownNonce) : newNonce();
     return {
       ciphertext: sodium.aeadEncrypt(bytes, '', nonce, key),
       nonceBase64: sodium.toBase64(nonce),

@@ -6,6 +6,8 @@ import {
   decryptStream,
   encryptStream,
   NONCE_BYTES,
+  plainStartOf,
+  type SealedPart,
   type Write,
 } from './chunkedMedia';
 import { CHUNK_TAG_BYTES } from './formats';
@@ -36,25 +38,33 @@ export async function writeWhole(
   }
 }
 
-/** Returns the base nonce, which belongs to the file like the chunk size. */
+/**
+ * Returns the base nonce, which belongs to the file like the chunk size. With the
+ * one that it had, a file gives the same bytes again: never use that for another.
+ */
 export async function encryptChunkedFile(
   from: string,
   to: string,
   conversationId: string,
   epoch: number,
   chunkBytes = CHUNK_PLAIN_BYTES,
+  { nonce, part }: { nonce?: string; part?: SealedPart } = {},
 ): Promise<string> {
   const key = await requireKey(conversationId, epoch);
-  const baseNonce = sodium.randomBytes(NONCE_BYTES);
+  const baseNonce = nonce
+    ? sodium.fromBase64(nonce)
+    : sodium.randomBytes(NONCE_BYTES);
   const size = await sizeOf(from);
+  const start = part ? plainStartOf(part, chunkBytes) : 0;
   await writeWhole(to, (write) =>
     encryptStream(
       key,
       baseNonce,
       size,
-      files.readPieces(from, chunkBytes),
+      files.readPieces(from, chunkBytes, start),
       write,
       chunkBytes,
+      part,
     ),
   );
   return sodium.toBase64(baseNonce);

@@ -7,6 +7,8 @@ import {
   encryptChunk,
   encryptStream,
   NONCE_BYTES,
+  plainStartOf,
+  sealedSize,
 } from './chunkedMedia';
 
 const CHUNK = 10;
@@ -40,6 +42,15 @@ test('a file in chunks opens whole or not at all', async () => {
         chunk,
       ),
     );
+  const inParts = (file: Uint8Array, bytes: number) =>
+    collect(async (write) => {
+      const size = sealedSize(file.length, CHUNK);
+      for (let from = 0; from < size; from += bytes) {
+        const part = { from, to: Math.min(from + bytes, size) };
+        const rest = inPieces(file.subarray(plainStartOf(part, CHUNK)), 7);
+        await encryptStream(key, nonce, file.length, rest, write, CHUNK, part);
+      }
+    });
 
   for (const length of [0, 1, 9, 10, 11, 20, 35]) {
     const file = sodium.randomBytes(length);
@@ -50,6 +61,7 @@ test('a file in chunks opens whole or not at all', async () => {
       const count = chunkCount(length, CHUNK);
       expect(sealed.length).toBe(length + 16 * count);
       expect(await open(sealed, CHUNK, pieces)).toEqual(file);
+      expect(await inParts(file, 1 + pieces)).toEqual(sealed);
     }
   }
 

@@ -84,24 +84,34 @@ async function* blocksOf(pieces: Pieces, blockBytes: number): Pieces {
   if (filled > 0 || isFirst) yield block.subarray(0, filled);
 }
 
+type Stream = {
+  bytes: number;
+  pieces: Pieces;
+  blockBytes: number;
+  /** The block with which the pieces begin, and the one before which to stop. */
+  first?: number;
+  end?: number;
+};
+
 /** Seals or opens a stream of known length, block by block. */
 async function turn(
   turnChunk: typeof encryptChunk,
   key: Uint8Array,
   baseNonce: Uint8Array,
-  stream: { bytes: number; pieces: Pieces; blockBytes: number },
+  { bytes, pieces, blockBytes, first = 0, end = Infinity }: Stream,
   write: Write,
 ): Promise<void> {
-  const { bytes, pieces, blockBytes } = stream;
   const last = chunkCount(bytes, blockBytes) - 1;
   const room = new Uint8Array(blockBytes + CHUNK_TAG_BYTES);
-  let index = 0;
-  let seen = 0;
+  let index = first;
+  let seen = first * blockBytes;
   for await (const block of blocksOf(pieces, blockBytes)) {
     const isLast = index === last;
     await write(turnChunk(key, baseNonce, index, isLast, block, room));
     index += 1;
     seen += block.length;
+    // Only behind the last one something could be left over.
+    if (index === end && !isLast) return;
   }
   if (seen !== bytes) throw new Error('The file is not as long as it was');
 }
@@ -112,6 +122,24 @@ function checkChunkBytes(chunkBytes: number): void {
     throw new Error('Invalid chunk size');
 }
 
+/** Of a sealed file: from this byte on, up to the other one. */
+export type SealedPart = { from: number; to: number };
+const ALL: SealedPart = { from: 0, to: Infinity };
+
+export const sealedSize = (plainBytes: number, chunkBytes: number): number =>
+  plainBytes + chunkCount(plainBytes, chunkBytes) * CHUNK_TAG_BYTES;
+
+const chunkAt = (sealedByte: number, chunkBytes: number) =>
+  Math.floor(sealedByte / (chunkBytes + CHUNK_TAG_BYTES));
+
+/** Where in the readable file the pieces for a part begin. */
+export const plainStartOf = ({ from }: SealedPart, chunkBytes: number) =>
+  chunkAt(from, chunkBytes) * chunkBytes;
+
+/**
+ * With `part` only these bytes of the whole are made, the same each time. The
+ * pieces then begin at `plainStartOf` it.
+ */
 export async function encryptStream(
   key: Uint8Array,
   baseNonce: Uint8Array,
@@ -119,10 +147,24 @@ export async function encryptStream(
   pieces: Pieces,
   write: Write,
   chunkBytes = CHUNK_PLAIN_BYTES,
+  part = ALL,
 ): Promise<void> {
   checkChunkBytes(chunkBytes);
-  const stream = { bytes: plainBytes, pieces, blockBytes: chunkBytes };
-  await turn(encryptChunk, key, baseNonce, stream, write);
+  const first = chunkAt(part.from, chunkBytes);
+  const stream = {
+    bytes: plainBytes,
+    pieces,
+    blockBytes: chunkBytes,
+    first,
+    end: chunkAt(part.to - 1, chunkBytes) + 1,
+  };
+  let at = first * (chunkBytes + CHUNK_TAG_BYTES);
+  await turn(encryptChunk, key, baseNonce, stream, (sealed) => {
+    const begin = Math.max(0, part.from - at);
+    const end = Math.min(sealed.length, part.to - at);
+    at += sealed.length;
+    return write(sealed.subarray(begin, end));
+  });
 }
 
 /**
