@@ -16,6 +16,7 @@ const load = async () => ({
   ...(await import('../src/media/attachmentStore')),
   ...(await import('../src/media/autoDownload')),
   ...(await import('../src/media/mediaFolder')),
+  ...(await import('../src/media/storeFile')),
   ...(await import('../src/platform/appState.node')),
   ...(await import('../src/platform/files.node')),
   ...(await import('../src/platform/networkState.node')),

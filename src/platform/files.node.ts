@@ -30,6 +30,13 @@ async function targetOf(uri: string): Promise<string> {
   return path;
 }
 
+/** Whatever the application still has open, its end closes. */
+async function openFile(path: string, mode: 'r' | 'w') {
+  const file = await open(path, mode);
+  phone.atEnd?.push(() => void file.close().catch(() => undefined));
+  return file;
+}
+
 const missing = (error: unknown) =>
   (error as NodeJS.ErrnoException).code === 'ENOENT';
 
@@ -49,7 +56,7 @@ export const files: Files = {
   readBytesAsync: async (uri) =>
     new Uint8Array(await readFile(await pathOf(uri))),
   async *readPieces(uri, pieceBytes, from = 0) {
-    const file = await open(await pathOf(uri), 'r');
+    const file = await openFile(await pathOf(uri), 'r');
     const piece = new Uint8Array(pieceBytes);
     let at = from;
     try {
@@ -68,7 +75,7 @@ export const files: Files = {
     await writeFile(await targetOf(uri), content);
   },
   async openWriterAsync(uri) {
-    const file = await open(await targetOf(uri), 'w');
+    const file = await openFile(await targetOf(uri), 'w');
     return {
       async write(bytes) {
         await leaveMemory();

@@ -15,6 +15,7 @@ export class UploadError extends Error {
 const FINAL = ['400', '403', '413', '415'];
 const ALREADY_STORED = '409';
 const KEPT_OF_BODY = 200;
+const MOST_PARTS = 1_000;
 
 function parse(body: string): Record<string, unknown> {
   try {
@@ -69,4 +70,20 @@ export async function uploadObject(
     `Upload failed (${refusal || status}): ${body.slice(0, KEPT_OF_BODY)}`,
     FINAL.includes(refusal) && (await isSignedIn(accessToken)),
   );
+}
+
+/** Paths of the objects that begin like this one. */
+export async function listObjects(
+  bucket: string,
+  path: string,
+): Promise<string[]> {
+  const folder = path.replace(/[^/]*$/, '');
+  const { data, error } = await supabase.storage
+    .from(bucket)
+    .list(folder.slice(0, -1), {
+      search: path.slice(folder.length),
+      limit: MOST_PARTS,
+    });
+  if (error) throw new UploadError(error.message, false, { cause: error });
+  return data.map(({ name }) => folder + name);
 }

@@ -58,15 +58,29 @@ export async function settleEncryptionState(
   return readEncryptionState(conversationId);
 }
 
+/**
+ * For a file that is about to leave: the chat may have been encrypted elsewhere
+ * since its message went.
+ */
+export async function encryptionStateNow(
+  conversationId: string,
+): Promise<EncryptionState | null> {
+  const state = await settleEncryptionState(conversationId);
+  if (state?.version !== 0) return state;
+  await refreshConversationEncryption(conversationId);
+  return readEncryptionState(conversationId);
+}
+
 /** The server refused a readable text: the chat was encrypted meanwhile. */
 export async function refreshConversationEncryption(
   conversationId: string,
 ): Promise<void> {
-  const { data } = await supabase
+  const { data, error } = await supabase
     .from('conversations')
     .select('encryption_version, current_epoch')
     .eq('id', conversationId)
     .maybeSingle();
+  if (error) throw new Error(error.message, { cause: error });
   if (data)
     await raiseEncryptionState(conversationId, {
       version: data.encryption_version,

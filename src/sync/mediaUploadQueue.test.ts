@@ -1,50 +1,166 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 
 import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
-import { done } from '../../test/people';
 
 let amal: ChatPhone;
 let omar: ChatPhone;
 let chat: string;
 
+/** What takes megabytes in life takes bytes here. */
+const shrinkSizes = ({ app }: ChatPhone) =>
+  Object.assign(app.storedSizes, { sealedWhole: 300, chunk: 100, part: 400 });
+
 beforeAll(async () => {
   vi.spyOn(console, 'info').mockReturnValue();
+  vi.spyOn(console, 'warn').mockReturnValue();
   amal = await newChatPhone('amal');
   omar = await newChatPhone('omar');
   chat = await amal.app.openDirectConversation(omar.userId);
+  shrinkSizes(amal);
 });
 afterAll(() => {
   amal.end();
   omar.end();
 });
 
-const statusOf = async (phone: ChatPhone, id: string) =>
-  (await phone.read(chat)).find((each) => each.clientMessageId === id)
-    ?.syncStatus;
+const newBytes = (length: number) =>
+  crypto.getRandomValues(new Uint8Array(length));
 
-test('a photo arrives sealed, and opens at the other side', async () => {
-  const bytes = crypto.getRandomValues(new Uint8Array(50_000));
-  const { clientMessageId } = await amal.sendFile(chat, bytes);
+async function find(phone: ChatPhone, id: string) {
+  const messages = await phone.read(chat);
+  const message = messages.find((each) => each.clientMessageId === id);
+  const files =
+    message && (await phone.app.getAttachmentsForMessages([message]));
+  return { status: message?.syncStatus, file: files?.get(id) };
+}
+
+const wait = { timeout: 10_000, interval: 50 };
+const isSent = (id: string, phone = amal) =>
+  expect
+    .poll(async () => (await find(phone, id)).status, wait)
+    .toMatch(/sent|delivered/);
+
+async function received(id: string): Promise<Uint8Array | null> {
+  const { file } = await find(omar, id);
+  const uri = file && (await omar.app.ensureAttachmentCached(file));
+  return uri ? omar.app.files.readBytesAsync(uri) : null;
+}
+
+test('files of every size arrive as they were, and the server reads none', async () => {
+  for (const [length, partCount] of [
+    [0, 1],
+    [300, 1],
+    [301, 1],
+    [1_200, 4],
+  ] as const) {
+    const bytes = newBytes(length);
+    const { clientMessageId: id } = await amal.sendFile(chat, bytes);
+    await isSent(id);
+    await expect.poll(() => received(id), wait).toEqual(bytes);
+    const { file } = await find(omar, id);
+    expect(file).toMatchObject({ partCount, encryptionVersion: 1 });
+    expect(file?.storagePath).toMatch(/-[A-Za-z0-9]{12}\.jpg$/);
+  }
+});
+
+const isUpload = (url: string, init?: RequestInit) =>
+  url.includes('/storage/v1/object/chat-media/') && init?.method === 'POST';
+
+test('an upload goes on where it broke off, whenever that was', async () => {
+  const sent: string[] = [];
+  amal.setFate((url, init) => {
+    if (isUpload(url, init)) sent.push(url);
+    return 'arrives';
+  });
+  const bytes = newBytes(1_500);
+  const { clientMessageId: id } = await amal.sendFile(chat, bytes);
+  // Each time it lives a little longer.
+  for (
+    let steps = 4;
+    (await find(amal, id)).status === 'sending';
+    steps += 17
+  ) {
+    amal.endAtStep(steps);
+    await Promise.race([isSent(id), amal.whenEnded()]);
+    amal.end();
+    await amal.reopen();
+    shrinkSizes(amal);
+  }
+  await expect.poll(() => received(id), wait).toEqual(bytes);
+  expect(sent.length).toBeGreaterThan(3);
+  expect(new Set(sent).size, 'parts sent twice').toBe(sent.length);
+}, 120_000);
+
+const refusal = (statusCode: string) =>
+  new Response(JSON.stringify({ statusCode, error: 'No', message: 'No' }), {
+    status: 400,
+  });
+
+test.each<[string, { upload?: string; user?: string }, string]>([
+  ['the file is too large', { upload: '413' }, 'failed'],
+  ['the sign-in has run out', { upload: '403', user: '403' }, 'sending'],
+  ['the service is out of order', { upload: '500' }, 'sending'],
+  ['a network wants a sign-in', {}, 'sending'],
+])(
+  'when %s, the file arrives after another try',
+  async (_, answers, status) => {
+    const bytes = newBytes(200);
+    amal.setFate((url, init) => {
+      if (url.includes('/auth/v1/user') && answers.user)
+        return refusal(answers.user);
+      if (!isUpload(url, init)) return 'arrives';
+      return answers.upload
+        ? refusal(answers.upload)
+        : 'is answered by another';
+    });
+    const { clientMessageId: id } = await amal.sendFile(chat, bytes);
+    const db = await amal.app.getDatabase();
+    const tried = () =>
+      db.getFirstAsync(
+        'SELECT 1 FROM media_upload_queue WHERE client_message_id = ? AND last_error IS NOT NULL',
+        [id],
+      );
+    await expect.poll(tried, wait).toBeTruthy();
+    expect((await find(amal, id)).status).toBe(status);
+
+    amal.setFate(() => 'arrives');
+    expect(await amal.app.retryFailedMessage(id)).toBe(true);
+    await isSent(id);
+    await expect.poll(() => received(id), wait).toEqual(bytes);
+  },
+);
+
+test('a file that is gone is said to be, and its message never leaves', async () => {
+  amal.setOnline(false);
+  const { clientMessageId: id } = await amal.sendFile(chat, newBytes(9), {
+    preparation: 'photo',
+  });
+  const { file } = await find(amal, id);
+  await amal.app.files.removeAsync(file!.localUri!);
   await expect
-    .poll(() => statusOf(amal, clientMessageId))
-    .toMatch(/sent|deliv/);
-  const [row] = await done(
-    omar.app.supabase
-      .from('attachments')
-      .select('*')
-      .eq('conversation_id', chat),
-  );
-  const { data } = await omar.app.supabase.storage
-    .from(row.storage_bucket)
-    .download(row.storage_path);
-  const stored = new Uint8Array(await data!.arrayBuffer());
-  expect(
-    await omar.app.MediaCryptoService.decrypt(
-      chat,
-      row.key_epoch,
-      stored,
-      row.cipher_nonce,
-    ),
-  ).toEqual(bytes);
-  expect(row.digest).toHaveLength(64);
+    .poll(async () => (await find(amal, id)).status, wait)
+    .toBe('failed');
+  expect(await amal.app.isOutgoingFileHere(id)).toBe(false);
+  amal.setOnline(true);
+  await amal.write(chat, 'later');
+  await expect.poll(() => omar.texts(chat), wait).toContain('later');
+  expect((await find(omar, id)).status).toBeUndefined();
+});
+
+test('a message deleted before its file is there is taken back', async () => {
+  amal.setFate((url, init) => (isUpload(url, init) ? 'is lost' : 'arrives'));
+  const { clientMessageId: id } = await amal.sendFile(chat, newBytes(9));
+  await expect
+    .poll(async () => (await find(omar, id)).status, wait)
+    .toBe('sent');
+  await amal.app.deleteMessageLocally(id);
+  amal.setFate(() => 'arrives');
+  await expect
+    .poll(
+      async () =>
+        (await omar.read(chat)).find((each) => each.clientMessageId === id)
+          ?.deletedAt,
+      wait,
+    )
+    .toBeTruthy();
 });

@@ -1,132 +1,151 @@
 import { fileDigest } from '../crypto/fileDigest';
-import { MediaCryptoService } from '../crypto/MediaCryptoService';
+import { newFileNonce } from '../crypto/newNonce';
 import { SessionKeyService } from '../crypto/SessionKeyService';
 import { sealThumbnail, THUMBNAIL_MAX_CHARS } from '../crypto/thumbnails';
 import { invalidateDatabaseHandle } from '../database/client';
+import { markMessageFailed } from '../database/dao/outboxDao';
 import {
   finishUpload,
-  listDueUploads,
   postponeUpload,
   type QueuedFile,
+  readNextUnprepared,
+  readNextUpload,
+  readQueuedUri,
   refuseUpload,
+  storePreparedFile,
+  storeUploadPlan,
+  type UploadPlan,
 } from '../database/dao/uploadQueueDao';
 import { extensionOf } from '../media/mediaFolder';
+import { prepareFile } from '../media/prepareFile';
+import { storedSize, storedSizes, storeFile } from '../media/storeFile';
 import { files } from '../platform/files';
 import { remoteAttachment } from '../services/backendRows';
-import { chatsChanged } from '../services/chatChanges';
+import { chatsChanged, onChatsChanged } from '../services/chatChanges';
+import { isOnSatellite } from '../services/networkMonitor';
+import { onSignOut } from '../services/signOutHooks';
 import { during } from '../services/slowReports';
-import { UploadError, uploadObject } from '../services/storedObjects';
+import { UploadError } from '../services/storedObjects';
 import { currentUserId, supabase } from '../services/supabase';
 import { coalesced } from '../utils/coalesced';
 import { repeatEvery } from '../utils/repeatEvery';
 import { retryDelay } from '../utils/retryDelay';
-import { settleEncryptionState } from './conversationState';
+import { encryptionStateNow } from './conversationState';
 
 const PERIOD_MS = 2_000;
-const SEALED_TYPE = 'application/octet-stream';
-const SCRATCH_FOLDER = `${files.cacheFolder}uploads/`;
+/** What a satellite link takes. */
+const SATELLITE_BYTES = 204_800;
+/** No photo waits for a long video. */
+const SMALL_BYTES = 4 << 20;
+
+const FILE_GONE = 'The file is no longer on this phone';
 
 /** Bad data, a broken rule, or no right to attach a file here. */
 const isPermanent = (code: string, status: number) =>
   /^2[23]/.test(code) || (code === '42501' && status !== 401);
 
-async function findStored({ messageId }: QueuedFile) {
+async function findAttached({ messageId }: QueuedFile) {
   const { data, error } = await supabase
     .from('attachments')
     .select('*')
     .eq('message_id', messageId)
     .maybeSingle();
   if (error) throw new UploadError(error.message, false, { cause: error });
-  return remoteAttachment.read(data ?? undefined);
+  return data && remoteAttachment.read(data);
 }
-
-type StoredAs = {
-  storage_path: string;
-  cipher_nonce: string | null;
-  encryption_version: number;
-  key_epoch: number | null;
-};
 
 const nonceTag = (nonce: string) =>
   nonce.replace(/[^A-Za-z0-9]/g, '').slice(0, 12);
 
+/** A nonce belongs to one file and one key: whatever else is sent gets another. */
+async function newPlan(
+  file: QueuedFile,
+  chosen: Pick<UploadPlan, 'encryptionVersion' | 'keyEpoch' | 'digest'>,
+): Promise<UploadPlan> {
+  const { conversationId, clientMessageId, senderId, localUri } = file;
+  const size = (await files.infoAsync(localUri))?.size ?? file.byteSize;
+  const isSealed = chosen.encryptionVersion > 0;
+  const isInChunks = isSealed && size > storedSizes.sealedWhole;
+  const cipherNonce = isSealed ? newFileNonce(isInChunks) : null;
+  const cipherChunkBytes = isInChunks ? storedSizes.chunk : null;
+  const bytes = storedSize(size, { ...chosen, cipherChunkBytes });
+  const tag = cipherNonce === null ? '' : `-${nonceTag(cipherNonce)}`;
+  const plan = {
+    ...chosen,
+    storagePath: `${senderId}/${conversationId}/${clientMessageId}${tag}${extensionOf(localUri)}`,
+    cipherNonce,
+    cipherChunkBytes,
+    partCount: Math.max(1, Math.ceil(bytes / storedSizes.part)),
+  };
+  await storeUploadPlan(file, plan);
+  return plan;
+}
+
 async function store(
   file: QueuedFile,
-  encryptionVersion: number,
-): Promise<StoredAs> {
-  const { conversationId, clientMessageId, senderId, localUri } = file;
-  const bucket = file.storageBucket;
-  const name = `${senderId}/${conversationId}/${clientMessageId}`;
-  const extension = extensionOf(localUri);
-  if (encryptionVersion === 0) {
-    const path = name + extension;
-    await uploadObject({ bucket, path }, localUri, file.mimeType);
-    return {
-      storage_path: path,
-      cipher_nonce: null,
-      encryption_version: 0,
-      key_epoch: null,
-    };
-  }
-  const epoch = await SessionKeyService.ensureSendingEpoch(conversationId);
-  if (epoch === null) throw new UploadError('No key for this chat yet', false);
-  const { ciphertext, nonceBase64 } = await MediaCryptoService.encrypt(
-    conversationId,
-    epoch,
-    await files.readBytesAsync(localUri),
-  );
-  const path = `${name}-${nonceTag(nonceBase64)}${extension}`;
-  const sealed = `${SCRATCH_FOLDER}${clientMessageId}.bin`;
-  try {
-    await files.writeAsync(sealed, ciphertext);
-    await uploadObject({ bucket, path }, sealed, SEALED_TYPE);
-  } finally {
-    await files.removeAsync(sealed);
-  }
-  return {
-    storage_path: path,
-    cipher_nonce: nonceBase64,
-    encryption_version: encryptionVersion,
-    key_epoch: epoch,
-  };
+  signal: AbortSignal,
+): Promise<UploadPlan> {
+  const { conversationId, localUri, storageBucket, mimeType } = file;
+  const chat = await encryptionStateNow(conversationId);
+  if (!chat) throw new UploadError('You are no longer in this chat.', true);
+  const encryptionVersion = chat.version;
+  const keyEpoch =
+    encryptionVersion > 0
+      ? await SessionKeyService.ensureSendingEpoch(conversationId)
+      : null;
+  if (encryptionVersion > 0 && keyEpoch === null)
+    throw new UploadError("Waiting for this chat's encryption key", false);
+  const digest = await fileDigest(localUri, { conversationId, keyEpoch });
+  const known = file.plan;
+  const goesOn = known?.digest === digest && known.keyEpoch === keyEpoch;
+  const plan = goesOn
+    ? known
+    : await newPlan(file, { encryptionVersion, keyEpoch, digest });
+  const form = { ...plan, conversationId, storageBucket, mimeType };
+  await storeFile(localUri, form, { goesOn, signal });
+  return plan;
 }
 
 async function thumbnailForServer(
   { conversationId, thumbnail }: QueuedFile,
-  { key_epoch: epoch }: StoredAs,
+  { keyEpoch }: UploadPlan,
 ): Promise<string | null> {
   if (thumbnail === null) return null;
-  if (epoch === null)
+  if (keyEpoch === null)
     return thumbnail.length <= THUMBNAIL_MAX_CHARS ? thumbnail : null;
-  const key = await SessionKeyService.getSessionKey(conversationId, epoch);
+  const key = await SessionKeyService.getSessionKey(conversationId, keyEpoch);
   return key && sealThumbnail(key, thumbnail);
 }
 
-async function attach(file: QueuedFile, storedAs: StoredAs) {
-  const whole = (value: number | null) => value && Math.round(value);
+const whole = (value: number | null) => value && Math.round(value);
+
+/** The server's row, with which the others learn of the file. */
+async function attach(file: QueuedFile, plan: UploadPlan) {
   const { data, error, status } = await supabase
     .from('attachments')
     .insert({
-      ...storedAs,
       message_id: file.messageId,
       conversation_id: file.conversationId,
       storage_bucket: file.storageBucket,
+      storage_path: plan.storagePath,
       mime_type: file.mimeType,
       byte_size: file.byteSize,
       duration_ms: whole(file.durationMs),
       width: whole(file.width),
       height: whole(file.height),
       waveform: file.waveform,
-      thumbnail: await thumbnailForServer(file, storedAs),
+      thumbnail: await thumbnailForServer(file, plan),
       file_name: file.fileName,
-      digest: await fileDigest(file.localUri, {
-        conversationId: file.conversationId,
-        keyEpoch: storedAs.key_epoch,
-      }),
+      cipher_nonce: plan.cipherNonce,
+      encryption_version: plan.encryptionVersion,
+      key_epoch: plan.keyEpoch,
+      cipher_chunk_bytes: plan.cipherChunkBytes,
+      part_count: plan.partCount,
+      digest: plan.digest,
     })
     .select('*')
     .single();
-  if (error?.code === '23505') return findStored(file);
+  if (error?.code === '23505') return findAttached(file);
   if (error)
     throw new UploadError(error.message, isPermanent(error.code, status), {
       cause: error,
@@ -134,70 +153,128 @@ async function attach(file: QueuedFile, storedAs: StoredAs) {
   return remoteAttachment.read(data);
 }
 
-async function upload(file: QueuedFile): Promise<void> {
+async function upload(file: QueuedFile, signal: AbortSignal): Promise<void> {
   // Nobody, or already the next person.
   if ((await currentUserId()) !== file.senderId)
     throw new UploadError('Not signed in', false);
-  let row = await findStored(file);
+  let row = await findAttached(file);
   if (!row) {
     if (!(await files.infoAsync(file.localUri)))
-      throw new UploadError('The file is no longer on this phone', true);
-    const chat = await settleEncryptionState(file.conversationId);
-    if (!chat) throw new UploadError('You are no longer in this chat.', true);
-    row = await attach(file, await store(file, chat.version));
+      throw new UploadError(FILE_GONE, true);
+    const plan = await store(file, signal);
+    signal.throwIfAborted();
+    row = await attach(file, plan);
   }
   if (!row) throw new UploadError('The server did not take the file', false);
   await finishUpload(file, row);
 }
 
-/** True when the file has arrived. */
-async function tryUpload(file: QueuedFile): Promise<boolean> {
+const underWay = new Set<AbortController>();
+onSignOut(() => underWay.forEach((controller) => controller.abort()));
+
+/** Ends as soon as the message is deleted: nobody waits for its file any more. */
+async function uploadWhileWanted(file: QueuedFile): Promise<void> {
+  const controller = new AbortController();
+  underWay.add(controller);
+  const stop = onChatsChanged((ids) => {
+    if (!ids.includes(file.conversationId)) return;
+    readQueuedUri(file.clientMessageId).then(
+      (uri) => uri ?? controller.abort(),
+      () => undefined,
+    );
+  });
   try {
-    await during('media upload', () => upload(file));
-    return true;
-  } catch (error) {
-    console.warn('[mediaUploadQueue] upload failed:', error);
-    const reason = error instanceof Error ? error.message : String(error);
-    if (error instanceof UploadError && error.permanent)
-      await refuseUpload(file, reason);
-    else
-      await postponeUpload(file, {
-        attempts: file.attempts + 1,
-        nextAttemptAt: new Date(Date.now() + retryDelay(file.attempts + 1)),
-        error: reason,
-      });
-    return false;
+    await during('media upload', () => upload(file, controller.signal));
+  } finally {
+    stop();
+    underWay.delete(controller);
   }
 }
 
-async function drain(): Promise<void> {
-  let arrived: number;
-  do {
-    arrived = 0;
-    for (const file of await listDueUploads()) {
-      if (await tryUpload(file)) arrived += 1;
-      chatsChanged([file.conversationId]);
-    }
-  } while (arrived > 0);
+async function prepare(file: QueuedFile): Promise<void> {
+  if (!(await files.infoAsync(file.localUri)))
+    throw new UploadError(FILE_GONE, true);
+  const prepared = await prepareFile(file);
+  await storePreparedFile(file, prepared);
+  if (prepared.localUri !== file.localUri)
+    await files.removeAsync(file.localUri);
+}
+
+async function keepFailure(file: QueuedFile, error: unknown): Promise<void> {
+  console.warn('[mediaUploadQueue] upload failed:', error);
+  const reason = error instanceof Error ? error.message : String(error);
+  if (error instanceof UploadError && error.permanent) {
+    await refuseUpload(file, reason);
+    // If the message hasn't left yet, nobody shall wait for its file.
+    await markMessageFailed(file.clientMessageId, reason);
+  } else
+    await postponeUpload(file, {
+      attempts: file.attempts + 1,
+      nextAttemptAt: new Date(Date.now() + retryDelay(file.attempts + 1)),
+      error: reason,
+    });
 }
 
 /**
- * Sends the files whose messages the server has. Never fails: what didn't go
- * out stays there for the next pass.
+ * Does the job for one file after another while some are due. Never fails: what
+ * isn't done stays there for the next pass.
  */
-export const processMediaUploadQueueOnce = coalesced(async () => {
-  try {
-    await drain();
-  } catch (error) {
-    if (!invalidateDatabaseHandle(error))
-      console.error('[mediaUploadQueue] Upload pass failed:', error);
-  }
+const forEachDue = (
+  readNext: () => Promise<QueuedFile | null>,
+  job: (file: QueuedFile) => Promise<void>,
+) =>
+  coalesced(async () => {
+    try {
+      for (let file = await readNext(); file; file = await readNext()) {
+        const failed = (error: unknown) => file && keepFailure(file, error);
+        await job(file).catch(failed);
+        chatsChanged([file.conversationId]);
+      }
+    } catch (error) {
+      if (!invalidateDatabaseHandle(error))
+        console.error('[mediaUploadQueue] Upload pass failed:', error);
+    }
+  });
+
+const sendSmallFiles = forEachDue(
+  () => readNextUpload([-1, isOnSatellite() ? SATELLITE_BYTES : SMALL_BYTES]),
+  uploadWhileWanted,
+);
+const sendLargeFiles = forEachDue(
+  async () =>
+    isOnSatellite()
+      ? null
+      : readNextUpload([SMALL_BYTES, Number.MAX_SAFE_INTEGER]),
+  uploadWhileWanted,
+);
+const sendFiles = () => Promise.all([sendSmallFiles(), sendLargeFiles()]);
+
+const prepareFiles = forEachDue(readNextUnprepared, async (file) => {
+  await prepare(file);
+  void sendFiles();
 });
+
+/** Prepares files, and sends those whose messages the server has. Never fails. */
+export async function processMediaUploadQueueOnce(): Promise<void> {
+  await Promise.all([prepareFiles(), sendFiles()]);
+}
+
+/** False when the message waits for a file that is no longer here. */
+export async function isOutgoingFileHere(
+  clientMessageId: string,
+): Promise<boolean> {
+  const uri = await readQueuedUri(clientMessageId);
+  return uri === null || (await files.infoAsync(uri)) !== null;
+}
 
 let stopWorker: (() => void) | null = null;
 
 export function startMediaUploadWorker(periodMs = PERIOD_MS): void {
-  stopWorker ??= repeatEvery(periodMs, processMediaUploadQueueOnce);
+  // A pass may take an hour, and other files become due meanwhile.
+  stopWorker ??= repeatEvery(
+    periodMs,
+    async () => void processMediaUploadQueueOnce(),
+  );
 }
 
 /** A pass that runs goes on to its end. */

@@ -289,11 +289,12 @@ export async function makeWaitingMessagesDue(): Promise<void> {
   );
 }
 
+/** False when neither queue holds it. */
 export async function retryFailedMessage(
   clientMessageId: string,
-): Promise<void> {
+): Promise<boolean> {
   const db = await getDatabase();
-  await db.withTransactionAsync(async (tx) => {
+  return db.withTransactionAsync(async (tx) => {
     let queued = 0;
     for (const table of ['outbox', 'media_upload_queue']) {
       const { changes } = await tx.runAsync(
@@ -304,8 +305,7 @@ export async function retryFailedMessage(
       );
       queued += changes;
     }
-    if (queued === 0)
-      throw new Error('This file is no longer on your phone. Send it again.');
+    if (queued === 0) return false;
     // Where only the file is missing, the server has the message already: an
     // upload would wait for ever for one that is "sending".
     await tx.runAsync(
@@ -318,5 +318,6 @@ export async function retryFailedMessage(
          WHERE client_message_id = ?)`,
       [clientMessageId, clientMessageId, clientMessageId],
     );
+    return true;
   });
 }

@@ -1,8 +1,8 @@
 import { digest } from '../../platform/digest';
-import type { SqlRunner } from '../../platform/sqlite.types';
+import type { SqlRunner, SqlValue } from '../../platform/sqlite.types';
 import type { RemoteAttachment } from '../../services/backendRows';
 import { getDatabase } from '../client';
-import type { Attachment, Message } from '../records';
+import type { Attachment, Message, MessageType } from '../records';
 import { mergeRemoteAttachments, readWaveform } from './attachmentsDao';
 import { UPLOAD_REFUSED } from './messageRows';
 
@@ -63,20 +63,38 @@ export async function queueFile(
   );
 }
 
-/** Its message has arrived. */
+/**
+ * How the file goes to the server. Kept before its first byte leaves, so that an
+ * upload that breaks off goes on with the same bytes.
+ */
+export type UploadPlan = Pick<
+  Attachment,
+  | 'storagePath'
+  | 'encryptionVersion'
+  | 'keyEpoch'
+  | 'cipherNonce'
+  | 'cipherChunkBytes'
+  | 'partCount'
+  | 'digest'
+>;
+
 export type QueuedFile = OutgoingFile & {
   clientMessageId: string;
   conversationId: string;
-  /** On the server. */
+  /** The server's, once that has the message. */
   messageId: string;
+  messageType: MessageType;
   senderId: string;
   attempts: number;
+  /** Null until an upload has begun. */
+  plan: UploadPlan | null;
 };
 
 type QueueRow = {
   client_message_id: string;
   conversation_id: string;
   message_id: string;
+  message_type: MessageType;
   sender_id: string;
   local_uri: string;
   storage_bucket: string;
@@ -90,12 +108,20 @@ type QueueRow = {
   file_name: string | null;
   attempt_count: number;
   preparation: Preparation | null;
+  storage_path: string | null;
+  encryption_version: number;
+  key_epoch: number | null;
+  cipher_nonce: string | null;
+  cipher_chunk_bytes: number | null;
+  part_count: number;
+  digest: string | null;
 };
 
 const rowToFile = (row: QueueRow): QueuedFile => ({
   clientMessageId: row.client_message_id,
   conversationId: row.conversation_id,
   messageId: row.message_id,
+  messageType: row.message_type,
   senderId: row.sender_id,
   localUri: row.local_uri,
   storageBucket: row.storage_bucket,
@@ -109,31 +135,130 @@ const rowToFile = (row: QueueRow): QueuedFile => ({
   fileName: row.file_name,
   attempts: row.attempt_count,
   preparation: row.preparation,
+  plan: row.storage_path
+    ? {
+        storagePath: row.storage_path,
+        encryptionVersion: row.encryption_version,
+        keyEpoch: row.key_epoch,
+        cipherNonce: row.cipher_nonce,
+        cipherChunkBytes: row.cipher_chunk_bytes,
+        partCount: row.part_count,
+        digest: row.digest,
+      }
+    : null,
 });
 
 /** No wait is longer. One that seems to be means that the clock was set back. */
 const LONGEST_WAIT_MS = 60_000;
-const FILES_A_DRAIN = 3;
 
-/** The oldest first. A file follows its message. */
-export async function listDueUploads(): Promise<QueuedFile[]> {
+/** The oldest that is due and fits the condition. */
+async function readNext(
+  condition: string,
+  values: SqlValue[],
+): Promise<QueuedFile | null> {
   const db = await getDatabase();
-  const rows = await db.getAllAsync<QueueRow>(
-    `SELECT upload.*, m.id AS message_id, m.sender_id
+  const row = await db.getFirstAsync<QueueRow>(
+    `SELECT upload.*, m.id AS message_id, m.message_type, m.sender_id,
+       own.storage_path, own.encryption_version, own.key_epoch,
+       own.cipher_nonce, own.cipher_chunk_bytes, own.part_count, own.digest
      FROM media_upload_queue AS upload JOIN messages AS m
        ON m.conversation_id = upload.conversation_id
          AND m.client_message_id = upload.client_message_id
-     WHERE m.id <> m.client_message_id AND upload.attempt_count < ?
+     LEFT JOIN attachments AS own ON own.message_id = m.id
+     WHERE upload.attempt_count < ?
        AND NOT (upload.next_attempt_at > ? AND upload.next_attempt_at <= ?)
-     ORDER BY upload.created_at, upload.id LIMIT ?`,
+       AND ${condition}
+     ORDER BY upload.created_at, upload.id LIMIT 1`,
     [
       UPLOAD_REFUSED,
       new Date().toISOString(),
       new Date(Date.now() + LONGEST_WAIT_MS).toISOString(),
-      FILES_A_DRAIN,
+      ...values,
     ],
   );
-  return rows.map(rowToFile);
+  return row && rowToFile(row);
+}
+
+/** A file follows its message. Both limits in bytes, the first one left out. */
+export const readNextUpload = ([above, upTo]: [number, number]) =>
+  readNext(
+    `m.id <> m.client_message_id AND upload.preparation IS NULL
+       AND upload.byte_size > ? AND upload.byte_size <= ?`,
+    [above, upTo],
+  );
+
+export const readNextUnprepared = () =>
+  readNext('upload.preparation IS NOT NULL', []);
+
+export type PreparedFile = Pick<
+  OutgoingFile,
+  'localUri' | 'mimeType' | 'byteSize' | 'width' | 'height' | 'thumbnail'
+>;
+
+/** From here on the message shows and sends this file. */
+export async function storePreparedFile(
+  {
+    clientMessageId,
+    messageId,
+  }: Pick<QueuedFile, 'clientMessageId' | 'messageId'>,
+  file: PreparedFile,
+): Promise<void> {
+  const db = await getDatabase();
+  const changes = `local_uri = ?, mime_type = ?, byte_size = ?, width = ?,
+    height = ?, thumbnail = ?`;
+  const values = [
+    file.localUri,
+    file.mimeType,
+    file.byteSize,
+    file.width,
+    file.height,
+    file.thumbnail,
+  ];
+  await db.withTransactionAsync(async (tx) => {
+    await tx.runAsync(
+      `UPDATE media_upload_queue SET ${changes}, preparation = NULL
+       WHERE client_message_id = ?`,
+      [...values, clientMessageId],
+    );
+    await tx.runAsync(
+      `UPDATE attachments SET ${changes} WHERE message_id IN (?, ?)`,
+      [...values, clientMessageId, messageId],
+    );
+  });
+}
+
+export async function storeUploadPlan(
+  { messageId }: Pick<QueuedFile, 'messageId'>,
+  plan: UploadPlan,
+): Promise<void> {
+  const db = await getDatabase();
+  await db.runAsync(
+    `UPDATE attachments SET storage_path = ?, encryption_version = ?,
+       key_epoch = ?, cipher_nonce = ?, cipher_chunk_bytes = ?, part_count = ?,
+       digest = ? WHERE message_id = ?`,
+    [
+      plan.storagePath,
+      plan.encryptionVersion,
+      plan.keyEpoch,
+      plan.cipherNonce,
+      plan.cipherChunkBytes,
+      plan.partCount,
+      plan.digest,
+      messageId,
+    ],
+  );
+}
+
+/** Where the file of a message that waits lies; null when none does. */
+export async function readQueuedUri(
+  clientMessageId: string,
+): Promise<string | null> {
+  const db = await getDatabase();
+  const row = await db.getFirstAsync<{ local_uri: string }>(
+    'SELECT local_uri FROM media_upload_queue WHERE client_message_id = ?',
+    [clientMessageId],
+  );
+  return row?.local_uri ?? null;
 }
 
 type FileName = Pick<QueuedFile, 'clientMessageId'>;

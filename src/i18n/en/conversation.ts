@@ -53,6 +53,7 @@ export const conversation = {
     ok: 'OK',
     reactionFailed: 'Could not change your reaction',
     retryFailed: 'Could not retry.',
+    fileGone: 'This file is no longer on your phone. Send it again.',
     notSent: 'Message not sent. Try again.',
     tooLong: 'This is too long for one message. Send it in parts.',
     gifNotSent: 'GIF not sent. Try again.',
