@@ -23,6 +23,7 @@ import { permissions } from '../../../src/platform/permissions';
 import { pictureCache } from '../../../src/platform/pictureCache';
 import { restartRuntime } from '../../../src/platform/restart';
 import { satelliteLink } from '../../../src/platform/satelliteLink';
+import { screenCapture } from '../../../src/platform/screenCapture';
 import { secureStore } from '../../../src/platform/secureStore';
 import { share } from '../../../src/platform/share';
 import { sodium } from '../../../src/platform/sodium';
@@ -239,6 +240,12 @@ export const doors: Record<string, Door> = {
   satelliteLink: {
     // Without its module nothing is reported.
     ask: () => satelliteLink.onChange(() => undefined)(),
+  },
+  screenCapture: {
+    async ask() {
+      await screenCapture.preventAsync();
+      await screenCapture.allowAsync();
+    },
   },
   secureStore: {
     async ask() {

@@ -1,0 +1,13 @@
+import {
+  allowScreenCaptureAsync,
+  preventScreenCaptureAsync,
+} from 'expo-screen-capture';
+
+import type { ScreenCapture } from './screenCapture.types';
+
+const TAG = 'ovu-wendral';
+
+export const screenCapture: ScreenCapture = {
+  preventAsync: () => preventScreenCaptureAsync(TAG),
+  allowAsync: () => allowScreenCaptureAsync(TAG),
+};
