@@ -12,6 +12,7 @@ import {
   getMessagesByIds,
   getPinnedMessage,
 } from './messageStore';
+import { readViewOnceOf } from './viewOnce';
 
 /** Messages, the newest first, with all that is drawn around them. */
 export type ChatPage = {
@@ -68,6 +69,7 @@ export async function completePage(messages: Message[]): Promise<ChatPage> {
     getReactionsForMessages(messages.map(({ id }) => id)),
     getAttachmentsForMessages(messages),
     getMessagesByIds(answered),
+    readViewOnceOf(messages),
   ]);
   return { messages, reactions, attachments, replyTargets };
 }

@@ -103,6 +103,16 @@ async function showStoredState(messageId: string): Promise<void> {
   if (stored && !byId[messageId]) patch(messageId, stored);
 }
 
+/** Read with the chat, so that its first frame knows what was opened. */
+export async function readViewOnceOf(messages: Message[]): Promise<void> {
+  const known = useViewOnceStore.getState().byId;
+  await Promise.all(
+    messages
+      .filter(({ id, messageType }) => isViewOnce(messageType) && !known[id])
+      .map(({ id }) => showStoredState(id)),
+  );
+}
+
 const askForOpening = batched(async (messageIds) => {
   if (!(await serverSupportsViewOnce())) return new Map<string, string>();
   const { data } = await supabase

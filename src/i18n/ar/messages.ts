@@ -3,6 +3,7 @@ import type { Translated } from '../types';
 
 export const messages = {
   bubble: {
+    notSent: 'لم تُرسل',
     notSentRetry: 'لم تُرسل · اضغط لإعادة المحاولة',
     whatsappPrefix: 'WhatsApp · ',
     editedPrefix: 'معدّلة · ',

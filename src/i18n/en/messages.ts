@@ -1,5 +1,6 @@
 export const messages = {
   bubble: {
+    notSent: 'Not sent',
     notSentRetry: 'Not sent · tap to retry',
     whatsappPrefix: 'WhatsApp · ',
     editedPrefix: 'edited · ',

@@ -1,42 +1,116 @@
 import { router } from 'expo-router';
-import { StyleSheet, Text, View } from 'react-native';
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
 import { Pressable } from '../../../components/Pressable';
 import type { Attachment } from '../../../database/records';
 import { t } from '../../../i18n';
+import {
+  isAttachmentFileGone,
+  useAttachmentAddress,
+} from '../../../media/attachmentCache';
+import { formatBytes } from '../../../media/formats';
+import { useDownloadProgress } from '../../../store/downloadProgress';
+import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, spacing } from '../../../theme/tokens';
+import { documentType } from './documentType';
 import type { BubbleColors } from './useBubbleColors';
+
+const NO_FILE = { id: '', localUri: null };
 
 type Props = {
   attachment: Attachment | undefined;
+  isOwnMessage: boolean;
+  isPending: boolean;
   colors: BubbleColors;
+  /** Instead of opening it: the message didn't go out. */
+  onRetry: (() => void) | undefined;
   onLongPress: () => void;
 };
 
 /** A file of any kind, by its name. */
-export function DocumentBubble({ attachment, colors, onLongPress }: Props) {
+export function DocumentBubble({
+  attachment,
+  isOwnMessage,
+  isPending,
+  colors,
+  onRetry,
+  onLongPress,
+}: Props) {
+  const theme = useTheme();
+  const address = useAttachmentAddress(attachment ?? NO_FILE);
+  const part = useDownloadProgress(({ byId }) => byId[attachment?.id ?? '']);
+  const isHere = address !== null || Boolean(attachment?.localUri);
+  const isGone = !isHere && isAttachmentFileGone(attachment ?? null);
   const name = attachment?.fileName || t('preview', 'document');
+  const type = documentType(attachment?.fileName ?? null);
+  const typeColor = isHere || !attachment ? type.color : theme.background;
+
+  function mark() {
+    if (isPending || part !== undefined)
+      return <ActivityIndicator size="small" color={colors.accent} />;
+    if (attachment && !isHere)
+      return (
+        <Icon
+          name={isGone ? 'cloud-offline-outline' : 'arrow-down'}
+          size={26}
+          color={colors.accent}
+        />
+      );
+    if (isOwnMessage || type.badge === null)
+      return <Icon name={type.icon} size={22} color="#FFFFFF" />;
+    return <Text style={styles.badge}>{type.badge}</Text>;
+  }
+
+  function detail(): string {
+    if (isPending) return t('bubble', 'sending');
+    if (!attachment) return t('bubble', 'unavailable');
+    if (part !== undefined)
+      return `${t('bubble', 'downloading')} ${Math.round(part * 100)} %`;
+    const next = isHere
+      ? t('bubble', 'tapOpen')
+      : isGone
+        ? t('conversation', 'mediaUnavailable')
+        : t('bubble', 'tapDownload');
+    return `${formatBytes(attachment.byteSize)} · ${next}`;
+  }
+
   return (
     <Pressable
-      aria-label={t('bubble', 'openName', { name })}
-      disabled={!attachment}
-      onPress={() =>
-        attachment && router.push(`/(app)/media-viewer/${attachment.id}`)
-      }
+      aria-label={t('bubble', isHere ? 'openName' : 'downloadName', { name })}
+      accessibilityHint={t('bubble', 'longPressHint')}
+      disabled={!onRetry && (isPending || !attachment)}
+      onPress={() => {
+        if (onRetry) onRetry();
+        else if (attachment)
+          router.push(`/(app)/media-viewer/${attachment.id}`);
+      }}
       onLongPress={onLongPress}
-      style={styles.tile}
+      style={({ pressed }) => [styles.tile, pressed && styles.pressed]}
     >
-      <View style={[styles.type, { backgroundColor: colors.inset }]}>
-        <Icon name="document-text" size={22} color={colors.accent} />
-      </View>
-      <Text
-        numberOfLines={2}
-        ellipsizeMode="middle"
-        style={[styles.name, { color: colors.text }]}
+      <View
+        style={[
+          styles.type,
+          { backgroundColor: isOwnMessage ? colors.inset : typeColor },
+        ]}
       >
-        {name}
-      </Text>
+        {mark()}
+      </View>
+      <View style={styles.texts}>
+        <Text
+          numberOfLines={2}
+          ellipsizeMode="middle"
+          style={[styles.name, { color: colors.text }]}
+        >
+          {name}
+        </Text>
+        <Text
+          numberOfLines={1}
+          style={[styles.detail, { color: colors.quiet }]}
+        >
+          {detail()}
+        </Text>
+      </View>
     </Pressable>
   );
 }
@@ -45,16 +119,20 @@ const styles = StyleSheet.create({
   tile: {
     flexDirection: 'row',
     alignItems: 'center',
-    gap: spacing.sm,
+    gap: spacing.sm + 2,
     minWidth: 210,
     maxWidth: 280,
   },
+  pressed: { opacity: 0.75 },
   type: {
     width: 50,
     height: 56,
     alignItems: 'center',
     justifyContent: 'center',
-    borderRadius: radius.sm,
+    borderRadius: radius.sm + 2,
   },
-  name: { flexShrink: 1, fontSize: 15, lineHeight: 20, fontWeight: '600' },
+  badge: { color: '#FFFFFF', fontSize: 14, fontWeight: '900' },
+  texts: { flexShrink: 1, gap: 2 },
+  name: { fontSize: 15, lineHeight: 19, fontWeight: '600' },
+  detail: { fontSize: 12, lineHeight: 16 },
 });

@@ -1,32 +1,73 @@
 import { router } from 'expo-router';
-import { StyleSheet, View } from 'react-native';
+import { useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
 import { Pressable } from '../../../components/Pressable';
-import type { Attachment } from '../../../database/records';
+import { useLater } from '../../../components/useLater';
+import type { Attachment, Message } from '../../../database/records';
 import { t } from '../../../i18n';
+import { isAttachmentFileGone } from '../../../media/attachmentCache';
+import { formatDuration } from '../../../media/formats';
+import { serverNow } from '../../../services/serverClock';
 import { useTheme } from '../../../theme/ThemeProvider';
+import { radius } from '../../../theme/tokens';
+import { TileLabel } from './TileLabel';
+import { tileNote } from './tileNote';
 import { TilePicture } from './TilePicture';
 import type { TileSize } from './tileSize';
-import { useKeptFile } from './useKeptFile';
+import { useMediaFile } from './useMediaFile';
+
+/** Then a file that hasn't come is said to be on its way. */
+const LATE_MS = 120_000;
+/** Narrower, there is no room for more than the duration beside the time. */
+const WIDE = 180;
 
 type Props = {
+  message: Message;
   attachment: Attachment | undefined;
   kind: 'image' | 'video';
   size: TileSize;
+  /** Instead of opening it: the message didn't go out. */
+  onRetry: (() => void) | undefined;
   onLongPress: () => void;
 };
 
 /** A picture, or a video as a still. */
-export function MediaBubble({ attachment, kind, size, onLongPress }: Props) {
+export function MediaBubble({
+  message,
+  attachment,
+  kind,
+  size,
+  onRetry,
+  onLongPress,
+}: Props) {
   const theme = useTheme();
-  const address = useKeptFile(attachment);
+  const { address, fetching, fetchNow } = useMediaFile(attachment, kind);
+  const [lateIn] = useState(
+    () => Date.parse(message.createdAt) + LATE_MS - serverNow().getTime(),
+  );
+  const note = tileNote({
+    isAnnounced: attachment !== undefined,
+    isHere: address !== null,
+    status: message.syncStatus,
+    isLate: useLater(attachment ? null : lateIn),
+    isGone: isAttachmentFileGone(attachment ?? null),
+    fetching,
+  });
+  const isVideo = kind === 'video';
+  const preview = attachment?.thumbnail ?? null;
+  const mustAsk = address === null && fetching !== 'running';
+
   return (
     <Pressable
-      aria-label={t('bubble', kind === 'video' ? 'openVideo' : 'openImage')}
-      onPress={() =>
-        attachment && router.push(`/(app)/media-viewer/${attachment.id}`)
-      }
+      aria-label={t('bubble', isVideo ? 'openVideo' : 'openImage')}
+      onPress={() => {
+        if (onRetry) onRetry();
+        else if (mustAsk) fetchNow();
+        else if (attachment)
+          router.push(`/(app)/media-viewer/${attachment.id}`);
+      }}
       onLongPress={onLongPress}
       style={[
         styles.tile,
@@ -34,19 +75,41 @@ export function MediaBubble({ attachment, kind, size, onLongPress }: Props) {
       ]}
     >
       <TilePicture
-        address={kind === 'video' ? null : address}
-        preview={attachment?.thumbnail ?? null}
+        address={isVideo ? null : address}
+        preview={preview}
+        isPreviewSharp={isVideo && address !== null}
       />
-      {kind === 'video' && (
-        <View style={styles.centre}>
-          <View style={styles.play}>
-            <Icon name="play" size={26} color="#FFFFFF" />
-          </View>
-        </View>
+      {isVideo && (preview || !note) && note !== 'waitsForTap' && <PlaySign />}
+      {note && (
+        <TileLabel
+          key={note}
+          note={note}
+          kind={kind}
+          attachment={attachment}
+          isOver={preview !== null || (!isVideo && address !== null)}
+        />
       )}
+      {isVideo && attachment?.durationMs ? (
+        <View style={styles.duration}>
+          {size.width >= WIDE && (
+            <Icon name="videocam" size={13} color="#FFFFFF" />
+          )}
+          <Text style={styles.time}>
+            {formatDuration(attachment.durationMs)}
+          </Text>
+        </View>
+      ) : null}
     </Pressable>
   );
 }
+
+const PlaySign = () => (
+  <View style={styles.centre}>
+    <View style={styles.play}>
+      <Icon name="play" size={26} color="#FFFFFF" />
+    </View>
+  </View>
+);
 
 const styles = StyleSheet.create({
   tile: { overflow: 'hidden' },
@@ -64,4 +127,17 @@ const styles = StyleSheet.create({
     borderRadius: 26,
     backgroundColor: 'rgba(0,0,0,0.5)',
   },
+  duration: {
+    position: 'absolute',
+    start: 7,
+    bottom: 7,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 4,
+    paddingHorizontal: 7,
+    paddingVertical: 1,
+    borderRadius: radius.pill,
+    backgroundColor: 'rgba(0,0,0,0.45)',
+  },
+  time: { color: '#FFFFFF', fontSize: 11, lineHeight: 15 },
 });

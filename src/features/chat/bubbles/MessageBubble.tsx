@@ -95,7 +95,11 @@ function WrittenMessage({
   const tile = useTileSize(attachment, mayGrow);
   const isMedia = content.kind === 'media';
   const isBare = isMedia && content.text === '';
+  const isPlain = isBare && !replyToMessage && content.topic === null;
+  const width = isPlain ? tile.width : Math.max(tile.width, BESIDE_WORDS);
   const hasReactions = reactions.length > 0 && !message.deletedAt;
+  const hasFailed = message.syncStatus === 'failed';
+  const retry = hasFailed ? () => onRetry(message) : undefined;
   const openActions = () => onLongPress(message);
   return (
     <View
@@ -124,16 +128,14 @@ function WrittenMessage({
         accessibilityActions={ACCESSIBILITY_ACTIONS}
         onAccessibilityAction={openActions}
         onLongPress={openActions}
-        onPress={
-          message.syncStatus === 'failed' ? () => onRetry(message) : undefined
-        }
+        onPress={retry}
         style={({ pressed }) => [
           styles.bubble,
           { backgroundColor: colors.ground, borderColor: colors.edge },
           !joinsNewer && (isOwnMessage ? styles.ownTail : styles.incomingTail),
           message.starred && [styles.starred, { borderColor: colors.warning }],
           hasReactions && styles.overReactions,
-          isMedia && [styles.aroundPicture, { width: tile.width + 2 * BORDER }],
+          isMedia && [styles.aroundPicture, { width: width + 2 * BORDER }],
           isBare && styles.bare,
           pressed && styles.pressed,
         ]}
@@ -158,6 +160,7 @@ function WrittenMessage({
           colors={colors}
           autoLoadLinkPreview={autoLoadLinkPreview}
           mayGrow={mayGrow}
+          onRetry={retry}
           onLongPress={openActions}
         >
           {hasRoom && (
@@ -168,7 +171,7 @@ function WrittenMessage({
         </MessageContent>
         <Footer
           message={message}
-          text={footer}
+          text={isBare && hasFailed ? t('bubble', 'notSent') : footer}
           isOwnMessage={isOwnMessage}
           colors={colors}
           over={isBare ? 'picture' : hasRoom ? scriptOf(content) : undefined}
@@ -254,6 +257,8 @@ function PinnedBadge() {
 const GUTTER = 36;
 const EDGE = 10;
 const BORDER = 1;
+/** A picture is at least as wide where words stand above or under it. */
+const BESIDE_WORDS = 200;
 
 const styles = StyleSheet.create({
   row: { paddingHorizontal: EDGE, paddingVertical: 1.5 },

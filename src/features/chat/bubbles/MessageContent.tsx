@@ -18,6 +18,7 @@ import { INSET, MessageText } from './MessageText';
 import { StatusReplyQuote } from './Quote';
 import type { TileSize } from './tileSize';
 import type { BubbleColors } from './useBubbleColors';
+import { ViewOnceBubble } from './ViewOnceBubble';
 
 type ContentProps = {
   message: Message;
@@ -29,6 +30,8 @@ type ContentProps = {
   colors: BubbleColors;
   autoLoadLinkPreview: boolean;
   mayGrow: boolean;
+  /** For a message that didn't go out. */
+  onRetry: (() => void) | undefined;
   onLongPress: () => void;
   /** Ends a text. */
   children: ReactNode;
@@ -44,6 +47,7 @@ export function MessageContent({
   colors,
   autoLoadLinkPreview,
   mayGrow,
+  onRetry,
   onLongPress,
   children,
 }: ContentProps) {
@@ -68,9 +72,11 @@ export function MessageContent({
             </View>
           )}
           <MediaBubble
+            message={message}
             attachment={attachment}
             kind={content.media}
             size={tile}
+            onRetry={onRetry}
             onLongPress={onLongPress}
           />
           {content.text !== '' && (
@@ -90,7 +96,21 @@ export function MessageContent({
       return (
         <DocumentBubble
           attachment={attachment}
+          isOwnMessage={isOwnMessage}
+          isPending={message.syncStatus === 'sending'}
           colors={colors}
+          onRetry={onRetry}
+          onLongPress={onLongPress}
+        />
+      );
+    case 'viewOnce':
+      return (
+        <ViewOnceBubble
+          message={message}
+          attachment={attachment}
+          isOwnMessage={isOwnMessage}
+          colors={colors}
+          onRetry={onRetry}
           onLongPress={onLongPress}
         />
       );

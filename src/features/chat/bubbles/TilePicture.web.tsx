@@ -1,6 +1,8 @@
-import type { CSSProperties } from 'react';
+import { type CSSProperties, type SyntheticEvent, useState } from 'react';
 
 import type { TilePictureProps } from './TilePicture';
+
+const FADE_MS = 200;
 
 const filling: CSSProperties = {
   position: 'absolute',
@@ -16,8 +18,16 @@ const blurred: CSSProperties = {
   transform: 'scale(1.1)',
 };
 
+const fadeIn = ({ currentTarget }: SyntheticEvent<HTMLImageElement>) =>
+  void currentTarget.animate([{ opacity: 0 }, { opacity: 1 }], FADE_MS);
+
 /** Drawn in the same frame as what is around it, which the phone's view isn't here. */
-export function TilePicture({ address, preview }: TilePictureProps) {
+export function TilePicture({
+  address,
+  preview,
+  isPreviewSharp,
+}: TilePictureProps) {
+  const [isNew, setIsNew] = useState(address === null);
   return (
     <>
       {preview && (
@@ -26,7 +36,7 @@ export function TilePicture({ address, preview }: TilePictureProps) {
           alt=""
           decoding="sync"
           draggable={false}
-          style={blurred}
+          style={isPreviewSharp ? filling : blurred}
         />
       )}
       {address && (
@@ -34,6 +44,14 @@ export function TilePicture({ address, preview }: TilePictureProps) {
           src={address}
           alt=""
           decoding="sync"
+          onLoad={
+            isNew
+              ? (event) => {
+                  fadeIn(event);
+                  setIsNew(false);
+                }
+              : undefined
+          }
           draggable={false}
           style={filling}
         />

@@ -26,6 +26,8 @@ export type BubbleContent =
       topic: string | null;
     }
   | { kind: 'document' }
+  /** A photo. */
+  | { kind: 'viewOnce' }
   /** Nothing draws this type yet, so the bubble says what it is. */
   | { kind: 'summary' };
 
@@ -39,6 +41,7 @@ export function readBubble(message: Message): BubbleContent {
       notice: locked === 'waiting' ? 'waiting' : 'cannotOpen',
     };
   if (messageType === 'document') return { kind: 'document' };
+  if (messageType === 'view_once_image') return { kind: 'viewOnce' };
   const isMedia = messageType === 'image' || messageType === 'video';
   if (!isMedia && messageType !== 'text') return { kind: 'summary' };
 

@@ -1,0 +1,108 @@
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+
+import { Icon } from '../../../components/Icon';
+import { useLater } from '../../../components/useLater';
+import type { Attachment } from '../../../database/records';
+import { t } from '../../../i18n';
+import { useDownloadProgress } from '../../../store/downloadProgress';
+import { useTheme } from '../../../theme/ThemeProvider';
+import type { IconName } from '../../../theme/iconName';
+import { radius } from '../../../theme/tokens';
+import type { TileNote } from './tileNote';
+
+/** What is over sooner isn't worth a word. */
+const WORTH_SAYING_MS = 500;
+const BYTES_PER_MB = 1_048_576;
+
+type Props = {
+  note: TileNote;
+  kind: 'image' | 'video';
+  attachment: Attachment | undefined;
+  /** There is a picture behind it. */
+  isOver: boolean;
+};
+
+const ICONS: Partial<Record<TileNote, IconName>> = {
+  waitsForTap: 'arrow-down',
+  tapRetry: 'refresh',
+  gone: 'cloud-offline-outline',
+};
+
+function wordsOf({ note, kind, attachment }: Props, part: number): string {
+  switch (note) {
+    case 'sending':
+      return t('bubble', 'sendingShort');
+    case 'loading':
+      return part > 0 ? `${Math.round(part * 100)} %` : t('bubble', 'loading');
+    case 'onItsWay':
+      return t('bubble', kind === 'video' ? 'videoOnWay' : 'photoOnWay');
+    case 'waitsForTap':
+      return attachment?.byteSize
+        ? `${(attachment.byteSize / BYTES_PER_MB).toFixed(1)} MB`
+        : t('bubble', 'download');
+    case 'tapRetry':
+      return t('bubble', 'tapRetry');
+    case 'gone':
+      return t('conversation', 'mediaUnavailable');
+  }
+}
+
+/** Over a picture in its corner, or in the place of one. */
+export function TileLabel(props: Props) {
+  const { note, kind, attachment, isOver } = props;
+  const theme = useTheme();
+  const part = useDownloadProgress(({ byId }) => byId[attachment?.id ?? '']);
+  const isBusy = note === 'sending' || note === 'loading';
+  const isWorthSaying = useLater(isBusy ? WORTH_SAYING_MS : 0);
+  if (!isWorthSaying) return null;
+
+  const icon =
+    ICONS[note] ?? (kind === 'video' ? 'videocam-outline' : 'image-outline');
+  const color = isOver ? '#FFFFFF' : theme.textSecondary;
+  const isInCorner = isOver && note !== 'waitsForTap';
+  return (
+    <View style={isInCorner ? styles.corner : styles.centre}>
+      <View style={isOver ? styles.pill : styles.plain}>
+        {isBusy ? (
+          <ActivityIndicator
+            size={isOver ? 14 : 'small'}
+            color={isOver ? color : theme.brand}
+          />
+        ) : (
+          <Icon name={icon} size={isOver ? 15 : 26} color={color} />
+        )}
+        {(isOver || !isBusy) && (
+          <Text style={[styles.words, { color }]}>
+            {wordsOf(props, part ?? 0)}
+          </Text>
+        )}
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  corner: { position: 'absolute', top: 7, start: 7 },
+  centre: {
+    ...StyleSheet.absoluteFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    padding: 10,
+  },
+  pill: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 5,
+    paddingHorizontal: 9,
+    paddingVertical: 4,
+    borderRadius: radius.pill,
+    backgroundColor: 'rgba(0,0,0,0.5)',
+  },
+  plain: { alignItems: 'center', gap: 6 },
+  words: {
+    fontSize: 12,
+    lineHeight: 16,
+    fontWeight: '600',
+    textAlign: 'center',
+  },
+});

@@ -1,0 +1,88 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+
+import type { Attachment } from '../../../database/records';
+import {
+  ensureAttachmentCached,
+  isAttachmentFileGone,
+  peekCachedAttachmentUri,
+  useAttachmentAddress,
+} from '../../../media/attachmentCache';
+import { mayAutoDownload } from '../../../media/autoDownload';
+import { useNetworkStore } from '../../../store/networkStore';
+import type { Fetching } from './tileNote';
+
+const NOT_ANNOUNCED = {
+  id: '',
+  localUri: null,
+  storagePath: '',
+  cipherNonce: null,
+  keyEpoch: null,
+};
+
+/**
+ * The file of a picture or video, which is fetched where that is allowed: again
+ * when its row changes, and when the network is back.
+ */
+export function useMediaFile(
+  attachment: Attachment | undefined,
+  kind: 'image' | 'video',
+): {
+  /** Null until the file is on this phone. */
+  address: string | null;
+  fetching: Fetching;
+  fetchNow: () => void;
+} {
+  const file = attachment ?? NOT_ANNOUNCED;
+  const { id, localUri, storagePath, cipherNonce, keyEpoch } = file;
+  const address = useAttachmentAddress(file);
+  const backOnlineAt = useNetworkStore((state) => state.backOnlineAt);
+  const [fetching, setFetching] = useState<Fetching>('running');
+  const [timesAsked, setTimesAsked] = useState(0);
+  const isAsked = timesAsked > 0;
+
+  const mayFetch = useEffectEvent(
+    async () =>
+      isAsked ||
+      localUri !== null ||
+      isAttachmentFileGone(attachment ?? null) ||
+      (await mayAutoDownload(kind === 'video' ? 'videos' : 'photos')),
+  );
+  useEffect(() => {
+    if (id === '' || (!isAsked && peekCachedAttachmentUri(id))) return;
+    let isCurrent = true;
+    const fetch = async (): Promise<Fetching> => {
+      if (!(await mayFetch())) return 'waitsForTap';
+      if (!isCurrent) return 'running';
+      const uri = await ensureAttachmentCached(
+        { id, localUri },
+        { force: isAsked },
+      );
+      return uri === null ? 'failed' : 'running';
+    };
+    void fetch().then((state) => {
+      if (isCurrent) setFetching(state);
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [
+    id,
+    localUri,
+    storagePath,
+    cipherNonce,
+    keyEpoch,
+    kind,
+    backOnlineAt,
+    isAsked,
+    timesAsked,
+  ]);
+
+  return {
+    address,
+    fetching,
+    fetchNow() {
+      setFetching('running');
+      setTimesAsked((times) => times + 1);
+    },
+  };
+}
