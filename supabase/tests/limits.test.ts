@@ -94,6 +94,40 @@ test('takes messages away when their time is up', async () => {
   ]);
 });
 
+test('keeps files that no message names for 30 days', async () => {
+  const { id } = await done(write(amal, chat, { message_type: 'video' }));
+  const names = ['old.p000', 'long.p000', 'long.p001', 'sent.p000'].map(
+    (name) => `${amal.id}/${chat}/${name}`,
+  );
+  const media = amal.client.storage.from('chat-media');
+  for (const name of names) await done(media.upload(name, 'x'));
+  await done(
+    amal.client.from('attachments').insert({
+      message_id: id,
+      conversation_id: chat,
+      storage_bucket: 'chat-media',
+      storage_path: `${amal.id}/${chat}/sent`,
+      mime_type: 'video/mp4',
+      byte_size: 1,
+      part_count: 2,
+    }),
+  );
+  const jobs = ['clear leftovers', 'storage and media requests'];
+  const left = async () => {
+    for (const job of jobs)
+      await fetch(`${url}/local/jobs/${encodeURIComponent(job)}`, {
+        method: 'POST',
+      });
+    const found = await done(media.list(`${amal.id}/${chat}`));
+    return found.map(({ name }) => name);
+  };
+  expect(await left()).toHaveLength(4);
+  await database.run(sql`
+    update storage.objects set created_at = now() - interval '31 days'
+    where name <> ${names[2]}`);
+  expect(await left()).toEqual(['long.p000', 'long.p001', 'sent.p000']);
+});
+
 test('takes as a reaction every emoji that is offered, and no words', async () => {
   const { id } = await done(write(amal, chat));
   const react = (target_emoji: string) =>
