@@ -21,6 +21,7 @@ const load = async () => ({
   ...(await import('../src/platform/files.node')),
   ...(await import('../src/platform/networkState.node')),
   ...(await import('../src/crypto/deviceRegistration')),
+  ...(await import('../src/crypto/deviceService')),
   ...(await import('../src/crypto/encryptByDefault')),
   ...(await import('../src/crypto/MediaCryptoService')),
   ...(await import('../src/crypto/MessageCryptoService')),

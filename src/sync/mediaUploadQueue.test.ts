@@ -1,6 +1,7 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest';
 
 import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
+import { done } from '../../test/people';
 
 let amal: ChatPhone;
 let omar: ChatPhone;
@@ -163,4 +164,39 @@ test('a message deleted before its file is there is taken back', async () => {
       wait,
     )
     .toBeTruthy();
+});
+
+test('the server lets go of a file that both have, and a new phone gets it back', async () => {
+  const bytes = newBytes(1_500);
+  const { clientMessageId: id } = await amal.sendFile(chat, bytes);
+  await expect.poll(() => received(id), wait).toEqual(bytes);
+  const { file } = await find(omar, id);
+  const runJob = (name: string) =>
+    fetch(`${inject('backendUrl')}/local/jobs/${encodeURIComponent(name)}`, {
+      method: 'POST',
+    });
+  for (const { app } of [amal, omar])
+    await done(app.supabase.rpc('mark_attachment_copies', { ids: [file!.id] }));
+  await runJob('expire stored media');
+  await runJob('storage and media requests');
+
+  const newPhone = await newChatPhone('amal again', amal.number);
+  await done(
+    newPhone.app.supabase.rpc('claim_active_device', {
+      p_device_id: await newPhone.app.getCurrentDeviceId(),
+      p_device_name: 'New',
+      p_platform: 'android',
+      p_app_version: null,
+    }),
+  );
+  await newPhone.app.catchUpAllConversations();
+  const fetchFile = async () => {
+    const { file } = await find(newPhone, id);
+    const uri = file && (await newPhone.app.ensureAttachmentCached(file));
+    return uri ? newPhone.app.files.readBytesAsync(uri) : null;
+  };
+  expect(await fetchFile()).toBeNull();
+  await runJob('storage and media requests');
+  await expect.poll(fetchFile, wait).toEqual(bytes);
+  newPhone.end();
 });

@@ -21,6 +21,7 @@ import { catchUpAllConversations } from './catchUp';
 import { purgeExpired, watchLifetimes } from './lifetimes';
 import { tidyMedia, watchLeftFiles } from './mediaCare';
 import { startLiveEvents } from './liveEvents';
+import { startMediaRestoreListener } from './mediaRestore';
 import {
   processMediaUploadQueueOnce,
   startMediaUploadWorker,
@@ -188,6 +189,7 @@ export function startSyncEngine(userId: string): () => void {
     watchLifetimes(),
     watchLeftFiles(),
     startLiveEvents(userId, () => void catchUp()),
+    startMediaRestoreListener(),
     useNetworkStore.subscribe(followNetwork),
     appState.onChange((visibility) => {
       // Either way: the phone's clock may have been set meanwhile.
