@@ -25,6 +25,18 @@ export const cacheFileFor = ({
 /** Kept already, while no message names them yet. */
 const picked = new Set<string>();
 
+/** Made for this application, while the photo library's own files aren't. */
+const isOwnCopy = (uri: string) =>
+  uri.startsWith(files.cacheFolder) || uri.startsWith('blob:');
+
+/**
+ * Takes away a picked or edited file that is no longer needed; copies would
+ * outlive the account. One in the photo library stays there.
+ */
+export async function discardPicked(uri: string): Promise<void> {
+  if (isOwnCopy(uri)) await files.removeAsync(uri).catch(() => undefined);
+}
+
 /**
  * Keeps a picked file before anything says that it will be sent. Returns where
  * it lies now.
@@ -35,7 +47,8 @@ export async function persistOutgoingFile(
 ): Promise<string> {
   if (uri.startsWith(MEDIA_FOLDER)) return uri;
   picked.add(name);
-  await files.moveAsync(uri, MEDIA_FOLDER + name);
+  const bring = isOwnCopy(uri) ? files.moveAsync : files.copyAsync;
+  await bring(uri, MEDIA_FOLDER + name);
   return MEDIA_FOLDER + name;
 }
 

@@ -1,3 +1,4 @@
+import { discardPicked } from '../../media/mediaFolder';
 import {
   captureFromCamera,
   pickImageFromLibrary,
@@ -60,7 +61,7 @@ async function choosePicture(source: Source): Promise<string | null> {
     : pickImageFromLibrary());
   if (!picked) return null;
   const cropped = await cropImage(picked.uri, { shape: 'square', round: true });
-  if (cropped !== picked.uri) await discard(picked.uri);
+  if (cropped !== picked.uri) await discardPicked(picked.uri);
   return cropped;
 }
 
@@ -74,8 +75,8 @@ async function upload(picture: string, path: string): Promise<void> {
       });
     if (error) throw new Error(error.message, { cause: error });
   } finally {
-    await discard(picture);
-    await discard(square);
+    await discardPicked(picture);
+    await discardPicked(square);
   }
 }
 
@@ -94,10 +95,4 @@ async function saveSquare(picture: string): Promise<string> {
     quality: QUALITY,
   });
   return saved.uri;
-}
-
-/** Pickers and editors leave copies, which would outlive the account. */
-async function discard(uri: string): Promise<void> {
-  if (uri.startsWith(files.cacheFolder))
-    await files.removeAsync(uri).catch(() => undefined);
 }
