@@ -27,6 +27,7 @@ const load = async () => ({
   ...(await import('../src/crypto/MessageCryptoService')),
   ...(await import('../src/crypto/SessionKeyService')),
   ...(await import('../src/database/client')),
+  ...(await import('../src/database/dao/attachmentsDao')),
   ...(await import('../src/database/dao/cacheDao')),
   ...(await import('../src/database/dao/draftsDao')),
   ...(await import('../src/database/dao/messageChangesDao')),

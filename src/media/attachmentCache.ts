@@ -67,8 +67,12 @@ async function keep(id: string, uri: string): Promise<string | null> {
   return uri;
 }
 
-/** Came down whole and doesn't open: fetching it again would bring the same. */
+/**
+ * Came down whole and doesn't open: fetching it again would bring the same. One
+ * that was put back anew has another nonce.
+ */
 const damaged = new Set<string>();
+const sealOf = ({ id, cipherNonce }: Attachment) => `${id} ${cipherNonce}`;
 
 /** What the server says of it now: one that was put back has another nonce. */
 async function readPresentRow({ id }: Attachment): Promise<Attachment | null> {
@@ -107,7 +111,8 @@ async function fetchAndOpen(attachment: Attachment): Promise<string | null> {
       signal,
       onProgress: (part) => note(id, part),
     });
-    if (!isOpen || !(await isSendersFile(attachment, uri))) damaged.add(id);
+    if (!isOpen || !(await isSendersFile(attachment, uri)))
+      damaged.add(sealOf(attachment));
     else if (!signal.aborted) return uri;
     await files.removeAsync(uri);
     return null;
@@ -135,7 +140,7 @@ async function findOrFetch(id: string, force: boolean): Promise<string | null> {
 
   let uri: string | null = cacheFileFor(attachment);
   if (!(await files.infoAsync(uri))) {
-    const isFutile = fileDeletedAt !== null || damaged.has(id);
+    const isFutile = fileDeletedAt !== null || damaged.has(sealOf(attachment));
     if (!signedInUserId() || (isFutile && !force)) return null;
     uri = (await hasKey(attachment)) ? await fetchLatest(attachment) : null;
   }

@@ -8,19 +8,26 @@ import {
 } from '../database/dao/attachmentsDao';
 import type { Attachment, Message } from '../database/records';
 import { files } from '../platform/files';
+import { sanitizeFileName } from './fileNames';
 
-/** With its preview as it is seen; none while the key for it is missing. */
-async function withOpenThumbnail(attachment: Attachment): Promise<Attachment> {
+/** Null while the key for it is missing. */
+async function openPreview(attachment: Attachment): Promise<string | null> {
   const { id, conversationId, keyEpoch, thumbnail: sealed } = attachment;
-  if (!isSealedThumbnail(sealed)) return attachment;
+  if (!isSealedThumbnail(sealed)) return sealed;
   const key =
     keyEpoch === null
       ? null
       : await SessionKeyService.getLocalSessionKey(conversationId, keyEpoch);
   const opened = key && (await openThumbnail(key, sealed));
   if (opened) await storeOpenedThumbnail(id, { sealed, opened });
-  return { ...attachment, thumbnail: opened };
+  return opened;
 }
+
+const asShown = async (attachment: Attachment): Promise<Attachment> => ({
+  ...attachment,
+  thumbnail: await openPreview(attachment),
+  fileName: attachment.fileName && sanitizeFileName(attachment.fileName),
+});
 
 /** A file that is missing after all is found out when it is asked for. */
 async function readyToDraw({ localUri }: Attachment): Promise<void> {
@@ -28,8 +35,8 @@ async function readyToDraw({ localUri }: Attachment): Promise<void> {
     await files.viewAddressAsync(localUri).catch(() => undefined);
 }
 
-const withOpenThumbnails = (attachments: Attachment[]) =>
-  Promise.all(attachments.map(withOpenThumbnail));
+const allAsShown = (attachments: Attachment[]) =>
+  Promise.all(attachments.map(asShown));
 
 /**
  * By client message id, which an own message keeps when the server gives it
@@ -44,7 +51,7 @@ export async function getAttachmentsForMessages(
       .map(({ id, clientMessageId }) => [id, clientMessageId]),
   );
   if (clientIds.size === 0) return new Map();
-  const attachments = await withOpenThumbnails(
+  const attachments = await allAsShown(
     await readAttachmentsOfMessages([...clientIds.keys()]),
   );
   await Promise.all(attachments.map(readyToDraw));
@@ -62,8 +69,8 @@ export async function getAttachmentById(
   id: string,
 ): Promise<Attachment | null> {
   const attachment = await readAttachment(id);
-  return attachment && withOpenThumbnail(attachment);
+  return attachment && asShown(attachment);
 }
 
 export const getConversationViewerMedia = async (conversationId: string) =>
-  withOpenThumbnails(await readViewerMedia(conversationId));
+  allAsShown(await readViewerMedia(conversationId));

@@ -172,30 +172,37 @@ const CHANGING = [
   'key_epoch',
   'cipher_chunk_bytes',
   'part_count',
-  'digest',
 ];
 
-/** A preview that this phone can read already isn't sealed again. */
-const clearer = (incoming: string, held: string) =>
-  `CASE WHEN ${incoming} LIKE 'enc1:%' AND ${held} NOT LIKE 'enc1:%'
-     THEN ${held} ELSE ${incoming} END`;
+/** Only the server could put a readable preview beside a sealed file. */
+const isForeignPreview = ({
+  encryption_version,
+  thumbnail,
+}: RemoteAttachment) =>
+  encryption_version > 0 && !thumbnail?.startsWith('enc1:');
+
+function valueOf(row: RemoteAttachment, field: (typeof FIELDS)[number]) {
+  if (field === 'thumbnail' && isForeignPreview(row)) return null;
+  return field === 'waveform' && row.waveform
+    ? JSON.stringify(row.waveform)
+    : row[field];
+}
 
 /**
  * Takes over rows of the server. An own file's row has an id of this phone's
- * until then: the server's takes its place together with the file.
+ * until then: the server's takes its place together with the file. What was
+ * sealed is never replaced by something that the server can write.
  */
 export async function mergeRemoteAttachments(
   tx: SqlRunner,
   rows: RemoteAttachment[],
 ): Promise<void> {
-  if (rows.length === 0) return;
+  // Without a place it would pass as an own file that is still to be sent.
+  const stored = rows.filter((row) => row.storage_path !== '');
+  if (stored.length === 0) return;
   const incoming = JSON.stringify(
-    rows.map((row) => [
-      ...FIELDS.map((field) =>
-        field === 'waveform' && row.waveform
-          ? JSON.stringify(row.waveform)
-          : row[field],
-      ),
+    stored.map((row) => [
+      ...FIELDS.map((field) => valueOf(row, field)),
       row.storage_deleted_at,
     ]),
   );
@@ -205,7 +212,7 @@ export async function mergeRemoteAttachments(
     .join(', ');
   const values = columns.map((field) =>
     field === 'thumbnail'
-      ? `COALESCE(${clearer('incoming.thumbnail', 'own.thumbnail')}, own.thumbnail)`
+      ? 'COALESCE(own.thumbnail, incoming.thumbnail)'
       : `incoming.${field}`,
   );
   await tx.runAsync(
@@ -214,19 +221,26 @@ export async function mergeRemoteAttachments(
      SELECT ${values.join(', ')}, own.local_uri, ?
      FROM incoming LEFT JOIN attachments AS own
        ON own.message_id = incoming.message_id AND own.id <> incoming.id
-     WHERE true
+     -- A received file's row is never replaced by another.
+     WHERE own.id IS NULL OR own.local_uri IS NOT NULL
      ON CONFLICT (id) DO UPDATE SET
        ${CHANGING.map((field) => `${field} = excluded.${field}`).join(', ')},
-       thumbnail = ${clearer('excluded.thumbnail', 'attachments.thumbnail')},
+       -- This phone may have opened it already.
+       thumbnail = CASE
+         WHEN excluded.encryption_version > attachments.encryption_version
+         THEN excluded.thumbnail
+         ELSE COALESCE(attachments.thumbnail, excluded.thumbnail) END,
+       digest = COALESCE(attachments.digest, excluded.digest),
        file_deleted_at = excluded.file_deleted_at,
-       local_uri = COALESCE(attachments.local_uri, excluded.local_uri)`,
+       local_uri = COALESCE(attachments.local_uri, excluded.local_uri)
+     WHERE excluded.encryption_version >= attachments.encryption_version`,
     [incoming, new Date().toISOString()],
   );
   await tx.runAsync(
     `DELETE FROM attachments WHERE id IN (
        SELECT own.id FROM json_each(?) AS incoming JOIN attachments AS own
          ON own.message_id = incoming.value ->> 1
-         AND own.id <> incoming.value ->> 0)`,
+         AND own.id <> incoming.value ->> 0 AND own.local_uri IS NOT NULL)`,
     [incoming],
   );
 }

@@ -1,0 +1,140 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+
+import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
+import { done } from '../../test/people';
+import type { RemoteAttachment } from '../services/backendRows';
+
+const WAIT = { timeout: 8_000, interval: 50 };
+
+let amal: ChatPhone;
+let omar: ChatPhone;
+let chat: string;
+
+beforeAll(async () => {
+  vi.spyOn(console, 'info').mockReturnValue();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  amal = await newChatPhone('amal');
+  omar = await newChatPhone('omar');
+  omar.app.useAutoDownloadStore.getState().setPolicy('documents', 'never');
+  chat = await amal.app.openDirectConversation(omar.userId);
+});
+afterAll(() => {
+  amal.end();
+  omar.end();
+});
+
+const PREVIEW = Buffer.from('a small picture').toString('base64');
+const someBytes = (length: number) => {
+  const bytes = new Uint8Array(length);
+  // More can't be had in one go.
+  for (let at = 0; at < length; at += 65_536)
+    crypto.getRandomValues(bytes.subarray(at, at + 65_536));
+  return bytes;
+};
+
+/** A document that Omar has heard of and not fetched. */
+async function receive(bytes = someBytes(5_000)) {
+  const { clientMessageId } = await amal.sendFile(chat, bytes, {
+    messageType: 'document',
+    storageBucket: 'documents',
+    thumbnail: PREVIEW,
+    fileName: 'holiday\u202egpj.exe',
+  });
+  const find = async () => {
+    const message = (await omar.read(chat)).filter(
+      (each) => each.clientMessageId === clientMessageId,
+    );
+    return [...(await omar.app.getAttachmentsForMessages(message)).values()];
+  };
+  await expect.poll(find, WAIT).toHaveLength(1);
+  const [file] = await find();
+  const row: RemoteAttachment = await done(
+    omar.app.supabase
+      .from('attachments')
+      .select('*')
+      .eq('id', file!.id)
+      .single(),
+  );
+  return { file: file!, row, bytes, read: async () => (await find())[0] };
+}
+
+async function fetched(id: string) {
+  const { app } = omar;
+  const uri = await app.ensureAttachmentCached({ id, localUri: null });
+  return uri === null ? null : Buffer.from(await app.files.readBytesAsync(uri));
+}
+
+test.each([
+  ['nothing', 0],
+  ['a few bytes', 5_000],
+  ['some pieces', 9 * 2 ** 20 + 1],
+])('a file of %s comes as it was', async (_, length) => {
+  const { file, bytes } = await receive(someBytes(length));
+  const copy = await fetched(file.id);
+  expect(copy?.equals(bytes)).toBe(true);
+  expect(file.fileName).toBe('holidaygpj.exe');
+});
+
+test('only the storage service says that a file is gone, and a row takes it back', async () => {
+  const { file, row, bytes, read } = await receive();
+  const answer = (status: number, body: object | string) =>
+    omar.setFate((url) =>
+      url.includes('/object/sign/')
+        ? new Response(JSON.stringify(body), { status })
+        : 'arrives',
+    );
+  for (const [status, body] of [
+    [404, '<html>Welcome to the harbour café</html>'],
+    [404, { message: 'Not found' }],
+    [400, { statusCode: '403', message: 'Forbidden' }],
+  ] as const) {
+    answer(status, body);
+    expect(await fetched(file.id)).toBeNull();
+    expect((await read())?.fileDeletedAt).toBeNull();
+  }
+  answer(400, { statusCode: '404', message: 'Object not found' });
+  expect(await fetched(file.id)).toBeNull();
+  expect((await read())?.fileDeletedAt).not.toBeNull();
+
+  omar.setFate(() => 'arrives');
+  expect(await fetched(file.id)).toBeNull();
+  await omar.app.storeRemoteAttachments([row]);
+  expect((await fetched(file.id))?.equals(bytes)).toBe(true);
+});
+
+test('a server shows nobody a file or preview that isn’t the sender’s', async () => {
+  const { file, row, bytes, read } = await receive();
+  const { app } = omar;
+  const foreign = Buffer.from('foreign').toString('base64');
+  for (const change of [
+    { encryption_version: 0, cipher_nonce: null, thumbnail: foreign },
+    { thumbnail: foreign },
+    { storage_path: '', encryption_version: 0, thumbnail: foreign },
+    { id: crypto.randomUUID(), encryption_version: 0, thumbnail: foreign },
+  ]) {
+    await app.storeRemoteAttachments([{ ...row, ...change }]);
+    expect([undefined, PREVIEW]).toContain((await read())?.thumbnail);
+  }
+  await app.storeRemoteAttachments([row]);
+  expect(await read()).toEqual(file);
+
+  // Every member has the key, and may put back a file that was removed.
+  const other = await app.MediaCryptoService.encrypt(
+    chat,
+    row.key_epoch ?? 0,
+    someBytes(5_000),
+  );
+  omar.setFate((url, init) =>
+    url.includes('/object/sign/') && init?.method !== 'POST'
+      ? new Response(Buffer.from(other.ciphertext))
+      : 'arrives',
+  );
+  const changed = { ...row, cipher_nonce: other.nonceBase64, digest: null };
+  await app.storeRemoteAttachments([changed]);
+  expect(await fetched(file.id)).toBeNull();
+  // One that doesn't open is tried once more with what the server says now.
+  omar.setFate(() => 'arrives');
+  const old = Buffer.alloc(24).toString('base64url');
+  await app.storeRemoteAttachments([{ ...row, cipher_nonce: old }]);
+  expect((await fetched(file.id))?.equals(bytes)).toBe(true);
+});
