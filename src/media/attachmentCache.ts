@@ -173,3 +173,14 @@ export async function ensureAttachmentCached(
     return null;
   }
 }
+
+/** Takes this phone's copy away, wherever it lies. */
+export async function forgetCachedAttachment(
+  attachment: Attachment,
+): Promise<void> {
+  const { id, localUri } = attachment;
+  useKept.setState({ [id]: undefined });
+  for (const uri of [localUri, cacheFileFor(attachment)])
+    if (uri !== null) await files.removeAsync(uri);
+  await setAttachmentLocalUri(id, null);
+}

@@ -11,7 +11,11 @@ import { ScreenBoundary } from './ScreenBoundary';
 import { SignedInArea } from './SignedInArea';
 
 /** These draw all that they show. Every other screen has a header and a way back. */
-const WITHOUT_HEADER = new Set(['(tabs)', 'conversation/[id]']);
+const WITHOUT_HEADER = new Set([
+  '(tabs)',
+  'conversation/[id]',
+  'view-once/[id]',
+]);
 
 /** Everything that a signed-in person reaches, over the main screens. */
 export function AppLayout() {

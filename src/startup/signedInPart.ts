@@ -11,6 +11,7 @@ export { startAccountServices } from './accountServices';
 export { ProfileSetupScreen } from '../features/auth/ProfileSetupScreen';
 export { ConversationScreen } from '../features/chat/conversation/ConversationScreen';
 export { ChatsScreen } from '../features/chat/list/ChatsScreen';
+export { ViewOnceScreen } from '../features/chat/viewOnce/ViewOnceScreen';
 export { ContactsScreen } from '../features/people/ContactsScreen';
 export { DirectoryScreen } from '../features/people/DirectoryScreen';
 export { FindFriendsScreen } from '../features/people/FindFriendsScreen';

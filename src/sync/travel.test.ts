@@ -262,20 +262,6 @@ test('without the server a known chat opens, and a reaction is taken back', asyn
   omar.setOnline(true);
 });
 
-test('the sender of a view-once photo learns that it was opened', async () => {
-  const photo = await amal.sendFile(chat, new Uint8Array(9), {
-    messageType: 'view_once_image',
-  });
-  await expect.poll(() => omar.read(chat), wait).toHaveLength(1);
-  const [received] = await omar.read(chat);
-  if (received) await omar.app.recordOpened(received);
-  const { id } = received ?? photo;
-  expect(await omar.app.hasOpenedHere(id)).toBe(true);
-  await expect
-    .poll(() => amal.app.useViewOnceStore.getState().byId[id], wait)
-    .toMatchObject({ openedAt: null, peerOpenedAt: expect.any(String) });
-});
-
 test('after a silent change of the network an open chat goes on at once', async () => {
   await amal.write(chat, 'over the wireless');
   await expect.poll(() => omar.texts(chat), wait).toHaveLength(1);

@@ -1,0 +1,74 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+
+import { type ChatPhone, newChatPhone } from '../../../../test/chatPhone';
+
+const WAIT = { timeout: 10_000, interval: 50 };
+
+let amal: ChatPhone;
+let omar: ChatPhone;
+let omarsOther: ChatPhone;
+let chat: string;
+
+beforeAll(async () => {
+  vi.spyOn(console, 'info').mockReturnValue();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  amal = await newChatPhone('amal');
+  omar = await newChatPhone('omar');
+  omarsOther = await newChatPhone('omar', omar.number);
+  chat = await amal.app.openDirectConversation(omar.userId);
+});
+afterAll(() => {
+  for (const phone of [amal, omar, omarsOther]) phone.end();
+});
+
+/** Its id, once both phones of the recipient have the file. */
+async function sendPhoto(): Promise<string> {
+  await amal.sendFile(chat, crypto.getRandomValues(new Uint8Array(9_000)), {
+    messageType: 'view_once_image',
+  });
+  const newest = async (phone: ChatPhone) =>
+    (await phone.files(chat)).at(-1)?.localUri;
+  for (const phone of [omar, omarsOther])
+    await expect.poll(() => newest(phone), WAIT).toEqual(expect.any(String));
+  return (await omar.read(chat)).at(-1)!.id;
+}
+
+const isHeld = async (phone: ChatPhone, messageId: string) =>
+  (await phone.files(chat)).some(
+    (file) => file.messageId === messageId && file.localUri !== null,
+  );
+
+test('a photo opens a single time on one phone, and then it is nowhere', async () => {
+  const id = await sendPhoto();
+  const [{ storageBucket, storagePath } = expect.fail()] = (
+    await omar.files(chat)
+  ).filter(({ messageId }) => messageId === id);
+  const refused = { refusal: 'alreadyOpened' };
+  expect(await amal.app.openViewOnce(id)).toEqual({ refusal: 'notAvailable' });
+
+  expect(await omar.app.openViewOnce(id)).toHaveProperty('address');
+  expect(await omar.app.openViewOnce(id)).toEqual(refused);
+  expect(await omarsOther.app.openViewOnce(id)).toEqual(refused);
+
+  await expect
+    .poll(() => amal.app.useViewOnceStore.getState().byId[id], WAIT)
+    .toMatchObject({ openedAt: null, peerOpenedAt: expect.any(String) });
+  await omar.app.finishViewOnceHousekeeping();
+  for (const phone of [amal, omar, omarsOther])
+    await expect.poll(() => isHeld(phone, id), WAIT).toBe(false);
+  const { error } = await omar.app.supabase.storage
+    .from(storageBucket)
+    .download(storagePath);
+  expect(error).not.toBeNull();
+});
+
+test('without the network it opens as well, and the server learns of it later', async () => {
+  const id = await sendPhoto();
+  omar.setOnline(false);
+  expect(await omar.app.openViewOnce(id)).toHaveProperty('address');
+  omar.setOnline(true);
+  await omar.app.finishViewOnceHousekeeping();
+  expect(await omarsOther.app.openViewOnce(id)).toEqual({
+    refusal: 'alreadyOpened',
+  });
+});
