@@ -2,6 +2,7 @@ import { imagePicker } from '../platform/imagePicker';
 import {
   PickerLostError,
   type PickedMedia,
+  type PickRequest,
 } from '../platform/imagePicker.types';
 import { withAppLockHeld } from '../services/appLockHold';
 import { reportError } from '../services/crashReporter';
@@ -9,9 +10,10 @@ import { ensureCameraPermission } from '../services/permissions';
 import { restartApp } from '../services/restartApp';
 import { showAlert } from '../store/dialogs';
 
-async function launch(
-  picker: () => Promise<PickedMedia | null>,
-): Promise<PickedMedia | null> {
+const DEFAULT_LIMIT = 20;
+
+/** What the picker gives, or the other value when the system has lost it. */
+async function launch<T>(picker: () => Promise<T>, otherwise: T): Promise<T> {
   try {
     return await withAppLockHeld(picker);
   } catch (error) {
@@ -25,17 +27,29 @@ async function launch(
         { text: 'Restart', onPress: () => void restartApp() },
       ],
     );
-    return null;
+    return otherwise;
   }
 }
 
-/** One photo from the gallery; null when the person backs out. */
-export const pickImageFromLibrary = () => launch(imagePicker.pickImageAsync);
+const pick = (request: PickRequest) =>
+  launch(() => imagePicker.pickAsync(request), []);
+
+async function pickOne(kinds: PickRequest['kinds']) {
+  const [picked] = await pick({ kinds, limit: 1 });
+  return picked ?? null;
+}
+
+// Empty-handed when the person backs out.
+
+export const pickFromLibrary = () => pickOne(['image', 'video']);
+export const pickImageFromLibrary = () => pickOne(['image']);
+export const pickMultipleFromLibrary = (selectionLimit = DEFAULT_LIMIT) =>
+  pick({ kinds: ['image', 'video'], limit: selectionLimit });
 
 /** Null also when the camera may not be used. */
 export async function captureFromCamera(
   kind: 'photo' | 'video',
 ): Promise<PickedMedia | null> {
   if (!(await ensureCameraPermission())) return null;
-  return launch(() => imagePicker.captureAsync(kind));
+  return launch(() => imagePicker.captureAsync(kind), null);
 }

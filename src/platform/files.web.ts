@@ -1,3 +1,4 @@
+import { addressOf, blobAt, releaseAddress } from './blobAddresses.web';
 import type { Files, TransferOptions } from './files.types';
 import { transport } from './transport';
 
@@ -32,8 +33,10 @@ async function fileHandle(uri: string, create = false) {
 
 /** Picked and edited pictures have an address in the page's memory instead. */
 async function readFile(uri: string): Promise<File> {
-  if (!/^(blob|data):/.test(uri)) return (await fileHandle(uri)).getFile();
-  return new File([await (await fetch(uri)).blob()], '');
+  if (uri.startsWith(ROOT)) return (await fileHandle(uri)).getFile();
+  const isHeld = uri.startsWith('blob:');
+  const blob = isHeld ? blobAt(uri) : await (await fetch(uri)).blob();
+  return new File([blob], '');
 }
 
 const missing = (error: unknown) =>
@@ -42,20 +45,10 @@ const missing = (error: unknown) =>
 /** Addresses handed to views, by file; they keep the content alive. */
 const addresses = new Map<string, string>();
 
-/**
- * Opened as a page, an address runs what it holds as this application. So only
- * what can't be a page keeps its type; views look at the content.
- */
-function addressOf(file: File): string {
-  const isPicture = /^(image|video|audio)\/(?!svg)/.test(file.type);
-  const type = isPicture ? file.type : 'application/octet-stream';
-  return URL.createObjectURL(file.slice(0, file.size, type));
-}
-
 function forgetAddresses(uri: string): void {
   for (const [known, address] of addresses) {
     if (known !== uri && !known.startsWith(uri.replace(/\/*$/, '/'))) continue;
-    URL.revokeObjectURL(address);
+    releaseAddress(address);
     addresses.delete(known);
   }
 }
@@ -128,7 +121,7 @@ export const files: Files = {
     }
   },
   async removeAsync(uri) {
-    if (!uri.startsWith(ROOT)) return URL.revokeObjectURL(uri);
+    if (!uri.startsWith(ROOT)) return releaseAddress(uri);
     const parts = segments(uri);
     const name = parts.pop();
     if (name === undefined) throw new Error(`Not a file or folder: ${uri}`);

@@ -1,3 +1,4 @@
+import { addressOf } from './blobAddresses.web';
 import { files } from './files';
 import type { ImageEdit, ImageEditor, ImageSize } from './imageEditor.types';
 
@@ -47,7 +48,7 @@ export const imageEditor: ImageEditor = {
     );
     image.close();
     const saved = await canvas.convertToBlob({ type: 'image/jpeg', quality });
-    return { uri: URL.createObjectURL(saved), width, height };
+    return { uri: addressOf(saved), width, height };
   },
 };
 

@@ -24,12 +24,11 @@ function pickedMedia(asset: ImagePickerAsset): PickedMedia {
   };
 }
 
-async function firstOf(
+async function pickedFrom(
   launched: Promise<ImagePickerResult>,
-): Promise<PickedMedia | null> {
+): Promise<PickedMedia[]> {
   try {
-    const [asset] = (await launched).assets ?? [];
-    return asset ? pickedMedia(asset) : null;
+    return ((await launched).assets ?? []).map(pickedMedia);
   } catch (error) {
     // The system has no code for it, only this text.
     if (/unregistered ActivityResultLauncher/i.test(String(error)))
@@ -38,14 +37,26 @@ async function firstOf(
   }
 }
 
+const typeOf = { image: 'images', video: 'videos' } as const;
+/** Nothing is compressed twice. */
+const quality = 1;
+
 export const imagePicker: ImagePicker = {
-  pickImageAsync: () =>
-    firstOf(launchImageLibraryAsync({ mediaTypes: ['images'], quality: 1 })),
-  captureAsync: (kind) =>
-    firstOf(
-      launchCameraAsync({
-        mediaTypes: [kind === 'video' ? 'videos' : 'images'],
-        quality: 1,
+  pickAsync: ({ kinds, limit }) =>
+    pickedFrom(
+      launchImageLibraryAsync({
+        mediaTypes: kinds.map((kind) => typeOf[kind]),
+        allowsMultipleSelection: limit > 1,
+        selectionLimit: limit,
+        orderedSelection: true,
+        quality,
       }),
     ),
+  async captureAsync(kind) {
+    const mediaTypes = [typeOf[kind === 'video' ? 'video' : 'image']];
+    const [taken] = await pickedFrom(
+      launchCameraAsync({ mediaTypes, quality }),
+    );
+    return taken ?? null;
+  },
 };

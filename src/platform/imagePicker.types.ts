@@ -13,8 +13,12 @@ export type PickedMedia = {
 /** The system lost the way back from its picker; only a restart mends it. */
 export class PickerLostError extends Error {}
 
-/** The system's picker and camera; null when the person backs out. */
+export type PickRequest = { kinds: PickedMedia['kind'][]; limit: number };
+
+/** The system's picker and camera. */
 export interface ImagePicker {
-  pickImageAsync(): Promise<PickedMedia | null>;
+  /** In the order in which they were chosen; none when the person backs out. */
+  pickAsync(request: PickRequest): Promise<PickedMedia[]>;
+  /** Null when the person backs out. */
   captureAsync(kind: 'photo' | 'video'): Promise<PickedMedia | null>;
 }

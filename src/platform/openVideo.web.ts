@@ -30,3 +30,9 @@ export async function showMoment(
   video.currentTime = Math.min(seconds, video.duration);
   await isThere;
 }
+
+/** Lets go of the file, which an open video would keep. */
+export function closeVideo(video: HTMLVideoElement): void {
+  video.removeAttribute('src');
+  video.load();
+}

@@ -1,5 +1,6 @@
+import { addressOf } from './blobAddresses.web';
 import { files } from './files';
-import { openVideo, showMoment } from './openVideo.web';
+import { closeVideo, openVideo, showMoment } from './openVideo.web';
 import type { VideoFrames } from './videoFrames.types';
 
 const QUALITY = 0.5;
@@ -17,10 +18,9 @@ export const videoFrames: VideoFrames = {
         type: 'image/jpeg',
         quality: QUALITY,
       });
-      return URL.createObjectURL(frame);
+      return addressOf(frame);
     } finally {
-      video.removeAttribute('src');
-      video.load();
+      closeVideo(video);
     }
   },
 };

@@ -68,6 +68,9 @@ export const conversation = {
     wendralUser: 'مستخدم Wendral',
     gameFailed: 'تعذّر بدء اللعبة',
     cannotSendDocument: 'تعذّر إرسال المستند',
+    documentTooLarge: 'حجم المستند {{size}}، والحد الأقصى {{limit}}.',
+    documentsNeedUpdate:
+      'يحتاج إرسال المستندات إلى إصدار أحدث. حدّث Wendral وحاول مرة أخرى.',
     documentUnreadable: 'تعذّر فتح هذا المستند. جرّب ملفًا آخر.',
     playTogether: 'اللعب معًا',
     xoGame: 'لعبة X-O',

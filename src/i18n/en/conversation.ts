@@ -65,6 +65,9 @@ export const conversation = {
     wendralUser: 'Wendral user',
     gameFailed: 'Could not start the game',
     cannotSendDocument: 'Cannot send document',
+    documentTooLarge: 'Document is {{size}}; the limit is {{limit}}.',
+    documentsNeedUpdate:
+      'Sending documents needs a newer app version. Update Wendral and try again.',
     documentUnreadable:
       'This document could not be opened. Please try another file.',
     playTogether: 'Play together',

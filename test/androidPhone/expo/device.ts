@@ -19,6 +19,12 @@ const picture = {
   fileSize: 50_000,
   mimeType: 'image/png',
 };
+const document = {
+  uri: 'content://documents/1',
+  name: 'Report.pdf',
+  mimeType: 'application/pdf',
+  size: 120_000_000,
+};
 const picked = async () => ({ canceled: false, assets: [picture] });
 
 const digest = (algorithm: string, text: string) =>
@@ -104,6 +110,11 @@ export function device(make: (name: string) => Native) {
             ],
           },
         },
+      },
+    },
+    ExpoDocumentPicker: {
+      functions: {
+        getDocument: () => ({ canceled: false, assets: [document] }),
       },
     },
     ExponentImagePicker: {

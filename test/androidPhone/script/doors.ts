@@ -7,6 +7,7 @@ import { clipboard } from '../../../src/platform/clipboard';
 import { addressBook } from '../../../src/platform/contacts';
 import { deviceAuth } from '../../../src/platform/deviceAuth';
 import { digest } from '../../../src/platform/digest';
+import { documentPicker } from '../../../src/platform/documentPicker';
 import { files } from '../../../src/platform/files';
 import { fonts } from '../../../src/platform/fonts';
 import { haptics } from '../../../src/platform/haptics';
@@ -107,6 +108,15 @@ export const doors: Record<string, Door> = {
     ],
     answers: [36, 3, '4a99557e', 0x4a],
   },
+  documentPicker: {
+    ask: () => documentPicker.pickAsync(),
+    answers: {
+      uri: 'content://documents/1',
+      name: 'Report.pdf',
+      mimeType: 'application/pdf',
+      byteSize: 120_000_000,
+    },
+  },
   files: {
     async ask() {
       const folder = `${files.documentsFolder}a b/`;
@@ -164,10 +174,10 @@ export const doors: Record<string, Door> = {
   },
   imagePicker: {
     ask: async () => [
-      (await imagePicker.pickImageAsync())?.kind,
+      (await imagePicker.pickAsync({ kinds: ['image'], limit: 2 })).length,
       (await imagePicker.captureAsync('video'))?.mimeType,
     ],
-    answers: ['image', 'image/png'],
+    answers: [1, 'image/png'],
   },
   keyValueStore: {
     ask() {

@@ -1,0 +1,41 @@
+import { addressOf } from './blobAddresses.web';
+import type { PickedMedia } from './imagePicker.types';
+import { closeVideo, openVideo } from './openVideo.web';
+
+type Measures = Pick<PickedMedia, 'width' | 'height' | 'durationMs'>;
+
+/** From its first bytes, turned the way its camera was held. */
+async function measurePhoto(uri: string): Promise<Measures> {
+  const image = new Image();
+  await new Promise((resolve, reject) => {
+    image.onload = resolve;
+    image.onerror = reject;
+    image.src = uri;
+  });
+  const { naturalWidth: width, naturalHeight: height } = image;
+  return { width: width || null, height: height || null, durationMs: null };
+}
+
+async function measureVideo(uri: string): Promise<Measures> {
+  const video = await openVideo(uri);
+  const { videoWidth: width, videoHeight: height, duration } = video;
+  closeVideo(video);
+  // A recording that was never finished names no end.
+  const durationMs = Number.isFinite(duration) ? Math.round(duration * 1e3) : 0;
+  return { width: width || null, height: height || null, durationMs };
+}
+
+/** Sizes are missing when this browser can't read the file. */
+export async function pickedFile(file: Blob): Promise<PickedMedia> {
+  const isVideo = file.type.startsWith('video/');
+  const uri = addressOf(file);
+  const unread = { width: null, height: null, durationMs: isVideo ? 0 : null };
+  const measure = isVideo ? measureVideo : measurePhoto;
+  return {
+    uri,
+    kind: isVideo ? 'video' : 'image',
+    ...(await measure(uri).catch((): Measures => unread)),
+    byteSize: file.size,
+    mimeType: file.type || 'image/jpeg',
+  };
+}
