@@ -4,7 +4,7 @@ import {
   storeOutgoingMessage,
 } from '../database/dao/outboxDao';
 import type { OutgoingFile } from '../database/dao/uploadQueueDao';
-import type { Message, MessageType } from '../database/records';
+import type { Attachment, Message, MessageType } from '../database/records';
 import { endPicking } from '../media/mediaFolder';
 import { digest } from '../platform/digest';
 import { chatsChanged } from '../services/chatChanges';
@@ -77,6 +77,26 @@ export const newMessage = ({
   starred: false,
 });
 
+/** A file as its message shows it until the database has both. */
+export const newAttachment = (
+  { clientMessageId, conversationId }: Message,
+  { preparation: _, ...file }: OutgoingFile,
+): Attachment => ({
+  ...file,
+  id: clientMessageId,
+  messageId: clientMessageId,
+  conversationId,
+  storagePath: '',
+  cipherNonce: null,
+  encryptionVersion: 0,
+  keyEpoch: null,
+  cipherChunkBytes: null,
+  partCount: 1,
+  fileDeletedAt: null,
+  backedUpAt: null,
+  digest: null,
+});
+
 async function store(
   written: Message,
   extras: { draft?: string; file?: OutgoingFile } = {},
@@ -128,9 +148,9 @@ export async function insertOutgoingMediaMessage(
   file: OutgoingFile,
 ): Promise<Message> {
   const caption = content?.trim() || null;
-  const stored = await store(newMessage({ ...message, content: caption }), {
-    file,
-  });
-  endPicking(file.localUri);
-  return stored;
+  try {
+    return await store(newMessage({ ...message, content: caption }), { file });
+  } finally {
+    endPicking(file.localUri);
+  }
 }

@@ -1,4 +1,3 @@
-import { digest } from '../../platform/digest';
 import type { SqlRunner, SqlValue } from '../../platform/sqlite.types';
 import type { RemoteAttachment } from '../../services/backendRows';
 import { getDatabase } from '../client';
@@ -23,7 +22,10 @@ export type OutgoingFile = Pick<
   | 'fileName'
 > & { localUri: string; preparation: Preparation | null };
 
-/** Stores a new message's file and its place in the queue. */
+/**
+ * Stores a new message's file and its place in the queue. The file's id is the
+ * message's own until the server gives it another.
+ */
 export async function queueFile(
   tx: SqlRunner,
   {
@@ -54,7 +56,7 @@ export async function queueFile(
   await tx.runAsync(
     `INSERT INTO attachments (${columns}, id, message_id, storage_path)
      VALUES (${places}, ?, ?, '')`,
-    [...values, digest.randomUUID(), clientMessageId],
+    [...values, clientMessageId, clientMessageId],
   );
   await tx.runAsync(
     `INSERT INTO media_upload_queue (${columns}, client_message_id,

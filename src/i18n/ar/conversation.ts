@@ -89,6 +89,8 @@ export const conversation = {
     liveSharedHours: 'يُشارَك موقعك المباشر لمدة {{count}} ساعات.',
     liveFailed: 'تعذّرت مشاركة الموقع المباشر',
     photoFailed: 'تعذّر إرسال الصورة.',
+    videoFailed: 'تعذّر إرسال الفيديو.',
+    someNotSent: 'تعذّر إرسال {{count}} من أصل {{all}}.',
     taskDone: 'مهمة منجزة',
     alreadyTask: 'هذه مهمة بالفعل',
     taskForYou: 'هذه الرسالة مهمة مُسندة إليك.',

@@ -88,6 +88,8 @@ export const conversation = {
     liveSharedHours: 'Live location shared for {{count}} hours.',
     liveFailed: 'Could not share live location',
     photoFailed: 'Could not send the photo.',
+    videoFailed: 'Could not send the video.',
+    someNotSent: '{{count}} of {{all}} could not be sent.',
     taskDone: 'Task done',
     alreadyTask: 'Already a task',
     taskForYou: 'This message is a task for you.',

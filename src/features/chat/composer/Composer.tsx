@@ -30,6 +30,8 @@ type Props = {
    * kept: it then comes back.
    */
   onSend: (text: string, draft: string) => Promise<boolean>;
+  onAttach: () => void;
+  onTakePhoto: () => void;
   sendTyping: (state: TypingState) => void;
   fieldRef: RefObject<TextInput | null>;
 };
@@ -40,6 +42,8 @@ export const Composer = memo(function Composer({
   begin,
   draft: listedDraft,
   onSend,
+  onAttach,
+  onTakePhoto,
   sendTyping,
   fieldRef,
 }: Props) {
@@ -96,6 +100,20 @@ export const Composer = memo(function Composer({
             placeholderTextColor={theme.textTertiary}
             style={styles.field}
           />
+          <IconButton
+            icon="attach"
+            label={t('conversation', 'attachFile')}
+            tint={theme.textSecondary}
+            onPress={onAttach}
+          />
+          {text.trim() === '' && (
+            <IconButton
+              icon="camera-outline"
+              label={t('conversation', 'takePhoto')}
+              tint={theme.textSecondary}
+              onPress={onTakePhoto}
+            />
+          )}
         </View>
         {text.trim() !== '' && (
           <View {...keepsFocus}>
@@ -149,7 +167,6 @@ const styles = StyleSheet.create({
     alignItems: 'flex-end',
     minHeight: layout.touchTarget,
     borderRadius: layout.touchTarget / 2,
-    paddingEnd: spacing.md,
   },
   field: {
     flex: 1,

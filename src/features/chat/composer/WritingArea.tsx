@@ -1,12 +1,19 @@
 import { StyleSheet, View } from 'react-native';
 
+import { useStableCallback } from '../../../components/useStableCallback';
 import { useTranslation } from '../../../i18n';
+import {
+  captureFromCamera,
+  pickImageFromLibrary,
+} from '../../../media/mediaPickers';
+import type { PickedMedia } from '../../../platform/imagePicker.types';
 import { useTheme } from '../../../theme/ThemeProvider';
 import type { OpenChat } from '../conversation/openChat';
 import type { NameOf } from '../conversation/useChatDetails';
 import { usePresence } from '../conversation/usePresence';
 import { Composer } from './Composer';
 import { ReplyBar } from './ReplyBar';
+import { mediaItem } from './sendFiles';
 import type { Composing } from './useComposing';
 
 type Props = {
@@ -31,6 +38,12 @@ export function WritingArea({
   const { t } = useTranslation();
   const sendTyping = usePresence(chat);
   const { replyTo } = composing;
+  const sendPicked = useStableCallback(
+    async (pick: () => Promise<PickedMedia | null>) => {
+      const picked = await pick();
+      if (picked) await composing.sendFiles([mediaItem(picked)]);
+    },
+  );
   return (
     <View style={[styles.area, { borderTopColor: theme.border }]}>
       {replyTo && (
@@ -49,6 +62,8 @@ export function WritingArea({
         begin={statusReply && `Replying to ${statusReply}: `}
         draft={draft}
         onSend={composing.send}
+        onAttach={() => void sendPicked(pickImageFromLibrary)}
+        onTakePhoto={() => void sendPicked(() => captureFromCamera('photo'))}
         sendTyping={sendTyping}
         fieldRef={composing.field}
       />

@@ -5,13 +5,34 @@ import { bringKeyboard } from '../../../components/bringKeyboard';
 import { useStableCallback } from '../../../components/useStableCallback';
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
+import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import type { OpenChat } from '../conversation/openChat';
+import { type PickedItem, sendFiles } from './sendFiles';
 import { sendText } from './sendText';
 import { useAnswered } from './useAnswered';
 
+function tellOfFailed(failed: PickedItem[], all: PickedItem[]): void {
+  const [first] = failed;
+  if (!first) return;
+  const { preparation } = first.file;
+  if (all.length > 1)
+    showToast(
+      t('chat', 'someNotSent', { count: failed.length, all: all.length }),
+      'error',
+    );
+  else if (preparation === null)
+    showAlert(t('chat', 'cannotSendDocument'), t('chat', 'documentUnreadable'));
+  else
+    showToast(
+      t('chat', preparation === 'video' ? 'videoFailed' : 'photoFailed'),
+      'error',
+    );
+}
+
 /** What the next message answers, and how it leaves. */
-export function useComposing({ id, ownUserId, feed }: OpenChat) {
+export function useComposing(chat: OpenChat) {
+  const { id, ownUserId, feed } = chat;
   const field = useRef<TextInput>(null);
   const [replyTo, setReplyTo] = useAnswered();
 
@@ -43,6 +64,9 @@ export function useComposing({ id, ownUserId, feed }: OpenChat) {
         }
       },
     ),
+    sendFiles: useStableCallback(async (items: PickedItem[]) => {
+      tellOfFailed(await sendFiles(chat, items), items);
+    }),
   };
 }
 
