@@ -76,9 +76,19 @@ async function startServices(app: App, userId: string): Promise<void> {
  * A phone whose owner is signed in and writes, without any screens. The same
  * number makes it another phone of the same person.
  */
-export async function newChatPhone(name: string, number = newNumber()) {
+export async function newChatPhone(
+  name: string,
+  number = newNumber(),
+  /** Done at each start, before anything else. */
+  atStart: (app: App) => void = () => undefined,
+) {
   const phone = newPhone(name);
-  let app = await phone.start(load);
+  const start = async () => {
+    const started = await phone.start(load);
+    atStart(started);
+    return started;
+  };
+  let app = await start();
   await app.useAuthStore.getState().initialize();
   const userId = await signIn(app.supabase, number);
   await vi.waitUntil(() => app.useAuthStore.getState().session);
@@ -98,7 +108,7 @@ export async function newChatPhone(name: string, number = newNumber()) {
       return app;
     },
     async reopen() {
-      app = await phone.start(load);
+      app = await start();
       tellNetwork();
       await app.useAuthStore.getState().initialize();
       await startServices(app, userId);
@@ -187,5 +197,9 @@ export async function newChatPhone(name: string, number = newNumber()) {
     },
   };
 }
+
+/** What takes megabytes in life takes bytes here. */
+export const shrinkFiles = ({ storedSizes }: App) =>
+  void Object.assign(storedSizes, { sealedWhole: 300, chunk: 100, part: 400 });
 
 export type ChatPhone = Awaited<ReturnType<typeof newChatPhone>>;

@@ -1,23 +1,22 @@
 import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest';
 
-import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
+import {
+  type ChatPhone,
+  newChatPhone,
+  shrinkFiles,
+} from '../../test/chatPhone';
 import { done } from '../../test/people';
 
 let amal: ChatPhone;
 let omar: ChatPhone;
 let chat: string;
 
-/** What takes megabytes in life takes bytes here. */
-const shrinkSizes = ({ app }: ChatPhone) =>
-  Object.assign(app.storedSizes, { sealedWhole: 300, chunk: 100, part: 400 });
-
 beforeAll(async () => {
   vi.spyOn(console, 'info').mockReturnValue();
   vi.spyOn(console, 'warn').mockReturnValue();
-  amal = await newChatPhone('amal');
+  amal = await newChatPhone('amal', undefined, shrinkFiles);
   omar = await newChatPhone('omar');
   chat = await amal.app.openDirectConversation(omar.userId);
-  shrinkSizes(amal);
 });
 afterAll(() => {
   amal.end();
@@ -85,7 +84,6 @@ test('an upload goes on where it broke off, whenever that was', async () => {
     await Promise.race([isSent(id), amal.whenEnded()]);
     amal.end();
     await amal.reopen();
-    shrinkSizes(amal);
   }
   await expect.poll(() => received(id), wait).toEqual(bytes);
   expect(sent.length).toBeGreaterThan(3);

@@ -3,7 +3,11 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 
 import { done } from '../../test/people';
-import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
+import {
+  type ChatPhone,
+  newChatPhone,
+  shrinkFiles,
+} from '../../test/chatPhone';
 import { encryptedPhone, type EncryptedPhone } from '../../test/encryptedPhone';
 import { spoilNextKey } from '../../test/hostileMember';
 import type { Fate } from '../../test/phone';
@@ -59,7 +63,7 @@ beforeAll(async () => {
   vi.stubGlobal('Date', PhoneDate);
   phones = [];
   for (const name of ['amal', 'omar', 'sara'])
-    phones.push(await newChatPhone(name));
+    phones.push(await newChatPhone(name, undefined, shrinkFiles));
   zeina = await encryptedPhone('zeina');
   await zeina.ensureDeviceRegistered();
 });
@@ -159,6 +163,13 @@ async function write(phone: ChatPhone, chat: string, text: string) {
   inHand.delete(phone);
 }
 
+/** What its file holds counts as what it says. Longer ones go out in parts. */
+async function sendPhoto(phone: ChatPhone, chat: string, text: string) {
+  const words = text.repeat(pick([1, 30, 120]));
+  const bytes = new TextEncoder().encode(words);
+  noteWritten(phone, await phone.sendFile(chat, bytes), words);
+}
+
 /** As a browser page that is closed right after "Send". */
 async function writeAndLeave(phone: ChatPhone, chat: string, text: string) {
   // Goes no further when the application has ended already.
@@ -225,13 +236,20 @@ async function look(phone: ChatPhone, chats: string[]) {
     const reactions = await phone.app.getReactionsForMessages(
       messages.map(({ id }) => id),
     );
-    for (const message of messages)
+    const files = await phone.app.getAttachmentsForMessages(messages);
+    for (const message of messages) {
+      const file = files.get(message.clientMessageId);
+      const uri = file && (await phone.app.ensureAttachmentCached(file));
+      const content = uri
+        ? await phone.app.files.readTextAsync(uri)
+        : message.content;
       seen.set(message.clientMessageId, {
-        message,
+        message: { ...message, content },
         reactions: (reactions.get(message.id) ?? [])
           .map(({ userId }) => userId)
           .sort(),
       });
+    }
   }
   return seen;
 }
@@ -330,6 +348,8 @@ test(`everybody has everything once, whatever happens (SEED=${seed})`, async () 
       write,
       write,
       writeAndLeave,
+      sendPhoto,
+      sendPhoto,
       change,
       change,
       open,
@@ -407,6 +427,14 @@ test(`everybody has everything once, whatever happens (SEED=${seed})`, async () 
       .not('content', 'is', null),
   );
   expect(left, 'left the phone readable').toBeUndefined();
+  const [leftFile] = await done(
+    amal.app.supabase
+      .from('attachments')
+      .select('*')
+      .neq('conversation_id', readable)
+      .eq('encryption_version', 0),
+  );
+  expect(leftFile, 'left the phone readable').toBeUndefined();
 
   for (const [, seen] of views)
     for (const ids of written.values()) {
