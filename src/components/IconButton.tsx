@@ -1,3 +1,5 @@
+import { ActivityIndicator } from 'react-native';
+
 import type { PressableProps } from './Pressable';
 import type { IconName } from '../theme/iconName';
 import type { Theme } from '../theme/themes';
@@ -6,7 +8,8 @@ import { layout, shadows } from '../theme/tokens';
 import { Icon } from './Icon';
 import { Pressable } from './Pressable';
 
-type Variant = 'plain' | 'primary' | 'raised';
+/** `glass`: over a picture. */
+type Variant = 'plain' | 'primary' | 'raised' | 'glass';
 
 type Props = Pick<PressableProps, 'testID' | 'ref'> & {
   icon: IconName;
@@ -15,6 +18,8 @@ type Props = Pick<PressableProps, 'testID' | 'ref'> & {
   onPress?: () => void;
   disabled?: boolean;
   destructive?: boolean;
+  /** Turns a wheel until what it does is done. */
+  busy?: boolean;
   variant?: Variant;
   tint?: string;
 };
@@ -23,6 +28,7 @@ const looks = {
   plain: { side: layout.touchTarget, icon: 22 },
   primary: { side: 42, icon: 26 },
   raised: { side: 40, icon: 21 },
+  glass: { side: 40, icon: 22 },
 };
 
 function fillOf(variant: Variant, theme: Theme, pressed: boolean) {
@@ -33,7 +39,15 @@ function fillOf(variant: Variant, theme: Theme, pressed: boolean) {
       return pressed ? theme.brandPressed : theme.brand;
     case 'raised':
       return pressed ? theme.selected : theme.surfaceRaised;
+    case 'glass':
+      return pressed ? 'rgba(0,0,0,0.75)' : 'rgba(0,0,0,0.5)';
   }
+}
+
+function colorOf(variant: Variant, theme: Theme, destructive: boolean) {
+  if (variant === 'glass') return '#FFFFFF';
+  if (variant === 'primary') return theme.textInverse;
+  return destructive ? theme.danger : theme.textPrimary;
 }
 
 export function IconButton({
@@ -41,24 +55,20 @@ export function IconButton({
   label,
   disabled = false,
   destructive = false,
+  busy = false,
   variant = 'plain',
   tint,
   ...props
 }: Props) {
   const theme = useTheme();
   const { side, icon: iconSize } = looks[variant];
-  const color =
-    tint ??
-    (variant === 'primary'
-      ? theme.textInverse
-      : destructive
-        ? theme.danger
-        : theme.textPrimary);
+  const color = tint ?? colorOf(variant, theme, destructive);
   return (
     <Pressable
       {...props}
       aria-label={label}
-      disabled={disabled}
+      aria-busy={busy}
+      disabled={disabled || busy}
       reach={6}
       style={({ pressed }) => [
         {
@@ -73,7 +83,11 @@ export function IconButton({
         disabled && { opacity: 0.4 },
       ]}
     >
-      <Icon name={icon} size={iconSize} color={color} />
+      {busy ? (
+        <ActivityIndicator size="small" color={color} />
+      ) : (
+        <Icon name={icon} size={iconSize} color={color} />
+      )}
     </Pressable>
   );
 }

@@ -3,7 +3,6 @@ import { isSealedThumbnail, openThumbnail } from '../crypto/thumbnails';
 import {
   readAttachment,
   readAttachmentsOfMessages,
-  readViewerMedia,
   storeOpenedThumbnail,
 } from '../database/dao/attachmentsDao';
 import type { Attachment, Message } from '../database/records';
@@ -71,6 +70,3 @@ export async function getAttachmentById(
   const attachment = await readAttachment(id);
   return attachment && asShown(attachment);
 }
-
-export const getConversationViewerMedia = async (conversationId: string) =>
-  allAsShown(await readViewerMedia(conversationId));

@@ -1,5 +1,11 @@
 import type { ReactNode } from 'react';
 
+export type RestsWhenCoveredProps = {
+  /** The name of the screen that lets the one beneath it show through. */
+  seenThrough: string;
+  children: ReactNode;
+};
+
 /** A phone's navigation does this itself. */
-export const RestsWhenCovered = ({ children }: { children: ReactNode }) =>
+export const RestsWhenCovered = ({ children }: RestsWhenCoveredProps) =>
   children;

@@ -5,4 +5,6 @@ export type DeskKeyboard = {
   isThere: () => boolean;
   /** Enter sends there, and begins a new line together with Shift. */
   sends: (press: TextInputKeyPressEvent) => boolean;
+  /** Until what it returns is called: -1 for the arrow to the left, 1 to the right. */
+  onArrow: (handle: (sideways: -1 | 1) => void) => () => void;
 };

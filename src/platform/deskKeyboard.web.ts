@@ -15,4 +15,15 @@ export const deskKeyboard: DeskKeyboard = {
       !press.isComposing
     );
   },
+  onArrow(handle) {
+    function listener({ key, target }: KeyboardEvent) {
+      const isSlider =
+        target instanceof Element && target.closest('[role=slider]') !== null;
+      if (isSlider) return;
+      if (key === 'ArrowLeft') handle(-1);
+      if (key === 'ArrowRight') handle(1);
+    }
+    window.addEventListener('keydown', listener);
+    return () => window.removeEventListener('keydown', listener);
+  },
 };

@@ -10,11 +10,14 @@ import { displayFont } from '../theme/tokens';
 import { ScreenBoundary } from './ScreenBoundary';
 import { SignedInArea } from './SignedInArea';
 
+const VIEWER = 'media-viewer/[id]';
+
 /** These draw all that they show. Every other screen has a header and a way back. */
 const WITHOUT_HEADER = new Set([
   '(tabs)',
   'conversation/[id]',
   'view-once/[id]',
+  VIEWER,
 ]);
 
 /** Everything that a signed-in person reaches, over the main screens. */
@@ -41,7 +44,7 @@ export function AppLayout() {
       <LocaleProvider direction={rtl ? 'rtl' : 'ltr'}>
         <Stack
           screenLayout={({ children }) => (
-            <RestsWhenCovered>
+            <RestsWhenCovered seenThrough={VIEWER}>
               <ScreenBoundary>{children}</ScreenBoundary>
             </RestsWhenCovered>
           )}
@@ -68,6 +71,15 @@ export function AppLayout() {
             name="conversation/[id]"
             // Beside the list only the chat is new: nothing else may move.
             options={split ? { animation: 'none' } : {}}
+          />
+          <Stack.Screen
+            name={VIEWER}
+            // The chat shows through while a picture is pulled away.
+            options={{
+              presentation: 'transparentModal',
+              animation: 'fade',
+              contentStyle: { backgroundColor: 'transparent' },
+            }}
           />
         </Stack>
       </LocaleProvider>

@@ -12,6 +12,7 @@ export { ProfileSetupScreen } from '../features/auth/ProfileSetupScreen';
 export { ConversationScreen } from '../features/chat/conversation/ConversationScreen';
 export { ChatsScreen } from '../features/chat/list/ChatsScreen';
 export { ViewOnceScreen } from '../features/chat/viewOnce/ViewOnceScreen';
+export { MediaViewerScreen } from '../features/chat/viewer/MediaViewerScreen';
 export { ContactsScreen } from '../features/people/ContactsScreen';
 export { DirectoryScreen } from '../features/people/DirectoryScreen';
 export { FindFriendsScreen } from '../features/people/FindFriendsScreen';

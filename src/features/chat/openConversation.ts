@@ -54,11 +54,17 @@ export function openConversation(
     return;
   }
   const screens = navigation?.getRootState();
-  // Not by its address: measured, finding the screen takes a tenth of the time.
-  navigation?.dispatch({
-    type: inPlace || (screens && holdsChat(screens)) ? 'POP_TO' : 'PUSH',
-    payload: { name: SCREEN, params: given },
-  });
+  const isOpen = screens !== undefined && holdsChat(screens);
+  openScreen(SCREEN, given, inPlace || isOpen ? 'POP_TO' : 'PUSH');
+}
+
+/** Not by its address: measured, finding the screen takes a tenth of the time. */
+export function openScreen(
+  name: string,
+  params: object,
+  type: 'PUSH' | 'POP_TO' = 'PUSH',
+): void {
+  navigation?.dispatch({ type, payload: { name, params } });
 }
 
 /** The screens are about to be built anew. */

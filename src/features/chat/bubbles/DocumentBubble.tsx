@@ -1,4 +1,3 @@
-import { router } from 'expo-router';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
@@ -13,6 +12,7 @@ import { formatBytes } from '../../../media/formats';
 import { useDownloadProgress } from '../../../store/downloadProgress';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, spacing } from '../../../theme/tokens';
+import { openViewer } from '../viewer/openViewer';
 import { documentType } from './documentType';
 import type { BubbleColors } from './useBubbleColors';
 
@@ -82,8 +82,7 @@ export function DocumentBubble({
       disabled={!onRetry && (isPending || !attachment)}
       onPress={() => {
         if (onRetry) onRetry();
-        else if (attachment)
-          router.push(`/(app)/media-viewer/${attachment.id}`);
+        else if (attachment) openViewer(attachment);
       }}
       onLongPress={onLongPress}
       style={({ pressed }) => [styles.tile, pressed && styles.pressed]}

@@ -1,4 +1,3 @@
-import { router } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
@@ -12,6 +11,7 @@ import { formatDuration } from '../../../media/formats';
 import { serverNow } from '../../../services/serverClock';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius } from '../../../theme/tokens';
+import { openViewer } from '../viewer/openViewer';
 import { TileLabel } from './TileLabel';
 import { tileNote } from './tileNote';
 import { TilePicture } from './TilePicture';
@@ -65,8 +65,7 @@ export function MediaBubble({
       onPress={() => {
         if (onRetry) onRetry();
         else if (mustAsk) fetchNow();
-        else if (attachment)
-          router.push(`/(app)/media-viewer/${attachment.id}`);
+        else if (attachment) openViewer(attachment);
       }}
       onLongPress={onLongPress}
       style={[

@@ -9,6 +9,12 @@ export type TilePictureProps = {
   preview: string | null;
   /** There is nothing better to come. */
   isPreviewSharp: boolean;
+  /** `contain` shows the whole picture, with a gap where it doesn't fill. */
+  fit?: 'cover' | 'contain';
+  /** For one that will be enlarged. */
+  isFullSize?: boolean;
+  onLoad?: (size: { width: number; height: number }) => void;
+  onError?: () => void;
 };
 
 const BLUR = 6;
@@ -19,6 +25,10 @@ export function TilePicture({
   address,
   preview,
   isPreviewSharp,
+  fit = 'cover',
+  isFullSize = false,
+  onLoad,
+  onError,
 }: TilePictureProps) {
   const [isNew] = useState(address === null);
   return (
@@ -26,7 +36,7 @@ export function TilePicture({
       {preview && (
         <Image
           source={`data:image/jpeg;base64,${preview}`}
-          contentFit="cover"
+          contentFit={fit}
           blurRadius={isPreviewSharp ? 0 : BLUR}
           style={StyleSheet.absoluteFill}
         />
@@ -34,8 +44,11 @@ export function TilePicture({
       {address && (
         <Image
           source={address}
-          contentFit="cover"
+          contentFit={fit}
           cachePolicy="memory"
+          allowDownscaling={!isFullSize}
+          onLoad={({ source }) => onLoad?.(source)}
+          onError={onError}
           transition={isNew ? FADE_MS : 0}
           style={StyleSheet.absoluteFill}
         />

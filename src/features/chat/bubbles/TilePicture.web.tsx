@@ -26,6 +26,9 @@ export function TilePicture({
   address,
   preview,
   isPreviewSharp,
+  fit = 'cover',
+  onLoad,
+  onError,
 }: TilePictureProps) {
   const [isNew, setIsNew] = useState(address === null);
   return (
@@ -36,7 +39,7 @@ export function TilePicture({
           alt=""
           decoding="sync"
           draggable={false}
-          style={isPreviewSharp ? filling : blurred}
+          style={{ ...(isPreviewSharp ? filling : blurred), objectFit: fit }}
         />
       )}
       {address && (
@@ -44,16 +47,16 @@ export function TilePicture({
           src={address}
           alt=""
           decoding="sync"
-          onLoad={
-            isNew
-              ? (event) => {
-                  fadeIn(event);
-                  setIsNew(false);
-                }
-              : undefined
-          }
+          onLoad={(event) => {
+            const { naturalWidth, naturalHeight } = event.currentTarget;
+            onLoad?.({ width: naturalWidth, height: naturalHeight });
+            if (!isNew) return;
+            fadeIn(event);
+            setIsNew(false);
+          }}
+          onError={onError}
           draggable={false}
-          style={filling}
+          style={{ ...filling, objectFit: fit }}
         />
       )}
     </>

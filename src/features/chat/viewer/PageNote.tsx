@@ -1,0 +1,66 @@
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+
+import { useTranslation } from '../../../i18n';
+import { useDownloadProgress } from '../../../store/downloadProgress';
+import { spacing } from '../../../theme/tokens';
+
+/** What a person reads in place of a picture. */
+export function PageNote({ title, text }: { title?: string; text: string }) {
+  return (
+    <View style={styles.middle}>
+      {title !== undefined && (
+        <Text role="heading" style={styles.title}>
+          {title}
+        </Text>
+      )}
+      <Text style={styles.text}>{text}</Text>
+    </View>
+  );
+}
+
+export function GoneNote() {
+  const { t } = useTranslation();
+  return (
+    <PageNote
+      title={t('conversation', 'mediaUnavailable')}
+      text={t('conversation', 'mediaUnavailableHelp')}
+    />
+  );
+}
+
+/** Turns until a file is here, and says how much of it is. */
+export function PageProgress({ id }: { id: string }) {
+  const part = useDownloadProgress(({ byId }) => byId[id]);
+  return (
+    <View role="progressbar" style={styles.middle}>
+      <ActivityIndicator size="large" color="#FFFFFF" />
+      {part !== undefined && (
+        <Text style={styles.text}>{Math.round(part * 100)}%</Text>
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  middle: {
+    ...StyleSheet.absoluteFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: spacing.sm,
+    padding: spacing.xl,
+    pointerEvents: 'none',
+  },
+  title: {
+    color: '#FFFFFF',
+    fontSize: 18,
+    fontWeight: '700',
+    textAlign: 'center',
+  },
+  text: {
+    maxWidth: 320,
+    color: 'rgba(255,255,255,0.8)',
+    fontSize: 14,
+    lineHeight: 20,
+    textAlign: 'center',
+  },
+});

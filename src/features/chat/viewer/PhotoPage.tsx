@@ -1,0 +1,61 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { useTranslation } from '../../../i18n';
+import { TilePicture } from '../bubbles/TilePicture';
+import { GoneNote, PageNote, PageProgress } from './PageNote';
+import type { PageFile } from './usePageFile';
+import { fitted, type Size } from './zoom';
+
+type Props = {
+  file: PageFile;
+  page: Size;
+  /** The size of the picture in view; null until it is known. */
+  onSize: ((size: Size | null) => void) | undefined;
+};
+
+/** A photo: first as the chat shows it, then all of it. */
+export function PhotoPage({ file, page, onSize }: Props) {
+  const { t } = useTranslation();
+  const { attachment, address, isGone } = file;
+  const [loaded, setLoaded] = useState<Size | null>(null);
+  const [isBroken, setIsBroken] = useState(false);
+  const width = loaded?.width ?? attachment?.width;
+  const height = loaded?.height ?? attachment?.height;
+  const isSizeKnown = Boolean(width && height);
+  useEffect(() => {
+    onSize?.(width && height ? { width, height } : null);
+  }, [onSize, width, height]);
+
+  if (isGone) return <GoneNote />;
+  if (!attachment) return null;
+  const preview = attachment.thumbnail;
+  const hasPicture = address !== null && !isBroken;
+  const size = width && height ? { width, height } : null;
+  return (
+    <View style={styles.page}>
+      <View
+        role="img"
+        aria-label={t('preview', 'photo')}
+        style={[styles.picture, fitted(size, page)]}
+      >
+        <TilePicture
+          address={hasPicture ? address : null}
+          preview={preview}
+          isPreviewSharp={isBroken}
+          fit={isSizeKnown ? 'cover' : 'contain'}
+          isFullSize
+          onLoad={setLoaded}
+          onError={() => setIsBroken(true)}
+        />
+      </View>
+      {isBroken && <PageNote text={t('viewer', 'notFullSize')} />}
+      {address === null && <PageProgress id={attachment.id} />}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1, alignItems: 'center', justifyContent: 'center' },
+  picture: { overflow: 'hidden' },
+});

@@ -1,0 +1,61 @@
+import { Gesture } from 'react-native-gesture-handler';
+import { useSharedValue } from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+
+import type { Paging } from './usePaging';
+import type { Zoom } from './useZoom';
+
+/** Until then a finger may still want to tap. */
+const START = 8;
+
+type Hold = 'picture' | 'page' | 'pull';
+
+/**
+ * One finger moves what is enlarged, or turns the page, or pulls it away; two
+ * enlarge. All of it runs without the script's thread.
+ */
+export function useFingers(
+  { pinch, doubleTap, ...zoom }: Zoom,
+  paging: Paging,
+  onTap: () => void,
+) {
+  const hold = useSharedValue<Hold>('page');
+  const finger = useSharedValue({ x: 0, y: 0 });
+
+  const drag = Gesture.Pan()
+    .minDistance(START)
+    .averageTouches(true)
+    .onStart(({ translationX: x, translationY: y }) => {
+      finger.set({ x, y });
+      const isPicture = zoom.scale.get() > 1 || zoom.isPinching.get();
+      const isAcross = Math.abs(x) > Math.abs(y);
+      hold.set(isPicture ? 'picture' : isAcross ? 'page' : 'pull');
+      zoom.grab();
+      paging.grab();
+    })
+    .onUpdate(({ translationX: x, translationY: y }) => {
+      const { x: fromX, y: fromY } = finger.get();
+      finger.set({ x, y });
+      if (zoom.isPinching.get()) {
+        if (hold.get() !== 'picture') paging.stay();
+        hold.set('picture');
+      } else if (hold.get() === 'picture') zoom.moveBy(x - fromX, y - fromY);
+      else if (hold.get() === 'page') paging.moveBy(x - fromX);
+      else paging.pullBy(y - fromY);
+    })
+    .onEnd(({ velocityX, velocityY }) => {
+      if (hold.get() === 'picture') {
+        if (!zoom.isPinching.get()) zoom.letGo(velocityX, velocityY);
+      } else if (hold.get() === 'page') paging.letGo(velocityX);
+      else paging.endPull(velocityY);
+    });
+
+  const tap = Gesture.Tap().onEnd((_, isDone) => {
+    if (isDone) scheduleOnRN(onTap);
+  });
+
+  return Gesture.Race(
+    Gesture.Simultaneous(pinch, drag),
+    Gesture.Exclusive(doubleTap, tap),
+  );
+}

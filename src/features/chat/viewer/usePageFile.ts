@@ -1,0 +1,67 @@
+import { useEffect, useState } from 'react';
+
+import type { Attachment } from '../../../database/records';
+import {
+  ensureAttachmentCached,
+  isAttachmentFileGone,
+  useAttachmentAddress,
+} from '../../../media/attachmentCache';
+import { getAttachmentById } from '../../../media/attachmentStore';
+import { mayAutoDownload } from '../../../media/autoDownload';
+import { useNetworkStore } from '../../../store/networkStore';
+
+const NOT_READ = { id: '', localUri: null };
+
+export type PageFile = {
+  /** Undefined until it was read. */
+  attachment: Attachment | undefined;
+  /** What can be drawn; null until the file is here. */
+  address: string | null;
+  /** Nobody can bring it back this moment. */
+  isGone: boolean;
+};
+
+/**
+ * The file of a page. One in view is fetched in any case, and again when the
+ * network is back; a photo beside it where photos come by themselves.
+ */
+export function usePageFile(
+  id: string,
+  { known, isCurrent }: { known: Attachment | null; isCurrent: boolean },
+): PageFile {
+  const [attachment, setAttachment] = useState(known ?? undefined);
+  const [isGone, setIsGone] = useState(false);
+  const address = useAttachmentAddress(attachment ?? NOT_READ);
+  const backOnlineAt = useNetworkStore((state) => state.backOnlineAt);
+  const isHere = address !== null;
+
+  useEffect(() => {
+    let isOpen = true;
+    async function read() {
+      const row = await getAttachmentById(id);
+      if (isOpen && row) setAttachment(row);
+      return row;
+    }
+    async function fetch() {
+      const row = await read();
+      if (!row || !isOpen) return;
+      const comesAlong =
+        row.mimeType.startsWith('image/') && (await mayAutoDownload('photos'));
+      if (!isCurrent && !comesAlong) return;
+      const uri = await ensureAttachmentCached(row, { force: isCurrent });
+      if (uri === null && isCurrent) {
+        const now = await read();
+        if (isOpen) setIsGone(isAttachmentFileGone(now));
+      }
+    }
+    if (!isHere)
+      fetch().catch((error: unknown) =>
+        console.warn('[MediaViewer] Could not read a file:', error),
+      );
+    return () => {
+      isOpen = false;
+    };
+  }, [id, isCurrent, isHere, backOnlineAt]);
+
+  return { attachment, address, isGone: isGone && !isHere };
+}
