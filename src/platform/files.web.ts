@@ -1,4 +1,5 @@
 import { addressOf, blobAt, releaseAddress } from './blobAddresses.web';
+import { besideThePage } from './fileWork.web';
 import type { Files, TransferOptions } from './files.types';
 import { transport } from './transport';
 
@@ -84,13 +85,15 @@ export const files: Files = {
     await writer.close();
   },
   async openWriterAsync(uri) {
-    const handle = await fileHandle(uri, true);
-    const stream = await handle.createWritable();
+    const file = await besideThePage({ what: 'open', path: segments(uri) });
     return {
-      // The stream takes any view; its type asks for an unshared buffer.
-      write: (bytes) => stream.write(bytes as Uint8Array<ArrayBuffer>),
+      async write(bytes) {
+        const copy = bytes.slice();
+        const handOver = [copy.buffer];
+        await besideThePage({ what: 'write', file, bytes: copy }, { handOver });
+      },
       async close() {
-        await stream.close();
+        await besideThePage({ what: 'close', file });
         forgetAddresses(uri);
       },
     };
@@ -176,32 +179,16 @@ export const files: Files = {
   },
   async downloadAsync(url, uri, options: TransferOptions = {}) {
     const { headers, onProgress, signal } = options;
-    const answer = await transport.fetch(url, { headers, signal });
-    if (!answer.ok || !answer.body) return { status: answer.status };
-    const total = Number(answer.headers.get('content-length') ?? -1);
     const arriving = `${uri}.part`;
     try {
-      const writer = await files.openWriterAsync(arriving);
-      let done = 0;
-      for await (const piece of piecesOf(answer.body)) {
-        await writer.write(piece);
-        done += piece.length;
-        onProgress?.(done, total);
-      }
-      await writer.close();
-      await files.moveAsync(arriving, uri);
+      const status = await besideThePage(
+        { what: 'download', url, headers, path: segments(arriving) },
+        { onProgress, signal },
+      );
+      if (status >= 200 && status < 300) await files.moveAsync(arriving, uri);
+      return { status };
     } finally {
       await files.removeAsync(arriving);
     }
-    return { status: answer.status };
   },
 };
-
-async function* piecesOf(body: ReadableStream<Uint8Array>) {
-  const reader = body.getReader();
-  for (;;) {
-    const { done, value } = await reader.read();
-    if (done) return;
-    yield value;
-  }
-}

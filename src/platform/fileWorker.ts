@@ -1,0 +1,125 @@
+/**
+ * Runs beside the page, so that large files hold up no frame. It knows nothing of
+ * the application.
+ */
+
+/** Opens a file in place; the compiler knows it only for workers. */
+type InPlace = {
+  write(bytes: Uint8Array, options: { at: number }): number;
+  truncate(size: number): void;
+  flush(): void;
+  close(): void;
+};
+type Handle = FileSystemFileHandle & {
+  createSyncAccessHandle(): Promise<InPlace>;
+};
+
+/** Folders from the root of the private storage, then the file's name. */
+type Path = string[];
+
+const PROGRESS_EVERY_MS = 100;
+
+const files = new Map<number, { file: InPlace; end: number }>();
+let lastFile = 0;
+
+async function openFile(path: Path): Promise<number> {
+  let folder = await navigator.storage.getDirectory();
+  for (const name of path.slice(0, -1))
+    folder = await folder.getDirectoryHandle(name, { create: true });
+  const name = path.at(-1) ?? '';
+  const handle = (await folder.getFileHandle(name, { create: true })) as Handle;
+  const file = await handle.createSyncAccessHandle();
+  file.truncate(0);
+  files.set((lastFile += 1), { file, end: 0 });
+  return lastFile;
+}
+
+function write(id: number, bytes: Uint8Array): void {
+  const open = files.get(id);
+  if (!open) throw new Error('The file is closed');
+  open.end += open.file.write(bytes, { at: open.end });
+}
+
+function closeFile(id: number): void {
+  const file = files.get(id)?.file;
+  files.delete(id);
+  file?.flush();
+  file?.close();
+}
+
+type Download = { url: string; headers: HeadersInit | undefined; path: Path };
+
+async function download(
+  { url, headers, path }: Download,
+  signal: AbortSignal,
+  onProgress: (done: number, total: number) => void,
+): Promise<number> {
+  const answer = await fetch(url, { headers, signal });
+  if (!answer.ok || !answer.body) return answer.status;
+  const total = Number(answer.headers.get('content-length') ?? -1);
+  const id = await openFile(path);
+  try {
+    const reader = answer.body.getReader();
+    let toldAt = 0;
+    for (let done = 0; ;) {
+      const piece = await reader.read();
+      if (piece.done) return answer.status;
+      write(id, piece.value);
+      done += piece.value.length;
+      if (performance.now() - toldAt < PROGRESS_EVERY_MS) continue;
+      onProgress(done, total);
+      toldAt = performance.now();
+    }
+  } finally {
+    closeFile(id);
+  }
+}
+
+export type Job =
+  | { what: 'open'; path: Path }
+  | { what: 'write'; file: number; bytes: Uint8Array }
+  | { what: 'close'; file: number }
+  | ({ what: 'download' } & Download);
+export type Order = { id: number } & (Job | { what: 'cancel' });
+export type Report =
+  | { id: number; progress: [done: number, total: number] }
+  | { id: number; result: number }
+  | { id: number; error: unknown };
+
+const running = new Map<number, AbortController>();
+const report = (answer: Report) => self.postMessage(answer);
+
+/** What a job answers; 0 where there is nothing to say. */
+async function run(id: number, job: Job): Promise<number> {
+  switch (job.what) {
+    case 'open':
+      return openFile(job.path);
+    case 'write':
+      write(job.file, job.bytes);
+      return 0;
+    case 'close':
+      closeFile(job.file);
+      return 0;
+    case 'download': {
+      const controller = new AbortController();
+      running.set(id, controller);
+      try {
+        return await download(job, controller.signal, (...progress) =>
+          report({ id, progress }),
+        );
+      } finally {
+        running.delete(id);
+      }
+    }
+  }
+}
+
+self.onmessage = ({ data: order }: MessageEvent<Order>) => {
+  const { id } = order;
+  if (order.what === 'cancel') running.get(id)?.abort();
+  else
+    run(id, order).then(
+      (result) => report({ id, result }),
+      (error: unknown) => report({ id, error }),
+    );
+};
