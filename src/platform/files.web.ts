@@ -33,7 +33,7 @@ async function fileHandle(uri: string, create = false) {
 }
 
 /** Picked and edited pictures have an address in the page's memory instead. */
-async function readFile(uri: string): Promise<File> {
+export async function readFile(uri: string): Promise<File> {
   if (uri.startsWith(ROOT)) return (await fileHandle(uri)).getFile();
   const isHeld = uri.startsWith('blob:');
   const blob = isHeld ? blobAt(uri) : await (await fetch(uri)).blob();

@@ -28,10 +28,10 @@ const capabilities: Record<Permission, () => Promise<Capability>> = {
     };
   },
   async gallery() {
-    const library = await import('expo-media-library');
+    const { photoLibrary } = await import('./photoLibrary');
     return {
-      read: () => library.getPermissionsAsync(),
-      request: () => library.requestPermissionsAsync(),
+      read: photoLibrary.readAccessAsync,
+      request: photoLibrary.requestAccessAsync,
     };
   },
   async location() {

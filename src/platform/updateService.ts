@@ -4,6 +4,7 @@ import type { UpdateService } from './updateService.types';
 
 export const updateService: UpdateService = {
   isAvailable: Updates.isEnabled && !__DEV__,
+  channel: Updates.channel,
   runningUpdateId: Updates.isEmbeddedLaunch ? null : Updates.updateId,
   isUpdatePending: () => Updates.latestContext.isUpdatePending,
   onUpdatePending(listener) {

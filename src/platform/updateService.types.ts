@@ -1,6 +1,8 @@
 /** Newer bundles of the application's script, published between releases. */
 export interface UpdateService {
   isAvailable: boolean;
+  /** Where the build gets its bundles; null when it gets none. */
+  channel: string | null;
   /** Null while the bundle runs that came with the build. */
   runningUpdateId: string | null;
   /** A newer bundle is on the phone and waits for the next start. */

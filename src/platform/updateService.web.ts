@@ -3,6 +3,7 @@ import type { UpdateService } from './updateService.types';
 /** A page is always the newest one when it is loaded. */
 export const updateService: UpdateService = {
   isAvailable: false,
+  channel: null,
   runningUpdateId: null,
   isUpdatePending: () => false,
   onUpdatePending: () => () => undefined,

@@ -19,6 +19,15 @@ const picture = {
   fileSize: 50_000,
   mimeType: 'image/png',
 };
+const libraryVideo = {
+  id: '1',
+  uri: 'file:///storage/emulated/0/DCIM/Camera/VID_1.mp4',
+  filename: 'VID_1.mp4',
+  mediaType: 'video',
+  width: 1080,
+  height: 1920,
+  duration: 8.4,
+};
 const document = {
   uri: 'content://documents/1',
   name: 'Report.pdf',
@@ -115,6 +124,21 @@ export function device(make: (name: string) => Native) {
     ExpoDocumentPicker: {
       functions: {
         getDocument: () => ({ canceled: false, assets: [document] }),
+      },
+    },
+    ExpoMediaLibrary: {
+      constants: {
+        MediaType: { photo: 'photo', video: 'video' },
+        SortBy: { default: 'default' },
+      },
+      functions: {
+        getAlbums: () => [{ id: '7', title: 'Camera', assetCount: 61 }],
+        getAssets: () => ({
+          assets: [libraryVideo],
+          endCursor: '60',
+          hasNextPage: true,
+          totalCount: 61,
+        }),
       },
     },
     ExponentImagePicker: {

@@ -21,6 +21,7 @@ import { systemNavigationBar } from '../../../src/platform/navigationBar';
 import { networkState } from '../../../src/platform/networkState';
 import { orientation } from '../../../src/platform/orientation';
 import { permissions } from '../../../src/platform/permissions';
+import { photoLibrary } from '../../../src/platform/photoLibrary';
 import { pictureCache } from '../../../src/platform/pictureCache';
 import { restartRuntime } from '../../../src/platform/restart';
 import { satelliteLink } from '../../../src/platform/satelliteLink';
@@ -68,7 +69,7 @@ export const doors: Record<string, Door> = {
   buildInfo: {
     ask: () => buildInfo,
     answers: {
-      version: '1.0.0',
+      version: '1.2.1',
       buildNumber: '1',
       system: 'android 35',
       deviceName: 'Pixel 8',
@@ -235,6 +236,24 @@ export const doors: Record<string, Door> = {
       return answers.flat().every(({ granted }) => granted);
     },
     answers: true,
+  },
+  photoLibrary: {
+    async ask() {
+      const page = await photoLibrary.pageAsync({ albumId: '7', limit: 60 });
+      const [first] = page.items;
+      return [
+        (await photoLibrary.readAccessAsync()).granted,
+        (await photoLibrary.requestAccessAsync()).granted,
+        await photoLibrary.albumsAsync(),
+        page.next,
+        first?.mediaType,
+        first && (await photoLibrary.fileAsync(first)).slice(-4),
+      ];
+    },
+    answers: [
+      ...[true, true, [{ id: '7', title: 'Camera' }]],
+      ...['60', 'video', '.mp4'],
+    ],
   },
   pictureCache: {
     async ask() {

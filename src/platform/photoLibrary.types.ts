@@ -1,0 +1,38 @@
+import type { PermissionState } from './permissions.types';
+
+export type LibraryItem = {
+  id: string;
+  /** Where an image view draws it from. */
+  uri: string;
+  filename: string;
+  mediaType: 'photo' | 'video';
+  /** In pixels, turned the way its camera was held; 0 when not known. */
+  width: number;
+  height: number;
+  /** In seconds; 0 for a photo. */
+  duration: number;
+};
+
+export type LibraryPage = {
+  items: LibraryItem[];
+  /** Where the next page begins; null behind the last one. */
+  next: string | null;
+  /** On all pages together. */
+  total: number;
+};
+
+/** The photos and videos on the phone, newest first. */
+export interface PhotoLibrary {
+  /** Never asks. */
+  readAccessAsync(): Promise<PermissionState>;
+  requestAccessAsync(): Promise<PermissionState>;
+  /** Of one album, or of all. */
+  pageAsync(request: {
+    albumId: string | null;
+    limit: number;
+    from?: string;
+  }): Promise<LibraryPage>;
+  albumsAsync(): Promise<{ id: string; title: string }[]>;
+  /** The file itself. It belongs to the library, so it is only read. */
+  fileAsync(item: LibraryItem): Promise<string>;
+}
