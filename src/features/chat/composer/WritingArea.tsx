@@ -1,25 +1,22 @@
+import { useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { useStableCallback } from '../../../components/useStableCallback';
 import { useTranslation } from '../../../i18n';
-import {
-  captureFromCamera,
-  pickImageFromLibrary,
-} from '../../../media/mediaPickers';
-import type { PickedMedia } from '../../../platform/imagePicker.types';
 import { useTheme } from '../../../theme/ThemeProvider';
 import type { OpenChat } from '../conversation/openChat';
 import type { NameOf } from '../conversation/useChatDetails';
 import { usePresence } from '../conversation/usePresence';
-import { Composer } from './Composer';
+import { MultiSendPreview } from '../attach/MultiSendPreview';
+import { useAttaching } from '../attach/useAttaching';
+import { Composer, type Words } from './Composer';
 import { ReplyBar } from './ReplyBar';
-import { mediaItem } from './sendFiles';
 import type { Composing } from './useComposing';
 
 type Props = {
   chat: OpenChat;
   composing: Composing;
   nameOf: NameOf;
+  chatName: string;
   /** The status that the text is going to answer; empty for none. */
   statusReply: string;
   /** What was begun here, as far as is known. */
@@ -31,6 +28,7 @@ export function WritingArea({
   chat,
   composing,
   nameOf,
+  chatName,
   statusReply,
   draft,
 }: Props) {
@@ -38,12 +36,11 @@ export function WritingArea({
   const { t } = useTranslation();
   const sendTyping = usePresence(chat);
   const { replyTo } = composing;
-  const sendPicked = useStableCallback(
-    async (pick: () => Promise<PickedMedia | null>) => {
-      const picked = await pick();
-      if (picked) await composing.sendFiles([mediaItem(picked)]);
-    },
-  );
+  const words = useRef<Words>(null);
+  const attaching = useAttaching({
+    sendFiles: composing.sendFiles,
+    writeMore: (text) => words.current?.putBack(text),
+  });
   return (
     <View style={[styles.area, { borderTopColor: theme.border }]}>
       {replyTo && (
@@ -62,11 +59,20 @@ export function WritingArea({
         begin={statusReply && `Replying to ${statusReply}: `}
         draft={draft}
         onSend={composing.send}
-        onAttach={() => void sendPicked(pickImageFromLibrary)}
-        onTakePhoto={() => void sendPicked(() => captureFromCamera('photo'))}
+        onAttach={attaching.choose}
+        onTakePhoto={attaching.takePhoto}
         sendTyping={sendTyping}
         fieldRef={composing.field}
+        wordsRef={words}
       />
+      {attaching.picked && (
+        <MultiSendPreview
+          {...attaching.picked}
+          recipientLabel={chatName || t('chatList', 'chat')}
+          onCancel={attaching.cancel}
+          onSend={attaching.send}
+        />
+      )}
     </View>
   );
 }

@@ -26,7 +26,12 @@ export type MediaOptions = {
 };
 
 export function mediaItem(
-  { uri, kind, ...picked }: PickedMedia,
+  {
+    uri,
+    kind,
+    thumbnail = null,
+    ...picked
+  }: PickedMedia & { thumbnail?: string | null },
   { hd = false, viewOnce = false, caption = '' }: MediaOptions = {},
 ): PickedItem {
   const isOnce = viewOnce && kind === 'image';
@@ -39,7 +44,7 @@ export function mediaItem(
       localUri: uri,
       storageBucket: 'chat-media',
       waveform: null,
-      thumbnail: null,
+      thumbnail,
       fileName: null,
       preparation: kind === 'video' ? 'video' : photo,
     },
