@@ -1,58 +1,50 @@
 import { addressOf } from './blobAddresses.web';
-import { files } from './files';
-import type { ImageEdit, ImageEditor, ImageSize } from './imageEditor.types';
+import { files, readFile } from './files.web';
+import type { ImageEditor } from './imageEditor.types';
+import type { EditedImage, ImageAnswer, ImageOrder } from './imageWorker';
 
-async function open(uri: string): Promise<ImageBitmap> {
-  const answer = await fetch(await files.viewAddressAsync(uri));
-  return createImageBitmap(await answer.blob());
-}
+let worker: Worker | undefined;
 
-function sizeAfter(resize: ImageEdit['resize'], from: ImageSize): ImageSize {
-  if (!resize) return from;
-  const width = 'width' in resize ? resize.width : undefined;
-  const height = resize.height;
-  return {
-    width: width ?? Math.round((from.width * (height ?? 1)) / from.height),
-    height: height ?? Math.round((from.height * (width ?? 1)) / from.width),
-  };
+async function editBesideThePage(order: ImageOrder): Promise<EditedImage> {
+  worker ??= new Worker(new URL('./imageWorker', window.location.href));
+  const running = worker;
+  const { port1: own, port2: theirs } = new MessageChannel();
+  const over = new AbortController();
+  try {
+    return await new Promise((resolve, reject) => {
+      own.onmessage = ({ data }: MessageEvent<ImageAnswer>) =>
+        'error' in data ? reject(data.error) : resolve(data);
+      // It didn't load: the next picture tries another one.
+      const giveUp = ({ message }: ErrorEvent) => {
+        worker = undefined;
+        reject(new Error(message));
+      };
+      running.addEventListener('error', giveUp, { signal: over.signal });
+      running.postMessage(order, [theirs]);
+    });
+  } finally {
+    over.abort();
+    own.close();
+  }
 }
 
 export const imageEditor: ImageEditor = {
   async sizeAsync(uri) {
-    const image = await open(uri);
-    const { width, height } = image;
-    image.close();
-    return { width, height };
+    // Its first bytes tell; drawing it would take far longer.
+    const image = new Image();
+    const address = await files.viewAddressAsync(uri);
+    await new Promise((resolve, reject) => {
+      image.onload = resolve;
+      image.onerror = () => reject(new Error('Not a picture'));
+      image.src = address;
+    });
+    return { width: image.naturalWidth, height: image.naturalHeight };
   },
-  async saveJpegAsync(uri, { crop, resize, quality }) {
-    const image = await open(uri);
-    const part = crop ?? { originX: 0, originY: 0, ...sizeOf(image) };
-    const { width, height } = sizeAfter(resize, part);
-    const canvas = new OffscreenCanvas(width, height);
-    const context = canvas.getContext('2d');
-    if (!context) throw new Error('The browser gives no drawing surface');
-    // A JPEG has no transparency; black would take its place.
-    context.fillStyle = '#FFFFFF';
-    context.fillRect(0, 0, width, height);
-    context.imageSmoothingQuality = 'high';
-    context.drawImage(
-      image,
-      part.originX,
-      part.originY,
-      part.width,
-      part.height,
-      0,
-      0,
-      width,
-      height,
-    );
-    image.close();
-    const saved = await canvas.convertToBlob({ type: 'image/jpeg', quality });
-    return { uri: addressOf(saved), width, height };
+  async saveJpegAsync(uri, edit) {
+    const { picture, width, height } = await editBesideThePage({
+      picture: await readFile(uri),
+      edit,
+    });
+    return { uri: addressOf(picture), width, height };
   },
 };
-
-const sizeOf = ({ width, height }: ImageBitmap): ImageSize => ({
-  width,
-  height,
-});

@@ -15,11 +15,14 @@ const thumbnailOf = (id: string) => `${FOLDER}${id}.small`;
 
 /** Of a thumbnail's shorter side: a cell on a sharp screen. */
 const THUMBNAIL = 300;
-const AT_ONCE = 4;
+const AT_ONCE = 12;
 
 type Entry = Omit<LibraryItem, 'uri'> & { album: string; type: string };
 
 let entries: Promise<Entry[] | null> | undefined;
+/** How many chosen files are still to come, and when the next of them do. */
+let waiting = 0;
+let arrival: Promise<void> = Promise.resolve();
 
 /** Null while the person has allowed nothing. */
 const list = (): Promise<Entry[] | null> =>
@@ -68,6 +71,31 @@ async function keepThumbnail(
   if (still !== uri) await files.removeAsync(still);
 }
 
+/** The first can be seen while the others are still on their way. */
+async function keepAll(chosen: File[], kept: Entry[]): Promise<void> {
+  waiting = chosen.length;
+  for (let at = 0; at < chosen.length; at += AT_ONCE) {
+    const some = Promise.all(chosen.slice(at, at + AT_ONCE).map(keep));
+    arrival = some.then(async (added) => {
+      kept.push(...added);
+      await files.writeAsync(LIST, JSON.stringify(kept));
+      waiting -= added.length;
+    });
+    await arrival;
+  }
+}
+
+/** Waits only where nothing is known yet behind the given place. */
+async function entriesOf(albumId: string | null, from: number) {
+  for (;;) {
+    const all = ((await list()) ?? []).filter(
+      ({ album }) => albumId === null || album === albumId,
+    );
+    if (all.length > from || waiting === 0) return all;
+    await arrival;
+  }
+}
+
 async function ask(): Promise<PermissionState> {
   const answer = await showSystemDialog({
     title: spoken(
@@ -87,10 +115,11 @@ async function ask(): Promise<PermissionState> {
 
   chosen.sort((one, other) => other.lastModified - one.lastModified);
   const kept: Entry[] = [];
-  while (chosen.length > 0)
-    kept.push(...(await Promise.all(chosen.splice(0, AT_ONCE).map(keep))));
-  await files.writeAsync(LIST, JSON.stringify(kept));
-  entries = undefined;
+  entries = Promise.resolve(kept);
+  keepAll(chosen, kept).catch((error: unknown) => {
+    console.warn('[photoLibrary] Not all were kept:', error);
+    waiting = 0;
+  });
   return { granted: true, canAskAgain: true };
 }
 
@@ -106,21 +135,21 @@ export const photoLibrary: PhotoLibrary = {
   }),
   requestAccessAsync: ask,
   async pageAsync({ albumId, limit, from = '0' }) {
-    const all = ((await list()) ?? []).filter(
-      ({ album }) => albumId === null || album === albumId,
-    );
-    const end = Number(from) + limit;
+    const start = Number(from);
+    const all = await entriesOf(albumId, start);
+    const page = all.slice(start, start + limit);
+    const end = start + page.length;
     return {
       items: await Promise.all(
-        all.slice(Number(from), end).map(async (entry) => ({
+        page.map(async (entry) => ({
           ...entry,
           uri: await files
             .viewAddressAsync(thumbnailOf(entry.id))
             .catch(() => files.viewAddressAsync(fileOf(entry.id))),
         })),
       ),
-      next: end < all.length ? String(end) : null,
-      total: all.length,
+      next: end < all.length + waiting ? String(end) : null,
+      total: all.length + (albumId === null ? waiting : 0),
     };
   },
   async albumsAsync() {

@@ -1,18 +1,12 @@
 import { addressOf } from './blobAddresses.web';
+import { imageEditor } from './imageEditor';
 import type { PickedMedia } from './imagePicker.types';
 import { closeVideo, openVideo } from './openVideo.web';
 
 type Measures = Pick<PickedMedia, 'width' | 'height' | 'durationMs'>;
 
-/** From its first bytes, turned the way its camera was held. */
 async function measurePhoto(uri: string): Promise<Measures> {
-  const image = new Image();
-  await new Promise((resolve, reject) => {
-    image.onload = resolve;
-    image.onerror = reject;
-    image.src = uri;
-  });
-  const { naturalWidth: width, naturalHeight: height } = image;
+  const { width, height } = await imageEditor.sizeAsync(uri);
   return { width: width || null, height: height || null, durationMs: null };
 }
 

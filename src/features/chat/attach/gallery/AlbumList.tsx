@@ -65,7 +65,7 @@ function AlbumRow({ album, active, onPress }: RowProps) {
           {albumTitle(album)}
         </Text>
         <Text style={[styles.count, { color: theme.textSecondary }]}>
-          {album.count?.toLocaleString()}
+          {album.count?.toLocaleString(undefined, { numberingSystem: 'latn' })}
         </Text>
       </View>
       {active && <Icon name="checkmark" size={22} color={theme.brand} />}

@@ -15,15 +15,22 @@ const filling: CSSProperties = {
 const fadeIn = ({ currentTarget }: SyntheticEvent<HTMLImageElement>) =>
   void currentTarget.animate([{ opacity: 0 }, { opacity: 1 }], FADE_MS);
 
+/** The ground shows instead of the browser's mark for a broken picture. */
+const hide = ({ currentTarget }: SyntheticEvent<HTMLImageElement>) => {
+  currentTarget.style.visibility = 'hidden';
+};
+
 /** One element: a grid of the phone's image views is slow to scroll here. */
 export function LibraryPicture({ item }: { item: LibraryItem }) {
   return (
     <img
+      key={item.id}
       src={item.uri}
       alt=""
       decoding="async"
       draggable={false}
       onLoad={fadeIn}
+      onError={hide}
       style={filling}
     />
   );

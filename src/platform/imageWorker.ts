@@ -1,0 +1,55 @@
+/** Runs beside the page, where decoding and writing pictures hold up no frame. */
+import type { ImageEdit, ImageSize } from './imageEditor.types';
+
+export type ImageOrder = { picture: Blob; edit: ImageEdit };
+export type EditedImage = { picture: Blob } & ImageSize;
+export type ImageAnswer = EditedImage | { error: unknown };
+
+function sizeAfter(resize: ImageEdit['resize'], from: ImageSize): ImageSize {
+  if (!resize) return from;
+  const width = 'width' in resize ? resize.width : undefined;
+  const height = resize.height;
+  const kept = (one: number, side: number, other: number) =>
+    Math.max(1, Math.round((one * other) / side));
+  return {
+    width: width ?? kept(height ?? 1, from.height, from.width),
+    height: height ?? kept(width ?? 1, from.width, from.height),
+  };
+}
+
+async function edited({ picture, edit }: ImageOrder): Promise<EditedImage> {
+  const image = await createImageBitmap(picture);
+  const part = edit.crop ?? {
+    originX: 0,
+    originY: 0,
+    width: image.width,
+    height: image.height,
+  };
+  const { width, height } = sizeAfter(edit.resize, part);
+  const canvas = new OffscreenCanvas(width, height);
+  const context = canvas.getContext('2d');
+  if (!context) throw new Error('The browser gives no drawing surface');
+  // A JPEG has no transparency; black would take its place.
+  context.fillStyle = '#FFFFFF';
+  context.fillRect(0, 0, width, height);
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(
+    image,
+    part.originX,
+    part.originY,
+    part.width,
+    part.height,
+    0,
+    0,
+    width,
+    height,
+  );
+  image.close();
+  const jpeg = { type: 'image/jpeg', quality: edit.quality };
+  return { picture: await canvas.convertToBlob(jpeg), width, height };
+}
+
+self.onmessage = ({ data, ports: [port] }: MessageEvent<ImageOrder>) => {
+  const answer = (what: ImageAnswer) => port?.postMessage(what);
+  edited(data).then(answer, (error: unknown) => answer({ error }));
+};
