@@ -1,5 +1,5 @@
 import { memo, type Ref, type RefObject, useImperativeHandle } from 'react';
-import { StyleSheet, type TextInput, View } from 'react-native';
+import { Keyboard, StyleSheet, type TextInput, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { IconButton } from '../../../components/IconButton';
@@ -30,7 +30,9 @@ type Props = {
    * kept: it then comes back.
    */
   onSend: (text: string, draft: string) => Promise<boolean>;
-  onAttach: () => void;
+  /** Of what a chat takes besides words. */
+  isSheetOpen: boolean;
+  onOpenSheet: (isOpen: boolean) => void;
   onTakePhoto: () => void;
   sendTyping: (state: TypingState) => void;
   fieldRef: RefObject<TextInput | null>;
@@ -46,7 +48,8 @@ export const Composer = memo(function Composer({
   begin,
   draft: listedDraft,
   onSend,
-  onAttach,
+  isSheetOpen,
+  onOpenSheet,
   onTakePhoto,
   sendTyping,
   fieldRef,
@@ -78,6 +81,17 @@ export const Composer = memo(function Composer({
       return isKept;
     });
 
+  function openEmoji() {
+    onOpenSheet(false);
+    emoji.open();
+  }
+  function toggleSheet() {
+    onOpenSheet(!isSheetOpen);
+    if (isSheetOpen) return fieldRef.current?.focus();
+    emoji.close();
+    Keyboard.dismiss();
+  }
+
   return (
     <>
       <View style={styles.row}>
@@ -88,13 +102,16 @@ export const Composer = memo(function Composer({
               emoji.isOpen ? t('chat', 'showKeyboard') : t('chat', 'openEmoji')
             }
             tint={theme.textSecondary}
-            onPress={emoji.isOpen ? emoji.backToKeyboard : emoji.open}
+            onPress={emoji.isOpen ? emoji.backToKeyboard : openEmoji}
           />
           <MessageField
             ref={fieldRef}
             value={text}
             onChangeText={write}
-            onFocus={() => emoji.isOpen && emoji.backToKeyboard()}
+            onFocus={() => {
+              if (emoji.isOpen) emoji.backToKeyboard();
+              onOpenSheet(false);
+            }}
             autoFocus={deskKeyboard.isThere()}
             onKeyPress={(press) => {
               if (!deskKeyboard.sends(press)) return;
@@ -110,7 +127,7 @@ export const Composer = memo(function Composer({
             icon="attach"
             label={t('conversation', 'attachFile')}
             tint={theme.textSecondary}
-            onPress={onAttach}
+            onPress={toggleSheet}
           />
           {text.trim() === '' && (
             <IconButton

@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { type RefObject, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { useTranslation } from '../../../i18n';
@@ -6,6 +6,7 @@ import { useTheme } from '../../../theme/ThemeProvider';
 import type { OpenChat } from '../conversation/openChat';
 import type { NameOf } from '../conversation/useChatDetails';
 import { usePresence } from '../conversation/usePresence';
+import { AttachmentSheet } from '../attach/AttachmentSheet';
 import { MultiSendPreview } from '../attach/MultiSendPreview';
 import { useAttaching } from '../attach/useAttaching';
 import { Composer, type Words } from './Composer';
@@ -17,6 +18,7 @@ type Props = {
   composing: Composing;
   nameOf: NameOf;
   chatName: string;
+  headerBottom: RefObject<number>;
   /** The status that the text is going to answer; empty for none. */
   statusReply: string;
   /** What was begun here, as far as is known. */
@@ -29,6 +31,7 @@ export function WritingArea({
   composing,
   nameOf,
   chatName,
+  headerBottom,
   statusReply,
   draft,
 }: Props) {
@@ -42,29 +45,40 @@ export function WritingArea({
     writeMore: (text) => words.current?.putBack(text),
   });
   return (
-    <View style={[styles.area, { borderTopColor: theme.border }]}>
-      {replyTo && (
-        <ReplyBar
-          message={replyTo}
-          senderName={
-            replyTo.senderId === chat.ownUserId
-              ? null
-              : (nameOf(replyTo.senderId) ?? t('bubble', 'aMessage'))
-          }
-          onCancel={composing.cancelReply}
+    <>
+      <View style={[styles.area, { borderTopColor: theme.border }]}>
+        {replyTo && (
+          <ReplyBar
+            message={replyTo}
+            senderName={
+              replyTo.senderId === chat.ownUserId
+                ? null
+                : (nameOf(replyTo.senderId) ?? t('bubble', 'aMessage'))
+            }
+            onCancel={composing.cancelReply}
+          />
+        )}
+        <Composer
+          conversationId={chat.id}
+          begin={statusReply && `Replying to ${statusReply}: `}
+          draft={draft}
+          onSend={composing.send}
+          isSheetOpen={attaching.isOpen}
+          onOpenSheet={attaching.setIsOpen}
+          onTakePhoto={attaching.takePhoto}
+          sendTyping={sendTyping}
+          fieldRef={composing.field}
+          wordsRef={words}
+        />
+      </View>
+      {attaching.isOpen && (
+        <AttachmentSheet
+          expandedTop={headerBottom.current}
+          onClose={() => attaching.setIsOpen(false)}
+          onSelect={attaching.select}
+          onPick={attaching.pick}
         />
       )}
-      <Composer
-        conversationId={chat.id}
-        begin={statusReply && `Replying to ${statusReply}: `}
-        draft={draft}
-        onSend={composing.send}
-        onAttach={attaching.choose}
-        onTakePhoto={attaching.takePhoto}
-        sendTyping={sendTyping}
-        fieldRef={composing.field}
-        wordsRef={words}
-      />
       {attaching.picked && (
         <MultiSendPreview
           {...attaching.picked}
@@ -73,7 +87,7 @@ export function WritingArea({
           onSend={attaching.send}
         />
       )}
-    </View>
+    </>
   );
 }
 

@@ -1,6 +1,8 @@
 import type { OutgoingFile } from '../../../database/dao/uploadQueueDao';
 import type { MessageType } from '../../../database/records';
 import { extensionOf, persistOutgoingFile } from '../../../media/mediaFolder';
+import type { PickedDocument } from '../../../media/pickDocument';
+import { files } from '../../../platform/files';
 import type { PickedMedia } from '../../../platform/imagePicker.types';
 import { processQueueOnce } from '../../../sync/messageQueue';
 import {
@@ -51,6 +53,27 @@ export function mediaItem(
   };
 }
 
+export const documentItem = ({
+  uri,
+  name,
+  ...document
+}: PickedDocument): PickedItem => ({
+  messageType: 'document',
+  caption: null,
+  file: {
+    ...document,
+    localUri: uri,
+    fileName: name,
+    storageBucket: 'documents',
+    durationMs: null,
+    waveform: null,
+    width: null,
+    height: null,
+    thumbnail: null,
+    preparation: null,
+  },
+});
+
 function endingOf({ fileName, localUri, preparation }: OutgoingFile): string {
   if (fileName !== null) return extensionOf(fileName);
   return extensionOf(localUri) || (preparation === 'video' ? '.mp4' : '.jpg');
@@ -84,7 +107,12 @@ export async function sendFiles(
         item.file.localUri,
         clientMessageId + endingOf(item.file),
       );
-      await insertOutgoingMediaMessage(message, { ...item.file, localUri });
+      const info = await files.infoAsync(localUri);
+      await insertOutgoingMediaMessage(message, {
+        ...item.file,
+        localUri,
+        byteSize: info?.size ?? item.file.byteSize,
+      });
       void processQueueOnce();
     } catch (error) {
       console.warn('[Conversation] Could not keep a file:', error);

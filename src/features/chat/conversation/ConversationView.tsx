@@ -1,5 +1,6 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useRef, useState } from 'react';
+import { View } from 'react-native';
 
 import { OfflineBanner } from '../../../components/OfflineBanner';
 import { Screen } from '../../../components/Screen';
@@ -53,6 +54,7 @@ export function ConversationView({
   useMissingKeys(chat, isVisible);
   useFocusEffect(useCallback(() => setFocusedConversation(id), [id]));
 
+  const headerBottom = useRef(0);
   const list = useRef<MessageListHandle>(null);
   const isOpened = useIsOpened();
   const [isSearching, setIsSearching] = useState(false);
@@ -71,12 +73,18 @@ export function ConversationView({
   return (
     <Screen withKeyboard style={wholePane}>
       <OfflineBanner />
-      <ChatHeader
-        details={details}
-        conversationId={id}
-        onCloseSearch={isSearching ? () => setIsSearching(false) : undefined}
-        onOpenMenu={() => setIsMenuOpen(true)}
-      />
+      <View
+        onLayout={({ nativeEvent: { layout } }) => {
+          headerBottom.current = Math.round(layout.y + layout.height);
+        }}
+      >
+        <ChatHeader
+          details={details}
+          conversationId={id}
+          onCloseSearch={isSearching ? () => setIsSearching(false) : undefined}
+          onOpenMenu={() => setIsMenuOpen(true)}
+        />
+      </View>
       <PinnedBanner feed={chat.feed} />
       {isSearching && (
         <SearchPanel
@@ -104,6 +112,7 @@ export function ConversationView({
         composing={composing}
         nameOf={details.nameOf}
         chatName={details.name}
+        headerBottom={headerBottom}
         statusReply={statusReply}
         draft={listed?.draft ?? ''}
       />

@@ -25,6 +25,7 @@ import { typography } from '../../../../theme/tokens';
 import { GalleryCell } from './GalleryCell';
 import { CELL_GAP, cellSize, galleryColumns } from './grid';
 import type { Gallery } from './useGallery';
+import { usePullable } from './usePullable';
 
 /** What is there sooner needs no spinner. */
 const WORTH_A_SPINNER_MS = 300;
@@ -78,6 +79,7 @@ export function GalleryGrid({
   const onScroll = useAnimatedScrollHandler(({ contentOffset }) => {
     scrollY.set(contentOffset.y);
   });
+  const pullable = usePullable(scrollY);
   const ownGesture = useMemo(() => Gesture.Native(), []);
 
   const renderItem = useCallback(
@@ -127,10 +129,14 @@ export function GalleryGrid({
         ListEmptyComponent={
           <NothingHere key={albumId} isLoading={gallery.isFirstLoading} />
         }
-        contentContainerStyle={{
-          paddingBottom:
-            bottom + (selection.length > 0 ? SPACE.withSendBar : SPACE.plain),
-        }}
+        contentContainerStyle={[
+          styles.content,
+          {
+            paddingBottom:
+              bottom + (selection.length > 0 ? SPACE.withSendBar : SPACE.plain),
+          },
+          pullable,
+        ]}
         style={styles.list}
       />
     </GestureDetector>
@@ -157,6 +163,7 @@ function NothingHere({ isLoading }: { isLoading: boolean }) {
 
 const styles = StyleSheet.create({
   list: { flex: 1 },
+  content: { flexGrow: 1 },
   row: { gap: CELL_GAP, marginBottom: CELL_GAP },
   empty: { paddingVertical: 40, alignItems: 'center' },
   emptyText: { fontSize: typography.sizeSm, textAlign: 'center' },
