@@ -8,7 +8,7 @@ type Counts = {
 };
 
 type Measures = {
-  /** From the last tap until the messages of a chat could be seen. */
+  /** From the last tap until the messages of a chat, and their pictures, could be seen. */
   opened: () => Promise<number>;
   start: () => void;
   stop: () => Counts;
@@ -73,13 +73,23 @@ export function watchChat(): void {
     return covered.reduce((sum, height) => sum + height, 0) / view.height;
   }
 
+  const isDrawn = (picture: HTMLImageElement) =>
+    picture.complete && picture.naturalWidth > 0;
+  /** At least their previews. */
+  const hasPictures = () =>
+    rows().every((row) => {
+      const pictures = [...row.querySelectorAll('img')];
+      return pictures.length === 0 || pictures.some(isDrawn);
+    });
+
   let opened = Promise.resolve(0);
   addEventListener(
     'click',
     ({ timeStamp }) => {
       opened = new Promise((resolve) => {
         const look = () => {
-          if (coveredPart() < 0.5) requestAnimationFrame(look);
+          if (coveredPart() < 0.5 || !hasPictures())
+            requestAnimationFrame(look);
           // The next frame begins when this one can be seen.
           else
             requestAnimationFrame(() => resolve(performance.now() - timeStamp));

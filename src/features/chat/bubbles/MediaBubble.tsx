@@ -56,6 +56,7 @@ export function MediaBubble({
     fetching,
   });
   const isVideo = kind === 'video';
+  const [wasHere] = useState(Boolean(address ?? attachment?.localUri));
   const preview = attachment?.thumbnail ?? null;
   const mustAsk = address === null && fetching !== 'running';
 
@@ -76,7 +77,7 @@ export function MediaBubble({
       <TilePicture
         address={isVideo ? null : address}
         preview={preview}
-        isPreviewSharp={isVideo && address !== null}
+        isPreviewSharp={wasHere || (isVideo && address !== null)}
       />
       {isVideo && (preview || !note) && note !== 'waitsForTap' && <PlaySign />}
       {note && (

@@ -92,7 +92,7 @@ function WrittenMessage({
   const content = readBubble(message);
   const footer = footerText(message);
   const hasRoom = leavesRoomForFooter(content) && !message.starred;
-  const tile = useTileSize(attachment, mayGrow);
+  const tile = useTileSize(attachment);
   const isMedia = content.kind === 'media';
   const isBare = isMedia && content.text === '';
   const isPlain = isBare && !replyToMessage && content.topic === null;

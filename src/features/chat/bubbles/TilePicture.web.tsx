@@ -27,6 +27,7 @@ export function TilePicture({
   preview,
   isPreviewSharp,
   fit = 'cover',
+  isFullSize = false,
   onLoad,
   onError,
 }: TilePictureProps) {
@@ -46,7 +47,8 @@ export function TilePicture({
         <img
           src={address}
           alt=""
-          decoding="sync"
+          // Large ones take many frames, which can pass where something stands.
+          decoding={preview && !isFullSize ? 'async' : 'sync'}
           onLoad={(event) => {
             const { naturalWidth, naturalHeight } = event.currentTarget;
             onLoad?.({ width: naturalWidth, height: naturalHeight });

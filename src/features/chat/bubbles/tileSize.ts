@@ -9,11 +9,11 @@ const SMALLEST = 120;
 export type TileSize = { width: number; height: number };
 const UNKNOWN: TileSize = { width: WIDEST, height: WIDEST };
 
-/** How large a picture is drawn; null until its own size is known. */
-export function tileSize(
-  picture: Pick<Attachment, 'width' | 'height'> | undefined,
-): TileSize | null {
-  if (!picture?.width || !picture.height) return null;
+type Picture = Pick<Attachment, 'width' | 'height'>;
+
+/** How large a picture is drawn: a square until its own size is known. */
+export function tileSize(picture: Picture | undefined): TileSize {
+  if (!picture?.width || !picture.height) return UNKNOWN;
   const { width, height } = picture;
   const scale = Math.min(WIDEST / width, HIGHEST / height, 1);
   return {
@@ -23,15 +23,8 @@ export function tileSize(
 }
 
 /**
- * The size that a row has once and for all: what others stand around doesn't
- * grow. What came a moment ago may still take its shape.
+ * The size that a row has from its first frame on, also when nobody knew then how
+ * large the picture is: what others stand around doesn't change its height.
  */
-export function useTileSize(
-  picture: Pick<Attachment, 'width' | 'height'> | undefined,
-  mayGrow: boolean,
-): TileSize {
-  const known = tileSize(picture);
-  const [kept, setKept] = useState(known);
-  if (!kept && known && mayGrow) setKept(known);
-  return kept ?? UNKNOWN;
-}
+export const useTileSize = (picture: Picture | undefined): TileSize =>
+  useState(() => tileSize(picture))[0];

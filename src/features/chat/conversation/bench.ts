@@ -7,6 +7,8 @@ import {
   pause,
   type PhoneInUse,
 } from '../../../../e2e/phoneInUse';
+import { sendPhotos, takePhotos } from '../../../../e2e/photos';
+import { editDatabase } from '../../../../e2e/phoneDatabase';
 import { write } from '../../../../e2e/talk';
 import { middleOf, within } from '../../../../test/measure';
 
@@ -14,6 +16,9 @@ const LONG_CHAT = 10_000;
 /** How far back the finger goes, and what that is on the screen. */
 const SCROLLED_BACK = 5_000;
 const ROW_HEIGHT = 80;
+const PHOTO_CHATS = 8;
+/** As many messages as a chat reads when it opens. */
+const PAGE = 40;
 
 let phone: PhoneInUse;
 let page: Page;
@@ -59,6 +64,11 @@ const rowInView = () =>
       return top > 200 && top < 450;
     }),
   );
+
+async function isInView(row: Locator): Promise<boolean> {
+  const box = (await row.count()) > 0 ? await row.boundingBox() : null;
+  return box !== null && box.y > 180 && box.y < 500;
+}
 
 async function goBack(): Promise<void> {
   await page.goBack();
@@ -150,4 +160,34 @@ test('scrolling back never shows a blank screen', async () => {
   const after = await page.evaluate(() => measures.place());
   const moved = Math.abs(after.top - before.top);
   within('moved by older messages that came', moved, 1, 'points');
+});
+
+test('a chat of photos opens as quickly as one of texts', async () => {
+  const photos = await takePhotos(page, PHOTO_CHATS * PAGE);
+  await editDatabase(page, (database) => {
+    for (let chat = 0; chat < PHOTO_CHATS; chat += 1) {
+      const { id } = database
+        .prepare('SELECT id FROM conversations WHERE title = ?')
+        .get(`Person ${2 * chat}`) as { id: string };
+      sendPhotos(database, id, photos.slice(chat * PAGE, (chat + 1) * PAGE));
+    }
+  });
+  await rows().first().waitFor();
+  await pause(5_000);
+  await phone.slowDown();
+  await page.mouse.move(180, 300);
+  const times = { texts: [] as number[], photos: [] as number[] };
+  for (let chat = 0; chat < 2 * PHOTO_CHATS; chat += 1) {
+    const name = page.getByText(`Person ${chat}`, { exact: true });
+    const row = rows().filter({ has: name });
+    while (!(await isInView(row))) {
+      await page.mouse.wheel(0, 150);
+      await pause(300);
+    }
+    times[chat % 2 === 0 ? 'photos' : 'texts'].push(await openChat(row));
+    await goBack();
+  }
+  await phone.speedUp();
+  const { photos: ofPhotos, texts } = times;
+  within('photos / texts', middleOf(ofPhotos) / middleOf(texts), 1.2);
 });

@@ -1,4 +1,5 @@
-import type { Message } from '../../../database/records';
+import type { ChatPage } from '../../../sync/chatPage';
+import { tileSize } from '../bubbles/tileSize';
 
 /** The lowest that a row, each further line of its text and a quote can be. */
 const ROW_HEIGHT = 41;
@@ -19,14 +20,17 @@ type Room = { width: number; height: number };
  * that comes.
  */
 export function rowsToFill(
-  messages: Message[],
+  { messages, attachments }: Pick<ChatPage, 'messages' | 'attachments'>,
   { width, height }: Room,
 ): number {
   const lettersInLine = (width * TEXT_PART) / LETTER_WIDTH;
   let left = height - AROUND;
   let rows = 0;
-  for (const { content, replyToMessageId } of messages) {
+  for (const message of messages) {
     if (left <= 0) break;
+    const { content, messageType, replyToMessageId, clientMessageId } = message;
+    if (messageType === 'image' || messageType === 'video')
+      left -= tileSize(attachments.get(clientMessageId)).height - ROW_HEIGHT;
     const lines = Math.floor((content?.length ?? 0) / lettersInLine);
     left -= ROW_HEIGHT + lines * LINE_HEIGHT;
     if (content !== null && replyToMessageId !== null) left -= QUOTE_HEIGHT;

@@ -12,7 +12,7 @@ export function useFirstRows({ store }: MessageFeed, part: number): number {
   const { height } = useWindowDimensions();
   const newerRead = useStore(store, (state) => state.newerRead);
   const [rowsOnScreen] = useState(() =>
-    rowsToFill(store.getState().messages, { width, height }),
+    rowsToFill(store.getState(), { width, height }),
   );
   if (part === 0) return rowsOnScreen;
   const rowsAround = 2 * rowsBeside(height) + 1;
