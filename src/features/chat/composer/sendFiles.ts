@@ -4,6 +4,7 @@ import { extensionOf, persistOutgoingFile } from '../../../media/mediaFolder';
 import type { PickedDocument } from '../../../media/pickDocument';
 import { files } from '../../../platform/files';
 import type { PickedMedia } from '../../../platform/imagePicker.types';
+import { chatsChanged } from '../../../services/chatChanges';
 import { processQueueOnce } from '../../../sync/messageQueue';
 import {
   insertOutgoingMediaMessage,
@@ -113,10 +114,12 @@ export async function sendFiles(
         localUri,
         byteSize: info?.size ?? item.file.byteSize,
       });
+      feed.kept(clientMessageId);
       void processQueueOnce();
     } catch (error) {
       console.warn('[Conversation] Could not keep a file:', error);
       feed.takeBack(clientMessageId);
+      chatsChanged([conversationId]);
       failed.push(item);
     }
   }

@@ -54,6 +54,17 @@ const isFull = ({ messages }: ChatPage) => messages.length === PAGE;
 
 const idOf = (message: Message) => message.clientMessageId;
 
+/** Shown already, and on its way into the database. */
+type Unstored = { message: Message; file?: Attachment; isTakenBack?: true };
+
+/** Takes a while for a long video: its chat may be closed and opened meanwhile. */
+const beingKept = new Set<Unstored>();
+
+const keptIn = (conversationId: string): Unstored[] =>
+  [...beingKept]
+    .filter(({ message }) => message.conversationId === conversationId)
+    .reverse();
+
 /** A message, and how many newer ones are read with it. */
 type PlaceInChat = { messageId: string; newer: number };
 
@@ -72,10 +83,7 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
     newerRead: 0,
     isLoaded: known !== null,
   }));
-  /** Shown already, and on their way into the database. */
-  let unstored: Message[] = [];
-  /** Their files, by client message id. */
-  const unstoredFiles = new Map<string, Attachment>();
+  let unstored = start ? [] : keptIn(conversationId);
   /** The part in view ends before this message; null at the end of the chat. */
   let end: Message | null = null;
   /** How many messages from there on a reload covers. */
@@ -87,16 +95,22 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
 
   function storedMessages(): Message[] {
     const { messages } = store.getState();
-    const ids = new Set(unstored.map(idOf));
+    const ids = new Set(unstored.map(({ message }) => idOf(message)));
     return messages.filter((message) => !ids.has(idOf(message)));
   }
 
   function publish(page: ChatPage, changes: Partial<FeedState> = {}): void {
     const stored = new Set(page.messages.map(idOf));
-    unstored = unstored.filter((message) => !stored.has(idOf(message)));
-    for (const id of stored) unstoredFiles.delete(id);
-    const messages = [...unstored, ...page.messages];
-    const attachments = new Map([...page.attachments, ...unstoredFiles]);
+    unstored = unstored.filter(
+      ({ message, isTakenBack }) => !isTakenBack && !stored.has(idOf(message)),
+    );
+    const messages = [
+      ...unstored.map(({ message }) => message),
+      ...page.messages,
+    ];
+    const attachments = new Map(page.attachments);
+    for (const { message, file } of unstored)
+      if (file) attachments.set(idOf(message), file);
     store.setState({
       ...reusePage(store.getState(), { ...page, messages, attachments }),
       ...changes,
@@ -240,6 +254,7 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
     if (!(await goTo(place))) await reload();
   }
 
+  if (known && unstored.length > 0) publish(known);
   if (start) void begin(start);
   else if (!known) {
     // Whichever is first: what the list reads ahead, or this.
@@ -285,9 +300,10 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
 
     /** Shows what was written or picked before it is stored. */
     show(message: Message, file?: Attachment): void {
-      unstored = [message, ...unstored];
+      const entry = { message, file };
+      unstored = [entry, ...unstored];
       if (file) {
-        unstoredFiles.set(idOf(message), file);
+        beingKept.add(entry);
         store.setState(({ attachments }) => ({
           attachments: new Map(attachments).set(idOf(message), file),
         }));
@@ -308,11 +324,21 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
         });
     },
 
+    /** The database has the message and its file. */
+    kept(clientMessageId: string): void {
+      for (const entry of beingKept)
+        if (idOf(entry.message) === clientMessageId) beingKept.delete(entry);
+    },
+
     /** It couldn't be stored. */
     takeBack(clientMessageId: string): void {
       const others = (message: Message) => idOf(message) !== clientMessageId;
-      unstored = unstored.filter(others);
-      unstoredFiles.delete(clientMessageId);
+      for (const entry of unstored)
+        if (!others(entry.message)) {
+          entry.isTakenBack = true;
+          beingKept.delete(entry);
+        }
+      unstored = unstored.filter(({ message }) => others(message));
       store.setState(({ messages }) => ({ messages: messages.filter(others) }));
     },
   };
