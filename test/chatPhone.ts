@@ -148,8 +148,12 @@ export async function newChatPhone(
       }: Partial<OutgoingFile> & { messageType?: MessageType } = {},
     ) {
       const clientMessageId = crypto.randomUUID();
-      const localUri = `${app.MEDIA_FOLDER}${clientMessageId}.jpg`;
-      await app.files.writeAsync(localUri, bytes);
+      const picked = `${app.files.cacheFolder}picked`;
+      await app.files.writeAsync(picked, bytes);
+      const localUri = await app.persistOutgoingFile(
+        picked,
+        `${clientMessageId}.jpg`,
+      );
       const message = await app.insertOutgoingMediaMessage(
         { conversationId, senderId: userId, messageType, clientMessageId },
         {

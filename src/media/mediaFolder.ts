@@ -22,7 +22,7 @@ export const cacheFileFor = ({
 }: Pick<Attachment, 'id' | 'storagePath'>): string =>
   MEDIA_FOLDER + id + extensionOf(storagePath);
 
-/** Kept already, while no message names them yet. */
+/** Names of what was kept since the application began. */
 const picked = new Set<string>();
 
 /** Made for this application, while the photo library's own files aren't. */
@@ -52,14 +52,8 @@ export async function persistOutgoingFile(
   return MEDIA_FOLDER + name;
 }
 
-/** A message names it now, or never will. */
-export function endPicking(uri: string): void {
-  picked.delete(uri.slice(MEDIA_FOLDER.length));
-}
-
-/** What lies in the folder, without the files that are being sent this moment. */
-export const listMediaNames = async (): Promise<string[]> =>
-  (await files.listAsync(MEDIA_FOLDER)).filter((name) => !picked.has(name));
+/** No message may name such a file yet. */
+export const wasPickedNow = (name: string): boolean => picked.has(name);
 
 export const removeMediaOfSlot = (slot: SlotId): Promise<void> =>
   files.removeAsync(mediaFolderOf(slot));

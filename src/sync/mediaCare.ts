@@ -13,7 +13,7 @@ import {
 } from '../media/attachmentCache';
 import { isOnWifi, mayAutoDownload } from '../media/autoDownload';
 import { reportCopies } from '../media/heldCopies';
-import { listMediaNames, MEDIA_FOLDER } from '../media/mediaFolder';
+import { MEDIA_FOLDER, wasPickedNow } from '../media/mediaFolder';
 import { files } from '../platform/files';
 import { chatsChanged, onChatsChanged } from '../services/chatChanges';
 import { isCurrentlyOnline } from '../services/networkMonitor';
@@ -91,10 +91,13 @@ const removeLeftFiles = coalesced(async () => {
   }
 });
 
-async function removeUnusedFiles(options: { keepBegun: boolean }) {
-  const names = await listMediaNames();
-  for (const name of await findUnusedFiles(names, options))
-    await files.removeAsync(MEDIA_FOLDER + name);
+async function listUnusedFiles(options: { keepBegun: boolean }) {
+  const names = await files.listAsync(MEDIA_FOLDER);
+  return findUnusedFiles(names, options);
+}
+
+async function removeFiles(names: string[]): Promise<void> {
+  for (const name of names) await files.removeAsync(MEDIA_FOLDER + name);
 }
 
 let isTidy = false;
@@ -104,7 +107,8 @@ export async function tidyMedia(): Promise<void> {
   if (!isTidy) {
     await removeAttachmentsWithoutMessage();
     // What an end in the middle of picking has left.
-    await removeUnusedFiles({ keepBegun: true });
+    const unused = await listUnusedFiles({ keepBegun: true });
+    await removeFiles(unused.filter((name) => !wasPickedNow(name)));
     isTidy = true;
   }
   await reportCopies();
@@ -130,7 +134,10 @@ export function watchLeftFiles(): () => void {
 /** All that lies on this phone, except what is still to be sent. */
 export async function deleteLocalMedia(): Promise<void> {
   stopDownloads();
+  const unused = await listUnusedFiles({ keepBegun: true });
+  const beingPicked = unused.filter(wasPickedNow);
   const chats = await forgetLocalFiles();
-  await removeUnusedFiles({ keepBegun: false });
+  const deleted = await listUnusedFiles({ keepBegun: false });
+  await removeFiles(deleted.filter((name) => !beingPicked.includes(name)));
   chatsChanged(chats);
 }

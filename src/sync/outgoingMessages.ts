@@ -5,7 +5,6 @@ import {
 } from '../database/dao/outboxDao';
 import type { OutgoingFile } from '../database/dao/uploadQueueDao';
 import type { Attachment, Message, MessageType } from '../database/records';
-import { endPicking } from '../media/mediaFolder';
 import { digest } from '../platform/digest';
 import { chatsChanged } from '../services/chatChanges';
 import { serverNow } from '../services/serverClock';
@@ -136,7 +135,7 @@ export async function insertOutgoingMessage(
  * A message and its file, which lies in the media folder already. Whatever ends
  * the application, both go out or neither.
  */
-export async function insertOutgoingMediaMessage(
+export const insertOutgoingMediaMessage = (
   {
     content,
     ...message
@@ -146,11 +145,5 @@ export async function insertOutgoingMediaMessage(
     content?: string | null;
   },
   file: OutgoingFile,
-): Promise<Message> {
-  const caption = content?.trim() || null;
-  try {
-    return await store(newMessage({ ...message, content: caption }), { file });
-  } finally {
-    endPicking(file.localUri);
-  }
-}
+): Promise<Message> =>
+  store(newMessage({ ...message, content: content?.trim() || null }), { file });
