@@ -21,14 +21,20 @@ export function useFingers(
 ) {
   const hold = useSharedValue<Hold>('page');
   const finger = useSharedValue({ x: 0, y: 0 });
+  const began = useSharedValue({ x: 0, y: 0 });
 
   const drag = Gesture.Pan()
     .minDistance(START)
     .averageTouches(true)
-    .onStart(({ translationX: x, translationY: y }) => {
+    .onBegin(({ absoluteX: x, absoluteY: y }) => {
+      began.set({ x, y });
+    })
+    .onStart(({ translationX: x, translationY: y, ...now }) => {
       finger.set({ x, y });
       const isPicture = zoom.scale.get() > 1 || zoom.isPinching.get();
-      const isAcross = Math.abs(x) > Math.abs(y);
+      const { x: fromX, y: fromY } = began.get();
+      const isAcross =
+        Math.abs(now.absoluteX - fromX) > Math.abs(now.absoluteY - fromY);
       hold.set(isPicture ? 'picture' : isAcross ? 'page' : 'pull');
       zoom.grab();
       paging.grab();
