@@ -1,22 +1,19 @@
-import { type CSSProperties, useEffect, useRef, useState } from 'react';
+import type { OpenVideo, VideoDoor, VideoState } from './video.types';
 
-import type { UseVideo } from './video.types';
+type ElementVideo = OpenVideo & { element: HTMLVideoElement };
 
-const filling: CSSProperties = {
-  position: 'absolute',
-  inset: 0,
-  width: '100%',
-  height: '100%',
-  objectFit: 'contain',
-};
+const CHANGES = [
+  'play',
+  'pause',
+  'ended',
+  'volumechange',
+  'timeupdate',
+  'seeked',
+  'durationchange',
+];
 
-type State = Pick<
-  ReturnType<UseVideo>,
-  'isPlaying' | 'isMuted' | 'position' | 'duration'
->;
-
-function stateOf(video: HTMLVideoElement): State {
-  const { paused, ended, muted, currentTime, duration } = video;
+function stateOf(element: HTMLVideoElement): VideoState {
+  const { paused, ended, muted, currentTime, duration } = element;
   return {
     isPlaying: !paused && !ended,
     isMuted: muted,
@@ -26,55 +23,57 @@ function stateOf(video: HTMLVideoElement): State {
   };
 }
 
-export const useVideo: UseVideo = (address, { autoPlay, onEnd }) => {
-  const element = useRef<HTMLVideoElement>(null);
-  const [state, setState] = useState<State>({
-    isPlaying: autoPlay,
-    isMuted: false,
-    position: 0,
-    duration: 0,
+function open(address: string): ElementVideo {
+  const element = document.createElement('video');
+  element.playsInline = true;
+  element.src = address;
+  Object.assign(element.style, {
+    position: 'absolute',
+    inset: '0',
+    width: '100%',
+    height: '100%',
+    objectFit: 'contain',
   });
-  const follow = () => {
-    if (element.current) setState(stateOf(element.current));
-  };
-  // Not allowed, or gone before it began: the button shows that it stands.
-  const play = () => void element.current?.play().catch(follow);
-
-  useEffect(() => {
-    const video = element.current;
-    // Otherwise the sound goes on until the browser clears up.
-    return () => video?.pause();
-  }, []);
-
+  let state = stateOf(element);
+  const listeners = new Set<() => void>();
+  for (const name of CHANGES)
+    element.addEventListener(name, () => {
+      state = stateOf(element);
+      for (const listener of listeners) listener();
+    });
   return {
-    view: (
-      <video
-        ref={element}
-        src={address}
-        autoPlay={autoPlay}
-        playsInline
-        disablePictureInPicture
-        onPlay={follow}
-        onPause={follow}
-        onVolumeChange={follow}
-        onTimeUpdate={follow}
-        onDurationChange={follow}
-        onLoadedData={follow}
-        onEnded={() => {
-          follow();
-          onEnd();
-        }}
-        style={filling}
-      />
-    ),
-    ...state,
-    play,
-    pause: () => element.current?.pause(),
+    element,
+    state: () => state,
+    onChange(listener) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    onEnd(listener) {
+      element.addEventListener('ended', listener);
+      return () => element.removeEventListener('ended', listener);
+    },
+    // Not allowed, or closed before it began: its state says that it stands.
+    play: () => void element.play().catch(() => undefined),
+    pause: () => element.pause(),
     seekTo(position) {
-      if (element.current) element.current.currentTime = position;
+      element.currentTime = position;
     },
     setMuted(isMuted) {
-      if (element.current) element.current.muted = isMuted;
+      element.muted = isMuted;
     },
+    // Otherwise the sound goes on until the browser clears up.
+    close: () => element.pause(),
   };
+}
+
+export const video: VideoDoor<ElementVideo> = {
+  open,
+  View: ({ video: { element } }) => (
+    <div
+      ref={(frame) => {
+        frame?.append(element);
+      }}
+      style={{ position: 'absolute', inset: 0 }}
+    />
+  ),
 };

@@ -12,7 +12,11 @@ export type ConversationParams = {
   statusReply?: string;
   /** A message to bring into view. */
   focusMessageId?: string;
+  /** What the viewer was left for, and the message of its photo. */
+  mediaAction?: MediaAction;
+  mediaMessageId?: string;
 };
+export type MediaAction = 'reply' | 'forward';
 
 const SCREEN = 'conversation/[id]';
 const REOPEN_WITHIN_MS = 15_000;

@@ -10,6 +10,7 @@ import { digest } from '../../../src/platform/digest';
 import { documentPicker } from '../../../src/platform/documentPicker';
 import { files } from '../../../src/platform/files';
 import { fonts } from '../../../src/platform/fonts';
+import { handOver } from '../../../src/platform/handOver';
 import { haptics } from '../../../src/platform/haptics';
 import { imageEditor } from '../../../src/platform/imageEditor';
 import { imagePicker } from '../../../src/platform/imagePicker';
@@ -32,6 +33,7 @@ import { sodium } from '../../../src/platform/sodium';
 import { splash } from '../../../src/platform/splash';
 import { sqlite } from '../../../src/platform/sqlite';
 import { updateService } from '../../../src/platform/updateService';
+import { video } from '../../../src/platform/video';
 import { videoFrames } from '../../../src/platform/videoFrames';
 
 type Door = {
@@ -153,6 +155,17 @@ export const doors: Record<string, Door> = {
     ],
   },
   fonts: { ask: () => Promise.all(fonts.forArabic.map(fonts.loadAsync)) },
+  handOver: {
+    async ask() {
+      const uri = `${files.cacheFolder}1f0a.pdf`;
+      await files.writeAsync(uri, 'pages');
+      const file = { uri, name: 'تقرير 100%.pdf', mimeType: 'application/pdf' };
+      await handOver.toGalleryAsync(file);
+      await handOver.openAsync(file);
+      return handOver.shareAsync(file, 'Share');
+    },
+    answers: true,
+  },
   haptics: {
     ask() {
       haptics.impact();
@@ -379,6 +392,21 @@ export const doors: Record<string, Door> = {
       ];
     },
     answers: [false, false, false],
+  },
+  video: {
+    ask() {
+      const opened = video.open('file:///v.mp4');
+      opened.onChange(() => undefined)();
+      opened.onEnd(() => undefined)();
+      opened.play();
+      opened.seekTo(2);
+      opened.setMuted(true);
+      opened.pause();
+      const { position } = opened.state();
+      opened.close();
+      return position;
+    },
+    answers: 2,
   },
   videoFrames: {
     ask: async () =>

@@ -18,6 +18,7 @@ import { forwardMessage } from './forwardMessage';
 import { ForwardPickerSheet } from './ForwardPickerSheet';
 import type { ActionKey } from './messageActions';
 import { MessageActionsSheet } from './MessageActionsSheet';
+import { saveFileOf } from './saveFile';
 
 type Props = {
   /** Null while the menu is closed. */
@@ -25,6 +26,9 @@ type Props = {
   chat: OpenChat;
   onClose: () => void;
   onReply: (message: Message) => void;
+  /** The message that goes into another chat, once the person has chosen one. */
+  forwarded: Message | null;
+  onForward: (message: Message | null) => void;
   onToggleReaction: (messageId: string, emoji: string) => void;
 };
 
@@ -34,10 +38,11 @@ export function MessageMenu({
   chat: { feed, ownUserId },
   onClose,
   onReply,
+  forwarded,
+  onForward,
   onToggleReaction,
 }: Props) {
   const [edited, setEdited] = useState<Message | null>(null);
-  const [forwarded, setForwarded] = useState<Message | null>(null);
   const [earlier, setEarlier] = useState<Message | null>(null);
   const reactions = useStore(feed.store, (state) =>
     state.reactions.get(message?.id ?? ''),
@@ -59,8 +64,10 @@ export function MessageMenu({
         return setEdited(chosen);
       case 'copy':
         return copyText(chosen);
+      case 'save':
+        return saveFileOf(chosen);
       case 'forward':
-        return setForwarded(chosen);
+        return onForward(chosen);
       case 'history':
         return setEarlier(chosen);
       case 'delete':
@@ -106,9 +113,9 @@ export function MessageMenu({
       <ForwardPickerSheet
         visible={forwarded !== null}
         title={t('sheets', 'forwardTo')}
-        onClose={() => setForwarded(null)}
+        onClose={() => onForward(null)}
         onSelect={(conversationId) => {
-          setForwarded(null);
+          onForward(null);
           if (forwarded)
             void forwardMessage(forwarded, conversationId, ownUserId);
         }}

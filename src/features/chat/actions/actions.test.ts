@@ -30,6 +30,12 @@ test.each<[what: string, isOwn: boolean, Partial<Message>, labels: string]>([
     'reply star pin deleteForMe',
   ],
   [
+    'a photo',
+    false,
+    { messageType: 'image', content: null },
+    'reply save forward deleteForMe star pin',
+  ],
+  [
     'a photo to view once',
     false,
     { messageType: 'view_once_image' },

@@ -1,23 +1,63 @@
-import type { Message } from '../../../database/records';
+import type { OutgoingFile } from '../../../database/dao/uploadQueueDao';
+import type { Attachment, Message } from '../../../database/records';
 import { t } from '../../../i18n';
+import { ensureAttachmentCached } from '../../../media/attachmentCache';
+import { getAttachmentsForMessages } from '../../../media/attachmentStore';
 import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import { processQueueOnce } from '../../../sync/messageQueue';
-import { insertOutgoingMessage } from '../../../sync/outgoingMessages';
+import {
+  insertOutgoingMediaMessage,
+  insertOutgoingMessage,
+} from '../../../sync/outgoingMessages';
 import { writtenText } from './writtenText';
 
-/** Sends a message's text again, as this person's own, into another chat. */
+type Target = { conversationId: string; senderId: string };
+
+/** What was never sent may not have been made ready for that yet. */
+const preparationOf = ({ storagePath, mimeType }: Attachment) => {
+  if (storagePath !== '') return null;
+  if (mimeType.startsWith('image/')) return 'photo';
+  return mimeType.startsWith('video/') ? 'video' : null;
+};
+
+/** The new message refers to the same file. False when there is none. */
+async function forwardFile(message: Message, target: Target): Promise<boolean> {
+  const attachments = await getAttachmentsForMessages([message]);
+  const attachment = attachments.get(message.clientMessageId);
+  const localUri =
+    attachment && (await ensureAttachmentCached(attachment, { force: true }));
+  if (!localUri) {
+    showAlert(
+      t('chat', 'cannotForward'),
+      t('chat', attachment ? 'notDownloadedYet' : 'attachmentMissing'),
+    );
+    return false;
+  }
+  const { storageBucket, mimeType, byteSize, durationMs, waveform } =
+    attachment;
+  const { width, height, thumbnail, fileName } = attachment;
+  const file: OutgoingFile = {
+    ...{ storageBucket, mimeType, byteSize, durationMs, waveform },
+    ...{ width, height, thumbnail, fileName, localUri },
+    preparation: preparationOf(attachment),
+  };
+  const { messageType } = message;
+  await insertOutgoingMediaMessage({ ...target, messageType }, file);
+  return true;
+}
+
+/** Sends what a message holds again, as this person's own, into another chat. */
 export async function forwardMessage(
   message: Message,
   conversationId: string,
   senderId: string,
 ): Promise<void> {
+  const target = { conversationId, senderId };
   try {
-    await insertOutgoingMessage({
-      conversationId,
-      senderId,
-      content: writtenText(message),
-    });
+    if (message.messageType === 'text')
+      await insertOutgoingMessage({ ...target, content: writtenText(message) });
+    else if (!(await forwardFile(message, target))) return;
     void processQueueOnce();
     showToast(t('chat', 'forwarded'), 'success');
   } catch (error) {

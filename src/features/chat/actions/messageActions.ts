@@ -5,7 +5,15 @@ import { isViewOnce } from '../../../sync/viewOnce';
 import type { IconName } from '../../../theme/iconName';
 
 export type ActionKey =
-  'reply' | 'edit' | 'copy' | 'forward' | 'delete' | 'history' | 'star' | 'pin';
+  | 'reply'
+  | 'edit'
+  | 'copy'
+  | 'save'
+  | 'forward'
+  | 'delete'
+  | 'history'
+  | 'star'
+  | 'pin';
 
 type MessageAction = {
   key: ActionKey;
@@ -19,6 +27,9 @@ type MessageAction = {
 
 const hasLeft = ({ syncStatus }: Message): boolean =>
   syncStatus !== 'sending' && syncStatus !== 'failed';
+
+/** Their files can be kept and sent again. */
+const WITH_FILE: Message['messageType'][] = ['image', 'video', 'document'];
 
 /** The server knows it, and it still says something. */
 export const canReactTo = (message: Message): boolean =>
@@ -39,6 +50,7 @@ export function actionsFor(message: Message, isOwn: boolean): MessageAction[] {
 
   const isText = messageType === 'text' && !lockedState(message);
   const canBeKept = !isViewOnce(messageType);
+  const hasFile = WITH_FILE.includes(messageType);
   const offered: [isOffered: boolean, MessageAction][] = [
     [true, { key: 'reply', icon: 'arrow-undo-outline', label: 'reply' }],
     [
@@ -46,7 +58,19 @@ export function actionsFor(message: Message, isOwn: boolean): MessageAction[] {
       { key: 'edit', icon: 'create-outline', label: 'edit' },
     ],
     [isText, { key: 'copy', icon: 'copy-outline', label: 'copy' }],
-    [isText, { key: 'forward', icon: 'arrow-redo-outline', label: 'forward' }],
+    [
+      hasFile,
+      {
+        key: 'save',
+        icon: 'download-outline',
+        label: 'save',
+        hint: messageType === 'document' ? 'toFiles' : 'toGallery',
+      },
+    ],
+    [
+      isText || hasFile,
+      { key: 'forward', icon: 'arrow-redo-outline', label: 'forward' },
+    ],
     [
       editedAt !== null,
       { key: 'history', icon: 'time-outline', label: 'history' },

@@ -23,6 +23,7 @@ import { PinnedBanner } from './PinnedBanner';
 import { SearchPanel } from './SearchPanel';
 import { useCatchUp } from './useCatchUp';
 import { useChatDetails } from './useChatDetails';
+import { useMediaAction } from './useMediaAction';
 import { useMissingKeys } from './useMissingKeys';
 import { useReadMarking } from './useReadMarking';
 
@@ -41,6 +42,8 @@ export function ConversationView({
   initialAvatar = '',
   statusReply = '',
   focusMessageId,
+  mediaAction,
+  mediaMessageId,
 }: Props) {
   const chat = useOpenChat(id, ownUserId, focusMessageId);
   const details = useChatDetails(chat, listed, {
@@ -60,6 +63,7 @@ export function ConversationView({
   const [isSearching, setIsSearching] = useState(false);
   const [isMenuOpen, setIsMenuOpen] = useState(false);
   const [selected, setSelected] = useState<Message | null>(null);
+  const [forwarded, setForwarded] = useState<Message | null>(null);
   // Made once: every row has them.
   const [actions] = useState(() => ({
     onReply: composing.reply,
@@ -69,6 +73,11 @@ export function ConversationView({
     onToggleReaction: (messageId: string, emoji: string) =>
       reactTo(chat, messageId, emoji),
   }));
+
+  useMediaAction(mediaAction, mediaMessageId, {
+    reply: composing.reply,
+    forward: setForwarded,
+  });
 
   return (
     <Screen withKeyboard style={wholePane}>
@@ -123,6 +132,8 @@ export function ConversationView({
             chat={chat}
             onClose={() => setSelected(null)}
             onReply={actions.onReply}
+            forwarded={forwarded}
+            onForward={setForwarded}
             onToggleReaction={actions.onToggleReaction}
           />
           <ChatMenu

@@ -1,10 +1,13 @@
+import { useEffect } from 'react';
+
 import type { ListedMedia } from '../../../database/dao/attachmentsDao';
 import type { Attachment } from '../../../database/records';
 import { PageFrame } from './PageFrame';
 import { PhotoPage } from './PhotoPage';
-import { usePageFile } from './usePageFile';
+import { type PageFile, usePageFile } from './usePageFile';
 import type { Paging } from './usePaging';
 import type { Zoom } from './useZoom';
+import { VideoPage } from './VideoPage';
 import type { Size } from './zoom';
 
 type Props = {
@@ -16,18 +19,44 @@ type Props = {
   page: Size;
   paging: Paging;
   zoom: Zoom;
+  /** Of the page in view. */
+  onFile: (file: PageFile) => void;
+  onControlsChange: (areShown: boolean) => void;
 };
 
 /** A photo or video of the chat. */
-export function MediaPage({ item, known, isCurrent, page, ...frame }: Props) {
+export function MediaPage({
+  item,
+  known,
+  isCurrent,
+  page,
+  onFile,
+  onControlsChange,
+  ...frame
+}: Props) {
   const file = usePageFile(item.id, { known, isCurrent });
+  const { attachment, address, isGone } = file;
+  useEffect(() => {
+    if (isCurrent) onFile({ attachment, address, isGone });
+  }, [isCurrent, onFile, attachment, address, isGone]);
+
   return (
     <PageFrame {...frame} isCurrent={isCurrent}>
-      <PhotoPage
-        file={file}
-        page={page}
-        onSize={isCurrent ? frame.zoom.showSize : undefined}
-      />
+      {item.mimeType.startsWith('video/') ? (
+        <VideoPage
+          file={file}
+          page={page}
+          isCurrent={isCurrent}
+          onSeekingChange={frame.paging.lock}
+          onControlsChange={onControlsChange}
+        />
+      ) : (
+        <PhotoPage
+          file={file}
+          page={page}
+          onSize={isCurrent ? frame.zoom.showSize : undefined}
+        />
+      )}
     </PageFrame>
   );
 }

@@ -1,12 +1,16 @@
-import { useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { GestureDetector } from 'react-native-gesture-handler';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 
+import { useStableCallback } from '../../../components/useStableCallback';
 import type { Attachment } from '../../../database/records';
+import { deskKeyboard } from '../../../platform/deskKeyboard';
+import { MediaActions } from './MediaActions';
 import { MediaPage } from './MediaPage';
 import { useChatMedia } from './useChatMedia';
 import { useFingers } from './useFingers';
+import type { PageFile } from './usePageFile';
 import { usePaging } from './usePaging';
 import { useZoom } from './useZoom';
 import { ViewerHeader } from './ViewerHeader';
@@ -25,6 +29,12 @@ export function MediaPager({ tapped, onClose }: Props) {
   const media = useChatMedia(tapped);
   const { current, place } = media;
   const [isBare, setIsBare] = useState(false);
+  const [file, setFile] = useState<PageFile | null>(null);
+
+  const showControls = useCallback(
+    (areShown: boolean) => setIsBare(!areShown),
+    [],
+  );
 
   const isPhoto = current?.mimeType.startsWith('image/') ?? false;
   const zoom = useZoom(page, isPhoto);
@@ -34,8 +44,20 @@ export function MediaPager({ tapped, onClose }: Props) {
     onTurn: media.turnTo,
     onLeave: onClose,
   });
-  const fingers = useFingers(zoom, paging, () => setIsBare(!isBare));
+  const fingers = useFingers(zoom, paging, () => {
+    // A video has controls of its own, and this follows them.
+    if (isPhoto) setIsBare(!isBare);
+  });
+  const turnBy = useStableCallback((sideways: -1 | 1) => {
+    if (paging.turnBy(sideways)) zoom.showWhole();
+  });
+  useEffect(() => deskKeyboard.onArrow(turnBy), [turnBy]);
+  useEffect(() => {
+    if (!current) onClose();
+  }, [current, onClose]);
 
+  const { first, last } = media.range;
+  const count = last - first + 1;
   const { pull } = paging;
   const ground = useAnimatedStyle(() => ({
     opacity: Math.max(0, 1 - (1.5 * Math.abs(pull.get())) / page.height),
@@ -66,13 +88,22 @@ export function MediaPager({ tapped, onClose }: Props) {
                   page={page}
                   paging={paging}
                   zoom={zoom}
+                  onFile={setFile}
+                  onControlsChange={showControls}
                 />
               )
             );
           })}
         </View>
       </GestureDetector>
-      <ViewerHeader isHidden={isBare} onClose={onClose} />
+      <ViewerHeader
+        isHidden={isBare}
+        pull={pull}
+        count={count > 1 ? `${place - first + 1} / ${count}` : undefined}
+        onClose={onClose}
+      >
+        {file && <MediaActions {...file} />}
+      </ViewerHeader>
     </View>
   );
 }

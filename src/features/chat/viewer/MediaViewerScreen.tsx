@@ -10,6 +10,8 @@ import { useTranslation } from '../../../i18n';
 import { getAttachmentById } from '../../../media/attachmentStore';
 import { getMessagesByIds } from '../../../sync/messageStore';
 import { isViewOnce } from '../../../sync/viewOnce';
+import { isMedia } from '../actions/saveFile';
+import { DocumentPage } from './DocumentPage';
 import { MediaPager } from './MediaPager';
 import { tappedAttachment } from './openViewer';
 import { PageNote } from './PageNote';
@@ -48,7 +50,9 @@ export function MediaViewerScreen({ id }: { id: string }) {
   return (
     <View style={styles.screen}>
       <StatusBar style="light" />
-      {attachment ? (
+      {attachment && !isMedia(attachment) ? (
+        <DocumentPage tapped={attachment} onClose={close} />
+      ) : attachment ? (
         <MediaPager tapped={attachment} onClose={close} />
       ) : (
         <View style={[styles.screen, styles.empty]}>
@@ -60,7 +64,7 @@ export function MediaViewerScreen({ id }: { id: string }) {
           ) : (
             <ActivityIndicator size="large" color="#FFFFFF" />
           )}
-          <ViewerHeader isHidden={false} onClose={close} />
+          <ViewerHeader onClose={close} />
         </View>
       )}
     </View>

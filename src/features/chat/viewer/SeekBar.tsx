@@ -13,6 +13,7 @@ type Props = {
   position: number;
   duration: number;
   isHeld: boolean;
+  onHold: (isHeld: boolean) => void;
   /** Where the finger is; null when it has gone. */
   onSeek: (position: number | null) => void;
   onChoose: (position: number) => void;
@@ -23,14 +24,14 @@ export function SeekBar({
   position,
   duration,
   isHeld,
+  onHold,
   onSeek,
   onChoose,
 }: Props) {
   const { t } = useTranslation();
   const [width, setWidth] = useState(1);
   const part = duration > 0 ? Math.min(1, Math.max(0, position / duration)) : 0;
-  const timeAt = (x: number) =>
-    duration * Math.min(1, Math.max(0, x / width));
+  const timeAt = (x: number) => duration * Math.min(1, Math.max(0, x / width));
   const choose = ({ x }: { x: number }, isDone: boolean) => {
     if (isDone) onChoose(timeAt(x));
   };
@@ -40,10 +41,16 @@ export function SeekBar({
   const drag = Gesture.Pan()
     .runOnJS(true)
     .minDistance(0)
-    .onBegin(({ x }) => onSeek(timeAt(x)))
+    .onBegin(({ x }) => {
+      onHold(true);
+      onSeek(timeAt(x));
+    })
     .onUpdate(({ x }) => onSeek(timeAt(x)))
     .onEnd(choose)
-    .onFinalize(() => onSeek(null));
+    .onFinalize(() => {
+      onSeek(null);
+      onHold(false);
+    });
   const tap = Gesture.Tap()
     .runOnJS(true)
     .maxDuration(LONG_TAP_MS)

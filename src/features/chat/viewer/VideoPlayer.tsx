@@ -1,5 +1,5 @@
 import { LinearGradient } from 'expo-linear-gradient';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
@@ -8,7 +8,7 @@ import { LeftToRight } from '../../../components/LeftToRight';
 import { Pressable } from '../../../components/Pressable';
 import { useStableCallback } from '../../../components/useStableCallback';
 import { useTranslation } from '../../../i18n';
-import { useVideo } from '../../../platform/video';
+import { video as videos } from '../../../platform/video';
 import { spacing } from '../../../theme/tokens';
 import { SeekBar } from './SeekBar';
 import { playTime } from './playTime';
@@ -16,6 +16,7 @@ import { playTime } from './playTime';
 const SHOWN_MS = 2_800;
 /** Paused this close to its end, a video begins anew. */
 const NEAR_END = 0.25;
+const MOVES = 8;
 
 type Props = {
   /** What `viewAddress` gives. */
@@ -29,7 +30,11 @@ type Props = {
 };
 
 /** Every video of the application plays with these controls. */
-export function VideoPlayer({
+export const VideoPlayer = (props: Props) => (
+  <Player key={props.address} {...props} />
+);
+
+function Player({
   address,
   autoPlay = false,
   bottomInset = 0,
@@ -40,21 +45,32 @@ export function VideoPlayer({
   const [areShown, setAreShown] = useState(true);
   const [sought, setSought] = useState<number | null>(null);
   const isOver = useRef(false);
-  const video = useVideo(address, {
-    autoPlay,
-    onEnd() {
-      isOver.current = true;
-      setAreShown(true);
-    },
-  });
-  const { isPlaying, isMuted, duration } = video;
-  const position = sought ?? video.position;
+  const pressedAt = useRef(0);
+  const [video] = useState(() => videos.open(address));
+  const state = useSyncExternalStore(video.onChange, video.state);
+  const { isPlaying, isMuted, duration } = state;
+  const position = sought ?? state.position;
   const isSeeking = sought !== null;
+
+  useEffect(() => {
+    if (autoPlay) video.play();
+    return () => video.close();
+  }, [video, autoPlay]);
+  useEffect(
+    () =>
+      video.onEnd(() => {
+        isOver.current = true;
+        setAreShown(true);
+      }),
+    [video],
+  );
 
   const tellControls = useStableCallback((shown: boolean) =>
     onControlsChange?.(shown),
   );
   useEffect(() => tellControls(areShown), [areShown, tellControls]);
+  // What comes next has none that could hide.
+  useEffect(() => () => tellControls(true), [tellControls]);
   useEffect(() => {
     if (!areShown || !isPlaying || isSeeking) return;
     const timer = setTimeout(() => setAreShown(false), SHOWN_MS);
@@ -72,18 +88,21 @@ export function VideoPlayer({
     isOver.current = false;
     video.play();
   }
-  function seek(to: number | null) {
-    if ((to !== null) !== isSeeking) onSeekingChange?.(to !== null);
-    setSought(to);
-  }
 
   const playLabel = t('viewer', isPlaying ? 'pause' : 'play');
   return (
     <View style={styles.frame}>
-      {video.view}
+      <videos.View video={video} />
       <Pressable
         aria-label={t('editor', areShown ? 'hideControls' : 'showControls')}
-        onPress={() => setAreShown(!areShown)}
+        onPressIn={({ nativeEvent }) => {
+          pressedAt.current = nativeEvent.pageX;
+        }}
+        onPress={({ nativeEvent }) => {
+          // A mouse that has turned the page presses as well.
+          const moved = Math.abs(nativeEvent.pageX - pressedAt.current);
+          if (!(moved > MOVES)) setAreShown(!areShown);
+        }}
         style={StyleSheet.absoluteFill}
       />
       {(areShown || !isPlaying) && (
@@ -112,7 +131,8 @@ export function VideoPlayer({
               position={position}
               duration={duration}
               isHeld={isSeeking}
-              onSeek={seek}
+              onHold={(isHeld) => onSeekingChange?.(isHeld)}
+              onSeek={setSought}
               onChoose={video.seekTo}
             />
             <Text style={styles.time}>{playTime(duration)}</Text>
@@ -136,7 +156,7 @@ const styles = StyleSheet.create({
     flex: 1,
     alignItems: 'center',
     justifyContent: 'center',
-    backgroundColor: '#000000',
+    alignSelf: 'stretch',
   },
   play: {
     width: PLAY,

@@ -8,7 +8,7 @@ import type { Zoom } from './useZoom';
 /** Until then a finger may still want to tap. */
 const START = 8;
 
-type Hold = 'picture' | 'page' | 'pull';
+type Hold = 'nothing' | 'picture' | 'page' | 'pull';
 
 /**
  * One finger moves what is enlarged, or turns the page, or pulls it away; two
@@ -42,18 +42,20 @@ export function useFingers(
     .onUpdate(({ translationX: x, translationY: y }) => {
       const { x: fromX, y: fromY } = finger.get();
       finger.set({ x, y });
-      if (zoom.isPinching.get()) {
-        if (hold.get() !== 'picture') paging.stay();
-        hold.set('picture');
+      const isPinching = zoom.isPinching.get();
+      if (isPinching || paging.isLocked.get()) {
+        const isMoved = hold.get() === 'page' || hold.get() === 'pull';
+        if (isMoved) paging.stay();
+        hold.set(isPinching ? 'picture' : 'nothing');
       } else if (hold.get() === 'picture') zoom.moveBy(x - fromX, y - fromY);
       else if (hold.get() === 'page') paging.moveBy(x - fromX);
-      else paging.pullBy(y - fromY);
+      else if (hold.get() === 'pull') paging.pullBy(y - fromY);
     })
     .onEnd(({ velocityX, velocityY }) => {
       if (hold.get() === 'picture') {
         if (!zoom.isPinching.get()) zoom.letGo(velocityX, velocityY);
       } else if (hold.get() === 'page') paging.letGo(velocityX);
-      else paging.endPull(velocityY);
+      else if (hold.get() === 'pull') paging.endPull(velocityY);
     });
 
   const tap = Gesture.Tap().onEnd((_, isDone) => {

@@ -9,6 +9,7 @@ import {
 import { getAttachmentById } from '../../../media/attachmentStore';
 import { mayAutoDownload } from '../../../media/autoDownload';
 import { useNetworkStore } from '../../../store/networkStore';
+import { reuseValue } from '../../../utils/reuse';
 
 const NOT_READ = { id: '', localUri: null };
 
@@ -39,12 +40,12 @@ export function usePageFile(
     let isOpen = true;
     async function read() {
       const row = await getAttachmentById(id);
-      if (isOpen && row) setAttachment(row);
+      if (isOpen && row) setAttachment((shown) => reuseValue(shown, row));
       return row;
     }
     async function fetch() {
       const row = await read();
-      if (!row || !isOpen) return;
+      if (!row || !isOpen || isHere) return;
       const comesAlong =
         row.mimeType.startsWith('image/') && (await mayAutoDownload('photos'));
       if (!isCurrent && !comesAlong) return;
@@ -54,10 +55,9 @@ export function usePageFile(
         if (isOpen) setIsGone(isAttachmentFileGone(now));
       }
     }
-    if (!isHere)
-      fetch().catch((error: unknown) =>
-        console.warn('[MediaViewer] Could not read a file:', error),
-      );
+    fetch().catch((error: unknown) =>
+      console.warn('[MediaViewer] Could not read a file:', error),
+    );
     return () => {
       isOpen = false;
     };

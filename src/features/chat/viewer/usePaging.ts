@@ -1,3 +1,4 @@
+import { useCallback } from 'react';
 import {
   cancelAnimation,
   useSharedValue,
@@ -33,6 +34,8 @@ export function usePaging({ page, range, onTurn, onLeave }: Options) {
   /** In pages. */
   const position = useSharedValue(0);
   const pull = useSharedValue(0);
+  /** Something on the page follows the finger itself. */
+  const isLocked = useSharedValue(false);
   /** The page that is in view when nothing moves. */
   const place = useSharedValue(0);
   /** Where a finger has drawn it, beyond the last one, too. */
@@ -50,15 +53,24 @@ export function usePaging({ page, range, onTurn, onLeave }: Options) {
     scheduleOnRN(onTurn, next);
   }
 
+  const lock = useCallback(
+    (locked: boolean) => isLocked.set(locked),
+    [isLocked],
+  );
+
   return {
+    lock,
     position,
     pull,
     step,
+    isLocked,
     turnTo,
-    /** From the keyboard: to the left or to the right. */
-    turnBy(sideways: number) {
+    /** From the keyboard: to the left or to the right. False at the end. */
+    turnBy(sideways: number): boolean {
       const next = place.get() + sideways * onward;
-      if (next >= range.first && next <= range.last) turnTo(next);
+      if (next < range.first || next > range.last) return false;
+      turnTo(next);
+      return true;
     },
     grab() {
       'worklet';

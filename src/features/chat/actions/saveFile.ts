@@ -1,0 +1,84 @@
+import type { Attachment, Message } from '../../../database/records';
+import { t } from '../../../i18n';
+import { ensureAttachmentCached } from '../../../media/attachmentCache';
+import { getAttachmentsForMessages } from '../../../media/attachmentStore';
+import { handOver } from '../../../platform/handOver';
+import type { GivenFile } from '../../../platform/handOver.types';
+import { withAppLockHeld } from '../../../services/appLockHold';
+import { ensureMediaLibraryPermission } from '../../../services/permissions';
+import { showAlert } from '../../../store/dialogs';
+import { showToast } from '../../../store/toasts';
+
+export const isMedia = ({ mimeType }: Pick<Attachment, 'mimeType'>) =>
+  /^(image|video)\//.test(mimeType);
+
+/** A file under the name that its sender gave it. */
+export const givenFile = (
+  { fileName, mimeType }: Attachment,
+  uri: string,
+): GivenFile => ({
+  uri,
+  name: fileName || uri.slice(uri.lastIndexOf('/') + 1),
+  mimeType,
+});
+
+/** Puts a photo or video among the phone's own. */
+export async function saveMedia(
+  file: GivenFile,
+  texts: { saved: string; allowPhotos: string },
+): Promise<void> {
+  try {
+    // Some phones ask for nothing: the permission is needed only when it fails.
+    const isSaved = await handOver.toGalleryAsync(file).then(
+      () => true,
+      () => false,
+    );
+    if (!isSaved) {
+      if (!(await ensureMediaLibraryPermission()))
+        return showAlert(t('chat', 'permissionNeeded'), texts.allowPhotos);
+      await handOver.toGalleryAsync(file);
+    }
+    showToast(texts.saved, 'success');
+  } catch (error) {
+    reportFailure(error);
+  }
+}
+
+function reportFailure(error: unknown): void {
+  console.warn('[Conversation] Could not save a file:', error);
+  showAlert(t('chat', 'saveFailed'), t('chat', 'saveWrong'));
+}
+
+/** The person chooses where it goes. */
+async function saveDocument(file: GivenFile): Promise<void> {
+  const title = t('chat', 'saveName', { name: file.name });
+  try {
+    if (!(await withAppLockHeld(() => handOver.shareAsync(file, title))))
+      showAlert(t('chat', 'notSupported'), t('chat', 'savingUnsupported'));
+  } catch (error) {
+    reportFailure(error);
+  }
+}
+
+/** Keeps the file of a message outside the application. */
+export async function saveFileOf(message: Message): Promise<void> {
+  const attachments = await getAttachmentsForMessages([message]);
+  const attachment = attachments.get(message.clientMessageId);
+  if (!attachment)
+    return showAlert(t('chat', 'cannotSave'), t('chat', 'attachmentMissing'));
+  const uri = await ensureAttachmentCached(attachment, { force: true });
+  if (uri === null)
+    return showAlert(
+      t('chat', 'downloadFailed'),
+      t(
+        'chat',
+        isMedia(attachment) ? 'pictureDownloadFailed' : 'fileDownloadFailed',
+      ),
+    );
+  const file = givenFile(attachment, uri);
+  if (!isMedia(attachment)) return saveDocument(file);
+  await saveMedia(file, {
+    saved: t('chat', 'pictureSaved'),
+    allowPhotos: t('chat', 'allowPhotos'),
+  });
+}

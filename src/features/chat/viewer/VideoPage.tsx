@@ -1,0 +1,57 @@
+import { StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+
+import { Icon } from '../../../components/Icon';
+import { TilePicture } from '../bubbles/TilePicture';
+import { GoneNote, PageProgress } from './PageNote';
+import type { PageFile } from './usePageFile';
+import { VideoPlayer } from './VideoPlayer';
+import { fitted, type Size } from './zoom';
+
+type Props = {
+  file: PageFile;
+  page: Size;
+  isCurrent: boolean;
+  onSeekingChange: (isSeeking: boolean) => void;
+  onControlsChange: (areShown: boolean) => void;
+};
+
+/** A video, over its still: leaving the page ends it. */
+export function VideoPage({ file, page, isCurrent, ...controls }: Props) {
+  const insets = useSafeAreaInsets();
+  const { attachment, address, isGone } = file;
+  if (isGone) return <GoneNote />;
+  if (!attachment) return null;
+  const { id, width, height, thumbnail } = attachment;
+  const size = width && height ? { width, height } : null;
+  return (
+    <View style={styles.page}>
+      <View style={fitted(size, page)}>
+        <TilePicture
+          address={null}
+          preview={thumbnail}
+          isPreviewSharp={address !== null}
+          fit={size ? 'cover' : 'contain'}
+        />
+      </View>
+      <View style={[StyleSheet.absoluteFill, styles.page]}>
+        {!isCurrent ? (
+          <Icon name="play-circle" size={64} color="#FFFFFF" />
+        ) : address === null ? (
+          <PageProgress id={id} />
+        ) : (
+          <VideoPlayer
+            address={address}
+            autoPlay
+            bottomInset={insets.bottom}
+            {...controls}
+          />
+        )}
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1, alignItems: 'center', justifyContent: 'center' },
+});
