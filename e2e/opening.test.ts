@@ -5,6 +5,7 @@ import { expect, test } from 'vitest';
 
 import { openPhone, slowDown } from './phone';
 import { editDatabase } from './phoneDatabase';
+import { type Photo, sendPhotos, takePhotos } from './photos';
 import { signUp } from './signUp';
 import { button, findByUsername, write } from './talk';
 
@@ -101,6 +102,8 @@ type Chat = {
   answers?: number;
   edited?: number;
   draft?: string;
+  /** In the place of its newest texts. */
+  hasPhotos?: boolean;
 };
 
 const SMALL_TALK = Array.from(
@@ -117,6 +120,7 @@ const CHATS: Chat[] = [
     answers: 27,
     edited: 26,
   },
+  { name: 'Many Photos', texts: SMALL_TALK, hasPhotos: true },
   { name: 'A Link', texts: [...SMALL_TALK, PAGE_WITH_PREVIEW, 'Looks good'] },
   { name: 'ليلى حداد', texts: ['أهلا', 'كيف حالك اليوم؟', 'الحمد لله'] },
   {
@@ -139,7 +143,7 @@ const CHATS: Chat[] = [
   },
 ];
 
-function addChats(database: Database): void {
+function addChats(database: Database, photos: Photo[]): void {
   const { user_id: ownUserId } = database
     .prepare('SELECT user_id FROM local_account_owner')
     .get() as { user_id: string };
@@ -207,6 +211,7 @@ function addChats(database: Database): void {
           created_at: at,
         });
     }
+    if (chat.hasPhotos) sendPhotos(database, id, photos);
     if (chat.draft)
       add('drafts', {
         conversation_id: id,
@@ -227,7 +232,8 @@ test('a chat stands still from its first frame on, until something new comes', a
   await write(omar, 'I am here');
   await page.getByText('I am here').waitFor();
   await page.addInitScript(watchOpening);
-  await editDatabase(page, addChats);
+  const photos = await takePhotos(page, 12);
+  await editDatabase(page, (database) => addChats(database, photos));
   // The server knows nothing of what was added here.
   await context.route(/message_reactions/, (route) => route.abort());
   await context.route(PAGE_WITH_PREVIEW, (route) =>

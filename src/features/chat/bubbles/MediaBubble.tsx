@@ -20,7 +20,7 @@ import { useMediaFile } from './useMediaFile';
 
 /** Then a file that hasn't come is said to be on its way. */
 const LATE_MS = 120_000;
-/** Narrower, there is no room for more than the duration beside the time. */
+/** A narrower tile has room for signs, not for words. */
 const WIDE = 180;
 
 type Props = {
@@ -86,6 +86,7 @@ export function MediaBubble({
           note={note}
           kind={kind}
           attachment={attachment}
+          isNarrow={size.width < WIDE}
           isOver={preview !== null || (!isVideo && address !== null)}
         />
       )}

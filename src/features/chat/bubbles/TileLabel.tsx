@@ -20,6 +20,8 @@ type Props = {
   attachment: Attachment | undefined;
   /** There is a picture behind it. */
   isOver: boolean;
+  /** The tile has no room for a sentence. */
+  isNarrow: boolean;
 };
 
 const ICONS: Partial<Record<TileNote, IconName>> = {
@@ -49,7 +51,7 @@ function wordsOf({ note, kind, attachment }: Props, part: number): string {
 
 /** Over a picture in its corner, or in the place of one. */
 export function TileLabel(props: Props) {
-  const { note, kind, attachment, isOver } = props;
+  const { note, kind, attachment, isOver, isNarrow } = props;
   const theme = useTheme();
   const part = useDownloadProgress(({ byId }) => byId[attachment?.id ?? '']);
   const isBusy = note === 'sending' || note === 'loading';
@@ -60,6 +62,7 @@ export function TileLabel(props: Props) {
     ICONS[note] ?? (kind === 'video' ? 'videocam-outline' : 'image-outline');
   const color = isOver ? '#FFFFFF' : theme.textSecondary;
   const isInCorner = isOver && note !== 'waitsForTap';
+  const hasWords = isInCorner ? !isNarrow : !isBusy;
   return (
     <View style={isInCorner ? styles.corner : styles.centre}>
       <View style={isOver ? styles.pill : styles.plain}>
@@ -71,7 +74,7 @@ export function TileLabel(props: Props) {
         ) : (
           <Icon name={icon} size={isOver ? 15 : 26} color={color} />
         )}
-        {(isOver || !isBusy) && (
+        {hasWords && (
           <Text style={[styles.words, { color }]}>
             {wordsOf(props, part ?? 0)}
           </Text>

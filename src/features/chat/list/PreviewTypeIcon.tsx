@@ -5,7 +5,9 @@ import type {
   MessageType,
 } from '../../../database/records';
 import type { IconName } from '../../../theme/iconName';
+import { isViewOnce } from '../../../sync/viewOnce';
 import { useTheme } from '../../../theme/ThemeProvider';
+import { ViewOnceIcon } from '../bubbles/ViewOnceIcon';
 
 const GLYPHS: Partial<Record<MessageType, IconName>> = {
   image: 'image-outline',
@@ -32,6 +34,8 @@ export function PreviewTypeIcon({ preview }: { preview: ConversationPreview }) {
         }
       />
     );
+  if (type && isViewOnce(type))
+    return <ViewOnceIcon size={15} color={theme.textSecondary} />;
   const glyph = type && GLYPHS[type];
   return glyph ? (
     <Icon name={glyph} size={14} color={theme.textSecondary} />
