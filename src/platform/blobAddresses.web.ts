@@ -8,7 +8,8 @@ const held = new Map<string, Blob>();
 export function addressOf(blob: Blob): string {
   const isPicture = /^(image|video|audio)\/(?!svg)/.test(blob.type);
   const type = isPicture ? blob.type : 'application/octet-stream';
-  const address = URL.createObjectURL(blob.slice(0, blob.size, type));
+  const shown = blob.type === type ? blob : blob.slice(0, blob.size, type);
+  const address = URL.createObjectURL(shown);
   held.set(address, blob);
   return address;
 }

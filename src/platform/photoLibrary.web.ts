@@ -11,7 +11,7 @@ import { videoFrames } from './videoFrames';
 const FOLDER = 'opfs:///photoLibrary/';
 const LIST = `${FOLDER}list.json`;
 const fileOf = (id: string) => FOLDER + id;
-const thumbnailOf = (id: string) => `${FOLDER}${id}.small`;
+const thumbnailOf = (id: string) => `${FOLDER}${id}.jpg`;
 
 /** Of a thumbnail's shorter side: a cell on a sharp screen. */
 const THUMBNAIL = 300;
