@@ -102,3 +102,26 @@ test('a file goes with its message, unless a forwarded one uses it', async () =>
   app.chatsChanged([chat]);
   await expect.poll(() => app.files.infoAsync(uri), WAIT).toBeNull();
 });
+
+test('files of earlier releases come home', async () => {
+  const [first, second] = [someBytes(), someBytes()];
+  await amal.sendFile(chat, first);
+  await amal.sendFile(chat, second);
+  const all = [hashOf(first), hashOf(second)];
+  await expect.poll(() => contents(omar), WAIT).toEqual(all);
+  const { app } = omar;
+  for (const [index, { id, localUri }] of (await omar.files(chat)).entries()) {
+    const folder = ['ovu-media', 'elsewhere'][index];
+    const older = `${app.files.cacheFolder}${folder}/${id}.jpg`;
+    await app.files.moveAsync(localUri!, older);
+    await app.setAttachmentLocalUri(id, older);
+  }
+  omar.end();
+  await omar.reopen();
+  const home = async () =>
+    (await omar.files(chat)).every(({ localUri }) =>
+      localUri?.startsWith(omar.app.MEDIA_FOLDER),
+    );
+  await expect.poll(home, WAIT).toBe(true);
+  expect(await contents(omar)).toEqual(all);
+});

@@ -3,8 +3,10 @@ import {
   findUnusedFiles,
   forgetLeftFile,
   forgetLocalFiles,
+  listFilesOutside,
   listLeftFiles,
   removeAttachmentsWithoutMessage,
+  setAttachmentLocalUri,
 } from '../database/dao/heldFilesDao';
 import type { MessageType } from '../database/records';
 import {
@@ -15,6 +17,7 @@ import { isOnWifi, mayAutoDownload } from '../media/autoDownload';
 import { reportCopies } from '../media/heldCopies';
 import { MEDIA_FOLDER, wasPickedNow } from '../media/mediaFolder';
 import { files } from '../platform/files';
+import { ACTIVE_SLOT } from '../services/accountSlots';
 import { chatsChanged, onChatsChanged } from '../services/chatChanges';
 import { isCurrentlyOnline } from '../services/networkMonitor';
 import { signedInUserId } from '../services/signedInUser';
@@ -100,11 +103,35 @@ async function removeFiles(names: string[]): Promise<void> {
   for (const name of names) await files.removeAsync(MEDIA_FOLDER + name);
 }
 
+/** Earlier releases left files where the system deletes them when it needs room. */
+async function fetchFilesHome(): Promise<void> {
+  const older = `${files.cacheFolder}ovu-media/`;
+  if (ACTIVE_SLOT === '') {
+    for (const name of await files.listAsync(older))
+      await files.moveAsync(older + name, MEDIA_FOLDER + name);
+    await files.removeAsync(older);
+  }
+  for (const { id, localUri } of await listFilesOutside(MEDIA_FOLDER)) {
+    const name = localUri.slice(localUri.lastIndexOf('/') + 1);
+    const moved = MEDIA_FOLDER + name;
+    if (!(await files.infoAsync(moved))) {
+      if (!(await files.infoAsync(localUri))) {
+        await setAttachmentLocalUri(id, null);
+        continue;
+      }
+      // What lies elsewhere may be the person's own.
+      await files.copyAsync(localUri, moved);
+    }
+    await setAttachmentLocalUri(id, moved);
+  }
+}
+
 let isTidy = false;
 
 /** Once all messages are here: a file without one is of no use. */
 export async function tidyMedia(): Promise<void> {
   if (!isTidy) {
+    await fetchFilesHome();
     await removeAttachmentsWithoutMessage();
     // What an end in the middle of picking has left.
     const unused = await listUnusedFiles({ keepBegun: true });
