@@ -1,6 +1,14 @@
 import { createHash } from 'node:crypto';
 
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import {
+  afterAll,
+  beforeAll,
+  beforeEach,
+  expect,
+  inject,
+  test,
+  vi,
+} from 'vitest';
 
 import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
 
@@ -101,6 +109,34 @@ test('a file goes with its message, unless a forwarded one uses it', async () =>
   await app.deleteMessageLocally(forwarded.id);
   app.chatsChanged([chat]);
   await expect.poll(() => app.files.infoAsync(uri), WAIT).toBeNull();
+});
+
+test('a deleted file that the server has let go of comes back from the sender’s phone', async () => {
+  const bytes = someBytes();
+  await amal.sendFile(chat, bytes);
+  await expect.poll(() => contents(omar), WAIT).toEqual([hashOf(bytes)]);
+  const runJob = (name: string) =>
+    fetch(`${inject('backendUrl')}/local/jobs/${encodeURIComponent(name)}`, {
+      method: 'POST',
+    });
+  const isLetGo = async () => {
+    await runJob('expire stored media');
+    await runJob('storage and media requests');
+    const { data } = await omar.app.supabase
+      .from('attachments')
+      .select('storage_deleted_at')
+      .eq('id', file!.id);
+    return data?.[0]?.storage_deleted_at;
+  };
+  const [file] = await omar.files(chat);
+  await expect.poll(isLetGo, WAIT).toBeTruthy();
+  await omar.app.deleteLocalMedia();
+  const tapped = { id: file!.id, localUri: null };
+  expect(await omar.app.ensureAttachmentCached(tapped, { force: true })).toBe(
+    null,
+  );
+  await runJob('storage and media requests');
+  await expect.poll(() => contents(omar), WAIT).toEqual([hashOf(bytes)]);
 });
 
 test('files of earlier releases come home', async () => {

@@ -2,6 +2,7 @@ import {
   listMessagesWithoutFile,
   storeRemoteAttachments,
 } from '../database/dao/attachmentsDao';
+import { fetchMissed } from '../media/attachmentCache';
 import { noteLocalCopy } from '../media/heldCopies';
 import {
   remoteAttachment,
@@ -37,6 +38,8 @@ async function storeFileRows(
   await storeRemoteAttachments(rows);
   chatsChanged(rows.map((row) => row.conversation_id));
   fetchFilesAhead();
+  const stored = rows.filter((row) => row.storage_deleted_at === null);
+  fetchMissed(stored.map(({ id }) => id));
   // An own file has arrived at the server, and lies here.
   noteLocalCopy();
 }
