@@ -99,10 +99,9 @@ export const files: Files = {
     };
   },
   async copyAsync(from, to) {
-    const writer = await files.openWriterAsync(to);
-    for await (const piece of files.readPieces(from, 1 << 20))
-      await writer.write(piece);
-    await writer.close();
+    const source = await readFile(from);
+    await besideThePage({ what: 'copy', source, path: segments(to) });
+    forgetAddresses(to);
   },
   async moveAsync(from, to) {
     if (!from.startsWith(ROOT)) {
