@@ -18,6 +18,7 @@ import { TilePicture } from '../bubbles/TilePicture';
 import { ViewOnceIcon } from '../bubbles/ViewOnceIcon';
 import { useTextRewrite } from '../composer/useTextRewrite';
 import { toSentText } from '../emoji/customEmoji';
+import { VideoPlayer } from '../viewer/VideoPlayer';
 import { HdSwitch } from './HdSwitch';
 import { PreviewPages, usePreviewPages } from './PreviewPages';
 import { SendPreviewBar } from './SendPreviewBar';
@@ -108,13 +109,8 @@ export function MultiSendPreview({
     >
       <ThemeProvider value={applyAccent(darkTheme, accentKey, 'dark')}>
         <GestureHandlerRootView style={styles.screen}>
-          <PreviewPages
-            items={items}
-            current={current}
-            paging={paging}
-            turns={items.length > 1}
-          >
-            {({ uri, kind }) => (
+          <PreviewPages items={items} current={current} paging={paging}>
+            {({ uri, kind }, isCurrent) => (
               <>
                 <TilePicture
                   address={kind === 'video' ? null : uri}
@@ -122,13 +118,20 @@ export function MultiSendPreview({
                   isPreviewSharp
                   fit="contain"
                 />
-                {kind === 'video' && (
-                  <View style={styles.centre}>
-                    <View style={styles.play}>
-                      <Icon name="play" size={30} color="#FFFFFF" />
+                {kind === 'video' &&
+                  (isCurrent ? (
+                    <VideoPlayer
+                      address={uri}
+                      bottomInset={
+                        insets.bottom + (items.length > 1 ? 196 : 132)
+                      }
+                      onSeekingChange={paging.lock}
+                    />
+                  ) : (
+                    <View style={styles.centre}>
+                      <Icon name="play-circle" size={64} color="#FFFFFF" />
                     </View>
-                  </View>
-                )}
+                  ))}
               </>
             )}
           </PreviewPages>
@@ -216,15 +219,6 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
     pointerEvents: 'none',
-  },
-  play: {
-    width: 64,
-    height: 64,
-    alignItems: 'center',
-    justifyContent: 'center',
-    paddingStart: 4,
-    borderRadius: 32,
-    backgroundColor: 'rgba(0,0,0,0.5)',
   },
   top: {
     position: 'absolute',

@@ -39,21 +39,13 @@ type Props = {
   items: PickedMedia[];
   current: number;
   paging: Paging;
-  /** Off while a finger does something else on the page. */
-  turns: boolean;
   children: (item: PickedMedia, isCurrent: boolean) => ReactNode;
 };
 
-export function PreviewPages({
-  items,
-  current,
-  paging,
-  turns,
-  children,
-}: Props) {
+export function PreviewPages({ items, current, paging, children }: Props) {
   const last = useSharedValue(0);
   const swipe = Gesture.Pan()
-    .enabled(turns)
+    .enabled(items.length > 1)
     .activeOffsetX([-8, 8])
     .failOffsetY([-16, 16])
     .onStart(({ translationX }) => {
@@ -61,10 +53,13 @@ export function PreviewPages({
       paging.grab();
     })
     .onUpdate(({ translationX }) => {
+      if (paging.isLocked.get()) return;
       paging.moveBy(translationX - last.get());
       last.set(translationX);
     })
-    .onEnd(({ velocityX }) => paging.letGo(velocityX));
+    .onEnd(({ velocityX }) =>
+      paging.letGo(paging.isLocked.get() ? 0 : velocityX),
+    );
   return (
     <GestureDetector gesture={swipe} touchAction="none">
       <View style={styles.pages}>
