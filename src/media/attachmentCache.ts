@@ -39,8 +39,11 @@ onSignOut(stopDownloads);
 
 type Drawn = Pick<Attachment, 'id' | 'localUri'>;
 
+/** An own photo is scaled before it leaves: its row knows the present file. */
 const addressOf = (kept: Kept | undefined, { localUri }: Drawn) =>
-  kept?.address ?? (localUri === null ? null : files.viewAddress(localUri));
+  (localUri === null ? null : files.viewAddress(localUri)) ??
+  kept?.address ??
+  null;
 
 /** What can be drawn this moment; null while the file isn't ready or isn't here. */
 export const peekAttachmentAddress = (attachment: Drawn): string | null =>
