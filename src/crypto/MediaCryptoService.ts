@@ -1,5 +1,6 @@
 import { sodium } from '../platform/sodium';
 import { getSessionKey } from './chatKeys';
+import { fileCipherAside } from './fileCipherAside';
 import { newNonce } from './newNonce';
 
 /** Nothing of an encrypted chat goes up readable because a key is missing. */
@@ -30,7 +31,7 @@ export const MediaCryptoService = {
     const key = await requireKey(conversationId, epoch);
     const nonce = knownNonce ? sodium.fromBase64(knownNonce) : newNonce();
     return {
-      ciphertext: sodium.aeadEncrypt(bytes, '', nonce, key),
+      ciphertext: await fileCipherAside.sealBytes(bytes, { key, nonce }),
       nonceBase64: sodium.toBase64(nonce),
     };
   },
@@ -45,12 +46,8 @@ export const MediaCryptoService = {
     const key = await getSessionKey(conversationId, epoch);
     if (!key) return null;
     try {
-      return sodium.aeadDecrypt(
-        sealed,
-        '',
-        sodium.fromBase64(nonceBase64),
-        key,
-      );
+      const nonce = sodium.fromBase64(nonceBase64);
+      return await fileCipherAside.openBytes(sealed, { key, nonce });
     } catch (error) {
       console.warn('[MediaCrypto] Decryption failed:', error);
       return null;

@@ -1,42 +1,13 @@
-import { files } from '../platform/files';
 import { sodium } from '../platform/sodium';
 import { getSessionKey } from './chatKeys';
 import {
   CHUNK_PLAIN_BYTES,
   decryptStream,
-  encryptStream,
   NONCE_BYTES,
-  plainStartOf,
   type SealedPart,
-  type Write,
 } from './chunkedMedia';
-import { CHUNK_TAG_BYTES } from './formats';
+import { fileCipherAside } from './fileCipherAside';
 import { requireKey } from './MediaCryptoService';
-
-async function sizeOf(uri: string): Promise<number> {
-  const info = await files.infoAsync(uri);
-  if (!info) throw new Error('The file is gone');
-  return info.size;
-}
-
-/** A file that stands in its place is always whole. */
-export async function writeWhole(
-  uri: string,
-  fill: (write: Write) => Promise<void>,
-): Promise<void> {
-  const unfinished = `${uri}.part`;
-  try {
-    const writer = await files.openWriterAsync(unfinished);
-    try {
-      await fill((bytes) => writer.write(bytes));
-    } finally {
-      await writer.close();
-    }
-    await files.moveAsync(unfinished, uri);
-  } finally {
-    await files.removeAsync(unfinished);
-  }
-}
 
 /**
  * Returns the base nonce, which belongs to the file like the chunk size. With the
@@ -54,25 +25,13 @@ export async function encryptChunkedFile(
   const baseNonce = nonce
     ? sodium.fromBase64(nonce)
     : sodium.randomBytes(NONCE_BYTES);
-  const size = await sizeOf(from);
-  const start = part ? plainStartOf(part, chunkBytes) : 0;
-  await writeWhole(to, (write) =>
-    encryptStream(
-      key,
-      baseNonce,
-      size,
-      files.readPieces(from, chunkBytes, start),
-      write,
-      chunkBytes,
-      part,
-    ),
+  await fileCipherAside.sealChunks(
+    from,
+    to,
+    { key, baseNonce, chunkBytes },
+    part,
   );
   return sodium.toBase64(baseNonce);
-}
-
-/** Files that follow each other, as one. */
-export async function* readJoined(uris: string[], pieceBytes: number) {
-  for (const uri of uris) yield* files.readPieces(uri, pieceBytes);
 }
 
 /**
@@ -84,23 +43,14 @@ export async function decryptChunkedFile(
   to: string,
   conversationId: string,
   epoch: number,
-  baseNonce: string,
+  nonce: string,
   chunkBytes: number,
 ): Promise<boolean> {
   const key = await getSessionKey(conversationId, epoch);
   if (!key) return false;
   try {
-    const sizes = await Promise.all(from.map(sizeOf));
-    await writeWhole(to, (write) =>
-      decryptStream(
-        key,
-        sodium.fromBase64(baseNonce),
-        sizes.reduce((sum, size) => sum + size, 0),
-        readJoined(from, chunkBytes + CHUNK_TAG_BYTES),
-        write,
-        chunkBytes,
-      ),
-    );
+    const baseNonce = sodium.fromBase64(nonce);
+    await fileCipherAside.openChunks(from, to, { key, baseNonce, chunkBytes });
     return true;
   } catch (error) {
     console.warn(

@@ -1,20 +1,9 @@
 import type { Attachment } from '../database/records';
 import { digest } from '../platform/digest';
-import { files } from '../platform/files';
 import { sodium } from '../platform/sodium';
+import { fileCipherAside } from './fileCipherAside';
 import { bindingOf } from './formats';
 import { requireKey } from './MediaCryptoService';
-
-const PIECE_BYTES = 1 << 20;
-
-async function hashPieces(uri: string): Promise<Uint8Array> {
-  const hashes: Uint8Array[] = [];
-  for await (const piece of files.readPieces(uri, PIECE_BYTES))
-    hashes.push(await digest.sha256BytesAsync(piece));
-  const joined = new Uint8Array(hashes.length * 32);
-  hashes.forEach((hash, index) => joined.set(hash, index * 32));
-  return digest.sha256BytesAsync(joined);
-}
 
 /**
  * Of a readable file, by its sender, so that nobody can put another in its place.
@@ -28,7 +17,7 @@ export async function fileDigest(
   await sodium.ready;
   const key =
     keyEpoch === null ? null : await requireKey(conversationId, keyEpoch);
-  const pieces = sodium.toBase64(await hashPieces(uri));
+  const pieces = sodium.toBase64(await fileCipherAside.hash(uri));
   return digest.sha256Async(
     bindingOf('file', pieces, key ? sodium.toBase64(key) : ''),
   );

@@ -1,8 +1,5 @@
-import {
-  decryptChunkedFile,
-  readJoined,
-  writeWhole,
-} from '../crypto/chunkedFiles';
+import { decryptChunkedFile } from '../crypto/chunkedFiles';
+import { readJoined, writeWhole } from '../crypto/fileCipher';
 import { MediaCryptoService } from '../crypto/MediaCryptoService';
 import type { Attachment } from '../database/records';
 import { files } from '../platform/files';

@@ -1,5 +1,6 @@
-import { encryptChunkedFile, writeWhole } from '../crypto/chunkedFiles';
+import { encryptChunkedFile } from '../crypto/chunkedFiles';
 import { sealedSize } from '../crypto/chunkedMedia';
+import { writeWhole } from '../crypto/fileCipher';
 import { MediaCryptoService } from '../crypto/MediaCryptoService';
 import type { Attachment } from '../database/records';
 import { files } from '../platform/files';

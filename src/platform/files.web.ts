@@ -1,6 +1,7 @@
 import { addressOf, blobAt, releaseAddress } from './blobAddresses.web';
 import { besideThePage } from './fileWork.web';
 import type { Files, TransferOptions } from './files.types';
+import { openInPlace } from './openInPlace.web';
 import { transport } from './transport';
 
 const ROOT = 'opfs:///';
@@ -43,17 +44,14 @@ export async function readFile(uri: string): Promise<File> {
 const missing = (error: unknown) =>
   error instanceof DOMException && error.name === 'NotFoundError';
 
-const LET_GO_AFTER_MS = 10_000;
-
 /** Addresses handed to views, by file; they keep the content alive. */
 const addresses = new Map<string, string>();
 
 function forgetAddresses(uri: string): void {
   for (const [known, address] of addresses) {
     if (known !== uri && !known.startsWith(uri.replace(/\/*$/, '/'))) continue;
+    releaseAddress(address);
     addresses.delete(known);
-    // Until then what is drawn with it has another, or is gone.
-    setTimeout(() => releaseAddress(address), LET_GO_AFTER_MS);
   }
 }
 
@@ -74,6 +72,22 @@ export const files: Files = {
   readBytesAsync: async (uri) =>
     new Uint8Array(await (await readFile(uri)).arrayBuffer()),
   async *readPieces(uri, pieceBytes, from = 0) {
+    const inPlace = uri.startsWith(ROOT)
+      ? await openInPlace(await fileHandle(uri), 'read-only')
+      : null;
+    if (inPlace) {
+      const piece = new Uint8Array(pieceBytes);
+      try {
+        for (let at = from; ;) {
+          const length = inPlace.read(piece, { at });
+          if (length === 0) return;
+          at += length;
+          yield piece.subarray(0, length);
+        }
+      } finally {
+        inPlace.close();
+      }
+    }
     const file = await readFile(uri);
     for (let at = from; at < file.size; at += pieceBytes) {
       const piece = await file.slice(at, at + pieceBytes).arrayBuffer();
@@ -88,6 +102,15 @@ export const files: Files = {
     await writer.close();
   },
   async openWriterAsync(uri) {
+    const inPlace = await openInPlace(await fileHandle(uri, true), 'readwrite');
+    if (inPlace) {
+      inPlace.truncate(0);
+      let at = 0;
+      return {
+        write: async (bytes) => void (at += inPlace.write(bytes, { at })),
+        close: async () => inPlace.close(),
+      };
+    }
     const file = await besideThePage({ what: 'open', path: segments(uri) });
     return {
       async write(bytes) {
@@ -102,8 +125,10 @@ export const files: Files = {
     };
   },
   async copyAsync(from, to) {
-    const source = await readFile(from);
-    await besideThePage({ what: 'copy', source, path: segments(to) });
+    // The browser does it by itself, many times as fast as piece by piece.
+    const stream = await (await fileHandle(to, true)).createWritable();
+    await stream.write(await readFile(from));
+    await stream.close();
     forgetAddresses(to);
   },
   async moveAsync(from, to) {

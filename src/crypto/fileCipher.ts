@@ -1,0 +1,109 @@
+import { digest } from '../platform/digest';
+import { files } from '../platform/files';
+import { sodium } from '../platform/sodium';
+import {
+  decryptStream,
+  encryptStream,
+  plainStartOf,
+  type SealedPart,
+  type Write,
+} from './chunkedMedia';
+import { CHUNK_TAG_BYTES } from './formats';
+
+const HASHED_PIECE_BYTES = 1 << 20;
+const HASHED_AT_ONCE = 4;
+
+async function sizeOf(uri: string): Promise<number> {
+  const info = await files.infoAsync(uri);
+  if (!info) throw new Error('The file is gone');
+  return info.size;
+}
+
+/** A file that stands in its place is always whole. */
+export async function writeWhole(
+  uri: string,
+  fill: (write: Write) => Promise<void>,
+): Promise<void> {
+  const unfinished = `${uri}.part`;
+  try {
+    const writer = await files.openWriterAsync(unfinished);
+    try {
+      await fill((bytes) => writer.write(bytes));
+    } finally {
+      await writer.close();
+    }
+    await files.moveAsync(unfinished, uri);
+  } finally {
+    await files.removeAsync(unfinished);
+  }
+}
+
+/** Files that follow each other, as one. */
+export async function* readJoined(uris: string[], pieceBytes: number) {
+  for (const uri of uris) yield* files.readPieces(uri, pieceBytes);
+}
+
+type Chunked = { key: Uint8Array; baseNonce: Uint8Array; chunkBytes: number };
+type Whole = { key: Uint8Array; nonce: Uint8Array };
+
+/**
+ * What is done with every byte of a file. It may run beside the thread that draws
+ * (`fileCipherAside`), so it takes and gives nothing but plain data.
+ */
+export const fileCipher = {
+  async sealChunks(
+    from: string,
+    to: string,
+    { key, baseNonce, chunkBytes }: Chunked,
+    part?: SealedPart,
+  ): Promise<void> {
+    await sodium.ready;
+    const size = await sizeOf(from);
+    const start = part ? plainStartOf(part, chunkBytes) : 0;
+    const pieces = files.readPieces(from, chunkBytes, start);
+    await writeWhole(to, (write) =>
+      encryptStream(key, baseNonce, size, pieces, write, chunkBytes, part),
+    );
+  },
+
+  /** The sealed file may lie here in several parts. */
+  async openChunks(
+    from: string[],
+    to: string,
+    { key, baseNonce, chunkBytes }: Chunked,
+  ): Promise<void> {
+    await sodium.ready;
+    const sizes = await Promise.all(from.map(sizeOf));
+    const size = sizes.reduce((sum, each) => sum + each, 0);
+    const pieces = readJoined(from, chunkBytes + CHUNK_TAG_BYTES);
+    await writeWhole(to, (write) =>
+      decryptStream(key, baseNonce, size, pieces, write, chunkBytes),
+    );
+  },
+
+  async sealBytes(bytes: Uint8Array, { key, nonce }: Whole) {
+    await sodium.ready;
+    return sodium.aeadEncrypt(bytes, '', nonce, key);
+  },
+
+  async openBytes(sealed: Uint8Array, { key, nonce }: Whole) {
+    await sodium.ready;
+    return sodium.aeadDecrypt(sealed, '', nonce, key);
+  },
+
+  /** A hash of the hashes of its pieces. */
+  async hash(uri: string): Promise<Uint8Array> {
+    const hashes: Promise<Uint8Array>[] = [];
+    for await (const piece of files.readPieces(uri, HASHED_PIECE_BYTES)) {
+      // It takes the bytes before it returns.
+      hashes.push(digest.sha256BytesAsync(piece));
+      await hashes.at(-HASHED_AT_ONCE);
+    }
+    const joined = new Uint8Array(hashes.length * 32);
+    for (const [index, hash] of hashes.entries())
+      joined.set(await hash, index * 32);
+    return digest.sha256BytesAsync(joined);
+  },
+};
+
+export type FileCipher = typeof fileCipher;
