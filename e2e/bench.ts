@@ -136,7 +136,8 @@ test('the application stays small', async () => {
     .filter((name) => name.endsWith('.js'))
     .map((name) => readFileSync(join(scripts, name)));
   within('sent until sign-in', sizeOf([gzipSync(read(first))]), 0.75, 'MB');
-  within('all scripts in the browser', sizeOf(all), 4.5, 'MB');
+  // With the cipher twice: once for the threads beside the page.
+  within('all scripts in the browser', sizeOf(all), 5.5, 'MB');
 
   await buildForAndroid(testServer);
   const android = join(root, 'dist/android/_expo/static/js/android');

@@ -11,6 +11,7 @@ import { setAttachmentLocalUri } from '../database/dao/heldFilesDao';
 import type { Attachment } from '../database/records';
 import { files } from '../platform/files';
 import { remoteAttachment } from '../services/backendRows';
+import { chatsChanged } from '../services/chatChanges';
 import { signedInUserId } from '../services/signedInUser';
 import { onSignOut } from '../services/signOutHooks';
 import { supabase } from '../services/supabase';
@@ -38,8 +39,11 @@ onSignOut(stopDownloads);
 
 type Drawn = Pick<Attachment, 'id' | 'localUri'>;
 
+/** An own photo is scaled before it leaves: its row knows the present file. */
 const addressOf = (kept: Kept | undefined, { localUri }: Drawn) =>
-  kept?.address ?? (localUri === null ? null : files.viewAddress(localUri));
+  (localUri === null ? null : files.viewAddress(localUri)) ??
+  kept?.address ??
+  null;
 
 /** What can be drawn this moment; null while the file isn't ready or isn't here. */
 export const peekAttachmentAddress = (attachment: Drawn): string | null =>
@@ -154,11 +158,26 @@ async function findOrFetch(id: string, force: boolean): Promise<string | null> {
   return keep(id, uri);
 }
 
+/** The person wants them, and phones of others were asked to put them back. */
+const missed = new Set<string>();
+
+async function askOthersFor(id: string): Promise<void> {
+  missed.add(id);
+  await supabase.rpc('miss_attachments', { ids: [id] });
+}
+
+/** For files that were put back. */
+export function fetchMissed(ids: string[]): void {
+  for (const id of ids)
+    if (missed.delete(id)) void ensureAttachmentCached({ id, localUri: null });
+}
+
 const finding = shared<string | null>();
 
 /**
  * This phone's readable copy, fetched when it is missing. Null when there is
- * none. `force` asks the server also for a file that it no longer had.
+ * none. `force`, for what the person taps, asks also for a file that the server
+ * no longer had: another phone may put it back, and then it comes.
  */
 export async function ensureAttachmentCached(
   { id, localUri }: Drawn,
@@ -168,8 +187,10 @@ export async function ensureAttachmentCached(
     const held = localUri === null ? null : await keep(id, localUri);
     return held ?? (await finding(id, () => findOrFetch(id, force)));
   } catch (error) {
-    if (error instanceof FileGoneError) await markAttachmentFileGone(id);
     console.warn('[media] Could not fetch a file:', error);
+    if (!(error instanceof FileGoneError)) return null;
+    chatsChanged(await markAttachmentFileGone(id));
+    if (force) await askOthersFor(id);
     return null;
   }
 }

@@ -11,7 +11,7 @@ let lastId = 0;
 let worker: Worker | undefined;
 
 function startWorker(): Worker {
-  const started = new Worker(new URL('./fileWorker', window.location.href));
+  const started = new Worker(new URL('./fileWorker', location.href));
   started.onmessage = ({ data }: MessageEvent<Report>) => {
     const caller = waiting.get(data.id);
     if ('progress' in data) return caller?.onProgress?.(...data.progress);

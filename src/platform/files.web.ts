@@ -44,14 +44,17 @@ export async function readFile(uri: string): Promise<File> {
 const missing = (error: unknown) =>
   error instanceof DOMException && error.name === 'NotFoundError';
 
+const LET_GO_AFTER_MS = 10_000;
+
 /** Addresses handed to views, by file; they keep the content alive. */
 const addresses = new Map<string, string>();
 
 function forgetAddresses(uri: string): void {
   for (const [known, address] of addresses) {
     if (known !== uri && !known.startsWith(uri.replace(/\/*$/, '/'))) continue;
-    releaseAddress(address);
     addresses.delete(known);
+    // Until then what is drawn with it has another, or is gone.
+    setTimeout(() => releaseAddress(address), LET_GO_AFTER_MS);
   }
 }
 
@@ -125,10 +128,8 @@ export const files: Files = {
     };
   },
   async copyAsync(from, to) {
-    // The browser does it by itself, many times as fast as piece by piece.
-    const stream = await (await fileHandle(to, true)).createWritable();
-    await stream.write(await readFile(from));
-    await stream.close();
+    const source = await readFile(from);
+    await besideThePage({ what: 'copy', source, path: segments(to) });
     forgetAddresses(to);
   },
   async moveAsync(from, to) {
