@@ -4,10 +4,10 @@ import {
   type FlatList,
   StyleSheet,
   Text,
+  useWindowDimensions,
   View,
 } from 'react-native';
 import {
-  Gesture,
   GestureDetector,
   type NativeGesture,
 } from 'react-native-gesture-handler';
@@ -18,6 +18,7 @@ import Animated, {
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { useLater } from '../../../../components/useLater';
+import { useStableCallback } from '../../../../components/useStableCallback';
 import { useTranslation } from '../../../../i18n';
 import type { LibraryItem } from '../../../../platform/photoLibrary.types';
 import { useTheme } from '../../../../theme/ThemeProvider';
@@ -29,6 +30,8 @@ import { usePullable } from './usePullable';
 
 /** What is there sooner needs no spinner. */
 const WORTH_A_SPINNER_MS = 300;
+/** How many are loaded beyond the one that is seen. */
+const SCREENS_AHEAD = 1.5;
 /** Below the last row. */
 const SPACE = { plain: 24, withSendBar: 110 };
 
@@ -45,7 +48,7 @@ export type GalleryGridProps = {
   /** Follows the place of the grid. */
   scrollY: SharedValue<number>;
   /** For a drag of the sheet that runs beside the scrolling. */
-  scrollGesture?: NativeGesture;
+  scrollGesture: NativeGesture;
 };
 
 /** The pictures of the present album. */
@@ -76,11 +79,21 @@ export function GalleryGrid({
     list.current?.scrollToOffset({ offset: 0, animated: false });
   }, [expanded, albumId]);
 
+  // The list itself asks only when its height changes, which the first rows of an
+  // empty one don't do.
+  const windowHeight = useWindowDimensions().height;
+  const isShort =
+    Math.ceil(gallery.items.length / columns) * row <
+    windowHeight * (1 + SCREENS_AHEAD);
+  const loadNextPage = useStableCallback(() => void gallery.loadNextPage());
+  useEffect(() => {
+    if (isShort) loadNextPage();
+  }, [isShort, gallery.items, loadNextPage]);
+
   const onScroll = useAnimatedScrollHandler(({ contentOffset }) => {
     scrollY.set(contentOffset.y);
   });
   const pullable = usePullable(scrollY);
-  const ownGesture = useMemo(() => Gesture.Native(), []);
 
   const renderItem = useCallback(
     ({ item }: { item: LibraryItem }) => (
@@ -99,7 +112,7 @@ export function GalleryGrid({
   );
 
   return (
-    <GestureDetector gesture={scrollGesture ?? ownGesture}>
+    <GestureDetector gesture={scrollGesture}>
       <Animated.FlatList
         // A list can't change its columns.
         key={columns}
@@ -118,8 +131,8 @@ export function GalleryGrid({
         maxToRenderPerBatch={3}
         windowSize={7}
         removeClippedSubviews
-        onEndReached={() => void gallery.loadNextPage()}
-        onEndReachedThreshold={1.5}
+        onEndReached={loadNextPage}
+        onEndReachedThreshold={SCREENS_AHEAD}
         onScroll={onScroll}
         scrollEventThrottle={16}
         scrollEnabled={expanded}
