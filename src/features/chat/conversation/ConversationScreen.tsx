@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { PaneWidthContext, useSplitView } from '../../../components/splitView';
@@ -41,12 +42,17 @@ export function ConversationScreen(params: ConversationParams) {
 
 type ListedProps = ConversationParams & { ownUserId: string };
 
-/** Draws nothing before the whole chat can be drawn. */
-function ListedConversation(props: ListedProps) {
+/**
+ * Draws nothing before the whole chat can be drawn, and not anew when another
+ * screen opens over it.
+ */
+const ListedConversation = memo(function ListedConversation(
+  props: ListedProps,
+) {
   const listed = useListedChat(props.id, props.ownUserId);
   if (listed === undefined) return null;
   return <ConversationView {...props} listed={listed} />;
-}
+});
 
 const styles = StyleSheet.create({
   panes: { flex: 1, flexDirection: 'row' },

@@ -13,7 +13,7 @@ import { retryMessage } from '../actions/retryMessage';
 import { useComposing } from '../composer/useComposing';
 import { WritingArea } from '../composer/WritingArea';
 import type { ConversationParams } from '../openConversation';
-import { setFocusedConversation, useChatVisible } from '../visibleChat';
+import { setFocusedConversation } from '../visibleChat';
 import { useIsOpened } from './afterOpening';
 import { ChatGround } from './ChatGround';
 import { ChatHeader } from './ChatHeader';
@@ -24,8 +24,7 @@ import { SearchPanel } from './SearchPanel';
 import { useCatchUp } from './useCatchUp';
 import { useChatDetails } from './useChatDetails';
 import { useMediaAction } from './useMediaAction';
-import { useMissingKeys } from './useMissingKeys';
-import { useReadMarking } from './useReadMarking';
+import { WhileVisible } from './WhileVisible';
 
 type Props = ConversationParams & {
   ownUserId: string;
@@ -52,9 +51,6 @@ export function ConversationView({
   });
   const composing = useComposing(chat);
   useCatchUp(chat);
-  const isVisible = useChatVisible();
-  useReadMarking(chat, isVisible);
-  useMissingKeys(chat, isVisible);
   useFocusEffect(useCallback(() => setFocusedConversation(id), [id]));
 
   const headerBottom = useRef(0);
@@ -81,6 +77,7 @@ export function ConversationView({
 
   return (
     <Screen withKeyboard style={wholePane}>
+      <WhileVisible chat={chat} />
       <OfflineBanner />
       <View
         onLayout={({ nativeEvent: { layout } }) => {

@@ -6,6 +6,7 @@ import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import { useStableCallback } from '../../../components/useStableCallback';
 import type { Attachment } from '../../../database/records';
 import { deskKeyboard } from '../../../platform/deskKeyboard';
+import { useIsOpened } from '../conversation/afterOpening';
 import { MediaActions } from './MediaActions';
 import { MediaPage } from './MediaPage';
 import { useChatMedia } from './useChatMedia';
@@ -28,6 +29,7 @@ export function MediaPager({ tapped, onClose }: Props) {
   const page = measured ?? window;
   const media = useChatMedia(tapped);
   const { current, place } = media;
+  const isOpened = useIsOpened();
   const [isBare, setIsBare] = useState(false);
   const [file, setFile] = useState<PageFile | null>(null);
 
@@ -96,14 +98,16 @@ export function MediaPager({ tapped, onClose }: Props) {
           })}
         </View>
       </GestureDetector>
-      <ViewerHeader
-        isHidden={isBare}
-        pull={pull}
-        count={count > 1 ? `${place - first + 1} / ${count}` : undefined}
-        onClose={onClose}
-      >
-        {file && <MediaActions {...file} />}
-      </ViewerHeader>
+      {isOpened && (
+        <ViewerHeader
+          isHidden={isBare}
+          pull={pull}
+          count={count > 1 ? `${place - first + 1} / ${count}` : undefined}
+          onClose={onClose}
+        >
+          {file && <MediaActions {...file} />}
+        </ViewerHeader>
+      )}
     </View>
   );
 }

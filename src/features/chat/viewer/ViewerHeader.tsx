@@ -37,7 +37,7 @@ export function ViewerHeader({
 }: Props) {
   const { t } = useTranslation();
   const insets = useSafeAreaInsets();
-  const shown = useSharedValue(1);
+  const shown = useSharedValue(0);
   useEffect(() => {
     shown.set(withTiming(isHidden ? 0 : 1, { duration: FADE_MS }));
   }, [shown, isHidden]);

@@ -7,6 +7,7 @@ import {
 import type { Attachment } from '../../../database/records';
 import { onChatsChanged } from '../../../services/chatChanges';
 import { coalesced } from '../../../utils/coalesced';
+import { afterOpening } from '../conversation/afterOpening';
 import type { Range } from './paging';
 
 type Shown = {
@@ -43,23 +44,27 @@ export function useChatMedia(tapped: Attachment) {
     isListed: false,
   });
 
-  useEffect(() => {
-    let isOpen = true;
-    const read = coalesced(async () => {
-      const items = await listChatMedia(conversationId);
-      if (isOpen) setShown((before) => follow(before, items));
-    });
-    const report = (error: unknown) =>
-      console.warn('[MediaViewer] Could not list the chat media:', error);
-    read().catch(report);
-    const stop = onChatsChanged((ids) => {
-      if (ids.includes(conversationId)) read().catch(report);
-    });
-    return () => {
-      isOpen = false;
-      stop();
-    };
-  }, [conversationId]);
+  useEffect(
+    () =>
+      afterOpening(() => {
+        let isOpen = true;
+        const read = coalesced(async () => {
+          const items = await listChatMedia(conversationId);
+          if (isOpen) setShown((before) => follow(before, items));
+        });
+        const report = (error: unknown) =>
+          console.warn('[MediaViewer] Could not list the chat media:', error);
+        read().catch(report);
+        const stop = onChatsChanged((ids) => {
+          if (ids.includes(conversationId)) read().catch(report);
+        });
+        return () => {
+          isOpen = false;
+          stop();
+        };
+      }),
+    [conversationId],
+  );
 
   const { items, index, place } = shown;
   const first = place - index;

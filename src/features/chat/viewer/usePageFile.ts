@@ -10,6 +10,7 @@ import { getAttachmentById } from '../../../media/attachmentStore';
 import { mayAutoDownload } from '../../../media/autoDownload';
 import { useNetworkStore } from '../../../store/networkStore';
 import { reuseValue } from '../../../utils/reuse';
+import { afterOpening } from '../conversation/afterOpening';
 
 const NOT_READ = { id: '', localUri: null };
 
@@ -55,11 +56,15 @@ export function usePageFile(
         if (isOpen) setIsGone(isAttachmentFileGone(now));
       }
     }
-    fetch().catch((error: unknown) =>
-      console.warn('[MediaViewer] Could not read a file:', error),
-    );
+    const report = (error: unknown) =>
+      console.warn('[MediaViewer] Could not read a file:', error);
+    // What is drawn already only has to be looked at again.
+    const stop = isHere
+      ? afterOpening(() => void fetch().catch(report))
+      : void fetch().catch(report);
     return () => {
       isOpen = false;
+      stop?.();
     };
   }, [id, isCurrent, isHere, backOnlineAt]);
 
