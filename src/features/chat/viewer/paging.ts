@@ -27,8 +27,8 @@ export function nextPage(
 ): number {
   'worklet';
   const moved = position - from;
-  const isFlick = Math.abs(speed) > FLICK && speed * moved > 0;
-  const turns = isFlick || Math.abs(moved) > TURNS;
+  const isFlick = Math.abs(speed) > FLICK;
+  const turns = isFlick ? speed * moved > 0 : Math.abs(moved) > TURNS;
   const next = turns ? from + Math.sign(moved) : from;
   return Math.min(Math.max(next, first), last);
 }
