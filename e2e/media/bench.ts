@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -102,6 +102,70 @@ async function sendPlain(page: Page): Promise<number> {
   );
 }
 
+/** Runs in the page: whether its media folder holds a file of this length. */
+async function isHere(size: number): Promise<boolean> {
+  const root = await navigator.storage.getDirectory();
+  try {
+    const documents = await root.getDirectoryHandle('documents');
+    const folder = await documents.getDirectoryHandle('wendral-media');
+    for await (const entry of folder.values())
+      if (
+        entry instanceof FileSystemFileHandle &&
+        /^[^.]+\.\w+$/.test(entry.name)
+      )
+        if ((await entry.getFile()).size === size) return true;
+  } catch {
+    // Nothing is there yet, or it is being moved.
+  }
+  return false;
+}
+
+/** In MiB: the most that is added until the returned function is called. */
+function watchMemory(): () => number {
+  const before = browserMemory();
+  let peak = before;
+  const timer = setInterval(() => {
+    peak = Math.max(peak, browserMemory());
+  }, 500);
+  return () => {
+    clearInterval(timer);
+    return peak - before;
+  };
+}
+
+test('a long video comes without holding anything up', async () => {
+  const page = await openPhoneOnDisk(application.url);
+  const { username } = await signUp(page, 'Omar Saleh');
+  await page.goto(`${application.url}/settings/storage`);
+  await page.getByTestId('auto-download-videos').click();
+  await page.getByText('Never').click();
+  await page.goto(application.url);
+
+  const peer = await newChatPhone('peer');
+  const { data } = await peer.app.supabase.rpc('search_profiles', {
+    search_term: username,
+  });
+  const chat = await peer.app.openDirectConversation(data[0].id);
+  await peer.sendFile(chat, readFileSync(video), {
+    messageType: 'video',
+    mimeType: 'video/mp4',
+  });
+  await page.getByTestId('chat-row').click();
+  const tile = page.getByRole('button', { name: 'Open video' });
+  await tile.getByText('MB').waitFor({ timeout: 300_000 });
+  peer.end();
+
+  await slowDown(page);
+  await pause(3_000);
+  const memory = watchMemory();
+  await page.evaluate(watchFrames);
+  await tile.click();
+  while (!(await page.evaluate(isHere, VIDEO_BYTES))) await pause(500);
+  const longest = await page.evaluate(() => longestFrame);
+  within('longest frame while a long video comes', longest, 50, 'ms');
+  within('memory while a long video comes', memory(), 64, 'MiB');
+});
+
 test('a long video leaves without holding anything up', async () => {
   const peer = await newChatPhone('peer');
   const username = `peer.${peer.number.slice(-8)}`;
@@ -130,14 +194,9 @@ test('a long video leaves without holding anything up', async () => {
 
   await slowDown(page);
   await pause(3_000);
-  const before = browserMemory();
-  let peak = before;
-  const watch = setInterval(() => {
-    peak = Math.max(peak, browserMemory());
-  }, 500);
+  const memory = watchMemory();
   await send(page);
-  clearInterval(watch);
   const longest = await page.evaluate(() => longestFrame);
   within('longest frame while a long video leaves', longest, 50, 'ms');
-  within('memory while a long video leaves', peak - before, 64, 'MiB');
+  within('memory while a long video leaves', memory(), 64, 'MiB');
 });
