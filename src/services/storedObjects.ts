@@ -35,6 +35,26 @@ async function isSignedIn(accessToken: string): Promise<boolean> {
   return !error;
 }
 
+/** No line is slower, so what takes longer hangs. */
+const SLOWEST_BYTES_A_MS = 5;
+const ANSWER_MS = 60_000;
+
+/** Aborted with the other signal, or when this many bytes should be there. */
+function inTime(bytes: number, other?: AbortSignal) {
+  const controller = new AbortController();
+  const abort = () => controller.abort();
+  const timer = setTimeout(abort, ANSWER_MS + bytes / SLOWEST_BYTES_A_MS);
+  if (other?.aborted) abort();
+  other?.addEventListener('abort', abort);
+  return {
+    signal: controller.signal,
+    end() {
+      clearTimeout(timer);
+      other?.removeEventListener('abort', abort);
+    },
+  };
+}
+
 export type StoredPlace = { bucket: string; path: string };
 
 /** Stores a file as it is. One that the place holds already is never replaced. */
@@ -47,19 +67,23 @@ export async function uploadObject(
   const { data } = await supabase.auth.getSession();
   const accessToken = data.session?.access_token;
   if (!accessToken) throw new UploadError('No session; cannot upload', false);
-  const { status, body } = await files.uploadAsync(
-    uri,
-    `${SUPABASE_URL}/storage/v1/object/${bucket}/${encodePath(path)}`,
-    {
-      headers: {
-        Authorization: `Bearer ${accessToken}`,
-        apikey: SUPABASE_ANON_KEY,
-        'Content-Type': contentType,
-        'x-upsert': 'false',
+  const size = (await files.infoAsync(uri))?.size ?? 0;
+  const limit = inTime(size, signal);
+  const { status, body } = await files
+    .uploadAsync(
+      uri,
+      `${SUPABASE_URL}/storage/v1/object/${bucket}/${encodePath(path)}`,
+      {
+        headers: {
+          Authorization: `Bearer ${accessToken}`,
+          apikey: SUPABASE_ANON_KEY,
+          'Content-Type': contentType,
+          'x-upsert': 'false',
+        },
+        signal: limit.signal,
       },
-      signal,
-    },
-  );
+    )
+    .finally(limit.end);
   const answer = parse(body);
   // Whoever else answers on the way, like a café's network, names no object.
   if (answer.Key === `${bucket}/${path}`) return;
