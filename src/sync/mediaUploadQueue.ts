@@ -16,6 +16,7 @@ import {
   storeUploadPlan,
   type UploadPlan,
 } from '../database/dao/uploadQueueDao';
+import { noteLocalCopy } from '../media/heldCopies';
 import { extensionOf } from '../media/mediaFolder';
 import { prepareFile } from '../media/prepareFile';
 import { storedSize, storedSizes, storeFile } from '../media/storeFile';
@@ -167,10 +168,15 @@ async function upload(file: QueuedFile, signal: AbortSignal): Promise<void> {
   }
   if (!row) throw new UploadError('The server did not take the file', false);
   await finishUpload(file, row);
+  noteLocalCopy();
 }
 
 const underWay = new Set<AbortController>();
-onSignOut(() => underWay.forEach((controller) => controller.abort()));
+
+/** Over a connection that is gone an upload would hang until the system sees it. */
+export const breakOffUploads = () =>
+  underWay.forEach((controller) => controller.abort());
+onSignOut(breakOffUploads);
 
 /** Ends as soon as the message is deleted: nobody waits for its file any more. */
 async function uploadWhileWanted(file: QueuedFile): Promise<void> {
@@ -194,10 +200,7 @@ async function uploadWhileWanted(file: QueuedFile): Promise<void> {
 async function prepare(file: QueuedFile): Promise<void> {
   if (!(await files.infoAsync(file.localUri)))
     throw new UploadError(FILE_GONE, true);
-  const prepared = await prepareFile(file);
-  await storePreparedFile(file, prepared);
-  if (prepared.localUri !== file.localUri)
-    await files.removeAsync(file.localUri);
+  await storePreparedFile(file, await prepareFile(file));
 }
 
 async function keepFailure(file: QueuedFile, error: unknown): Promise<void> {

@@ -23,6 +23,7 @@ import { tidyMedia, watchLeftFiles } from './mediaCare';
 import { startLiveEvents } from './liveEvents';
 import { startMediaRestoreListener } from './mediaRestore';
 import {
+  breakOffUploads,
   processMediaUploadQueueOnce,
   startMediaUploadWorker,
   stopMediaUploadWorker,
@@ -153,6 +154,7 @@ async function onJoined(): Promise<void> {
 async function onBackOnline(): Promise<void> {
   await Promise.race([renewSignInNow(), pause(SIGN_IN_LIMIT_MS)]);
   useNetworkStore.getState().markBackOnline();
+  breakOffUploads();
   await makeAllDue();
   await runFullSyncPass();
 }

@@ -167,7 +167,9 @@ async function write(phone: ChatPhone, chat: string, text: string) {
 async function sendPhoto(phone: ChatPhone, chat: string, text: string) {
   const words = text.repeat(pick([1, 30, 120]));
   const bytes = new TextEncoder().encode(words);
-  noteWritten(phone, await phone.sendFile(chat, bytes), words);
+  const preparation = pick(['photo' as const, null]);
+  const message = await phone.sendFile(chat, bytes, { preparation });
+  noteWritten(phone, message, words);
 }
 
 /** As a browser page that is closed right after "Send". */

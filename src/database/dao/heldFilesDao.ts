@@ -1,3 +1,4 @@
+import type { SqlRunner } from '../../platform/sqlite.types';
 import { getDatabase } from '../client';
 import type { MessageType } from '../records';
 
@@ -28,6 +29,13 @@ export async function setAttachmentLocalUri(
   );
   return changes > 0;
 }
+
+/** The file itself goes later, when nothing else uses it. */
+export const leaveFile = (tx: SqlRunner, uri: string) =>
+  tx.runAsync(
+    "INSERT OR IGNORE INTO sync_state (key, value) VALUES ('left:' || ?, '')",
+    [uri],
+  );
 
 /**
  * Files whose attachment was deleted. Those that another one uses, as a

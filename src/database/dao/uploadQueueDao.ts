@@ -3,6 +3,7 @@ import type { RemoteAttachment } from '../../services/backendRows';
 import { getDatabase } from '../client';
 import type { Attachment, Message, MessageType } from '../records';
 import { mergeRemoteAttachments, readWaveform } from './attachmentsDao';
+import { leaveFile } from './heldFilesDao';
 import { UPLOAD_REFUSED } from './messageRows';
 
 /** What is still to be done with a picked file before its upload. */
@@ -197,12 +198,12 @@ export type PreparedFile = Pick<
   'localUri' | 'mimeType' | 'byteSize' | 'width' | 'height' | 'thumbnail'
 >;
 
-/** From here on the message shows and sends this file. */
+/**
+ * From here on the message shows and sends this file. The one before goes, unless
+ * another message uses it.
+ */
 export async function storePreparedFile(
-  {
-    clientMessageId,
-    messageId,
-  }: Pick<QueuedFile, 'clientMessageId' | 'messageId'>,
+  { clientMessageId, messageId, localUri: before }: QueuedFile,
   file: PreparedFile,
 ): Promise<void> {
   const db = await getDatabase();
@@ -226,6 +227,7 @@ export async function storePreparedFile(
       `UPDATE attachments SET ${changes} WHERE message_id IN (?, ?)`,
       [...values, clientMessageId, messageId],
     );
+    if (before !== file.localUri) await leaveFile(tx, before);
   });
 }
 
