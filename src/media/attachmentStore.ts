@@ -39,7 +39,7 @@ const allAsShown = (attachments: Attachment[]) =>
 
 /**
  * By client message id, which an own message keeps when the server gives it
- * another. Messages without a file are absent. What is here can be drawn at once.
+ * another. Messages without a file are absent.
  */
 export async function getAttachmentsForMessages(
   messages: Pick<Message, 'id' | 'clientMessageId' | 'messageType'>[],
@@ -53,14 +53,19 @@ export async function getAttachmentsForMessages(
   const attachments = await allAsShown(
     await readAttachmentsOfMessages([...clientIds.keys()]),
   );
-  await Promise.all(attachments.map(readyToDraw));
-  return new Map(
-    attachments.map((attachment) => [
-      clientIds.get(attachment.messageId) ?? attachment.messageId,
-      attachment,
-    ]),
-  );
+  const byMessage = new Map(attachments.map((file) => [file.messageId, file]));
+  const inOrder = [...clientIds].flatMap(([id, clientId]) => {
+    const file = byMessage.get(id);
+    return file ? [[clientId, file] as const] : [];
+  });
+  // Nobody waits for it: a chat that is read ahead has it when it opens, and
+  // another one opens with its previews.
+  for (const [, file] of inOrder.slice(0, SEEN_FIRST)) void readyToDraw(file);
+  return new Map(inOrder);
 }
+
+/** As many as a screen shows. */
+const SEEN_FIRST = 5;
 
 const NEVER_WITH_FILE: Message['messageType'][] = ['text', 'system'];
 
