@@ -75,6 +75,30 @@ test.each([
   expect(file.fileName).toBe('holidaygpj.exe');
 });
 
+test('a long file goes on where the line broke', async () => {
+  const MIB = 2 ** 20;
+  const sizes = { sealedWhole: MIB, part: MIB };
+  const usual = { ...amal.app.storedSizes };
+  Object.assign(amal.app.storedSizes, sizes);
+  const { file, row, bytes } = await receive(someBytes(4 * MIB));
+  Object.assign(amal.app.storedSizes, usual);
+  expect(row.part_count).toBe(5);
+
+  const fetchedParts: string[] = [];
+  let isBroken = true;
+  omar.setFate((url, init) => {
+    const part = /\/object\/sign\/.*(p\d{3})\?/.exec(url)?.[1];
+    if (!part || init?.method === 'POST') return 'arrives';
+    if (isBroken && part === 'p003') return 'is lost';
+    fetchedParts.push(part);
+    return 'arrives';
+  });
+  expect(await fetched(file.id)).toBeNull();
+  isBroken = false;
+  expect((await fetched(file.id))?.equals(bytes)).toBe(true);
+  expect(fetchedParts).toEqual(['p000', 'p001', 'p002', 'p003', 'p004']);
+});
+
 test('only the storage service says that a file is gone, and a row takes it back', async () => {
   const { file, row, bytes, read } = await receive();
   const answer = (status: number, body: object | string) =>

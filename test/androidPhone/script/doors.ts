@@ -144,6 +144,7 @@ export const doors: Record<string, Door> = {
         (await files.uploadAsync(text, pushes)).status,
         (await files.downloadAsync(pushes, `${folder}pushes.json`)).status,
         (await files.listAsync(folder)).sort(),
+        (await files.usageAsync(folder)).files,
       ];
       await files.removeAsync(folder);
       return [...found, await files.listAsync(folder)];
@@ -151,6 +152,7 @@ export const doors: Record<string, Door> = {
     answers: [
       ...[5, null, 5, 3, 1, '1234', 200, 200],
       ['moved.txt', 'pieces.txt', 'pushes.json', 'é.txt'],
+      4,
       [],
     ],
   },
