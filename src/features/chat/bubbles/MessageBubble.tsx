@@ -92,11 +92,11 @@ function WrittenMessage({
   const content = readBubble(message);
   const footer = footerText(message);
   const hasRoom = leavesRoomForFooter(content) && !message.starred;
-  const tile = useTileSize(attachment);
   const isMedia = content.kind === 'media';
   const isBare = isMedia && content.text === '';
-  const isPlain = isBare && !replyToMessage && content.topic === null;
-  const width = isPlain ? tile.width : Math.max(tile.width, BESIDE_WORDS);
+  const tile = useTileSize(attachment, {
+    withWords: !isBare || Boolean(replyToMessage) || content.topic !== null,
+  });
   const hasReactions = reactions.length > 0 && !message.deletedAt;
   const hasFailed = message.syncStatus === 'failed';
   const retry = hasFailed ? () => onRetry(message) : undefined;
@@ -135,7 +135,7 @@ function WrittenMessage({
           !joinsNewer && (isOwnMessage ? styles.ownTail : styles.incomingTail),
           message.starred && [styles.starred, { borderColor: colors.warning }],
           hasReactions && styles.overReactions,
-          isMedia && [styles.aroundPicture, { width: width + 2 * BORDER }],
+          isMedia && [styles.aroundPicture, { width: tile.width + 2 * BORDER }],
           isBare && styles.bare,
           pressed && styles.pressed,
         ]}
@@ -257,8 +257,6 @@ function PinnedBadge() {
 const GUTTER = 36;
 const EDGE = 10;
 const BORDER = 1;
-/** A picture is at least as wide where words stand above or under it. */
-const BESIDE_WORDS = 200;
 
 const styles = StyleSheet.create({
   row: { paddingHorizontal: EDGE, paddingVertical: 1.5 },

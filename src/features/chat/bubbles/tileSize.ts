@@ -5,6 +5,8 @@ import type { Attachment } from '../../../database/records';
 const WIDEST = 260;
 const HIGHEST = 340;
 const SMALLEST = 120;
+/** The least where words stand above or under it. */
+const BESIDE_WORDS = 200;
 
 export type TileSize = { width: number; height: number };
 const UNKNOWN: TileSize = { width: WIDEST, height: WIDEST };
@@ -26,5 +28,10 @@ export function tileSize(picture: Picture | undefined): TileSize {
  * The size that a row has from its first frame on, also when nobody knew then how
  * large the picture is: what others stand around doesn't change its height.
  */
-export const useTileSize = (picture: Picture | undefined): TileSize =>
-  useState(() => tileSize(picture))[0];
+export function useTileSize(
+  picture: Picture | undefined,
+  { withWords }: { withWords: boolean },
+): TileSize {
+  const [{ width, height }] = useState(() => tileSize(picture));
+  return { width: withWords ? Math.max(width, BESIDE_WORDS) : width, height };
+}

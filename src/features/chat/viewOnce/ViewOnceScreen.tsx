@@ -7,6 +7,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { IconButton } from '../../../components/IconButton';
 import { useNavigationBarOverride } from '../../../components/navigationBar';
 import { useGoBack } from '../../../components/useGoBack';
+import { useLater } from '../../../components/useLater';
 import { useScreenshotBlock } from '../../../components/useScreenshotBlock';
 import { useStableCallback } from '../../../components/useStableCallback';
 import { useTranslation } from '../../../i18n';
@@ -36,7 +37,7 @@ export function ViewOnceScreen({ id }: { id: string }) {
   const close = useStableCallback(useGoBack());
   const [opened, setOpened] = useState<Opened | null>(null);
   const [fetchedId, setFetchedId] = useState('');
-  const part = useDownloadProgress(({ byId }) => byId[fetchedId]);
+  const [isDrawn, setIsDrawn] = useState(false);
   useScreenshotBlock(true);
   useNavigationBarOverride(false);
 
@@ -97,26 +98,41 @@ export function ViewOnceScreen({ id }: { id: string }) {
         </View>
         <ViewOnceIcon color={WHITE} />
       </View>
-      {opened === null ? (
-        <View role="progressbar" style={styles.centre}>
-          <ActivityIndicator size="large" color={WHITE} />
-          {part !== undefined && (
-            <Text style={styles.subtitle}>{Math.round(part * 100)}%</Text>
-          )}
-        </View>
-      ) : 'refusal' in opened ? (
+      {opened && 'refusal' in opened ? (
         <View style={styles.centre}>
           <ViewOnceIcon size={44} color={QUIET} />
           <Text style={styles.reason}>{reasonOf(opened.refusal, t)}</Text>
         </View>
       ) : (
-        <Image
-          source={opened.address}
-          alt={t('preview', 'photo')}
-          contentFit="contain"
-          cachePolicy="none"
-          style={styles.photo}
-        />
+        <View style={styles.photo}>
+          {opened && (
+            <Image
+              source={opened.address}
+              alt={t('preview', 'photo')}
+              contentFit="contain"
+              cachePolicy="none"
+              onLoad={() => setIsDrawn(true)}
+              style={styles.photo}
+            />
+          )}
+          {!isDrawn && <Waiting attachmentId={fetchedId} />}
+        </View>
+      )}
+    </View>
+  );
+}
+
+/** A photo that is here already comes sooner. */
+const WORTH_SAYING_MS = 400;
+
+function Waiting({ attachmentId }: { attachmentId: string }) {
+  const part = useDownloadProgress(({ byId }) => byId[attachmentId]);
+  if (!useLater(WORTH_SAYING_MS)) return null;
+  return (
+    <View role="progressbar" style={[StyleSheet.absoluteFill, styles.centre]}>
+      <ActivityIndicator size="large" color={WHITE} />
+      {part !== undefined && (
+        <Text style={styles.subtitle}>{Math.round(part * 100)}%</Text>
       )}
     </View>
   );
