@@ -83,7 +83,7 @@ export function SendPreviewBar({
         {busy ? (
           <ActivityIndicator color="#FFFFFF" />
         ) : (
-          <Icon name="send" size={22} color={theme.textInverse} />
+          <Icon name="arrow-up" size={28} color={theme.textInverse} />
         )}
       </Pressable>
     </View>

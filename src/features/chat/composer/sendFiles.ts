@@ -1,5 +1,5 @@
 import type { OutgoingFile } from '../../../database/dao/uploadQueueDao';
-import type { MessageType } from '../../../database/records';
+import type { Message, MessageType } from '../../../database/records';
 import { extensionOf, persistOutgoingFile } from '../../../media/mediaFolder';
 import type { PickedDocument } from '../../../media/pickDocument';
 import { files } from '../../../platform/files';
@@ -11,6 +11,7 @@ import {
   newAttachment,
   newMessage,
 } from '../../../sync/outgoingMessages';
+import { oneAhead } from '../../../utils/oneAhead';
 import type { OpenChat } from '../conversation/openChat';
 
 /** A message with a file that lies where it was picked. */
@@ -80,16 +81,29 @@ function endingOf({ fileName, localUri, preparation }: OutgoingFile): string {
   return extensionOf(localUri) || (preparation === 'video' ? '.mp4' : '.jpg');
 }
 
+type Shown = { item: PickedItem; message: Message };
+
+/** The file as it lies on this phone from now on. */
+async function keep({ item, message }: Shown): Promise<OutgoingFile> {
+  const { file } = item;
+  const localUri = await persistOutgoingFile(
+    file.localUri,
+    message.clientMessageId + endingOf(file),
+  );
+  const info = await files.infoAsync(localUri);
+  return { ...file, localUri, byteSize: info?.size ?? file.byteSize };
+}
+
 /**
  * All are in the chat at once. One after another they are then kept on the
- * phone, each in the moment in which its message is, and leave. Returns those
- * that couldn't be kept; they are out of the chat again.
+ * phone, each with its message, and leave. Returns those that couldn't be kept;
+ * they are out of the chat again.
  */
 export async function sendFiles(
   { id: conversationId, ownUserId: senderId, feed }: OpenChat,
   items: PickedItem[],
 ): Promise<PickedItem[]> {
-  const shown = items.map((item) => {
+  const shown = items.map((item): Shown => {
     const { messageType, caption: content, file } = item;
     const message = newMessage({
       conversationId,
@@ -101,21 +115,16 @@ export async function sendFiles(
     return { item, message };
   });
   const failed: PickedItem[] = [];
-  for (const { item, message } of shown) {
+  const kept = oneAhead(shown, async (one) => {
+    const file = keep(one);
+    await file.catch(() => undefined);
+    return { ...one, file };
+  });
+  for await (const { item, message, file } of kept) {
     const { clientMessageId } = message;
     try {
-      const localUri = await persistOutgoingFile(
-        item.file.localUri,
-        clientMessageId + endingOf(item.file),
-      );
-      const info = await files.infoAsync(localUri);
-      await insertOutgoingMediaMessage(message, {
-        ...item.file,
-        localUri,
-        byteSize: info?.size ?? item.file.byteSize,
-      });
+      await insertOutgoingMediaMessage(message, await file);
       feed.kept(clientMessageId);
-      void processQueueOnce();
     } catch (error) {
       console.warn('[Conversation] Could not keep a file:', error);
       feed.takeBack(clientMessageId);
@@ -123,5 +132,7 @@ export async function sendFiles(
       failed.push(item);
     }
   }
+  // What takes long to prepare would hold up what isn't kept yet.
+  void processQueueOnce();
   return failed;
 }

@@ -5,6 +5,7 @@ import { bringKeyboard } from '../../../components/bringKeyboard';
 import { useStableCallback } from '../../../components/useStableCallback';
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
+import { holdPage } from '../../../platform/pageHold';
 import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import type { OpenChat } from '../conversation/openChat';
@@ -65,7 +66,10 @@ export function useComposing(chat: OpenChat) {
       },
     ),
     sendFiles: useStableCallback(async (items: PickedItem[]) => {
-      tellOfFailed(await sendFiles(chat, items), items);
+      const letGo = holdPage();
+      const failed = await sendFiles(chat, items);
+      letGo();
+      tellOfFailed(failed, items);
     }),
   };
 }

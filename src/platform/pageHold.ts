@@ -1,0 +1,2 @@
+/** A phone goes on for a while with what it has begun, whatever is closed. */
+export const holdPage = (): (() => void) => () => undefined;
