@@ -2,6 +2,7 @@ import { create } from 'zustand';
 
 import { networkState } from '../platform/networkState';
 import { secureStore } from '../platform/secureStore';
+import { isOnSatellite } from '../services/networkMonitor';
 
 const KEY = 'ovu_auto_download';
 
@@ -56,6 +57,8 @@ export const isOnWifi = (): Promise<boolean> =>
 
 export async function mayAutoDownload(kind: DownloadedKind): Promise<boolean> {
   await useAutoDownloadStore.getState().load();
+  // There a photo would take minutes, and hold up the words.
+  if (isOnSatellite()) return false;
   const choice = useAutoDownloadStore.getState().policy[kind];
   return choice === 'always' || (choice === 'wifi' && (await isOnWifi()));
 }
