@@ -28,6 +28,13 @@ const libraryVideo = {
   height: 1920,
   duration: 8.4,
 };
+const libraryPhoto = {
+  ...libraryVideo,
+  id: '61',
+  uri: picture.uri,
+  filename: 'icon.png',
+  mediaType: 'photo',
+};
 const document = {
   uri: 'content://documents/1',
   name: 'Report.pdf',
@@ -133,10 +140,10 @@ export function device(make: (name: string) => Native) {
       },
       functions: {
         getAlbums: () => [{ id: '7', title: 'Camera', assetCount: 61 }],
-        getAssets: () => ({
-          assets: [libraryVideo],
+        getAssets: ({ after }: { after?: string }) => ({
+          assets: [after ? libraryPhoto : libraryVideo],
           endCursor: '60',
-          hasNextPage: true,
+          hasNextPage: !after,
           totalCount: 61,
         }),
       },
