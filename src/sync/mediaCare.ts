@@ -31,36 +31,33 @@ const DAYS_ELSEWHERE = 2;
 /** What is deleted together is looked at together. */
 const SETTLING_MS = 1_000;
 
-type Search = Parameters<typeof findFileToFetch>[0];
+/** Some can't come yet, such as those whose key is missing. */
+const tried = new Set<string>();
 
-/** The newest first, one after another. */
-async function fetchEach(
-  search: Omit<Search, 'except'>,
-  tried: Set<string>,
-): Promise<void> {
-  while (isCurrentlyOnline() && signedInUserId() === search.userId) {
-    const next = await findFileToFetch({ ...search, except: [...tried] });
-    if (!next) return;
-    // Somebody beside may have taken it.
-    if (tried.has(next.id)) continue;
-    tried.add(next.id);
-    await ensureAttachmentCached(next);
-  }
+/** The newest file that may come by itself; null when there is none. */
+async function nextToFetch(wantedTypes: () => Promise<MessageType[]>) {
+  const userId = signedInUserId();
+  // Asked for each file anew: the phone may have left its Wi-Fi.
+  const types = await wantedTypes();
+  if (!userId || types.length === 0 || !isCurrentlyOnline()) return null;
+  const days = (await isOnWifi()) ? DAYS_ON_WIFI : DAYS_ELSEWHERE;
+  const since = new Date(Date.now() - days * DAY_MS).toISOString();
+  return findFileToFetch({ userId, types, since, except: [...tried] });
 }
 
 const fetching = (atOnce: number, wantedTypes: () => Promise<MessageType[]>) =>
   coalesced(async () => {
-    const userId = signedInUserId();
-    const types = await wantedTypes();
-    if (!userId || types.length === 0) return;
-    const days = (await isOnWifi()) ? DAYS_ON_WIFI : DAYS_ELSEWHERE;
-    const since = new Date(Date.now() - days * DAY_MS).toISOString();
-    const tried = new Set<string>();
-    await Promise.all(
-      Array.from({ length: atOnce }, () =>
-        fetchEach({ userId, types, since }, tried),
-      ),
-    );
+    const fetchEach = async () => {
+      for (;;) {
+        const next = await nextToFetch(wantedTypes);
+        if (!next) return;
+        // Somebody beside may have taken it.
+        if (tried.has(next.id)) continue;
+        tried.add(next.id);
+        await ensureAttachmentCached(next);
+      }
+    };
+    await Promise.all(Array.from({ length: atOnce }, fetchEach));
   });
 
 const fetchSmallFiles = fetching(2, async () => [
@@ -77,9 +74,12 @@ const fetchLargeFiles = fetching(1, async () => [
 
 /**
  * Fetches the files that the person wants without a tap. No photo waits for a
- * long video.
+ * long video. `news`: the files of which the server has just told; otherwise all
+ * that are missing are tried again.
  */
-export function fetchFilesAhead(): void {
+export function fetchFilesAhead(news?: string[]): void {
+  if (news) for (const id of news) tried.delete(id);
+  else tried.clear();
   for (const fetchFiles of [fetchSmallFiles, fetchLargeFiles])
     fetchFiles().catch((error: unknown) =>
       console.warn('[media] Could not fetch files ahead:', error),

@@ -37,7 +37,7 @@ async function storeFileRows(
   requireStill(userId);
   await storeRemoteAttachments(rows);
   chatsChanged(rows.map((row) => row.conversation_id));
-  fetchFilesAhead();
+  fetchFilesAhead(rows.map(({ id }) => id));
   const stored = rows.filter((row) => row.storage_deleted_at === null);
   fetchMissed(stored.map(({ id }) => id));
   // An own file has arrived at the server, and lies here.
