@@ -6,7 +6,7 @@ import { sanitizeFileName } from './fileNames';
 import { formatBytes } from './formats';
 import { discardPicked } from './mediaFolder';
 
-export const MAX_DOCUMENT_BYTES = 1024 ** 3;
+const MAX_DOCUMENT_BYTES = 1024 ** 3;
 const LIMIT_IN_WORDS = '1 GB';
 
 export type PickedDocument = {
