@@ -22,8 +22,7 @@ export function ViewOnceIcon({ size = 24, color, filled = false }: Props) {
         strokeWidth={STROKE}
         strokeLinecap="round"
         strokeDasharray={[around * DRAWN, around * (1 - DRAWN)]}
-        rotation={-60}
-        origin={[middle, middle]}
+        transform={`rotate(-60 ${middle} ${middle})`}
       />
       <Text
         x={middle}

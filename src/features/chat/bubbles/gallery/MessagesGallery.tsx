@@ -54,6 +54,7 @@ type RowProps = Sample & {
 function Row({
   message,
   reactions,
+  attachment,
   replyTo,
   inGroup,
   older,
@@ -68,6 +69,7 @@ function Row({
         message={message}
         isOwnMessage={message.senderId === OWN}
         reactions={reactions}
+        attachment={attachment}
         senderName="Omar Nasser"
         inGroup={inGroup}
         showSenderName={inGroup && !joinsOlder}

@@ -2,7 +2,11 @@ import {
   DECRYPTION_FAILED,
   ENCRYPTED_PLACEHOLDER,
 } from '../../../../crypto/placeholders';
-import type { Message, Reaction } from '../../../../database/records';
+import type {
+  Attachment,
+  Message,
+  Reaction,
+} from '../../../../database/records';
 
 export const OWN = 'own';
 const PEER = 'abc';
@@ -10,7 +14,37 @@ const PEER = 'abc';
 export type Sample = {
   message: Message;
   reactions: Reaction[];
+  attachment?: Attachment;
   replyTo?: Message;
+};
+
+const PICTURE =
+  'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 3"><path fill="skyblue" d="M0 0h4v3H0z"/><path fill="seagreen" d="M0 3l1.5-2 1 1 .5-.5L4 3z"/></svg>';
+
+/** On this phone. */
+const FILE: Attachment = {
+  id: '',
+  messageId: '',
+  conversationId: 'gallery',
+  storageBucket: 'chat-media',
+  storagePath: 'somebody/file',
+  mimeType: 'image/jpeg',
+  byteSize: 2_500_000,
+  durationMs: null,
+  waveform: null,
+  width: 1_600,
+  height: 1_200,
+  thumbnail: null,
+  fileName: null,
+  cipherNonce: null,
+  encryptionVersion: 1,
+  keyEpoch: 1,
+  cipherChunkBytes: null,
+  partCount: 1,
+  localUri: PICTURE,
+  fileDeletedAt: null,
+  backedUpAt: null,
+  digest: null,
 };
 
 let count = 0;
@@ -18,11 +52,15 @@ let count = 0;
 function sample(
   senderId: string,
   content: string | null,
-  changes: Partial<Message> & { reactions?: string; replyTo?: Message } = {},
+  changes: Partial<Message> & {
+    reactions?: string;
+    file?: Partial<Attachment>;
+    replyTo?: Message;
+  } = {},
 ): Sample {
   count += 1;
   const id = `sample-${count}`;
-  const { reactions = '', replyTo, ...message } = changes;
+  const { reactions = '', file, replyTo, ...message } = changes;
   return {
     message: {
       id,
@@ -47,6 +85,7 @@ function sample(
       .split(' ')
       .filter(Boolean)
       .map((emoji, place) => ({ messageId: id, userId: `${place}`, emoji })),
+    attachment: file && { ...FILE, id, messageId: id, ...file },
     replyTo,
   };
 }
@@ -148,7 +187,6 @@ const states: Sample[] = [
   sample(OWN, 'Starred as well', { starred: true }),
   sample(OWN, 'This one did not make it', { syncStatus: 'failed' }),
   sample(OWN, 'On its way', { syncStatus: 'sending' }),
-  sample(PEER, 'At the beach', { messageType: 'image' }),
   sample(OWN, '{}', { messageType: 'poll' }),
   sample(PEER, null, { messageType: 'voice' }),
   sample(
@@ -188,9 +226,49 @@ const states: Sample[] = [
   ),
 ];
 
+const away = { localUri: null, fileDeletedAt: now };
+
+const files: Sample[] = [
+  sample(PEER, null, { messageType: 'image', file: {} }),
+  sample(PEER, 'The way up, before the rain', {
+    messageType: 'image',
+    file: { width: 1_080, height: 1_920 },
+    reactions: '❤️',
+  }),
+  sample(OWN, null, { messageType: 'image', file: {}, reactions: '👍' }),
+  sample(OWN, null, {
+    messageType: 'video',
+    file: { durationMs: 83_000 },
+    replyTo: question.message,
+  }),
+  sample(OWN, null, {
+    messageType: 'image',
+    file: { width: 100, height: 80 },
+    syncStatus: 'failed',
+  }),
+  sample(OWN, null, { messageType: 'image', file: {}, syncStatus: 'sending' }),
+  sample(PEER, null, { messageType: 'image', file: away }),
+  sample(PEER, null, { messageType: 'video' }),
+  sample(PEER, null, {
+    messageType: 'document',
+    file: { fileName: 'Lentils for eight.pdf' },
+  }),
+  sample(PEER, null, {
+    messageType: 'document',
+    file: { ...away, fileName: 'holidays.zip' },
+  }),
+  sample(OWN, null, {
+    messageType: 'document',
+    file: { fileName: 'budget.xlsx' },
+  }),
+  sample(PEER, null, { messageType: 'view_once_image', file: {} }),
+  sample(OWN, null, { messageType: 'view_once_image', file: {} }),
+];
+
 export const samples: Record<string, Sample[]> = {
   talk,
   texts,
   states,
+  files,
   group: talk,
 };
