@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 
 export type RestsWhenCoveredProps = {
+  screenKey: string;
   /** The name of the screen that lets the one beneath it show through. */
   seenThrough: string;
   children: ReactNode;

@@ -43,8 +43,8 @@ export function AppLayout() {
     <SignedInArea>
       <LocaleProvider direction={rtl ? 'rtl' : 'ltr'}>
         <Stack
-          screenLayout={({ children }) => (
-            <RestsWhenCovered seenThrough={VIEWER}>
+          screenLayout={({ children, route: { key } }) => (
+            <RestsWhenCovered screenKey={key} seenThrough={VIEWER}>
               <ScreenBoundary>{children}</ScreenBoundary>
             </RestsWhenCovered>
           )}
