@@ -78,7 +78,9 @@ async function keepAll(chosen: File[], kept: Entry[]): Promise<void> {
     const some = Promise.all(chosen.slice(at, at + AT_ONCE).map(keep));
     arrival = some.then(async (added) => {
       kept.push(...added);
-      await files.writeAsync(LIST, JSON.stringify(kept));
+      // In one step: the page may end at any moment.
+      await files.writeAsync(`${LIST}.new`, JSON.stringify(kept));
+      await files.moveAsync(`${LIST}.new`, LIST);
       waiting -= added.length;
     });
     await arrival;
