@@ -47,20 +47,6 @@ function closeFile(id: number): void {
   file?.close();
 }
 
-const PIECE = 4 << 20;
-
-async function copy(source: Blob, path: Path): Promise<void> {
-  const id = await openFile(path);
-  try {
-    for (let at = 0; at < source.size; at += PIECE) {
-      const piece = await source.slice(at, at + PIECE).arrayBuffer();
-      write(id, new Uint8Array(piece));
-    }
-  } finally {
-    closeFile(id);
-  }
-}
-
 type Download = { url: string; headers: HeadersInit | undefined; path: Path };
 
 async function download(
@@ -93,7 +79,6 @@ export type Job =
   | { what: 'open'; path: Path }
   | { what: 'write'; file: number; bytes: Uint8Array }
   | { what: 'close'; file: number }
-  | { what: 'copy'; source: Blob; path: Path }
   | ({ what: 'download' } & Download);
 export type Order = { id: number } & (Job | { what: 'cancel' });
 export type Report =
@@ -114,9 +99,6 @@ async function run(id: number, job: Job): Promise<number> {
       return 0;
     case 'close':
       closeFile(job.file);
-      return 0;
-    case 'copy':
-      await copy(job.source, job.path);
       return 0;
     case 'download': {
       const controller = new AbortController();

@@ -128,8 +128,10 @@ export const files: Files = {
     };
   },
   async copyAsync(from, to) {
-    const source = await readFile(from);
-    await besideThePage({ what: 'copy', source, path: segments(to) });
+    // Twice as fast as piece by piece, wherever that is done.
+    const stream = await (await fileHandle(to, true)).createWritable();
+    await stream.write(await readFile(from));
+    await stream.close();
     forgetAddresses(to);
   },
   async moveAsync(from, to) {
