@@ -61,7 +61,7 @@ const nonceTag = (nonce: string) =>
 /** A nonce belongs to one file and one key: whatever else is sent gets another. */
 async function newPlan(
   file: QueuedFile,
-  chosen: Pick<UploadPlan, 'encryptionVersion' | 'keyEpoch' | 'digest'>,
+  chosen: Pick<UploadPlan, 'encryptionVersion' | 'keyEpoch'>,
 ): Promise<UploadPlan> {
   const { conversationId, clientMessageId, senderId, localUri } = file;
   const size = (await files.infoAsync(localUri))?.size ?? file.byteSize;
@@ -77,6 +77,7 @@ async function newPlan(
     cipherNonce,
     cipherChunkBytes,
     partCount: Math.max(1, Math.ceil(bytes / storedSizes.part)),
+    digest: null,
   };
   await storeUploadPlan(file, plan);
   return plan;
@@ -96,15 +97,25 @@ async function store(
       : null;
   if (encryptionVersion > 0 && keyEpoch === null)
     throw new UploadError("Waiting for this chat's encryption key", false);
-  const digest = await fileDigest(localUri, { conversationId, keyEpoch });
   const known = file.plan;
-  const goesOn = known?.digest === digest && known.keyEpoch === keyEpoch;
+  const readDigest = () => fileDigest(localUri, { conversationId, keyEpoch });
+  const goesOn =
+    known !== null &&
+    known.keyEpoch === keyEpoch &&
+    known.digest === (await readDigest());
   const plan = goesOn
     ? known
-    : await newPlan(file, { encryptionVersion, keyEpoch, digest });
+    : await newPlan(file, { encryptionVersion, keyEpoch });
   const form = { ...plan, conversationId, storageBucket, mimeType };
-  await storeFile(localUri, form, { goesOn, signal });
-  return plan;
+  const stored = storeFile(localUri, form, { goesOn, signal });
+  if (goesOn) return stored.then(() => plan);
+  // The line needn't wait until all of a long file was read once.
+  const completed = readDigest().then(async (digest) => {
+    await storeUploadPlan(file, { ...plan, digest });
+    return { ...plan, digest };
+  });
+  await Promise.allSettled([stored, completed]);
+  return stored.then(() => completed);
 }
 
 async function thumbnailForServer(
