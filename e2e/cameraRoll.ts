@@ -69,8 +69,11 @@ export const coloursOf = (pictures: Locator): Promise<string[]> =>
     const pen = canvas.getContext('2d', { willReadFrequently: true });
     if (!pen) throw new Error('The browser draws nothing');
     return elements.map((element) => {
-      const image = [...element.querySelectorAll('img')].at(-1);
-      if (!image?.complete || image.naturalWidth === 0) return 'none';
+      // What still loads stands over a preview.
+      const image = [...element.querySelectorAll('img')]
+        .filter(({ complete, naturalWidth }) => complete && naturalWidth > 0)
+        .at(-1);
+      if (!image) return 'none';
       pen.drawImage(image, 0, 0, 1, 1);
       const [red = 0, green = 0, blue = 0] = pen.getImageData(0, 0, 1, 1).data;
       const has = (part: number) => Number(part > 128);
