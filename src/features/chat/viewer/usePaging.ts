@@ -99,8 +99,13 @@ export function usePaging({ page, range, onTurn, onLeave }: Options) {
         return;
       }
       pull.set(
-        withTiming(Math.sign(pull.get()) * height, { duration: LEAVE_MS }, () =>
-          scheduleOnRN(onLeave),
+        withTiming(
+          Math.sign(pull.get()) * height,
+          { duration: LEAVE_MS },
+          // Otherwise a finger has caught it again.
+          (isOver) => {
+            if (isOver) scheduleOnRN(onLeave);
+          },
         ),
       );
     },

@@ -1,0 +1,111 @@
+import { readFileSync } from 'node:fs';
+
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+
+import { coloursOf, takePictures } from './cameraRoll';
+import { openPhone, picture } from './phone';
+import { signUp } from './signUp';
+import { button, findByUsername, seen, write } from './talk';
+
+/** More than a chat reads when it opens. */
+const TEXTS = 45;
+
+const cells = (page: Page) =>
+  seen(page.getByRole('button', { name: /^(Photo|Video)$/ }));
+
+/** From the sheet that is open. */
+async function send(page: Page, colours: string[]): Promise<void> {
+  if (colours.length > 1) {
+    await button(page, 'Gallery').click();
+    await button(page, 'Select several').click();
+  }
+  await expect.poll(async () => await coloursOf(cells(page))).toHaveLength(4);
+  const offered = await coloursOf(cells(page));
+  for (const colour of colours)
+    await cells(page).nth(offered.indexOf(colour)).click();
+  if (colours.length > 1)
+    await button(page, `Next, ${colours.length} chosen`).click();
+  await seen(page.getByRole('button', { name: /^Send \d items?$/ })).click();
+}
+
+/** What the viewer shows, and nothing of the pages beside it. */
+const photo = (page: Page) => page.getByRole('img', { name: 'Photo' });
+const colour = async (page: Page) => (await coloursOf(photo(page))).join();
+
+async function drag(page: Page, fromX: number, toX: number): Promise<void> {
+  await page.mouse.move(fromX, 300);
+  await page.mouse.down();
+  await page.mouse.move(toX, 300, { steps: 5 });
+  await page.mouse.up();
+}
+
+test('photos are looked through, enlarged, answered, passed on and kept', async () => {
+  const [{ page: amal }, { page: omar }] = await Promise.all([
+    openPhone(),
+    openPhone(),
+  ]);
+  const [{ username }] = await Promise.all([
+    signUp(omar, 'Omar Darwish'),
+    signUp(amal, 'Amal Haddad'),
+  ]);
+  await findByUsername(amal, username, 'Omar Darwish');
+  const files = await takePictures(amal, 'yellow');
+  await button(amal, 'Attach a file').click();
+  const choosing = amal.waitForEvent('filechooser');
+  await button(amal, 'Choose').click();
+  await (await choosing).setFiles(files);
+  await send(amal, ['red']);
+  for (let text = 1; text <= TEXTS; text += 1)
+    await write(amal, `Text ${text}`);
+  await button(amal, 'Attach a file').click();
+  await send(amal, ['blue', 'yellow', 'lime']);
+
+  await omar.getByTestId('chat-row').click();
+  // The newest stands first in the page.
+  const newest = seen(omar.getByRole('button', { name: 'Open image' })).first();
+  await expect.poll(async () => (await coloursOf(newest))[0]).toBe('lime');
+  await newest.click();
+  await omar.getByText('4 / 4').waitFor();
+  expect(await colour(omar)).toBe('lime');
+
+  const whole = await photo(omar).boundingBox();
+  await omar.mouse.dblclick(180, 320);
+  const widthNow = async () => (await photo(omar).boundingBox())?.width;
+  await expect.poll(widthNow).toBeCloseTo(2.5 * (whole?.width ?? 0));
+  await drag(omar, 60, 300);
+  await omar.mouse.dblclick(180, 320);
+  await expect.poll(widthNow).toBeCloseTo(whole?.width ?? 0);
+
+  await drag(omar, 60, 300);
+  await omar.getByText('3 / 4').waitFor();
+  // It plays by itself, to its end.
+  await expect
+    .poll(() =>
+      omar.locator('video').evaluate((film: HTMLVideoElement) => film.ended),
+    )
+    .toBe(true);
+  await button(omar, 'Play').first().waitFor();
+  await picture(omar, 'viewer-video');
+  await omar.keyboard.press('ArrowLeft');
+  await expect.poll(() => colour(omar)).toBe('blue');
+  const saving = omar.waitForEvent('download');
+  await omar.getByTestId('media-viewer-share-or-save').click();
+  const saved = readFileSync(await (await saving).path());
+  expect(saved.subarray(0, 3).toString('hex')).toBe('ffd8ff');
+
+  await omar.keyboard.press('ArrowLeft');
+  await expect.poll(() => colour(omar)).toBe('red');
+  await button(omar, 'Reply to this photo').click();
+  await omar.getByText('Replying to Amal Haddad').waitFor();
+  await write(omar, 'The first is the best');
+  await amal.getByText('The first is the best').first().waitFor();
+
+  await newest.click();
+  await button(omar, 'Forward this photo').click();
+  await omar.getByText('Forward to').waitFor();
+  await seen(omar.getByText('Amal Haddad')).last().click();
+  const received = seen(amal.getByRole('button', { name: 'Open image' }));
+  await expect.poll(() => coloursOf(received.first())).toEqual(['lime']);
+  await omar.getByText('Message forwarded.').waitFor();
+});
