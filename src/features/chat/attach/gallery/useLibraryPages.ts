@@ -70,7 +70,8 @@ export function useLibraryPages() {
     // A photo taken meanwhile moves the others, and so one comes twice.
     setItems((shown) => {
       const ids = new Set(shown.map(({ id }) => id));
-      return [...shown, ...page.items.filter(({ id }) => !ids.has(id))];
+      const fresh = page.items.filter(({ id }) => !ids.has(id));
+      return fresh.length === 0 ? shown : [...shown, ...fresh];
     });
   }
 
