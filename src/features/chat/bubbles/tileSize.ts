@@ -13,9 +13,8 @@ const UNKNOWN: TileSize = { width: WIDEST, height: WIDEST };
 
 type Picture = Pick<Attachment, 'width' | 'height'>;
 
-/** How large a picture is drawn: a square until its own size is known. */
-export function tileSize(picture: Picture | undefined): TileSize {
-  if (!picture?.width || !picture.height) return UNKNOWN;
+function knownSize(picture: Picture | undefined): TileSize | null {
+  if (!picture?.width || !picture.height) return null;
   const { width, height } = picture;
   const scale = Math.min(WIDEST / width, HIGHEST / height, 1);
   return {
@@ -24,14 +23,18 @@ export function tileSize(picture: Picture | undefined): TileSize {
   };
 }
 
-/**
- * The size that a row has from its first frame on, also when nobody knew then how
- * large the picture is: what others stand around doesn't change its height.
- */
+/** How large a picture is drawn: a square until its own size is known. */
+export const tileSize = (picture: Picture | undefined): TileSize =>
+  knownSize(picture) ?? UNKNOWN;
+
+/** Stays once it is known: a photo that is made smaller for its way keeps its place. */
 export function useTileSize(
   picture: Picture | undefined,
   { withWords }: { withWords: boolean },
 ): TileSize {
-  const [{ width, height }] = useState(() => tileSize(picture));
+  const [first, setFirst] = useState(() => knownSize(picture));
+  const known = first ?? knownSize(picture);
+  if (known !== first) setFirst(known);
+  const { width, height } = known ?? UNKNOWN;
   return { width: withWords ? Math.max(width, BESIDE_WORDS) : width, height };
 }

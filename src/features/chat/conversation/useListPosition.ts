@@ -122,7 +122,10 @@ export function useListPosition(
         const isUnmoved = before.messages.every(
           (message, place) =>
             message === now.messages[place] &&
-            before.reactions.get(message.id) === now.reactions.get(message.id),
+            before.reactions.get(message.id) ===
+              now.reactions.get(message.id) &&
+            before.attachments.get(message.clientMessageId) ===
+              now.attachments.get(message.clientMessageId),
         );
         if (isUnmoved || now.part !== before.part) return;
         const former = before.messages[0]?.clientMessageId;
