@@ -18,7 +18,9 @@ export type PickedDocument = {
 };
 
 /** Its message is for the person. */
-export class DocumentTooLargeError extends Error {
+export class DocumentRefusedError extends Error {}
+
+export class DocumentTooLargeError extends DocumentRefusedError {
   override readonly name = 'DocumentTooLargeError';
   constructor(readonly byteSize: number) {
     const size = formatBytes(byteSize);
@@ -31,7 +33,9 @@ export async function pickDocument(): Promise<PickedDocument | null> {
   const chosen = await withAppLockHeld(documentPicker.pickAsync).catch(
     (error: unknown) => {
       if (error instanceof DocumentPickerMissingError)
-        throw new Error(t('chat', 'documentsNeedUpdate'), { cause: error });
+        throw new DocumentRefusedError(t('chat', 'documentsNeedUpdate'), {
+          cause: error,
+        });
       throw error;
     },
   );

@@ -7,7 +7,7 @@ import {
   pickMultipleFromLibrary,
 } from '../../../media/mediaPickers';
 import {
-  DocumentTooLargeError,
+  DocumentRefusedError,
   pickDocument,
 } from '../../../media/pickDocument';
 import type { PickedMedia } from '../../../platform/imagePicker.types';
@@ -52,7 +52,7 @@ export function useAttaching({ sendFiles, writeMore }: Options) {
       console.warn('[Conversation] Could not pick a document:', error);
       showAlert(
         t('chat', 'cannotSendDocument'),
-        error instanceof DocumentTooLargeError
+        error instanceof DocumentRefusedError
           ? error.message
           : t('chat', 'documentUnreadable'),
       );
