@@ -4,6 +4,7 @@ import { writeWhole } from '../crypto/fileCipher';
 import { MediaCryptoService } from '../crypto/MediaCryptoService';
 import type { Attachment } from '../database/records';
 import { files } from '../platform/files';
+import { throwIfAborted } from '../platform/throwIfAborted';
 import { listObjects, uploadObject } from '../services/storedObjects';
 import { oneAhead } from '../utils/oneAhead';
 import { storageObjectPaths } from './fetchFile';
@@ -124,7 +125,7 @@ export async function storeFile(
   const name = form.storagePath.replace(/^.*\//, '');
   const folder = `${files.cacheFolder}uploads/${name}/`;
   const parts = oneAhead(missing, async ({ path, part }) => {
-    signal?.throwIfAborted();
+    throwIfAborted(signal);
     const made = `${folder}${part.from}`;
     await writePart(uri, made, form, part);
     return { path, made };

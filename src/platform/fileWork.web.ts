@@ -1,4 +1,5 @@
 import type { Job, Order, Report } from './fileWorker';
+import { throwIfAborted } from './throwIfAborted';
 
 type Waiting = {
   resolve: (result: number) => void;
@@ -41,7 +42,7 @@ export async function besideThePage(
     handOver?: Transferable[];
   } = {},
 ): Promise<number> {
-  signal?.throwIfAborted();
+  throwIfAborted(signal);
   worker ??= startWorker();
   const running = worker;
   const id = (lastId += 1);

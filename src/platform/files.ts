@@ -2,6 +2,7 @@ import { Directory, File, FileMode, Paths } from 'expo-file-system';
 import { createDownloadResumable, moveAsync } from 'expo-file-system/legacy';
 
 import type { Files, TransferOptions } from './files.types';
+import { throwIfAborted } from './throwIfAborted';
 
 const folder = (directory: Directory) => directory.uri.replace(/\/*$/, '/');
 
@@ -104,7 +105,7 @@ export const files: Files = {
     const cancel = () => void download.cancelAsync().catch(() => undefined);
     signal?.addEventListener('abort', cancel);
     try {
-      signal?.throwIfAborted();
+      throwIfAborted(signal);
       const result = await download.downloadAsync();
       if (!result) throw new Error('Download cancelled');
       if (result.status >= 200 && result.status < 300)

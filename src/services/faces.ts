@@ -2,6 +2,7 @@ import { files } from '../platform/files';
 import { imageEditor } from '../platform/imageEditor';
 import { keyValueStore } from '../platform/keyValueStore';
 import { pictureCache } from '../platform/pictureCache';
+import { throwIfAborted } from '../platform/throwIfAborted';
 import { batched } from '../utils/batched';
 import { shared } from '../utils/shared';
 import {
@@ -112,7 +113,7 @@ async function keepFace(
       resize: { width: SIDE },
       quality: QUALITY,
     });
-    signal.throwIfAborted();
+    throwIfAborted(signal);
     await files.moveAsync(small.uri, uriOf(path));
     if (signal.aborted) await files.removeAsync(uriOf(path));
   } finally {

@@ -21,6 +21,7 @@ import { extensionOf } from '../media/mediaFolder';
 import { prepareFile } from '../media/prepareFile';
 import { storedSize, storedSizes, storeFile } from '../media/storeFile';
 import { files } from '../platform/files';
+import { throwIfAborted } from '../platform/throwIfAborted';
 import { remoteAttachment } from '../services/backendRows';
 import { chatsChanged, onChatsChanged } from '../services/chatChanges';
 import { isOnSatellite } from '../services/networkMonitor';
@@ -174,7 +175,7 @@ async function upload(file: QueuedFile, signal: AbortSignal): Promise<void> {
     if (!(await files.infoAsync(file.localUri)))
       throw new UploadError(FILE_GONE, true);
     const plan = await store(file, signal);
-    signal.throwIfAborted();
+    throwIfAborted(signal);
     row = await attach(file, plan);
   }
   if (!row) throw new UploadError('The server did not take the file', false);
