@@ -14,6 +14,8 @@ import { afterAll, afterEach, beforeAll, expect, inject, test } from 'vitest';
 import { buildForAndroidPhone, testServer } from '../../scripts/build.mjs';
 import { compileForHermes } from '../../scripts/hermes.mjs';
 import { root } from '../../scripts/steps.mjs';
+import { newChatPhone } from '../chatPhone';
+import { done } from '../people';
 import { owner } from './person';
 import { type AndroidPhone, startPhone } from './startPhone';
 
@@ -80,6 +82,32 @@ test('two people find each other and talk, and one starts anew', async () => {
 
   // A start opens what it needs once, and writes nothing anew.
   expect(again.keyStoreWaits).toEqual(['opens ovu_account_slots_v1']);
+}, 240_000);
+
+test('a photo arrives, opens, and is answered from there', async () => {
+  const amal = owner('Amal Haddad', start('amal with photos'));
+  const username = await amal.signUp();
+  const omar = await newChatPhone('omar');
+  const { supabase, openDirectConversation } = omar.app;
+  await done(
+    supabase.rpc('complete_profile_setup', {
+      new_username: `omar.${omar.number.slice(-8)}`,
+      new_display_name: 'Omar Saleh',
+    }),
+  );
+  const { id } = await done(
+    supabase.from('profiles').select('id').eq('username', username).single(),
+  );
+  await omar.sendFile(
+    await openDirectConversation(id),
+    Buffer.from('Nothing is drawn here'),
+  );
+
+  await amal.press('Omar Saleh');
+  await amal.press('Open image');
+  await amal.press('Reply to this photo');
+  await amal.see('Replying to Omar Saleh');
+  omar.end();
 }, 240_000);
 
 test('every door answers as the phone does', async () => {
