@@ -28,8 +28,6 @@ export const VIEW_ONCE_TYPES: readonly MessageType[] = [
 export const isViewOnce = (type: MessageType) => VIEW_ONCE_TYPES.includes(type);
 export const viewOnceKind = (type: MessageType) =>
   type === 'view_once_voice' ? 'voice' : 'image';
-export const viewOnceLabel = (type: MessageType) =>
-  type === 'view_once_voice' ? 'View once voice message' : 'View once photo';
 
 export type ViewOnceState = {
   /** When this phone opened it. */

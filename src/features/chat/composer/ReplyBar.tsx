@@ -1,11 +1,9 @@
-import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { IconButton } from '../../../components/IconButton';
 import { keepsFocus } from '../../../components/keepsFocus';
 import type { Message } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
-import { isViewOnce, viewOnceLabel } from '../../../sync/viewOnce';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, spacing, typography } from '../../../theme/tokens';
 import { messageSummary } from '../bubbles/messageSummary';
@@ -17,12 +15,6 @@ type Props = {
   senderName: string | null;
   onCancel: () => void;
 };
-
-function answered(message: Message): ReactNode {
-  const { messageType } = message;
-  if (messageType === 'text') return shownPreview(messageSummary(message));
-  return isViewOnce(messageType) ? viewOnceLabel(messageType) : messageType;
-}
 
 /** Above the field: what the next message answers. */
 export function ReplyBar({ message, senderName, onCancel }: Props) {
@@ -55,7 +47,7 @@ export function ReplyBar({ message, senderName, onCancel }: Props) {
           numberOfLines={1}
           style={{ color: theme.textSecondary, fontSize: typography.sizeSm }}
         >
-          {answered(message)}
+          {shownPreview(messageSummary(message))}
         </Text>
       </View>
       <IconButton
