@@ -1,6 +1,10 @@
 import type { PreparedFile, QueuedFile } from '../database/dao/uploadQueueDao';
 import { persistOutgoingFile } from './mediaFolder';
-import { generateVideoThumbnail, processImage } from './processMedia';
+import {
+  generateVideoThumbnail,
+  PREVIEW_MAX_CHARS,
+  processImage,
+} from './processMedia';
 
 /**
  * A picked file as it is to be sent. It lies in the media folder before and
@@ -8,11 +12,12 @@ import { generateVideoThumbnail, processImage } from './processMedia';
  */
 export async function prepareFile(file: QueuedFile): Promise<PreparedFile> {
   const { localUri, preparation, messageType } = file;
-  if (preparation === 'video')
-    return {
-      ...file,
-      thumbnail: file.thumbnail ?? (await generateVideoThumbnail(localUri)),
-    };
+  if (preparation === 'video') {
+    const { thumbnail } = file;
+    return thumbnail !== null && thumbnail.length <= PREVIEW_MAX_CHARS
+      ? file
+      : { ...file, thumbnail: await generateVideoThumbnail(localUri) };
+  }
   const picture = { ...file, uri: localUri };
   const photo = await processImage(picture, { hd: preparation === 'photo_hd' });
   if (photo.uri === localUri) return file;

@@ -23,6 +23,8 @@ const PREVIEW_QUALITY = 0.5;
 const PREVIEW_WIDTHS = [320, 160];
 /** What sealing adds to a preview, generously. */
 const SEAL_CHARS = 200;
+/** Longer ones can't be sent. */
+export const PREVIEW_MAX_CHARS = THUMBNAIL_MAX_CHARS - SEAL_CHARS;
 
 const VIDEO_FRAME_MS = 1_000;
 
@@ -81,6 +83,16 @@ export async function generateVideoThumbnail(
   }
 }
 
+/** The same for a photo, too. */
+export async function generateThumbnail({
+  uri,
+  kind,
+}: Pick<PickedMedia, 'uri' | 'kind'>): Promise<string | null> {
+  return kind === 'video'
+    ? generateVideoThumbnail(uri)
+    : previewOf(uri).catch(() => null);
+}
+
 async function previewOf(picture: string): Promise<string | null> {
   await sodium.ready;
   for (const width of PREVIEW_WIDTHS) {
@@ -90,7 +102,7 @@ async function previewOf(picture: string): Promise<string | null> {
     });
     const preview = sodium.toStandardBase64(await files.readBytesAsync(uri));
     await files.removeAsync(uri);
-    if (preview.length + SEAL_CHARS <= THUMBNAIL_MAX_CHARS) return preview;
+    if (preview.length <= PREVIEW_MAX_CHARS) return preview;
   }
   return null;
 }

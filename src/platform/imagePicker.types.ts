@@ -8,6 +8,8 @@ export type PickedMedia = {
   /** 0 when not reported. */
   byteSize: number;
   mimeType: string;
+  /** A small JPEG in Base64, where one was at hand. */
+  thumbnail?: string | null;
 };
 
 /** The system lost the way back from its picker; only a restart mends it. */

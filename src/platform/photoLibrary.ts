@@ -41,4 +41,5 @@ export const photoLibrary: PhotoLibrary = {
     return albums.map(({ id, title }) => ({ id, title }));
   },
   fileAsync: async ({ uri }) => uri,
+  thumbnailAsync: async () => null,
 };

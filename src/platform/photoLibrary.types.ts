@@ -35,4 +35,6 @@ export interface PhotoLibrary {
   albumsAsync(): Promise<{ id: string; title: string }[]>;
   /** The file itself. It belongs to the library, so it is only read. */
   fileAsync(item: LibraryItem): Promise<string>;
+  /** A small JPEG in Base64; null where making one takes as long as elsewhere. */
+  thumbnailAsync(item: LibraryItem): Promise<string | null>;
 }

@@ -1,3 +1,4 @@
+import { encodeBase64, toStandardForm } from './base64.web';
 import { addressOf } from './blobAddresses.web';
 import { chooseFiles } from './chooseFiles.web';
 import { files, readFile } from './files.web';
@@ -16,6 +17,8 @@ const thumbnailOf = (id: string) => `${FOLDER}${id}.jpg`;
 /** Of a thumbnail's shorter side: a cell on a sharp screen. */
 const THUMBNAIL = 300;
 const AT_ONCE = 12;
+/** Many videos begin in black. */
+const STILL_MS = 1_000;
 
 type Entry = Omit<LibraryItem, 'uri'> & { album: string; type: string };
 
@@ -60,7 +63,9 @@ async function keepThumbnail(
   size: { kind: string; width: number | null; height: number | null },
 ): Promise<void> {
   const still =
-    size.kind === 'video' ? await videoFrames.saveJpegAsync(uri, 0) : uri;
+    size.kind === 'video'
+      ? await videoFrames.saveJpegAsync(uri, STILL_MS)
+      : uri;
   const isWide = (size.width ?? 0) > (size.height ?? 0);
   const small = await imageEditor.saveJpegAsync(still, {
     resize: isWide ? { height: THUMBNAIL } : { width: THUMBNAIL },
@@ -162,5 +167,10 @@ export const photoLibrary: PhotoLibrary = {
     const type = (await list())?.find((entry) => entry.id === id)?.type;
     const file = await readFile(fileOf(id));
     return addressOf(file.slice(0, file.size, type));
+  },
+  async thumbnailAsync({ id }) {
+    if (!(await files.infoAsync(thumbnailOf(id)))) return null;
+    const jpeg = await files.readBytesAsync(thumbnailOf(id));
+    return toStandardForm(encodeBase64(jpeg));
   },
 };

@@ -263,11 +263,12 @@ export const doors: Record<string, Door> = {
         page.next,
         first?.mediaType,
         first && (await photoLibrary.fileAsync(first)).slice(-4),
+        first && (await photoLibrary.thumbnailAsync(first)),
       ];
     },
     answers: [
       ...[true, true, [{ id: '7', title: 'Camera' }]],
-      ...['60', 'video', '.mp4'],
+      ...['60', 'video', '.mp4', null],
     ],
   },
   pictureCache: {

@@ -23,11 +23,11 @@ import { HdSwitch } from './HdSwitch';
 import { PreviewPages, usePreviewPages } from './PreviewPages';
 import { SendPreviewBar } from './SendPreviewBar';
 import { ThumbnailStrip } from './ThumbnailStrip';
-import { useVideoStills } from './useVideoStills';
+import { useThumbnails } from './useThumbnails';
 
 /** What the person makes of what they picked. */
 export type ReadyToSend = {
-  items: (PickedMedia & { thumbnail: string | null })[];
+  items: PickedMedia[];
   /** As it is sent; of a photo that opens once, as it was typed. */
   caption: string;
   hd: boolean;
@@ -64,7 +64,7 @@ export function MultiSendPreview({
     setText: setCaption,
     field,
   });
-  const stills = useVideoStills(picked);
+  const thumbnails = useThumbnails(picked);
   const { paging, show } = usePreviewPages({
     count: items.length,
     current,
@@ -85,7 +85,7 @@ export function MultiSendPreview({
     const ready = {
       items: items.map((item) => ({
         ...item,
-        thumbnail: stills[item.uri] ?? null,
+        thumbnail: thumbnails[item.uri] ?? null,
       })),
       hd,
       viewOnce,
@@ -114,7 +114,7 @@ export function MultiSendPreview({
               <>
                 <TilePicture
                   address={kind === 'video' ? null : uri}
-                  preview={stills[uri] ?? null}
+                  preview={thumbnails[uri] ?? null}
                   isPreviewSharp
                   fit="contain"
                 />
@@ -198,7 +198,7 @@ export function MultiSendPreview({
               items.length > 1 && (
                 <ThumbnailStrip
                   items={items}
-                  stills={stills}
+                  thumbnails={thumbnails}
                   current={current}
                   onShow={show}
                 />

@@ -22,6 +22,8 @@ import { useMediaFile } from './useMediaFile';
 const LATE_MS = 120_000;
 /** A narrower tile has room for signs, not for words. */
 const WIDE = 180;
+/** Photos are made smaller than this before they leave, unless in HD. */
+const MOST_SENT_PIXELS = 1_600 * 1_600;
 
 type Props = {
   message: Message;
@@ -58,6 +60,12 @@ export function MediaBubble({
   const isVideo = kind === 'video';
   const [wasHere] = useState(Boolean(address ?? attachment?.localUri));
   const preview = attachment?.thumbnail ?? null;
+  // Of thirty at once the browser would decode every original.
+  const isPreviewEnough =
+    isVideo ||
+    (message.syncStatus === 'sending' &&
+      preview !== null &&
+      (attachment?.width ?? 0) * (attachment?.height ?? 0) > MOST_SENT_PIXELS);
   const mustAsk = address === null && fetching !== 'running';
 
   return (
@@ -75,7 +83,7 @@ export function MediaBubble({
       ]}
     >
       <TilePicture
-        address={isVideo ? null : address}
+        address={isPreviewEnough ? null : address}
         preview={preview}
         isPreviewSharp={wasHere || (isVideo && address !== null)}
       />

@@ -21,6 +21,11 @@ const blurred: CSSProperties = {
 const fadeIn = ({ currentTarget }: SyntheticEvent<HTMLImageElement>) =>
   void currentTarget.animate([{ opacity: 0 }, { opacity: 1 }], FADE_MS);
 
+/** The ground shows instead of the browser's mark for a broken picture. */
+const hide = ({ currentTarget }: SyntheticEvent<HTMLImageElement>) => {
+  currentTarget.style.visibility = 'hidden';
+};
+
 /** Drawn in the same frame as what is around it, which the phone's view isn't here. */
 export function TilePicture({
   address,
@@ -39,6 +44,7 @@ export function TilePicture({
           src={`data:image/jpeg;base64,${preview}`}
           alt=""
           decoding="sync"
+          onError={hide}
           draggable={false}
           style={{ ...(isPreviewSharp ? filling : blurred), objectFit: fit }}
         />
@@ -50,13 +56,17 @@ export function TilePicture({
           // Large ones take many frames, which can pass where something stands.
           decoding={preview && !isFullSize ? 'async' : 'sync'}
           onLoad={(event) => {
-            const { naturalWidth, naturalHeight } = event.currentTarget;
+            const { naturalWidth, naturalHeight, style } = event.currentTarget;
+            style.visibility = '';
             onLoad?.({ width: naturalWidth, height: naturalHeight });
             if (!isNew) return;
             fadeIn(event);
             setIsNew(false);
           }}
-          onError={onError}
+          onError={(event) => {
+            hide(event);
+            onError?.();
+          }}
           draggable={false}
           style={{ ...filling, objectFit: fit }}
         />

@@ -30,12 +30,7 @@ export type MediaOptions = {
 };
 
 export function mediaItem(
-  {
-    uri,
-    kind,
-    thumbnail = null,
-    ...picked
-  }: PickedMedia & { thumbnail?: string | null },
+  { uri, kind, thumbnail = null, ...picked }: PickedMedia,
   { hd = false, viewOnce = false, caption = '' }: MediaOptions = {},
 ): PickedItem {
   const isOnce = viewOnce && kind === 'image';
@@ -48,7 +43,8 @@ export function mediaItem(
       localUri: uri,
       storageBucket: 'chat-media',
       waveform: null,
-      thumbnail,
+      // Nobody sees anything of a photo that opens once.
+      thumbnail: isOnce ? null : thumbnail,
       fileName: null,
       preparation: kind === 'video' ? 'video' : photo,
     },

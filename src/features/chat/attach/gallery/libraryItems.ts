@@ -36,5 +36,6 @@ export async function pickedFromAsset(item: LibraryItem): Promise<PickedMedia> {
     durationMs: isVideo ? Math.round(item.duration * 1000) : null,
     byteSize: info?.size ?? 0,
     mimeType: mimeFor(item.filename, isVideo),
+    thumbnail: await photoLibrary.thumbnailAsync(item).catch(() => null),
   };
 }
