@@ -132,9 +132,11 @@ export function AttachmentSheet({
               motion.styles.sheet,
             ]}
           >
-            <View style={styles.grip}>
+            {/* Browsers give a finger to the nearest field, unless it is on
+                something that can be pressed. */}
+            <Backdrop aria-hidden tabIndex={-1} style={styles.grip}>
               <SheetHandle />
-            </View>
+            </Backdrop>
             <Animated.View style={[styles.pictures, motion.styles.pictures]}>
               <GalleryArea
                 gallery={gallery}
@@ -233,7 +235,7 @@ const styles = StyleSheet.create({
     borderTopStartRadius: radius.sheet,
     borderTopEndRadius: radius.sheet,
   },
-  grip: { height: GRIP_HEIGHT, justifyContent: 'center' },
+  grip: { height: GRIP_HEIGHT, justifyContent: 'center', cursor: 'auto' },
   belowGrip: { position: 'absolute', top: GRIP_HEIGHT, start: 0, end: 0 },
   pictures: {
     position: 'absolute',
