@@ -120,11 +120,14 @@ async function store(
  */
 export async function insertOutgoingMessage(
   written: OutgoingMessage,
+  /** What it follows in the chat. */
+  after?: Promise<void>,
 ): Promise<Message> {
   const message = newMessage(written);
   const { draft } = written;
   const stored = holdWords({ message: { ...message, draft } });
   try {
+    await after;
     return await store(message, { draft });
   } finally {
     stored();

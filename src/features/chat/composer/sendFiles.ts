@@ -13,6 +13,7 @@ import {
 } from '../../../sync/outgoingMessages';
 import { oneAhead } from '../../../utils/oneAhead';
 import type { OpenChat } from '../conversation/openChat';
+import { filesBefore, keepsFiles } from './filesBefore';
 
 /** A message with a file that lies where it was picked. */
 export type PickedItem = {
@@ -110,6 +111,9 @@ export async function sendFiles(
     feed.show(message, newAttachment(message, file));
     return { item, message };
   });
+  const before = filesBefore(conversationId);
+  const areKept = keepsFiles(conversationId);
+  await before;
   const failed: PickedItem[] = [];
   const kept = oneAhead(shown, async (one) => {
     const file = keep(one);
@@ -128,6 +132,7 @@ export async function sendFiles(
       failed.push(item);
     }
   }
+  areKept();
   // What takes long to prepare would hold up what isn't kept yet.
   void processQueueOnce();
   return failed;

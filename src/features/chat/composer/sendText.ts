@@ -6,6 +6,7 @@ import {
   type OutgoingMessage,
 } from '../../../sync/outgoingMessages';
 import type { MessageFeed } from '../conversation/messageFeed';
+import { filesBefore } from './filesBefore';
 
 /**
  * In the chat at once, then on the phone, then on its way. Fails when the phone
@@ -20,7 +21,10 @@ export async function sendText(
   feed.show(message);
   perfMark('send', 'bubble');
   try {
-    await insertOutgoingMessage({ ...message, draft: text.draft });
+    await insertOutgoingMessage(
+      { ...message, draft: text.draft },
+      filesBefore(message.conversationId),
+    );
   } catch (error) {
     feed.takeBack(message.clientMessageId);
     throw error;
