@@ -15,7 +15,7 @@ import { chatsChanged } from '../services/chatChanges';
 import { signedInUserId } from '../services/signedInUser';
 import { onSignOut } from '../services/signOutHooks';
 import { supabase } from '../services/supabase';
-import { useDownloadProgress } from '../store/downloadProgress';
+import { useFileProgress } from '../store/fileProgress';
 import { shared } from '../utils/shared';
 import { FileGoneError, fetchFile } from './fetchFile';
 import { noteLocalCopy } from './heldCopies';
@@ -108,7 +108,7 @@ async function fetchAndOpen(attachment: Attachment): Promise<string | null> {
   const { id } = attachment;
   const uri = cacheFileFor(attachment);
   const { signal } = running;
-  const { note, end } = useDownloadProgress.getState();
+  const { note, end } = useFileProgress.getState();
   note(id, 0);
   try {
     const isOpen = await fetchFile(attachment, uri, {

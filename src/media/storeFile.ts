@@ -100,7 +100,16 @@ async function writePart(
 export async function storeFile(
   uri: string,
   form: StoredForm,
-  { goesOn, signal }: { goesOn: boolean; signal?: AbortSignal },
+  {
+    goesOn,
+    signal,
+    onProgress,
+  }: {
+    goesOn: boolean;
+    signal?: AbortSignal;
+    /** The part that the server has, 0 to 1. */
+    onProgress?: (part: number) => void;
+  },
 ): Promise<void> {
   const { storageBucket: bucket, partCount } = form;
   const info = await files.infoAsync(uri);
@@ -115,11 +124,17 @@ export async function storeFile(
     return stored.includes(path) ? [] : [{ path, part }];
   });
 
+  const lengthOf = ({ part }: { part: Part }) => part.to - part.from;
+  let left = missing.reduce((sum, one) => sum + lengthOf(one), 0);
+  const tell = (sent: number) => onProgress?.(1 - (left - sent) / size);
+  tell(0);
+  const way = { signal, onProgress: tell };
+
   const isReadable = form.encryptionVersion === 0;
   const type = isReadable ? form.mimeType : 'application/octet-stream';
   if (isReadable && partCount === 1) {
     for (const { path } of missing)
-      await uploadObject({ bucket, path }, uri, type, signal);
+      await uploadObject({ bucket, path }, uri, type, way);
     return;
   }
   const name = form.storagePath.replace(/^.*\//, '');
@@ -128,11 +143,12 @@ export async function storeFile(
     throwIfAborted(signal);
     const made = `${folder}${part.from}`;
     await writePart(uri, made, form, part);
-    return { path, made };
+    return { path, part, made };
   });
   try {
-    for await (const { path, made } of parts) {
-      await uploadObject({ bucket, path }, made, type, signal);
+    for await (const { path, part, made } of parts) {
+      await uploadObject({ bucket, path }, made, type, way);
+      left -= lengthOf({ part });
       await files.removeAsync(made);
     }
   } finally {

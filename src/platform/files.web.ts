@@ -2,7 +2,7 @@ import { addressOf, blobAt, releaseAddress } from './blobAddresses.web';
 import { besideThePage } from './fileWork.web';
 import type { Files, TransferOptions } from './files.types';
 import { openInPlace } from './openInPlace.web';
-import { transport } from './transport';
+import { upload } from './upload.web';
 
 const ROOT = 'opfs:///';
 
@@ -198,15 +198,8 @@ export const files: Files = {
   },
   viewAddress: (uri) =>
     uri.startsWith(ROOT) ? (addresses.get(uri) ?? null) : uri,
-  async uploadAsync(uri, url, { headers, signal }: TransferOptions = {}) {
-    const answer = await transport.fetch(url, {
-      method: 'POST',
-      headers,
-      signal,
-      body: await readFile(uri),
-    });
-    return { status: answer.status, body: await answer.text() };
-  },
+  uploadAsync: async (uri, url, options) =>
+    upload(await readFile(uri), url, options),
   async downloadAsync(url, uri, options: TransferOptions = {}) {
     const { headers, onProgress, signal } = options;
     const arriving = `${uri}.part`;

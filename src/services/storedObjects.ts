@@ -1,4 +1,5 @@
 import { files } from '../platform/files';
+import type { TransferOptions } from '../platform/files.types';
 import { SUPABASE_ANON_KEY, SUPABASE_URL, supabase } from './supabase';
 
 /** `permanent`: the service refused the file itself; a retry can't help. */
@@ -62,7 +63,7 @@ export async function uploadObject(
   { bucket, path }: StoredPlace,
   uri: string,
   contentType: string,
-  signal?: AbortSignal,
+  { signal, onProgress }: Pick<TransferOptions, 'signal' | 'onProgress'> = {},
 ): Promise<void> {
   const { data } = await supabase.auth.getSession();
   const accessToken = data.session?.access_token;
@@ -81,6 +82,7 @@ export async function uploadObject(
           'x-upsert': 'false',
         },
         signal: limit.signal,
+        onProgress,
       },
     )
     .finally(limit.end);

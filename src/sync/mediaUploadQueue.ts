@@ -29,6 +29,7 @@ import { onSignOut } from '../services/signOutHooks';
 import { during } from '../services/slowReports';
 import { UploadError } from '../services/storedObjects';
 import { currentUserId, supabase } from '../services/supabase';
+import { useFileProgress } from '../store/fileProgress';
 import { coalesced } from '../utils/coalesced';
 import { repeatEvery } from '../utils/repeatEvery';
 import { retryDelay } from '../utils/retryDelay';
@@ -98,6 +99,7 @@ async function store(
       : null;
   if (encryptionVersion > 0 && keyEpoch === null)
     throw new UploadError("Waiting for this chat's encryption key", false);
+  const { note } = useFileProgress.getState();
   const known = file.plan;
   const readDigest = () => fileDigest(localUri, { conversationId, keyEpoch });
   const goesOn =
@@ -108,7 +110,13 @@ async function store(
     ? known
     : await newPlan(file, { encryptionVersion, keyEpoch });
   const form = { ...plan, conversationId, storageBucket, mimeType };
-  const stored = storeFile(localUri, form, { goesOn, signal });
+  const stored = storeFile(localUri, form, {
+    goesOn,
+    signal,
+    onProgress: (part) => {
+      if (file.byteSize > SMALL_BYTES) note(file.clientMessageId, part);
+    },
+  });
   if (goesOn) return stored.then(() => plan);
   // The line needn't wait until all of a long file was read once.
   const completed = readDigest().then(async (digest) => {
@@ -205,6 +213,7 @@ async function uploadWhileWanted(file: QueuedFile): Promise<void> {
     await during('media upload', () => upload(file, controller.signal));
   } finally {
     stop();
+    useFileProgress.getState().end(file.clientMessageId);
     underWay.delete(controller);
   }
 }

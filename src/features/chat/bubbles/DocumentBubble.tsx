@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
@@ -9,7 +10,7 @@ import {
   useAttachmentAddress,
 } from '../../../media/attachmentCache';
 import { formatBytes } from '../../../media/formats';
-import { useDownloadProgress } from '../../../store/downloadProgress';
+import { useFileProgress } from '../../../store/fileProgress';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, spacing } from '../../../theme/tokens';
 import { openViewer } from '../viewer/openViewer';
@@ -26,6 +27,8 @@ type Props = {
   /** Instead of opening it: the message didn't go out. */
   onRetry: (() => void) | undefined;
   onLongPress: () => void;
+  /** Stands beside the size where there is room, else below it. */
+  children: ReactNode;
 };
 
 /** A file of any kind, by its name. */
@@ -36,10 +39,11 @@ export function DocumentBubble({
   colors,
   onRetry,
   onLongPress,
+  children,
 }: Props) {
   const theme = useTheme();
   const address = useAttachmentAddress(attachment ?? NO_FILE);
-  const part = useDownloadProgress(({ byId }) => byId[attachment?.id ?? '']);
+  const part = useFileProgress(({ byId }) => byId[attachment?.id ?? '']);
   const isHere = address !== null || Boolean(attachment?.localUri);
   const isGone = !isHere && isAttachmentFileGone(attachment ?? null);
   const name = attachment?.fileName || t('preview', 'document');
@@ -63,10 +67,10 @@ export function DocumentBubble({
   }
 
   function detail(): string {
-    if (isPending) return t('bubble', 'sending');
+    const percent = part === undefined ? '' : ` ${Math.round(part * 100)} %`;
+    if (isPending) return t('bubble', 'sending') + percent;
     if (!attachment) return t('bubble', 'unavailable');
-    if (part !== undefined)
-      return `${t('bubble', 'downloading')} ${Math.round(part * 100)} %`;
+    if (percent) return t('bubble', 'downloading') + percent;
     const next = isHere
       ? t('bubble', 'tapOpen')
       : isGone
@@ -103,12 +107,15 @@ export function DocumentBubble({
         >
           {name}
         </Text>
-        <Text
-          numberOfLines={1}
-          style={[styles.detail, { color: colors.quiet }]}
-        >
-          {detail()}
-        </Text>
+        <View style={styles.lastLine}>
+          <Text
+            numberOfLines={1}
+            style={[styles.detail, { color: colors.quiet }]}
+          >
+            {detail()}
+          </Text>
+          <View style={styles.corner}>{children}</View>
+        </View>
       </View>
     </Pressable>
   );
@@ -119,7 +126,8 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'center',
     gap: spacing.sm + 2,
-    minWidth: 210,
+    // Room for all that its last line says in turn.
+    minWidth: 250,
     maxWidth: 280,
   },
   pressed: { opacity: 0.75 },
@@ -131,7 +139,9 @@ const styles = StyleSheet.create({
     borderRadius: radius.sm + 2,
   },
   badge: { color: '#FFFFFF', fontSize: 14, fontWeight: '900' },
-  texts: { flexShrink: 1, gap: 2 },
+  texts: { flexGrow: 1, flexShrink: 1, gap: 2 },
   name: { fontSize: 15, lineHeight: 19, fontWeight: '600' },
+  lastLine: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 10 },
+  corner: { marginStart: 'auto' },
   detail: { fontSize: 12, lineHeight: 16 },
 });

@@ -93,6 +93,7 @@ function WrittenMessage({
   const footer = footerText(message);
   const hasRoom = leavesRoomForFooter(content) && !message.starred;
   const isMedia = content.kind === 'media';
+  const isDocument = content.kind === 'document';
   const isBare = isMedia && content.text === '';
   const tile = useTileSize(attachment, {
     withWords: !isBare || Boolean(replyToMessage) || content.topic !== null,
@@ -101,6 +102,20 @@ function WrittenMessage({
   const hasFailed = message.syncStatus === 'failed';
   const retry = hasFailed ? () => onRetry(message) : undefined;
   const openActions = () => onLongPress(message);
+  const footerView = (
+    <Footer
+      message={message}
+      text={isBare && hasFailed ? t('bubble', 'notSent') : footer}
+      isOwnMessage={isOwnMessage}
+      colors={colors}
+      over={isBare ? 'picture' : hasRoom ? scriptOf(content) : undefined}
+      style={[
+        isMedia && !isBare && !hasRoom && styles.underCaption,
+        isDocument && styles.besideSize,
+        (isBare || hasRoom) && hasReactions && styles.raised,
+      ]}
+    />
+  );
   return (
     <View
       style={[
@@ -163,23 +178,14 @@ function WrittenMessage({
           onRetry={retry}
           onLongPress={openActions}
         >
+          {isDocument && footerView}
           {hasRoom && (
             <Text style={styles.footerRoom}>
               {MAY_BREAK + footerRoom(footer, isOwnMessage)}
             </Text>
           )}
         </MessageContent>
-        <Footer
-          message={message}
-          text={isBare && hasFailed ? t('bubble', 'notSent') : footer}
-          isOwnMessage={isOwnMessage}
-          colors={colors}
-          over={isBare ? 'picture' : hasRoom ? scriptOf(content) : undefined}
-          style={[
-            isMedia && !isBare && !hasRoom && styles.underCaption,
-            (isBare || hasRoom) && hasReactions && styles.raised,
-          ]}
-        />
+        {!isDocument && footerView}
       </Pressable>
       {hasReactions && (
         <Reactions
@@ -299,6 +305,7 @@ const styles = StyleSheet.create({
   bare: { paddingBottom: 0 },
   abovePicture: { paddingTop: 7, paddingBottom: 3, paddingHorizontal: 7 },
   underCaption: { marginEnd: INSET },
+  besideSize: { marginTop: 0 },
   // They cover the lower edge, and the time must stay clear of them.
   overReactions: { paddingBottom: 12 },
   raised: { bottom: 9 },

@@ -33,7 +33,7 @@ type ContentProps = {
   /** For a message that didn't go out. */
   onRetry: (() => void) | undefined;
   onLongPress: () => void;
-  /** Ends a text. */
+  /** Ends a text, or stands beside a document's size. */
   children: ReactNode;
 };
 
@@ -101,7 +101,9 @@ export function MessageContent({
           colors={colors}
           onRetry={onRetry}
           onLongPress={onLongPress}
-        />
+        >
+          {children}
+        </DocumentBubble>
       );
     case 'viewOnce':
       return (

@@ -4,7 +4,7 @@ import { Icon } from '../../../components/Icon';
 import { useLater } from '../../../components/useLater';
 import type { Attachment } from '../../../database/records';
 import { t } from '../../../i18n';
-import { useDownloadProgress } from '../../../store/downloadProgress';
+import { useFileProgress } from '../../../store/fileProgress';
 import { useTheme } from '../../../theme/ThemeProvider';
 import type { IconName } from '../../../theme/iconName';
 import { radius } from '../../../theme/tokens';
@@ -31,11 +31,13 @@ const ICONS: Partial<Record<TileNote, IconName>> = {
 };
 
 function wordsOf({ note, kind, attachment }: Props, part: number): string {
+  if ((note === 'sending' || note === 'loading') && part > 0)
+    return `${Math.round(part * 100)} %`;
   switch (note) {
     case 'sending':
       return t('bubble', 'sendingShort');
     case 'loading':
-      return part > 0 ? `${Math.round(part * 100)} %` : t('bubble', 'loading');
+      return t('bubble', 'loading');
     case 'onItsWay':
       return t('bubble', kind === 'video' ? 'videoOnWay' : 'photoOnWay');
     case 'waitsForTap':
@@ -53,7 +55,7 @@ function wordsOf({ note, kind, attachment }: Props, part: number): string {
 export function TileLabel(props: Props) {
   const { note, kind, attachment, isOver, isNarrow } = props;
   const theme = useTheme();
-  const part = useDownloadProgress(({ byId }) => byId[attachment?.id ?? '']);
+  const part = useFileProgress(({ byId }) => byId[attachment?.id ?? '']);
   const isBusy = note === 'sending' || note === 'loading';
   const isWorthSaying = useLater(isBusy ? WORTH_SAYING_MS : 0);
   if (!isWorthSaying) return null;

@@ -14,7 +14,7 @@ import { useTranslation } from '../../../i18n';
 import type { Translate } from '../../../i18n/types';
 import { forgetCachedAttachment } from '../../../media/attachmentCache';
 import { appState } from '../../../platform/appState';
-import { useDownloadProgress } from '../../../store/downloadProgress';
+import { useFileProgress } from '../../../store/fileProgress';
 import { spacing } from '../../../theme/tokens';
 import { ViewOnceIcon } from '../bubbles/ViewOnceIcon';
 import { type Opened, openViewOnce, type Refusal } from './openViewOnce';
@@ -126,7 +126,7 @@ export function ViewOnceScreen({ id }: { id: string }) {
 const WORTH_SAYING_MS = 400;
 
 function Waiting({ attachmentId }: { attachmentId: string }) {
-  const part = useDownloadProgress(({ byId }) => byId[attachmentId]);
+  const part = useFileProgress(({ byId }) => byId[attachmentId]);
   if (!useLater(WORTH_SAYING_MS)) return null;
   return (
     <View role="progressbar" style={[StyleSheet.absoluteFill, styles.centre]}>

@@ -1,7 +1,7 @@
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 
 import { useTranslation } from '../../../i18n';
-import { useDownloadProgress } from '../../../store/downloadProgress';
+import { useFileProgress } from '../../../store/fileProgress';
 import { spacing } from '../../../theme/tokens';
 
 /** What a person reads in place of a picture. */
@@ -30,7 +30,7 @@ export function GoneNote() {
 
 /** Turns until a file is here, and says how much of it is. */
 export function PageProgress({ id }: { id: string }) {
-  const part = useDownloadProgress(({ byId }) => byId[id]);
+  const part = useFileProgress(({ byId }) => byId[id]);
   return (
     <View role="progressbar" style={styles.middle}>
       <ActivityIndicator size="large" color="#FFFFFF" />

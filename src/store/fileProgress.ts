@@ -3,14 +3,14 @@ import { create } from 'zustand';
 /** Finer steps would redraw more often than anybody sees. */
 const STEP = 0.03;
 
-type DownloadProgress = {
-  /** The part that is here, 0 to 1, of each file that is on its way. */
+type FileProgress = {
+  /** The part that has come or gone, 0 to 1, of each file that is on its way. */
   byId: Record<string, number>;
   note: (id: string, part: number) => void;
   end: (id: string) => void;
 };
 
-export const useDownloadProgress = create<DownloadProgress>()((set) => ({
+export const useFileProgress = create<FileProgress>()((set) => ({
   byId: {},
   note: (id, part) =>
     set((state) =>
