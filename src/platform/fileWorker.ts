@@ -18,6 +18,7 @@ type Handle = FileSystemFileHandle & {
 type Path = string[];
 
 const PROGRESS_EVERY_MS = 100;
+const PIECE_BYTES = 1 << 18;
 
 const files = new Map<number, { file: InPlace; end: number }>();
 let lastFile = 0;
@@ -47,6 +48,19 @@ function closeFile(id: number): void {
   file?.close();
 }
 
+/**
+ * Each piece may be read into the memory of the one before. New memory for each
+ * adds up to a hundred megabytes before the browser lets go of any; not every
+ * browser can do without.
+ */
+function readerOf(body: ReadableStream<Uint8Array<ArrayBuffer>>) {
+  try {
+    return body.getReader({ mode: 'byob' });
+  } catch {
+    return body.getReader();
+  }
+}
+
 type Download = { url: string; headers: HeadersInit | undefined; path: Path };
 
 async function download(
@@ -59,13 +73,15 @@ async function download(
   const total = Number(answer.headers.get('content-length') ?? -1);
   const id = await openFile(path);
   try {
-    const reader = answer.body.getReader();
+    const reader = readerOf(answer.body);
+    let room = new Uint8Array(PIECE_BYTES);
     let toldAt = 0;
     for (let done = 0; ;) {
-      const piece = await reader.read();
+      const piece = await reader.read(room);
       if (piece.done) return answer.status;
       write(id, piece.value);
       done += piece.value.length;
+      room = new Uint8Array(piece.value.buffer);
       if (performance.now() - toldAt < PROGRESS_EVERY_MS) continue;
       onProgress(done, total);
       toldAt = performance.now();
