@@ -17,8 +17,6 @@ const thumbnailOf = (id: string) => `${FOLDER}${id}.jpg`;
 /** Of a thumbnail's shorter side: a cell on a sharp screen. */
 const THUMBNAIL = 300;
 const AT_ONCE = 12;
-/** Many videos begin in black. */
-const STILL_MS = 1_000;
 
 type Entry = Omit<LibraryItem, 'uri'> & { album: string; type: string };
 
@@ -63,9 +61,7 @@ async function keepThumbnail(
   size: { kind: string; width: number | null; height: number | null },
 ): Promise<void> {
   const still =
-    size.kind === 'video'
-      ? await videoFrames.saveJpegAsync(uri, STILL_MS)
-      : uri;
+    size.kind === 'video' ? await videoFrames.saveJpegAsync(uri, 0) : uri;
   const isWide = (size.width ?? 0) > (size.height ?? 0);
   const small = await imageEditor.saveJpegAsync(still, {
     resize: isWide ? { height: THUMBNAIL } : { width: THUMBNAIL },

@@ -15,14 +15,20 @@ export function useThumbnails(items: PickedMedia[]): Thumbnails {
       ),
     ),
   );
-  const [missing] = useState(() => items.filter(({ thumbnail }) => !thumbnail));
+  // The gallery shows how a video begins, which is often in black.
+  const [missing] = useState(() =>
+    items.filter(({ kind, thumbnail }) => kind === 'video' || !thumbnail),
+  );
   useEffect(() => {
     let isOpen = true;
     const make = async () => {
       for (const item of missing) {
         if (!isOpen) return;
         const made = await generateThumbnail(item);
-        setThumbnails((others) => ({ ...others, [item.uri]: made }));
+        setThumbnails((others) => ({
+          ...others,
+          [item.uri]: made ?? others[item.uri] ?? null,
+        }));
       }
     };
     void make();
