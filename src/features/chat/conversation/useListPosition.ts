@@ -20,6 +20,7 @@ import { useStableCallback } from '../../../components/useStableCallback';
 import type { Message } from '../../../database/records';
 import { isWaiting } from '../../../sync/messageOrder';
 import type { MessageFeed } from './messageFeed';
+import { holdRows } from './holdRows';
 import { rowsBeside } from './rowsToFill';
 import { slideRows } from './slideRows';
 
@@ -74,6 +75,8 @@ export function useListPosition(
       isMotionReduced,
     }),
   );
+
+  const hold = useStableCallback(() => holdRows(room()));
 
   /** Measured: where the list believes its rows to be is often a guess. */
   function moveToMiddle(row: View, animated: boolean): void {
@@ -137,13 +140,16 @@ export function useListPosition(
         const isBeingSent = isNews && newest !== undefined && isWaiting(newest);
         if (isBeingSent || offset() < READING_ALONG)
           slide(isNews ? 'newest' : undefined);
-        else if (isNews)
-          setNews((known) => ({
-            part: now.part,
-            count: added + (known.part === now.part ? known.count : 0),
-          }));
+        else {
+          hold();
+          if (isNews)
+            setNews((known) => ({
+              part: now.part,
+              count: added + (known.part === now.part ? known.count : 0),
+            }));
+        }
       }),
-    [feed, offset, slide],
+    [feed, offset, slide, hold],
   );
 
   return {
