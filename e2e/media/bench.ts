@@ -20,6 +20,8 @@ const VIDEO_BYTES = 200_000_000;
 const PARTS = 4;
 /** 100 Mbit/s. */
 const LINE_BYTES_A_SECOND = 12_500_000;
+/** About as long as the video takes. */
+const REST_MS = 20_000;
 
 const folder = mkdtempSync(join(tmpdir(), 'video-'));
 const video = join(folder, 'holiday.mp4');
@@ -192,8 +194,12 @@ test('a long video leaves without holding anything up', async () => {
   const plain = await sendPlain(page);
   within('upload of 200 MB, sealed / plain', (await send(page)) / plain, 1.2);
 
+  // After use the browser tidies the page's memory up, which costs frames too.
   await slowDown(page);
-  await pause(3_000);
+  await page.evaluate(watchFrames);
+  await pause(REST_MS);
+  const atRest = await page.evaluate(() => longestFrame);
+  console.info(`longest frame at rest: ${Math.round(atRest)} ms`);
   const memory = watchMemory();
   await send(page);
   const longest = await page.evaluate(() => longestFrame);
