@@ -175,26 +175,35 @@ test('the server lets go of a file that both have, and a new phone gets it back'
     });
   for (const { app } of [amal, omar])
     await done(app.supabase.rpc('mark_attachment_copies', { ids: [file!.id] }));
-  await runJob('expire stored media');
+  const isLetGo = async () => {
+    await runJob('expire stored media');
+    const [row] = await done(
+      omar.app.supabase.from('attachments').select('*').eq('id', file!.id),
+    );
+    return row.storage_deleted_at;
+  };
+  await expect.poll(isLetGo, wait).toBeTruthy();
   await runJob('storage and media requests');
 
-  const newPhone = await newChatPhone('amal again', amal.number);
+  // The old phone is lost before the new one asks for anything.
   await done(
-    newPhone.app.supabase.rpc('claim_active_device', {
-      p_device_id: await newPhone.app.getCurrentDeviceId(),
+    amal.app.supabase.rpc('claim_active_device', {
+      p_device_id: crypto.randomUUID(),
       p_device_name: 'New',
       p_platform: 'android',
       p_app_version: null,
     }),
   );
+  amal.end();
+  const newPhone = await newChatPhone('amal again', amal.number);
   await newPhone.app.catchUpAllConversations();
-  const fetchFile = async () => {
-    const { file } = await find(newPhone, id);
-    const uri = file && (await newPhone.app.ensureAttachmentCached(file));
-    return uri ? newPhone.app.files.readBytesAsync(uri) : null;
-  };
-  expect(await fetchFile()).toBeNull();
   await runJob('storage and media requests');
-  await expect.poll(fetchFile, wait).toEqual(bytes);
+  await expect
+    .poll(async () => {
+      const { file } = await find(newPhone, id);
+      const uri = file && (await newPhone.app.ensureAttachmentCached(file));
+      return uri ? newPhone.app.files.readBytesAsync(uri) : null;
+    }, wait)
+    .toEqual(bytes);
   newPhone.end();
 });
