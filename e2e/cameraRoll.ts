@@ -18,16 +18,20 @@ export async function takePictures(page: Page, videoColour: Colour) {
         const camera = new MediaRecorder(canvas.captureStream(25), {
           mimeType: 'video/webm;codecs=vp8',
         });
-        const film = new Promise<Blob>((resolve) => {
-          camera.ondataavailable = ({ data }) => resolve(data);
-        });
-        camera.start();
-        for (let frame = 0; frame < 20; frame += 1) {
+        const parts: Blob[] = [];
+        camera.ondataavailable = ({ data }) => {
+          if (data.size > 0) parts.push(data);
+        };
+        const isDone = new Promise((resolve) => (camera.onstop = resolve));
+        camera.start(100);
+        // On a busy machine the first frame is late: without it this is no film.
+        for (let frame = 0; frame < 20 || parts.length === 0; frame += 1) {
           paint(colour);
           await new Promise((resolve) => setTimeout(resolve, 40));
         }
         camera.stop();
-        return film;
+        await isDone;
+        return new Blob(parts);
       }
       async function photo(colour: string): Promise<Blob> {
         paint(colour);
