@@ -65,7 +65,8 @@ test('a video waits for a tap, and a cleared phone loses nothing', async () => {
   await video.click();
   await expect.poll(() => countFiles(omar)).toBe(2);
 
-  await omar.goto(chats);
+  // Not by its address: the page would end before the phone has noted the file.
+  await button(omar, 'Go back').click();
   await openStorage();
   await button(omar, 'Clear Local Cache').click();
   await button(omar, 'Clear Cache').click();
