@@ -1,15 +1,35 @@
+import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 
+import type { Database } from 'libsql';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { coloursOf, takePictures } from './cameraRoll';
 import { openPhone, picture } from './phone';
+import { editDatabase } from './phoneDatabase';
 import { signUp } from './signUp';
 import { button, findByUsername, seen, write } from './talk';
 
 /** More than a chat reads when it opens. */
 const TEXTS = 45;
+
+/** Stands in the chat behind its only message. */
+function addTalk(database: Database): void {
+  const photo = database.prepare('SELECT * FROM messages').get() as {
+    conversation_id: string;
+    created_at: string;
+  };
+  const add = database.prepare(
+    `INSERT INTO messages (id, client_message_id, conversation_id, sender_id,
+       content, created_at, sync_status)
+     SELECT ?1, 'c-' || ?1, ?2, user_id, ?3, ?4, 'read' FROM local_account_owner`,
+  );
+  for (let text = 1; text <= TEXTS; text += 1) {
+    const at = new Date(Date.parse(photo.created_at) + text).toISOString();
+    add.run(randomUUID(), photo.conversation_id, `Text ${text}`, at);
+  }
+}
 
 const cells = (page: Page) =>
   seen(page.getByRole('button', { name: /^(Photo|Video)$/ }));
@@ -20,7 +40,10 @@ async function send(page: Page, colours: string[]): Promise<void> {
     await button(page, 'Gallery').click();
     await button(page, 'Select several').click();
   }
-  await expect.poll(async () => await coloursOf(cells(page))).toHaveLength(4);
+  // They are drawn one by one.
+  await expect
+    .poll(() => coloursOf(cells(page)))
+    .toEqual(expect.arrayContaining(colours));
   const offered = await coloursOf(cells(page));
   for (const colour of colours)
     await cells(page).nth(offered.indexOf(colour)).click();
@@ -56,8 +79,8 @@ test('photos are looked through, enlarged, answered, passed on and kept', async 
   await button(amal, 'Choose').click();
   await (await choosing).setFiles(files);
   await send(amal, ['red']);
-  for (let text = 1; text <= TEXTS; text += 1)
-    await write(amal, `Text ${text}`);
+  await omar.getByTestId('chat-row').getByText('Photo').waitFor();
+  await editDatabase(omar, addTalk);
   await button(amal, 'Attach a file').click();
   await send(amal, ['blue', 'yellow', 'lime']);
 
