@@ -71,6 +71,8 @@ export function MediaBubble({
   return (
     <Pressable
       aria-label={t('bubble', isVideo ? 'openVideo' : 'openImage')}
+      // Until the server has told of the file, there is nothing to open.
+      disabled={!attachment && !onRetry}
       onPress={() => {
         if (onRetry) onRetry();
         else if (mustAsk) fetchNow();
