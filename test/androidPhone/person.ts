@@ -4,6 +4,9 @@ import { newNumber } from '../signIn';
 import type { View } from './screen/views';
 import type { AndroidPhone } from './startPhone';
 
+/** How long a person waits for what they expect. */
+const PATIENCE = { timeout: 30_000 };
+
 /** What somebody does with a phone: look, press and write. */
 export function owner(name: string, phone: AndroidPhone) {
   const { tell, views } = phone.screen;
@@ -13,7 +16,7 @@ export function owner(name: string, phone: AndroidPhone) {
     const look = () =>
       views().findLast((view) => view.labels.includes(label) && isRight(view));
     try {
-      return await vi.waitUntil(look, { timeout: 30_000 });
+      return await vi.waitUntil(look, PATIENCE);
     } catch {
       const seen = views().flatMap(({ labels }) => labels);
       const faults = [...phone.faults].join('\n');
@@ -24,8 +27,12 @@ export function owner(name: string, phone: AndroidPhone) {
   const see = (label: string) => find(label, () => true);
 
   async function press(label: string): Promise<void> {
-    const view = await see(label);
-    await vi.waitUntil(() => !view.identity.shown?.isDisabled);
+    const { identity } = await see(label);
+    // React may have made it already, and the phone not yet drawn it.
+    const view = await vi.waitUntil(
+      () => identity.shown?.isDisabled === false && identity.shown,
+      PATIENCE,
+    );
     const { x, y, width, height } = view.place;
     const touch = {
       identifier: 0,
