@@ -10,6 +10,7 @@ import { Pressable } from '../../../components/Pressable';
 import { useBackOverWindow } from '../../../components/useBackOverWindow';
 import { useTranslation } from '../../../i18n';
 import type { PickedMedia } from '../../../platform/imagePicker.types';
+import { useViewOnceSupported } from '../../../sync/viewOnce';
 import { useAppearanceStore } from '../../../theme/appearanceStore';
 import { applyAccent, darkTheme } from '../../../theme/themes';
 import { ThemeProvider } from '../../../theme/ThemeProvider';
@@ -73,7 +74,9 @@ export function MultiSendPreview({
   });
   useBackOverWindow(true, onCancel);
 
-  const canBeOnce = items.length === 1 && items[0]?.kind === 'image';
+  const isOnceKnown = useViewOnceSupported();
+  const canBeOnce =
+    isOnceKnown && items.length === 1 && items[0]?.kind === 'image';
   const viewOnce = isOnce && canBeOnce;
 
   function removeCurrent() {
