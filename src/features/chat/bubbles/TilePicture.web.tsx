@@ -1,29 +1,19 @@
-import { type CSSProperties, type SyntheticEvent, useState } from 'react';
+import { type CSSProperties, useState } from 'react';
 
+import {
+  fadeIn,
+  filling,
+  hideBroken,
+} from '../../../components/fillingPicture.web';
 import type { TilePictureProps } from './TilePicture';
 
 const FADE_MS = 200;
 
-const filling: CSSProperties = {
-  position: 'absolute',
-  inset: 0,
-  width: '100%',
-  height: '100%',
-  objectFit: 'cover',
-};
 // A blurred edge would let the ground through.
 const blurred: CSSProperties = {
   ...filling,
   filter: 'blur(6px)',
   transform: 'scale(1.1)',
-};
-
-const fadeIn = ({ currentTarget }: SyntheticEvent<HTMLImageElement>) =>
-  void currentTarget.animate([{ opacity: 0 }, { opacity: 1 }], FADE_MS);
-
-/** The ground shows instead of the browser's mark for a broken picture. */
-const hide = ({ currentTarget }: SyntheticEvent<HTMLImageElement>) => {
-  currentTarget.style.visibility = 'hidden';
 };
 
 /** Drawn in the same frame as what is around it, which the phone's view isn't here. */
@@ -44,7 +34,7 @@ export function TilePicture({
           src={`data:image/jpeg;base64,${preview}`}
           alt=""
           decoding="sync"
-          onError={hide}
+          onError={(event) => hideBroken(event.currentTarget)}
           draggable={false}
           style={{ ...(isPreviewSharp ? filling : blurred), objectFit: fit }}
         />
@@ -60,11 +50,11 @@ export function TilePicture({
             style.visibility = '';
             onLoad?.({ width: naturalWidth, height: naturalHeight });
             if (!isNew) return;
-            fadeIn(event);
+            fadeIn(event.currentTarget, FADE_MS);
             setIsNew(false);
           }}
           onError={(event) => {
-            hide(event);
+            hideBroken(event.currentTarget);
             onError?.();
           }}
           draggable={false}
