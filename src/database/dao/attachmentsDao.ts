@@ -3,7 +3,7 @@ import type { RemoteAttachment } from '../../services/backendRows';
 import { getDatabase } from '../client';
 import type { Attachment } from '../records';
 
-type AttachmentRow = {
+export type AttachmentRow = {
   id: string;
   message_id: string;
   conversation_id: string;

@@ -2,7 +2,11 @@ import type { SqlRunner, SqlValue } from '../../platform/sqlite.types';
 import type { RemoteAttachment } from '../../services/backendRows';
 import { getDatabase } from '../client';
 import type { Attachment, Message, MessageType } from '../records';
-import { mergeRemoteAttachments, readWaveform } from './attachmentsDao';
+import {
+  type AttachmentRow,
+  mergeRemoteAttachments,
+  readWaveform,
+} from './attachmentsDao';
 import { leaveFile } from './heldFilesDao';
 import { UPLOAD_REFUSED } from './messageRows';
 
@@ -93,31 +97,18 @@ export type QueuedFile = OutgoingFile & {
   plan: UploadPlan | null;
 };
 
-type QueueRow = {
+/** What it is on the server stands in its attachment, once an upload has begun. */
+type QueueRow = Omit<
+  AttachmentRow,
+  'id' | 'local_uri' | 'storage_path' | 'file_deleted_at' | 'backed_up_at'
+> & {
   client_message_id: string;
-  conversation_id: string;
-  message_id: string;
   message_type: MessageType;
   sender_id: string;
   local_uri: string;
-  storage_bucket: string;
-  mime_type: string;
-  byte_size: number;
-  duration_ms: number | null;
-  waveform: string | null;
-  width: number | null;
-  height: number | null;
-  thumbnail: string | null;
-  file_name: string | null;
+  storage_path: string | null;
   attempt_count: number;
   preparation: Preparation | null;
-  storage_path: string | null;
-  encryption_version: number;
-  key_epoch: number | null;
-  cipher_nonce: string | null;
-  cipher_chunk_bytes: number | null;
-  part_count: number;
-  digest: string | null;
 };
 
 const rowToFile = (row: QueueRow): QueuedFile => ({

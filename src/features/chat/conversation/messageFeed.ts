@@ -333,12 +333,13 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
     /** It couldn't be stored. */
     takeBack(clientMessageId: string): void {
       const others = (message: Message) => idOf(message) !== clientMessageId;
-      for (const entry of unstored)
-        if (!others(entry.message)) {
-          entry.isTakenBack = true;
-          beingKept.delete(entry);
-        }
-      unstored = unstored.filter(({ message }) => others(message));
+      const entry = unstored.find(({ message }) => !others(message));
+      if (entry) {
+        // Its chat may have been opened anew since.
+        entry.isTakenBack = true;
+        beingKept.delete(entry);
+      }
+      unstored = unstored.filter((each) => each !== entry);
       store.setState(({ messages }) => ({ messages: messages.filter(others) }));
     },
   };
