@@ -135,8 +135,11 @@ test('a deleted file that the server has let go of comes back from the sender’
   expect(await omar.app.ensureAttachmentCached(tapped, { force: true })).toBe(
     null,
   );
-  await runJob('storage and media requests');
-  await expect.poll(() => contents(omar), WAIT).toEqual([hashOf(bytes)]);
+  const comesBack = async () => {
+    await runJob('storage and media requests');
+    return contents(omar);
+  };
+  await expect.poll(comesBack, WAIT).toEqual([hashOf(bytes)]);
 });
 
 test('files of earlier releases come home', async () => {

@@ -197,9 +197,12 @@ test('the server lets go of a file that both have, and a new phone gets it back'
   amal.end();
   const newPhone = await newChatPhone('amal again', amal.number);
   await newPhone.app.catchUpAllConversations();
-  await runJob('storage and media requests');
+  // Told while nobody listens: the new phone has to ask by itself.
+  newPhone.setUnheard(/"attachment"/);
   await expect
     .poll(async () => {
+      await runJob('storage and media requests');
+      await newPhone.app.catchUpAllConversations();
       const { file } = await find(newPhone, id);
       const uri = file && (await newPhone.app.ensureAttachmentCached(file));
       return uri ? newPhone.app.files.readBytesAsync(uri) : null;
