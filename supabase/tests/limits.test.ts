@@ -125,6 +125,13 @@ test('keeps files that no message names for 30 days', async () => {
   await database.run(sql`
     update storage.objects set created_at = now() - interval '31 days'
     where name <> ${names[2]}`);
+
+  // A run that takes long has them: no other one removes them beside it.
+  await database.run(sql`select private.clear_leftovers()`);
+  await database.run(sql`select public.list_objects_to_remove()`);
+  expect(await left()).toHaveLength(4);
+  await database.run(sql`
+    update private.objects_to_remove set taken_at = now() - interval '11 minutes'`);
   expect(await left()).toEqual(['long.p000', 'long.p001', 'sent.p000']);
 });
 
