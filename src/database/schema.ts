@@ -392,6 +392,14 @@ export const DERIVED_SQL: readonly string[] = [
   // What the server doesn't have yet stands at the end of its chat.
   `CREATE INDEX IF NOT EXISTS idx_messages_waiting
      ON messages (conversation_id, created_at DESC) WHERE id = client_message_id`,
+  // Rows of files carry their previews: to look through all of them for each file
+  // that comes or goes would take too long.
+  `CREATE INDEX IF NOT EXISTS idx_files_here
+     ON attachments (local_uri) WHERE local_uri IS NOT NULL`,
+  `CREATE INDEX IF NOT EXISTS idx_files_missing
+     ON attachments (file_deleted_at, id) WHERE local_uri IS NULL`,
+  `CREATE INDEX IF NOT EXISTS idx_files_unreported
+     ON attachments (created_at DESC) WHERE copy_acked = 0 AND local_uri IS NOT NULL`,
   // Counting the unread messages of every chat anew takes too long for a
   // repaint, so the triggers below keep the numbers. They count by sender: the
   // schema doesn't know whose phone this is.

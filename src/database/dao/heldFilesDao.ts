@@ -51,7 +51,8 @@ export async function listLeftFiles(): Promise<string[]> {
     if (left.length === 0) return [];
     await tx.runAsync(
       `DELETE FROM sync_state WHERE key > 'left:' AND key < 'left;'
-         AND substr(key, 6) IN (SELECT local_uri FROM attachments
+         AND substr(key, 6) IN (
+           SELECT local_uri FROM attachments WHERE local_uri IS NOT NULL
            UNION ALL SELECT local_uri FROM media_upload_queue)`,
     );
     const unused = await tx.getAllAsync<{ uri: string }>(
