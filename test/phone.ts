@@ -144,26 +144,22 @@ export function newPhone(
     for (const socket of sockets) socket.terminate();
   }
 
-  function end(running: NodePhone) {
-    close(running);
-    if (running === device) dropConnections();
-  }
-
   return {
     name,
     folder,
     /** Starts the application, also again after `end`. */
     async start<App>(load: () => Promise<App>): Promise<App> {
-      device = {
+      const running: NodePhone = {
         folder,
         backendUrl: settings.backendUrl ?? inject('backendUrl'),
         languages: settings.languages ?? ['en'],
         fetch: send as typeof fetch,
-        atEnd: [],
+        atEnd: [() => running === device && dropConnections()],
       };
-      device.WebSocket = socketOf(device);
-      globalThis.phone = device;
-      started.push(device);
+      running.WebSocket = socketOf(running);
+      device = running;
+      globalThis.phone = running;
+      started.push(running);
       vi.resetModules();
       return load();
     },
@@ -223,7 +219,7 @@ export function newPhone(
       }),
     /** Closes the application where it stands, without a word to it. */
     end() {
-      if (device) end(device);
+      if (device) close(device);
     },
     /** Closes it at the given step out of its memory, counted from now. */
     endAtStep(step: number) {
@@ -232,7 +228,7 @@ export function newPhone(
       if (running)
         running.onStep = () => {
           steps += 1;
-          if (steps === step) end(running);
+          if (steps === step) close(running);
         };
     },
   };

@@ -1,27 +1,13 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 
-import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
+import { twoInChat } from '../../test/chatPhone';
 import { done } from '../../test/people';
 import type { RemoteAttachment } from '../services/backendRows';
 
 const WAIT = { timeout: 8_000, interval: 50 };
 
-let amal: ChatPhone;
-let omar: ChatPhone;
-let chat: string;
-
-beforeAll(async () => {
-  vi.spyOn(console, 'info').mockReturnValue();
-  vi.spyOn(console, 'warn').mockReturnValue();
-  amal = await newChatPhone('amal');
-  omar = await newChatPhone('omar');
-  omar.app.useAutoDownloadStore.getState().setPolicy('documents', 'never');
-  chat = await amal.app.openDirectConversation(omar.userId);
-});
-afterAll(() => {
-  amal.end();
-  omar.end();
-});
+const { amal, omar, chat } = await twoInChat();
+omar.app.useAutoDownloadStore.getState().setPolicy('documents', 'never');
 
 const PREVIEW = Buffer.from('a small picture').toString('base64');
 const someBytes = (length: number) => {

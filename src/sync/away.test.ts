@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 
 import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
 import { done } from '../../test/people';
@@ -18,7 +18,6 @@ beforeAll(async () => {
     phones.push(phone);
   }
 });
-afterAll(() => phones.forEach((phone) => phone.end()));
 
 /** What a person sees of a chat. */
 async function seen({ app, read }: ChatPhone, chat: string) {

@@ -1,23 +1,9 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 
 import { done } from '../../test/people';
-import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
+import { newChatPhone, twoInChat } from '../../test/chatPhone';
 
-let amal: ChatPhone;
-let omar: ChatPhone;
-let chat: string;
-
-beforeAll(async () => {
-  vi.spyOn(console, 'info').mockReturnValue();
-  vi.spyOn(console, 'warn').mockReturnValue();
-  amal = await newChatPhone('amal');
-  omar = await newChatPhone('omar');
-  chat = await amal.app.openDirectConversation(omar.userId);
-});
-afterAll(() => {
-  amal.end();
-  omar.end();
-});
+const { amal, omar, chat } = await twoInChat();
 beforeEach(() => omar.app.clearConversationMessages(chat));
 
 test.each([

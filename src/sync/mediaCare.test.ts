@@ -1,34 +1,12 @@
 import { createHash } from 'node:crypto';
 
-import {
-  afterAll,
-  beforeAll,
-  beforeEach,
-  expect,
-  inject,
-  test,
-  vi,
-} from 'vitest';
+import { beforeEach, expect, inject, test } from 'vitest';
 
-import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
+import { type ChatPhone, twoInChat } from '../../test/chatPhone';
 
 const WAIT = { timeout: 8_000, interval: 50 };
 
-let amal: ChatPhone;
-let omar: ChatPhone;
-let chat: string;
-
-beforeAll(async () => {
-  vi.spyOn(console, 'info').mockReturnValue();
-  vi.spyOn(console, 'warn').mockReturnValue();
-  amal = await newChatPhone('amal');
-  omar = await newChatPhone('omar');
-  chat = await amal.app.openDirectConversation(omar.userId);
-});
-afterAll(() => {
-  amal.end();
-  omar.end();
-});
+const { amal, omar, chat } = await twoInChat();
 beforeEach(() => omar.app.clearConversationMessages(chat));
 
 const someBytes = (length = 50_000) =>

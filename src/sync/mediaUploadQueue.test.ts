@@ -1,27 +1,14 @@
-import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest';
+import { expect, inject, test } from 'vitest';
 
 import {
   type ChatPhone,
   newChatPhone,
   shrinkFiles,
+  twoInChat,
 } from '../../test/chatPhone';
 import { done } from '../../test/people';
 
-let amal: ChatPhone;
-let omar: ChatPhone;
-let chat: string;
-
-beforeAll(async () => {
-  vi.spyOn(console, 'info').mockReturnValue();
-  vi.spyOn(console, 'warn').mockReturnValue();
-  amal = await newChatPhone('amal', undefined, shrinkFiles);
-  omar = await newChatPhone('omar');
-  chat = await amal.app.openDirectConversation(omar.userId);
-});
-afterAll(() => {
-  amal.end();
-  omar.end();
-});
+const { amal, omar, chat } = await twoInChat(shrinkFiles);
 
 const newBytes = (length: number) =>
   crypto.getRandomValues(new Uint8Array(length));

@@ -1,13 +1,9 @@
-import { afterAll, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 
-import { newChatPhone } from '../../test/chatPhone';
+import { twoInChat } from '../../test/chatPhone';
 
 test('people are online while their chat says so, then as the server saw them last', async () => {
-  vi.spyOn(console, 'info').mockReturnValue();
-  const amal = await newChatPhone('amal');
-  const omar = await newChatPhone('omar');
-  afterAll(() => [amal, omar].forEach((phone) => phone.end()));
-  const chat = await amal.app.openDirectConversation(omar.userId);
+  const { amal, omar, chat } = await twoInChat();
   const { applyPresence, isEntryOnline, useOnlineStore } = amal.app;
   const says = (present: string[] | null) =>
     applyPresence(chat, present, amal.userId);

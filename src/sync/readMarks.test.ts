@@ -1,27 +1,19 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 
 import { done } from '../../test/people';
 import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
 import { ENCRYPTED_PLACEHOLDER } from '../crypto/placeholders';
 
 const wait = { timeout: 15_000, interval: 50 };
-const phones: ChatPhone[] = [];
 
 beforeAll(() => {
   vi.spyOn(console, 'info').mockReturnValue();
   vi.spyOn(console, 'warn').mockReturnValue();
 });
-afterAll(() => phones.forEach((phone) => phone.end()));
-
-async function newPhone(...owner: Parameters<typeof newChatPhone>) {
-  const phone = await newChatPhone(...owner);
-  phones.push(phone);
-  return phone;
-}
 
 test('what was read on one phone is not new on another', async () => {
-  const old = await newPhone('old');
-  const omar = await newPhone('omar');
+  const old = await newChatPhone('old');
+  const omar = await newChatPhone('omar');
   const chat = await omar.app.openDirectConversation(old.userId);
   /** With its key: nobody has read what can't be opened yet. */
   const arrives = (phone: ChatPhone, count: number) =>
@@ -45,7 +37,7 @@ test('what was read on one phone is not new on another', async () => {
   await arrives(old, 3);
 
   const receipts: string[] = [];
-  const young = await newPhone('young', old.number);
+  const young = await newChatPhone('young', old.number);
   young.setFate((url, init) => {
     if (url.includes('mark_messages')) receipts.push(String(init?.body));
     return 'arrives';
@@ -75,9 +67,9 @@ test('what was read on one phone is not new on another', async () => {
 });
 
 test('what was missed stays new, though something later was read', async () => {
-  const amal = await newPhone('amal');
-  const tablet = await newPhone('tablet', amal.number);
-  const omar = await newPhone('omar');
+  const amal = await newChatPhone('amal');
+  const tablet = await newChatPhone('tablet', amal.number);
+  const omar = await newChatPhone('omar');
   const chat = await omar.app.openDirectConversation(amal.userId);
   const unread = async ({ app, userId }: ChatPhone) => {
     await app.catchUpAllConversations();
@@ -117,8 +109,8 @@ test('what was missed stays new, though something later was read', async () => {
 });
 
 test('nor for somebody who gives no read receipts', async () => {
-  const old = await newPhone('old');
-  const omar = await newPhone('omar');
+  const old = await newChatPhone('old');
+  const omar = await newChatPhone('omar');
   await done(
     old.app.supabase
       .from('user_settings')
@@ -130,7 +122,7 @@ test('nor for somebody who gives no read receipts', async () => {
     .poll(async () => (await omar.read(chat))[0]?.syncStatus, wait)
     .toBe('delivered');
 
-  const young = await newPhone('young', old.number);
+  const young = await newChatPhone('young', old.number);
   await expect.poll(() => young.texts(chat), wait).toHaveLength(1);
   const unread = () => young.app.getUnreadIncomingCount(chat, young.userId);
   await expect.poll(unread, wait).toBe(0);

@@ -1,27 +1,15 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 
 import { done } from '../../test/people';
 import { pushesTo } from '../../test/pushes';
-import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
+import { type ChatPhone, newChatPhone, twoInChat } from '../../test/chatPhone';
 
-let amal: ChatPhone;
-let omar: ChatPhone;
-let chat: string;
+const { amal, omar, chat } = await twoInChat();
 
 const wait = { timeout: 15_000, interval: 50 };
 const statusOf = async (phone: ChatPhone, text: string) =>
   (await phone.read(chat)).find(({ content }) => content === text)?.syncStatus;
 
-beforeAll(async () => {
-  vi.spyOn(console, 'info').mockReturnValue();
-  amal = await newChatPhone('amal');
-  omar = await newChatPhone('omar');
-  chat = await amal.app.openDirectConversation(omar.userId);
-});
-afterAll(() => {
-  amal.end();
-  omar.end();
-});
 beforeEach(async () => {
   await amal.app.clearConversationMessages(chat);
   await omar.app.clearConversationMessages(chat);

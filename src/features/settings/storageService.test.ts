@@ -1,29 +1,16 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 
-import { type ChatPhone, newChatPhone } from '../../../test/chatPhone';
+import { twoInChat } from '../../../test/chatPhone';
 import { done } from '../../../test/people';
 
 const WAIT = { timeout: 8_000, interval: 50 };
 
-let amal: ChatPhone;
-let omar: ChatPhone;
-
-beforeAll(async () => {
-  vi.spyOn(console, 'info').mockReturnValue();
-  vi.spyOn(console, 'warn').mockReturnValue();
-  amal = await newChatPhone('amal');
-  omar = await newChatPhone('omar');
-});
-afterAll(() => {
-  amal.end();
-  omar.end();
-});
+const { amal, omar, chat } = await twoInChat();
 
 const someBytes = () => crypto.getRandomValues(new Uint8Array(9_000));
 
 test('who clears the cache loses nothing, and gets back nothing deleted', async () => {
   const { app } = omar;
-  const chat = await amal.app.openDirectConversation(omar.userId);
   const call = (name: string, args: object) =>
     done(amal.app.supabase.rpc(name, args));
   await done(
