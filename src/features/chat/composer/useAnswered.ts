@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 
 import { readMessageByClientId } from '../../../database/dao/messagesDao';
 import type { Message } from '../../../database/records';
-import { onChatsChanged } from '../../../services/chatChanges';
+import { followChat } from '../../../services/chatChanges';
 import { isOver } from '../../../sync/lifetimes';
 import { openMessage } from '../../../sync/openedMessages';
 import { coalesced } from '../../../utils/coalesced';
@@ -33,9 +33,10 @@ export function useAnswered() {
     const report = (error: unknown) =>
       console.warn('[Conversation] Could not read what is answered:', error);
     follow().catch(report);
-    const stop = onChatsChanged((ids) => {
-      if (ids.includes(answered.conversationId)) follow().catch(report);
-    });
+    const stop = followChat(
+      answered.conversationId,
+      () => void follow().catch(report),
+    );
     return () => {
       isCurrent = false;
       stop();

@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 
 import { perfMark } from '../../../services/perfLog';
 import { catchUpConversationOnce } from '../../../sync/catchUp';
-import { onChatsChanged } from '../../../services/chatChanges';
+import { followChat } from '../../../services/chatChanges';
 import { watchChat } from '../../../sync/liveEvents';
 import { processReceiptQueueOnce } from '../../../sync/receiptQueue';
 import { syncOwnMessageReceipts } from '../../../sync/receipts';
@@ -15,12 +15,7 @@ export function useCatchUp({ id, ownUserId, feed }: OpenChat): void {
     () =>
       afterOpening(() => {
         let isOpen = true;
-        const stops = [
-          onChatsChanged((ids) => {
-            if (ids.includes(id)) void feed.reload();
-          }),
-          watchChat(id),
-        ];
+        const stops = [followChat(id, () => void feed.reload()), watchChat(id)];
 
         async function catchUp(): Promise<void> {
           await feed.reload();

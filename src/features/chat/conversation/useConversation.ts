@@ -7,7 +7,7 @@ import {
 import type { Conversation } from '../../../database/records';
 import { remoteConversation } from '../../../services/backendRows';
 import { supabase } from '../../../services/supabase';
-import { onChatsChanged } from '../../../services/chatChanges';
+import { followChat } from '../../../services/chatChanges';
 import { isConversationMuted } from '../../../sync/conversationStore';
 import { coalesced } from '../../../utils/coalesced';
 import { reuseValue } from '../../../utils/reuse';
@@ -50,9 +50,7 @@ export function useConversation({ id, ownUserId }: OpenChat): Chat {
           .then(() => fetchFromServer(id))
           .then(read)
           .catch(report);
-        const stop = onChatsChanged((ids) => {
-          if (ids.includes(id)) read().catch(report);
-        });
+        const stop = followChat(id, () => void read().catch(report));
         return () => {
           isOpen = false;
           stop();

@@ -5,7 +5,7 @@ import {
   type ListedMedia,
 } from '../../../database/dao/attachmentsDao';
 import type { Attachment } from '../../../database/records';
-import { onChatsChanged } from '../../../services/chatChanges';
+import { followChat } from '../../../services/chatChanges';
 import { coalesced } from '../../../utils/coalesced';
 import { afterOpening } from '../conversation/afterOpening';
 import type { Range } from './paging';
@@ -55,9 +55,10 @@ export function useChatMedia(tapped: Attachment) {
         const report = (error: unknown) =>
           console.warn('[MediaViewer] Could not list the chat media:', error);
         read().catch(report);
-        const stop = onChatsChanged((ids) => {
-          if (ids.includes(conversationId)) read().catch(report);
-        });
+        const stop = followChat(
+          conversationId,
+          () => void read().catch(report),
+        );
         return () => {
           isOpen = false;
           stop();
