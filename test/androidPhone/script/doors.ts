@@ -16,6 +16,7 @@ import { imageEditor } from '../../../src/platform/imageEditor';
 import { imagePicker } from '../../../src/platform/imagePicker';
 import { keyValueStore } from '../../../src/platform/keyValueStore';
 import { layoutDirection } from '../../../src/platform/layoutDirection';
+import { keepAwake } from '../../../src/platform/keepAwake';
 import { links } from '../../../src/platform/links';
 import { locale } from '../../../src/platform/locale';
 import { systemNavigationBar } from '../../../src/platform/navigationBar';
@@ -216,6 +217,7 @@ export const doors: Record<string, Door> = {
     },
     answers: [false, 'right'],
   },
+  keepAwake: { ask: () => keepAwake()() },
   links: { ask: () => links.openAsync('https://example.org') },
   locale: {
     ask: () => [

@@ -3,7 +3,7 @@ import type { TextInput } from 'react-native';
 
 import { bringKeyboard } from '../../../components/bringKeyboard';
 import { useStableCallback } from '../../../components/useStableCallback';
-import type { Message } from '../../../database/records';
+import type { Message, MessageType } from '../../../database/records';
 import { t } from '../../../i18n';
 import { holdPage } from '../../../platform/pageHold';
 import { showAlert } from '../../../store/dialogs';
@@ -13,22 +13,29 @@ import { type PickedItem, sendFiles } from './sendFiles';
 import { sendText } from './sendText';
 import { useAnswered } from './useAnswered';
 
+const NOT_SENT = {
+  image: 'photoFailed',
+  view_once_image: 'photoFailed',
+  video: 'videoFailed',
+  gif: 'gifNotSent',
+  sticker: 'stickerNotSent',
+} as const;
+
+const notSent = (type: MessageType) =>
+  type in NOT_SENT ? NOT_SENT[type as keyof typeof NOT_SENT] : 'notSent';
+
 function tellOfFailed(failed: PickedItem[], all: PickedItem[]): void {
   const [first] = failed;
   if (!first) return;
-  const { preparation } = first.file;
+  const { messageType } = first;
   if (all.length > 1)
     showToast(
       t('chat', 'someNotSent', { count: failed.length, all: all.length }),
       'error',
     );
-  else if (preparation === null)
+  else if (messageType === 'document')
     showAlert(t('chat', 'cannotSendDocument'), t('chat', 'documentUnreadable'));
-  else
-    showToast(
-      t('chat', preparation === 'video' ? 'videoFailed' : 'photoFailed'),
-      'error',
-    );
+  else showToast(t('chat', notSent(messageType)), 'error');
 }
 
 /** What the next message answers, and how it leaves. */

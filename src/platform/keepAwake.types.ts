@@ -1,0 +1,2 @@
+/** Until the returned function is called, the screen stays on. */
+export type KeepAwake = () => () => void;

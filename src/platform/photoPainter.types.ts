@@ -1,0 +1,42 @@
+import type { ImageSize } from './imageEditor.types';
+
+/** A freehand line. `d` is its path: "M12.0,40.5 L13.5,41.0 …". */
+export type PhotoStroke = { d: string; color: string; width: number };
+
+/** Words on a photo. */
+export type PhotoLabel = {
+  /** As they broke on the screen. */
+  lines: string[];
+  /** Upper left corner of the words. */
+  x: number;
+  y: number;
+  /** Of the box that the lines stand in. */
+  width: number;
+  fontSize: number;
+  lineHeight: number;
+  color: string;
+};
+
+/**
+ * What was drawn on a photo. Places are counted from the photo's upper left
+ * corner, and all lengths are in the unit of `shown`: how large the photo stood
+ * on the screen.
+ */
+export type PhotoDrawing = {
+  shown: ImageSize;
+  strokes: PhotoStroke[];
+  /** Above the strokes. */
+  labels: PhotoLabel[];
+};
+
+export interface PhotoPainter {
+  /**
+   * Writes a new JPEG: the photo as it is seen, at its own size up to the given
+   * longest side, with the drawing on it. It fails rather than leave a line out.
+   */
+  paintAsync(
+    uri: string,
+    drawing: PhotoDrawing,
+    output: { longestSide: number; quality: number },
+  ): Promise<{ uri: string } & ImageSize>;
+}
