@@ -4,9 +4,12 @@ import { join } from 'node:path';
 import { root } from '../../scripts/steps.mjs';
 
 const lock = readFileSync(join(root, 'package-lock.json'), 'utf8');
-const packages = Object.keys(JSON.parse(lock).packages);
+const packages = [
+  ...Object.keys(JSON.parse(lock).packages),
+  ...readdirSync(join(root, 'modules')).map((name) => `modules/${name}`),
+];
 
-/** The native sources for Android that installed packages bring along. */
+/** The native sources for Android: the application's own and its packages'. */
 export function* androidSources(
   packageName: RegExp,
   fileName: RegExp,

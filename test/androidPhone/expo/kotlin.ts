@@ -1,4 +1,5 @@
-// What the installed Expo packages offer on Android, read from their Kotlin sources.
+// What Expo's packages and the application's own modules offer on Android, read
+// from their Kotlin sources.
 import { androidSources } from '../androidSources';
 
 export type Declaration = {
@@ -14,6 +15,8 @@ export type ModuleDeclaration = Declaration & {
   classes: Declaration[];
   views: Declaration[];
 };
+
+const MODULES = /^modules\/|\/(@expo\/|expo)[\w-]*$/;
 
 const declaration = (name = ''): Declaration => ({
   name,
@@ -79,10 +82,10 @@ function readModule(source: string): ModuleDeclaration | null {
   return module.name ? module : null;
 }
 
-/** Every native module of Expo's packages by its name. */
+/** Every native module in Expo's way by its name. */
 export function declaredModules(): Map<string, ModuleDeclaration> {
   const modules = new Map<string, ModuleDeclaration>();
-  for (const code of androidSources(/\/(@expo\/|expo)[\w-]*$/, /\.kt$/)) {
+  for (const code of androidSources(MODULES, /\.kt$/)) {
     const module = readModule(code);
     if (module) modules.set(module.name, module);
   }
