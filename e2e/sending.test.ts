@@ -57,8 +57,8 @@ test('photos and a video go out together, whatever ends the page', async () => {
 
   // The page ends while the next ones are still being kept.
   await button(amal.page, 'Attach a file').click();
-  await cells(amal.page).first().click();
-  await button(amal.page, 'Send 1 item').click();
+  await cells(amal.page).nth(offered.indexOf('red')).click();
+  await button(amal.page, 'Send photo to Omar Darwish').click();
   await expect.poll(async () => (await sent(amal.page)).length).toBe(5);
   const address = amal.page.url();
   await amal.page.close();

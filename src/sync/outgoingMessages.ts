@@ -141,12 +141,16 @@ export async function insertOutgoingMessage(
 export const insertOutgoingMediaMessage = (
   {
     content,
+    draft,
     ...message
-  }: Omit<OutgoingMessage, 'draft' | 'content'> & {
+  }: Omit<OutgoingMessage, 'content'> & {
     messageType: MessageType;
     /** The caption. */
     content?: string | null;
   },
   file: OutgoingFile,
 ): Promise<Message> =>
-  store(newMessage({ ...message, content: content?.trim() || null }), { file });
+  store(newMessage({ ...message, content: content?.trim() || null }), {
+    draft,
+    file,
+  });

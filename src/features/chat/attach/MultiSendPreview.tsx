@@ -1,39 +1,27 @@
 import { LinearGradient } from 'expo-linear-gradient';
-import { useRef, useState } from 'react';
-import { Modal, StyleSheet, type TextInput, View } from 'react-native';
+import { useState } from 'react';
+import { Modal, StyleSheet, View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { Icon } from '../../../components/Icon';
 import { IconButton } from '../../../components/IconButton';
-import { Pressable } from '../../../components/Pressable';
 import { useBackOverWindow } from '../../../components/useBackOverWindow';
 import { useTranslation } from '../../../i18n';
 import type { PickedMedia } from '../../../platform/imagePicker.types';
-import { useViewOnceSupported } from '../../../sync/viewOnce';
 import { useAppearanceStore } from '../../../theme/appearanceStore';
 import { applyAccent, darkTheme } from '../../../theme/themes';
 import { ThemeProvider } from '../../../theme/ThemeProvider';
 import { spacing } from '../../../theme/tokens';
 import { TilePicture } from '../bubbles/TilePicture';
-import { ViewOnceIcon } from '../bubbles/ViewOnceIcon';
-import { useTextRewrite } from '../composer/useTextRewrite';
-import { toSentText } from '../emoji/customEmoji';
 import { VideoPlayer } from '../viewer/VideoPlayer';
 import { HdSwitch } from './HdSwitch';
+import type { ReadyToSend } from './PickedPreview';
 import { PreviewPages, usePreviewPages } from './PreviewPages';
 import { SendPreviewBar } from './SendPreviewBar';
 import { ThumbnailStrip } from './ThumbnailStrip';
+import { useCaption } from './useCaption';
 import { useThumbnails } from './useThumbnails';
-
-/** What the person makes of what they picked. */
-export type ReadyToSend = {
-  items: PickedMedia[];
-  /** As it is sent; of a photo that opens once, as it was typed. */
-  caption: string;
-  hd: boolean;
-  viewOnce: boolean;
-};
 
 type Props = {
   items: PickedMedia[];
@@ -57,14 +45,7 @@ export function MultiSendPreview({
   const [items, setItems] = useState(picked);
   const [current, setCurrent] = useState(0);
   const [hd, setHd] = useState(isHdAtFirst);
-  const [isOnce, setIsOnce] = useState(false);
-  const [caption, setCaption] = useState('');
-  const field = useRef<TextInput>(null);
-  const rewrite = useTextRewrite({
-    text: caption,
-    setText: setCaption,
-    field,
-  });
+  const { bar, beforeSending } = useCaption();
   const thumbnails = useThumbnails(picked);
   const { paging, show } = usePreviewPages({
     count: items.length,
@@ -74,32 +55,22 @@ export function MultiSendPreview({
   });
   useBackOverWindow(true, onCancel);
 
-  const isOnceKnown = useViewOnceSupported();
-  const canBeOnce =
-    isOnceKnown && items.length === 1 && items[0]?.kind === 'image';
-  const viewOnce = isOnce && canBeOnce;
-
   function removeCurrent() {
     if (items.length === 1) return onCancel();
     setItems(items.filter((_, index) => index !== current));
     if (current === items.length - 1) show(current - 1);
   }
-  function send() {
-    const ready = {
-      items: items.map((item) => ({
-        ...item,
-        thumbnail: thumbnails[item.uri] ?? null,
-      })),
-      hd,
-      viewOnce,
-    };
-    if (viewOnce) onSend({ ...ready, caption });
-    else
-      rewrite.beforeSending(async (words) => {
-        onSend({ ...ready, caption: toSentText(words).trim() });
-        return true;
-      });
-  }
+  const send = () =>
+    beforeSending((caption) =>
+      onSend({
+        items: items.map((item) => ({
+          ...item,
+          thumbnail: thumbnails[item.uri] ?? null,
+        })),
+        hd,
+        caption,
+      }),
+    );
 
   return (
     <Modal
@@ -169,33 +140,13 @@ export function MultiSendPreview({
             style={styles.underBar}
           />
           <SendPreviewBar
-            caption={caption}
-            onChangeCaption={(typed) => setCaption(rewrite.whileTyping(typed))}
-            wordless={viewOnce ? t('preview', 'viewOncePhoto') : undefined}
+            {...bar}
             recipientLabel={recipientLabel}
             onSend={send}
             sendLabel={
               items.length === 1
                 ? t('sheets', 'sendOneItem')
                 : t('sheets', 'sendItems', { count: items.length })
-            }
-            inputRef={field}
-            captionAccessory={
-              canBeOnce && (
-                <Pressable
-                  role="switch"
-                  aria-checked={isOnce}
-                  aria-label={t('bubble', 'viewOnce')}
-                  onPress={() => setIsOnce(!isOnce)}
-                  style={styles.once}
-                >
-                  <ViewOnceIcon
-                    size={26}
-                    color={isOnce ? darkTheme.online : darkTheme.textSecondary}
-                    filled={isOnce}
-                  />
-                </Pressable>
-              )
             }
             above={
               items.length > 1 && (
@@ -241,11 +192,5 @@ const styles = StyleSheet.create({
     end: 0,
     height: 220,
     pointerEvents: 'none',
-  },
-  once: {
-    width: 44,
-    height: 44,
-    alignItems: 'center',
-    justifyContent: 'center',
   },
 });

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { type RefObject, useEffect, useEffectEvent, useState } from 'react';
 
 import { useStableCallback } from '../../../components/useStableCallback';
 import { t } from '../../../i18n';
@@ -12,13 +12,16 @@ import {
 } from '../../../media/pickDocument';
 import type { PickedMedia } from '../../../platform/imagePicker.types';
 import { showAlert } from '../../../store/dialogs';
+import type { Words } from '../composer/Composer';
 import {
   documentItem,
   mediaItem,
   type PickedItem,
 } from '../composer/sendFiles';
+import { toSentText } from '../emoji/customEmoji';
+import { replaceWithPalestine } from '../text/textRewrite';
 import type { AttachOption } from './AttachOptions';
-import type { ReadyToSend } from './MultiSendPreview';
+import type { Picked, ReadyToSend } from './PickedPreview';
 
 /** By then the sheet is gone: some systems open nothing over what closes. */
 const CLOSE_DELAY_MS = 250;
@@ -26,22 +29,21 @@ const CLOSE_DELAY_MS = 250;
 const COVERED_MS = 400;
 
 type Options = {
-  sendFiles: (items: PickedItem[]) => Promise<void>;
-  /** Into the field of the chat. */
-  writeMore: (words: string) => void;
+  /** Returns those that couldn't be kept. */
+  sendFiles: (items: PickedItem[]) => Promise<PickedItem[]>;
+  /** What is written in the chat. */
+  words: RefObject<Words | null>;
 };
 
 /** What is picked for a chat, up to its way out. */
-export function useAttaching({ sendFiles, writeMore }: Options) {
+export function useAttaching({ sendFiles, words }: Options) {
   const [isOpen, setIsOpen] = useState(false);
   const [chosen, setChosen] = useState<AttachOption | null>(null);
-  const [picked, setPicked] = useState<{
-    items: PickedMedia[];
-    hd: boolean;
-  } | null>(null);
+  const [picked, setPicked] = useState<Picked | null>(null);
 
   function preview(items: PickedMedia[], hd = false): void {
-    if (items.length > 0) setPicked({ items, hd });
+    const draft = words.current?.read() ?? '';
+    if (items.length > 0) setPicked({ items, hd, draft });
   }
 
   async function sendDocument(): Promise<void> {
@@ -91,6 +93,31 @@ export function useAttaching({ sendFiles, writeMore }: Options) {
     setIsOpen(false);
     setPicked(null);
   }
+  async function send({ items, caption, hd, viewOnce }: ReadyToSend) {
+    close();
+    const field = words.current;
+    const draft = picked?.draft ?? '';
+    const putBack = () => caption && field?.putBack(caption, draft);
+    const isDraft = caption === replaceWithPalestine(draft).trim();
+    const last = viewOnce
+      ? {}
+      : {
+          caption: toSentText(caption),
+          draft: isDraft ? field?.handOver() : undefined,
+        };
+    // Nothing is said with what opens once, and no word is lost.
+    if (viewOnce) putBack();
+    const failed = await sendFiles(
+      items.map((item, index) =>
+        mediaItem(item, {
+          hd,
+          viewOnce,
+          ...(index === items.length - 1 && last),
+        }),
+      ),
+    );
+    if (failed.some((item) => item.caption !== null)) putBack();
+  }
   function select(option: AttachOption): void {
     setIsOpen(false);
     setChosen(option);
@@ -107,19 +134,6 @@ export function useAttaching({ sendFiles, writeMore }: Options) {
     picked,
     pick: preview,
     cancel: close,
-    send({ items, caption, hd, viewOnce }: ReadyToSend): void {
-      close();
-      // Nothing is said with what opens once, and no word is lost.
-      if (viewOnce && caption.trim() !== '') writeMore(caption);
-      void sendFiles(
-        items.map((item, index) =>
-          mediaItem(item, {
-            hd,
-            viewOnce,
-            caption: index === items.length - 1 ? caption : '',
-          }),
-        ),
-      );
-    },
+    send: (ready: ReadyToSend) => void send(ready),
   };
 }

@@ -7,7 +7,7 @@ import type { OpenChat } from '../conversation/openChat';
 import type { NameOf } from '../conversation/useChatDetails';
 import { usePresence } from '../conversation/usePresence';
 import { AttachmentSheet } from '../attach/AttachmentSheet';
-import { MultiSendPreview } from '../attach/MultiSendPreview';
+import { PickedPreview } from '../attach/PickedPreview';
 import { useAttaching } from '../attach/useAttaching';
 import { Composer, type Words } from './Composer';
 import { ReplyBar } from './ReplyBar';
@@ -42,7 +42,7 @@ export function WritingArea({
   const words = useRef<Words>(null);
   const attaching = useAttaching({
     sendFiles: composing.sendFiles,
-    writeMore: (text) => words.current?.putBack(text),
+    words,
   });
   return (
     <>
@@ -80,9 +80,9 @@ export function WritingArea({
         />
       )}
       {attaching.picked && (
-        <MultiSendPreview
-          {...attaching.picked}
-          recipientLabel={chatName || t('chatList', 'chat')}
+        <PickedPreview
+          picked={attaching.picked}
+          chatName={chatName}
           onCancel={attaching.cancel}
           onSend={attaching.send}
         />

@@ -19,6 +19,8 @@ import { filesBefore, keepsFiles } from './filesBefore';
 export type PickedItem = {
   messageType: MessageType;
   caption: string | null;
+  /** What the chat's draft says. It goes in the moment in which this is kept. */
+  draft?: string;
   file: OutgoingFile;
 };
 
@@ -28,17 +30,19 @@ export type MediaOptions = {
   /** Of a photo: it opens once, and nothing is said with it. */
   viewOnce?: boolean;
   caption?: string;
+  draft?: string;
 };
 
 export function mediaItem(
   { uri, kind, thumbnail = null, ...picked }: PickedMedia,
-  { hd = false, viewOnce = false, caption = '' }: MediaOptions = {},
+  { hd = false, viewOnce = false, caption = '', draft }: MediaOptions = {},
 ): PickedItem {
   const isOnce = viewOnce && kind === 'image';
   const photo = hd ? 'photo_hd' : 'photo';
   return {
     messageType: isOnce ? 'view_once_image' : kind,
     caption: isOnce ? null : caption.trim() || null,
+    draft,
     file: {
       ...picked,
       localUri: uri,
@@ -123,7 +127,10 @@ export async function sendFiles(
   for await (const { item, message, file } of kept) {
     const { clientMessageId } = message;
     try {
-      await insertOutgoingMediaMessage(message, await file);
+      await insertOutgoingMediaMessage(
+        { ...message, draft: item.draft },
+        await file,
+      );
       feed.kept(clientMessageId);
     } catch (error) {
       console.warn('[Conversation] Could not keep a file:', error);

@@ -72,11 +72,13 @@ export function useComposing(chat: OpenChat) {
         }
       },
     ),
+    /** Tells of those that couldn't be kept, and returns them. */
     sendFiles: useStableCallback(async (items: PickedItem[]) => {
       const letGo = holdPage();
       const failed = await sendFiles(chat, items);
       letGo();
       tellOfFailed(failed, items);
+      return failed;
     }),
   };
 }

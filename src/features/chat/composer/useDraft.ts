@@ -20,23 +20,34 @@ const SAVE_AFTER_MS = 250;
 export type Draft = {
   text: string;
   setText: Dispatch<SetStateAction<string>>;
+  read: () => string;
   /**
    * Empties the field. What is stored of it stays until the message is stored,
    * which has to name it: that is the result.
    */
   handOver: () => string;
-  /** Back into the field, or to where the chat finds it when it is opened. */
-  putBack: (text: string) => void;
+  /**
+   * Back into the field, or to where the chat finds it when it is opened.
+   * `inPlaceOf`: the draft that it grew out of.
+   */
+  putBack: (text: string, inPlaceOf?: string) => void;
 };
 
-const join = (...texts: string[]) =>
-  texts.filter((text) => text !== '').join('\n');
+const withBack = (draft: string, lost: string, inPlaceOf: string) =>
+  draft === '' || draft === inPlaceOf ? lost : `${lost}\n${draft}`;
 
 /** Also for a text that was to be sent from a chat which is closed by now. */
-async function putIntoStored(conversationId: string, lost: string) {
+async function putIntoStored(
+  conversationId: string,
+  lost: string,
+  inPlaceOf: string,
+) {
   const draft = toTypedText(await getConversationDraft(conversationId));
   if (draft !== lost)
-    await saveConversationDraft(conversationId, toSentText(join(lost, draft)));
+    await saveConversationDraft(
+      conversationId,
+      toSentText(withBack(draft, lost, inPlaceOf)),
+    );
   chatsChanged([conversationId]);
 }
 
@@ -124,15 +135,16 @@ export function useDraft(
   return {
     text,
     setText,
+    read: useStableCallback(() => text),
     handOver: useStableCallback(() => {
       void store();
       stored.current = '';
       setText('');
       return toSentText(text);
     }),
-    putBack: useStableCallback((lost: string) => {
-      if (isOpen.current) setText((typed) => join(lost, typed));
-      else putIntoStored(conversationId, lost).catch(report);
+    putBack: useStableCallback((lost: string, inPlaceOf = '') => {
+      if (isOpen.current) setText((typed) => withBack(typed, lost, inPlaceOf));
+      else putIntoStored(conversationId, lost, inPlaceOf).catch(report);
     }),
   };
 }

@@ -1,0 +1,67 @@
+import { useTranslation } from '../../../i18n';
+import type { PickedMedia } from '../../../platform/imagePicker.types';
+import { useViewOnceSupported } from '../../../sync/viewOnce';
+import { PhotoEditor } from '../editor/PhotoEditor';
+import { MultiSendPreview } from './MultiSendPreview';
+
+export type Picked = {
+  items: PickedMedia[];
+  hd: boolean;
+  /** What is written in the chat. */
+  draft: string;
+};
+
+/** What the person makes of what they picked. */
+export type ReadyToSend = {
+  items: PickedMedia[];
+  /** As it is typed. */
+  caption: string;
+  hd?: boolean;
+  viewOnce?: boolean;
+};
+
+type Props = {
+  picked: Picked;
+  /** The name of the chat. */
+  chatName: string;
+  onCancel: () => void;
+  onSend: (ready: ReadyToSend) => void;
+};
+
+/** What was picked, before it is sent: one alone can be worked on. */
+export function PickedPreview({
+  picked: { items, hd, draft },
+  chatName,
+  onCancel,
+  onSend,
+}: Props) {
+  const { t } = useTranslation();
+  const canBeOnce = useViewOnceSupported();
+  const recipientLabel = chatName || t('chatList', 'chat');
+  const only = items.length === 1 ? items[0] : undefined;
+
+  if (only?.kind === 'image')
+    return (
+      <PhotoEditor
+        uri={only.uri}
+        recipientLabel={recipientLabel}
+        initialCaption={draft}
+        initialHd={hd}
+        showHdToggle
+        showViewOnceToggle={canBeOnce}
+        onCancel={onCancel}
+        onDone={(uri, options) =>
+          onSend({ ...options, items: [{ ...only, uri }] })
+        }
+      />
+    );
+  return (
+    <MultiSendPreview
+      items={items}
+      hd={hd}
+      recipientLabel={recipientLabel}
+      onCancel={onCancel}
+      onSend={onSend}
+    />
+  );
+}
