@@ -1,6 +1,25 @@
-import { ImageManipulator, SaveFormat } from 'expo-image-manipulator';
+import {
+  ImageManipulator,
+  SaveFormat,
+  type SaveOptions,
+} from 'expo-image-manipulator';
 
-import type { ImageEditor } from './imageEditor.types';
+import type { ImageEdit, ImageEditor, SavedImage } from './imageEditor.types';
+
+async function save(
+  uri: string,
+  { crop, resize }: ImageEdit,
+  options: SaveOptions,
+): Promise<SavedImage> {
+  const context = ImageManipulator.manipulate(uri);
+  if (crop) context.crop(crop);
+  if (resize) context.resize(resize);
+  const image = await context.renderAsync();
+  const { width, height } = image;
+  const saved = await image.saveAsync(options);
+  image.release();
+  return { uri: saved.uri, width, height };
+}
 
 export const imageEditor: ImageEditor = {
   async sizeAsync(uri) {
@@ -9,17 +28,7 @@ export const imageEditor: ImageEditor = {
     image.release();
     return { width, height };
   },
-  async saveJpegAsync(uri, { crop, resize, quality }) {
-    const context = ImageManipulator.manipulate(uri);
-    if (crop) context.crop(crop);
-    if (resize) context.resize(resize);
-    const image = await context.renderAsync();
-    const { width, height } = image;
-    const saved = await image.saveAsync({
-      format: SaveFormat.JPEG,
-      compress: quality,
-    });
-    image.release();
-    return { uri: saved.uri, width, height };
-  },
+  saveJpegAsync: (uri, edit) =>
+    save(uri, edit, { format: SaveFormat.JPEG, compress: edit.quality }),
+  savePngAsync: (uri, edit) => save(uri, edit, { format: SaveFormat.PNG }),
 };

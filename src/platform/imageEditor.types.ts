@@ -5,9 +5,12 @@ export type ImageEdit = {
   crop?: { originX: number; originY: number } & ImageSize;
   /** One side alone keeps the proportions. */
   resize?: { width: number; height?: number } | { height: number };
-  /** From 0 to 1. */
-  quality: number;
 };
+
+/** From 0 to 1. */
+export type JpegQuality = { quality: number };
+
+export type SavedImage = { uri: string } & ImageSize;
 
 export interface ImageEditor {
   /** Of the picture as it is seen, turned the way its camera was held. */
@@ -15,6 +18,8 @@ export interface ImageEditor {
   /** Writes a new JPEG file. */
   saveJpegAsync(
     uri: string,
-    edit: ImageEdit,
-  ): Promise<{ uri: string } & ImageSize>;
+    edit: ImageEdit & JpegQuality,
+  ): Promise<SavedImage>;
+  /** The same as a PNG, which loses nothing. */
+  savePngAsync(uri: string, edit: ImageEdit): Promise<SavedImage>;
 }

@@ -1,6 +1,6 @@
 import { addressOf } from './blobAddresses.web';
 import { files, readFile } from './files.web';
-import type { ImageEditor } from './imageEditor.types';
+import type { ImageEditor, SavedImage } from './imageEditor.types';
 import type { EditedImage, ImageAnswer, ImageOrder } from './imageWorker';
 
 let worker: Worker | undefined;
@@ -28,6 +28,17 @@ async function editBesideThePage(order: ImageOrder): Promise<EditedImage> {
   }
 }
 
+async function save(
+  uri: string,
+  order: Omit<ImageOrder, 'picture'>,
+): Promise<SavedImage> {
+  const { picture, width, height } = await editBesideThePage({
+    picture: await readFile(uri),
+    ...order,
+  });
+  return { uri: addressOf(picture), width, height };
+}
+
 export const imageEditor: ImageEditor = {
   async sizeAsync(uri) {
     // Its first bytes tell; drawing it would take far longer.
@@ -40,11 +51,7 @@ export const imageEditor: ImageEditor = {
     });
     return { width: image.naturalWidth, height: image.naturalHeight };
   },
-  async saveJpegAsync(uri, edit) {
-    const { picture, width, height } = await editBesideThePage({
-      picture: await readFile(uri),
-      edit,
-    });
-    return { uri: addressOf(picture), width, height };
-  },
+  saveJpegAsync: (uri, edit) =>
+    save(uri, { edit, as: { type: 'image/jpeg', quality: edit.quality } }),
+  savePngAsync: (uri, edit) => save(uri, { edit, as: { type: 'image/png' } }),
 };

@@ -1,7 +1,11 @@
 /** Runs beside the page, where decoding and writing pictures hold up no frame. */
 import type { ImageEdit, ImageSize } from './imageEditor.types';
 
-export type ImageOrder = { picture: Blob; edit: ImageEdit };
+export type ImageOrder = {
+  picture: Blob;
+  edit: ImageEdit;
+  as: { type: 'image/jpeg'; quality: number } | { type: 'image/png' };
+};
 export type EditedImage = { picture: Blob } & ImageSize;
 export type ImageAnswer = EditedImage | { error: unknown };
 
@@ -17,7 +21,7 @@ function sizeAfter(resize: ImageEdit['resize'], from: ImageSize): ImageSize {
   };
 }
 
-async function edited({ picture, edit }: ImageOrder): Promise<EditedImage> {
+async function edited({ picture, edit, as }: ImageOrder): Promise<EditedImage> {
   const image = await createImageBitmap(picture);
   const part = edit.crop ?? {
     originX: 0,
@@ -29,9 +33,11 @@ async function edited({ picture, edit }: ImageOrder): Promise<EditedImage> {
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext('2d');
   if (!context) throw new Error('The browser gives no drawing surface');
-  // A JPEG has no transparency; black would take its place.
-  context.fillStyle = '#FFFFFF';
-  context.fillRect(0, 0, width, height);
+  if (as.type === 'image/jpeg') {
+    // It has no transparency; black would take its place.
+    context.fillStyle = '#FFFFFF';
+    context.fillRect(0, 0, width, height);
+  }
   context.imageSmoothingQuality = 'high';
   context.drawImage(
     image,
@@ -45,8 +51,7 @@ async function edited({ picture, edit }: ImageOrder): Promise<EditedImage> {
     height,
   );
   image.close();
-  const jpeg = { type: 'image/jpeg', quality: edit.quality };
-  return { picture: await canvas.convertToBlob(jpeg), width, height };
+  return { picture: await canvas.convertToBlob(as), width, height };
 }
 
 self.onmessage = ({ data, ports: [port] }: MessageEvent<ImageOrder>) => {
