@@ -3,14 +3,13 @@ import type { ImageSize } from './imageEditor.types';
 /** A freehand line. `d` is its path: "M12.0,40.5 L13.5,41.0 …". */
 export type PhotoStroke = { d: string; color: string; width: number };
 
-/** Words on a photo. */
+/** Words on a photo: extra bold, in the system's own font, with a soft shadow. */
 export type PhotoLabel = {
   /** As they broke on the screen. */
   lines: string[];
-  /** Upper left corner of the words. */
+  /** Upper left corner of the box in whose middle the lines stand. */
   x: number;
   y: number;
-  /** Of the box that the lines stand in. */
   width: number;
   fontSize: number;
   lineHeight: number;
