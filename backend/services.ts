@@ -1,6 +1,7 @@
 import { readCatalog } from './catalog';
 import type { Database } from './database';
 import { Functions } from './functions';
+import { GifProvider } from './gifs/gifProvider';
 import { Jobs } from './jobs';
 import { PhoneCodes } from './phoneCodes';
 import { PushRelay } from './pushRelay';
@@ -40,12 +41,17 @@ export async function startServices({
   const realtime = new Realtime(database, tokens, log);
   const storage = new Storage(database, tokens, filesFolder);
   const pushRelay = new PushRelay();
+  const gifProvider = new GifProvider();
   const jobs = new Jobs(database, web.url, log);
 
   const functions = new Functions(functionsFolder, {
     SUPABASE_URL: web.url,
     SUPABASE_SECRET_KEYS: JSON.stringify({ default: tokens.secretKey }),
     PUSH_RELAY_URL: web.url,
+    ...(!process.env.GIPHY_API_KEY && {
+      GIPHY_API_KEY: 'local',
+      GIPHY_URL: web.url,
+    }),
   });
   // Where jobs look up how to reach the functions.
   await database.run(sql`
@@ -91,6 +97,10 @@ export async function startServices({
         return functions.answer(request, url);
       case '--':
         return pushRelay.send(request);
+      case 'v1':
+        return gifProvider.search(url);
+      case 'gifs':
+        return gifProvider.picture(url.pathname.split('/')[2] ?? '');
       case 'local':
         return answerLocally(request, url);
       default:
