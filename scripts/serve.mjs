@@ -26,7 +26,7 @@ const types = {
 /** What is small already only gets larger. */
 const compressed = new Set(['.js', '.json', '.css', '.svg', '.ttf', '.wasm']);
 
-/** Any key does for the local server. */
+/** Any key does for the local server; by this one the application knows it. */
 export const localKey = 'sb_publishable_local';
 
 function pathOf(request) {
