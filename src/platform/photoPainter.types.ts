@@ -7,6 +7,8 @@ export type PhotoStroke = { d: string; color: string; width: number };
 export type PhotoLabel = {
   /** As they broke on the screen. */
   lines: string[];
+  /** Of all lines, whatever letters one begins with. */
+  isRtl: boolean;
   /** Upper left corner of the box in whose middle the lines stand. */
   x: number;
   y: number;
