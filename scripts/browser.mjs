@@ -2,7 +2,8 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 
-import { run, step, StepError } from './steps.mjs';
+import { canInstall, install } from './debian.mjs';
+import { StepError } from './steps.mjs';
 
 const names = [
   'chromium',
@@ -49,24 +50,13 @@ function fontsMissing() {
 export async function findBrowser() {
   const browser = installed();
   if (browser && !fontsMissing()) return browser;
-  const isRoot = process.getuid?.() === 0;
-  if (!existsSync('/usr/bin/apt-get') || !isRoot) {
+  if (!canInstall()) {
     if (browser) return browser;
     throw new StepError(
       'The scenarios need Chromium. Install it, or name it in BROWSER_PATH, and run the command again.\n' +
         `On Debian: sudo apt-get install ${debianPackages.join(' ')}`,
     );
   }
-  await step('browser and fonts installed', async () => {
-    await run('apt-get', ['update']);
-    await run(
-      'apt-get',
-      ['install', '-y', '--no-install-recommends', ...debianPackages],
-      {
-        env: { DEBIAN_FRONTEND: 'noninteractive' },
-        advice: `Install these by hand: ${debianPackages.join(' ')}`,
-      },
-    );
-  });
+  await install('browser and fonts', debianPackages);
   return installed();
 }

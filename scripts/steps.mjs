@@ -40,11 +40,11 @@ export async function step(name, job) {
 export function run(
   command,
   args,
-  { env = {}, advice = '', show = false } = {},
+  { env = {}, advice = '', show = false, cwd = root } = {},
 ) {
   return new Promise((resolve, reject) => {
     const child = spawn(command, args, {
-      cwd: root,
+      cwd,
       env: { ...process.env, ...env },
       stdio: ['ignore', 'pipe', 'pipe'],
     });
