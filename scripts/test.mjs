@@ -4,6 +4,7 @@ import { join } from 'node:path';
 
 import { findBrowser } from './browser.mjs';
 import { buildForAndroidPhone, generateAndroidProject } from './build.mjs';
+import { checkKotlin } from './kotlin.mjs';
 import {
   buildForBrowser,
   cache,
@@ -77,6 +78,7 @@ try {
     check('types of the server functions', () =>
       run(tool('tsc'), ['--noEmit', '-p', 'supabase/functions']),
     ),
+    check(undefined, checkKotlin),
     check('lint', () => run(tool('eslint'), ['.', '--max-warnings', '0'])),
     check('layout of the code', () =>
       run(tool('prettier'), ['--check', '.', '--log-level', 'warn'], {
