@@ -25,7 +25,7 @@ async function folderOf(parts: string[], create: boolean) {
   return folder;
 }
 
-async function fileHandle(uri: string, create = false) {
+export async function fileHandle(uri: string, create = false) {
   const parts = segments(uri);
   const name = parts.pop();
   if (name === undefined) throw new Error(`Not a file: ${uri}`);

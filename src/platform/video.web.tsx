@@ -41,6 +41,13 @@ function open(address: string): ElementVideo {
       state = stateOf(element);
       for (const listener of listeners) listener();
     });
+  // Each new moment would end the search for the one before: a finger that moves
+  // on would see nothing.
+  let next: number | null = null;
+  element.addEventListener('seeked', () => {
+    if (next !== null) element.currentTime = next;
+    next = null;
+  });
   return {
     element,
     state: () => state,
@@ -56,7 +63,8 @@ function open(address: string): ElementVideo {
     play: () => void element.play().catch(() => undefined),
     pause: () => element.pause(),
     seekTo(position) {
-      element.currentTime = position;
+      if (element.seeking) next = position;
+      else element.currentTime = position;
     },
     setMuted(isMuted) {
       element.muted = isMuted;

@@ -4,4 +4,13 @@ export interface VideoFrames {
    * shorter, as a JPEG file.
    */
   saveJpegAsync(videoUri: string, atMs: number): Promise<string>;
+  /**
+   * The same for many moments in one go, as small pictures of that height; null
+   * for what can't be read.
+   */
+  saveStillsAsync(
+    videoUri: string,
+    atMs: number[],
+    height: number,
+  ): Promise<(string | null)[]>;
 }

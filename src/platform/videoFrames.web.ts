@@ -5,22 +5,45 @@ import type { VideoFrames } from './videoFrames.types';
 
 const QUALITY = 0.5;
 
+async function saveFrame(
+  video: HTMLVideoElement,
+  atMs: number,
+  height = video.videoHeight,
+): Promise<string> {
+  await showMoment(video, atMs / 1000);
+  const width = Math.round((video.videoWidth * height) / video.videoHeight);
+  const canvas = new OffscreenCanvas(width, height);
+  const context = canvas.getContext('2d');
+  if (!context) throw new Error('The browser gives no drawing surface');
+  context.drawImage(video, 0, 0, width, height);
+  const jpeg = { type: 'image/jpeg', quality: QUALITY };
+  return addressOf(await canvas.convertToBlob(jpeg));
+}
+
+async function withVideo<Result>(
+  uri: string,
+  read: (video: HTMLVideoElement) => Promise<Result>,
+): Promise<Result> {
+  const video = await openVideo(await files.viewAddressAsync(uri));
+  try {
+    return await read(video);
+  } finally {
+    closeVideo(video);
+  }
+}
+
 export const videoFrames: VideoFrames = {
-  async saveJpegAsync(videoUri, atMs) {
-    const video = await openVideo(await files.viewAddressAsync(videoUri));
-    try {
-      await showMoment(video, atMs / 1000);
-      const canvas = new OffscreenCanvas(video.videoWidth, video.videoHeight);
-      const context = canvas.getContext('2d');
-      if (!context) throw new Error('The browser gives no drawing surface');
-      context.drawImage(video, 0, 0);
-      const frame = await canvas.convertToBlob({
-        type: 'image/jpeg',
-        quality: QUALITY,
-      });
-      return addressOf(frame);
-    } finally {
-      closeVideo(video);
-    }
-  },
+  saveJpegAsync: (videoUri, atMs) =>
+    withVideo(videoUri, (video) => saveFrame(video, atMs)),
+  saveStillsAsync: (videoUri, atMs, height) =>
+    withVideo(videoUri, async (video) => {
+      const stills: (string | null)[] = [];
+      for (const moment of atMs)
+        stills.push(
+          await saveFrame(video, moment, height * devicePixelRatio).catch(
+            () => null,
+          ),
+        );
+      return stills;
+    }),
 };

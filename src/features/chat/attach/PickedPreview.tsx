@@ -3,6 +3,7 @@ import type { PickedMedia } from '../../../platform/imagePicker.types';
 import { useViewOnceSupported } from '../../../sync/viewOnce';
 import { PhotoEditor } from '../editor/PhotoEditor';
 import { MultiSendPreview } from './MultiSendPreview';
+import { VideoTrimmer } from './trimmer/VideoTrimmer';
 
 export type Picked = {
   items: PickedMedia[];
@@ -53,6 +54,15 @@ export function PickedPreview({
         onDone={(uri, options) =>
           onSend({ ...options, items: [{ ...only, uri }] })
         }
+      />
+    );
+  if (only?.kind === 'video')
+    return (
+      <VideoTrimmer
+        video={only}
+        recipientLabel={recipientLabel}
+        onCancel={onCancel}
+        onSend={onSend}
       />
     );
   return (

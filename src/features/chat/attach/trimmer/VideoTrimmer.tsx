@@ -1,0 +1,227 @@
+import { LinearGradient } from 'expo-linear-gradient';
+import { useState } from 'react';
+import { Modal, StyleSheet, Text, View } from 'react-native';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { useSharedValue } from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+
+import { Icon } from '../../../../components/Icon';
+import { IconButton } from '../../../../components/IconButton';
+import { Pressable } from '../../../../components/Pressable';
+import { useBackOverWindow } from '../../../../components/useBackOverWindow';
+import { useTranslation } from '../../../../i18n';
+import type { PickedMedia } from '../../../../platform/imagePicker.types';
+import { video as videos } from '../../../../platform/video';
+import { videoCutter } from '../../../../platform/videoCutter';
+import { useAppearanceStore } from '../../../../theme/appearanceStore';
+import { applyAccent, darkTheme } from '../../../../theme/themes';
+import { ThemeProvider } from '../../../../theme/ThemeProvider';
+import { spacing } from '../../../../theme/tokens';
+import type { ReadyToSend } from '../PickedPreview';
+import { SendPreviewBar } from '../SendPreviewBar';
+import { useCaption } from '../useCaption';
+import { useThumbnails } from '../useThumbnails';
+import { TrimLength } from './TrimLength';
+import { TrimTrack } from './TrimTrack';
+import { isWhole, SHORTEST_MS, type TrimWindow } from './trimWindow';
+import { useCutting } from './useCutting';
+import { useTrimPlayer } from './useTrimPlayer';
+
+type Props = {
+  video: PickedMedia;
+  recipientLabel: string;
+  onCancel: () => void;
+  /** The picked video, or a new one with what is kept of it. */
+  onSend: (ready: ReadyToSend) => void;
+};
+
+/** One video before it is sent, over the whole screen. */
+export function VideoTrimmer({
+  video: picked,
+  recipientLabel,
+  onCancel,
+  onSend,
+}: Props) {
+  const { t } = useTranslation();
+  const insets = useSafeAreaInsets();
+  const accentKey = useAppearanceStore((state) => state.accentKey);
+  const { uri, byteSize } = picked;
+  const durationMs = picked.durationMs ?? 0;
+  const canTrim = videoCutter.isSupported && durationMs > SHORTEST_MS;
+
+  const [isMuted, setIsMuted] = useState(false);
+  const { bar, beforeSending } = useCaption();
+  const thumbnails = useThumbnails([picked]);
+  const edges = useSharedValue<TrimWindow>({ start: 0, end: durationMs });
+  const player = useTrimPlayer({ address: uri, durationMs, isMuted });
+  const { cut, isBusy, hasFailed } = useCutting(picked);
+  useBackOverWindow(true, onCancel);
+
+  // What is written until the video is ready goes along.
+  const handOn = (video: PickedMedia) =>
+    beforeSending((caption) => onSend({ items: [video], caption }));
+  function send() {
+    const { start, end } = edges.get();
+    const whole = !canTrim || isWhole(edges.get(), durationMs);
+    if (whole && !isMuted)
+      return handOn({ ...picked, thumbnail: thumbnails[uri] ?? null });
+    player.pause();
+    void cut(
+      {
+        startMs: whole ? 0 : Math.round(start),
+        endMs: whole ? Infinity : Math.round(end),
+        keepSound: !isMuted,
+      },
+      handOn,
+    );
+  }
+
+  return (
+    <Modal
+      visible
+      transparent
+      statusBarTranslucent
+      navigationBarTranslucent
+      animationType="slide"
+      onRequestClose={onCancel}
+    >
+      <ThemeProvider value={applyAccent(darkTheme, accentKey, 'dark')}>
+        <GestureHandlerRootView style={styles.screen}>
+          <videos.View video={player.video} />
+          <Pressable
+            aria-label={t('viewer', player.isPlaying ? 'pause' : 'play')}
+            onPress={player.togglePlay}
+            style={[StyleSheet.absoluteFill, styles.centre]}
+          >
+            {player.isResting && !isBusy && (
+              <View style={styles.badge}>
+                <Icon name="play" size={34} color="#FFFFFF" />
+              </View>
+            )}
+          </Pressable>
+          <LinearGradient
+            colors={['rgba(0,0,0,0.7)', 'rgba(0,0,0,0)']}
+            style={[styles.top, { paddingTop: insets.top + spacing.sm }]}
+          >
+            <View style={styles.row}>
+              <IconButton
+                variant="glass"
+                icon="close"
+                label={t('common', 'cancel')}
+                onPress={onCancel}
+              />
+            </View>
+            <View style={[styles.choices, isBusy && styles.settled]}>
+              {canTrim && (
+                <TrimTrack
+                  uri={uri}
+                  durationMs={durationMs}
+                  edges={edges}
+                  playhead={player.playhead}
+                  onHold={player.hold}
+                  onMove={player.show}
+                  onRelease={player.release}
+                />
+              )}
+              <View style={styles.row}>
+                {videoCutter.isSupported && (
+                  <Pressable
+                    role="switch"
+                    aria-checked={isMuted}
+                    aria-label={t('editor', 'noSound')}
+                    onPress={() => setIsMuted(!isMuted)}
+                    reach={4}
+                    style={[styles.sound, isMuted && styles.muted]}
+                  >
+                    <Icon
+                      name={isMuted ? 'volume-mute' : 'volume-high'}
+                      size={22}
+                      color={isMuted ? '#000000' : '#FFFFFF'}
+                    />
+                  </Pressable>
+                )}
+                <TrimLength
+                  edges={edges}
+                  durationMs={durationMs}
+                  byteSize={byteSize}
+                />
+              </View>
+            </View>
+            {hasFailed && (
+              <Text role="alert" style={styles.error}>
+                {t('editor', 'videoFailed')}
+              </Text>
+            )}
+          </LinearGradient>
+          <LinearGradient
+            colors={['rgba(0,0,0,0)', 'rgba(0,0,0,0.6)']}
+            style={styles.underBar}
+          />
+          <SendPreviewBar
+            {...bar}
+            recipientLabel={recipientLabel}
+            onSend={send}
+            sendLabel={t('editor', 'sendVideoTo', { name: recipientLabel })}
+            busy={isBusy}
+          />
+        </GestureHandlerRootView>
+      </ThemeProvider>
+    </Modal>
+  );
+}
+
+const BADGE = 72;
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: '#000000' },
+  centre: { alignItems: 'center', justifyContent: 'center' },
+  badge: {
+    width: BADGE,
+    height: BADGE,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: BADGE / 2,
+    backgroundColor: 'rgba(0,0,0,0.5)',
+    pointerEvents: 'none',
+  },
+  top: {
+    position: 'absolute',
+    top: 0,
+    start: 0,
+    end: 0,
+    gap: spacing.sm,
+    paddingBottom: spacing.xl,
+    pointerEvents: 'box-none',
+  },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.md,
+    paddingHorizontal: spacing.md,
+  },
+  choices: { gap: spacing.md },
+  settled: { opacity: 0.5, pointerEvents: 'none' },
+  sound: {
+    width: 40,
+    height: 40,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 20,
+    backgroundColor: 'rgba(0,0,0,0.5)',
+  },
+  muted: { backgroundColor: '#FFFFFF' },
+  error: {
+    paddingHorizontal: spacing.lg,
+    color: '#FFB4A8',
+    fontSize: 14,
+    fontWeight: '600',
+  },
+  underBar: {
+    position: 'absolute',
+    bottom: 0,
+    start: 0,
+    end: 0,
+    height: 220,
+    pointerEvents: 'none',
+  },
+});

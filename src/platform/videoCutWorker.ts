@@ -1,0 +1,84 @@
+/** Runs beside the page, for as long as one video takes. */
+import './importMeta.web';
+
+import {
+  BlobSource,
+  Conversion,
+  Input,
+  MATROSKA,
+  type MediaCodec,
+  MP4,
+  Mp4OutputFormat,
+  Output,
+  QTFF,
+  StreamTarget,
+  WEBM,
+} from 'mediabunny';
+
+import type { VideoCut } from './videoCutter.types';
+
+export type CutOrder = {
+  video: Blob;
+  cut: VideoCut;
+  /** Where the new one is written; a file without content yet. */
+  to: FileSystemFileHandle;
+};
+export type CutAnswer = { durationMs: number } | { error: unknown };
+
+/** Takes only what phones and browsers play in such a file, the best first. */
+class PlayableMp4 extends Mp4OutputFormat {
+  override getSupportedCodecs(): MediaCodec[] {
+    return ['avc', 'vp9', 'hevc', 'av1', 'aac', 'opus', 'mp3'];
+  }
+}
+
+const open = (video: Blob) =>
+  new Input({
+    source: new BlobSource(video),
+    formats: [MP4, QTFF, WEBM, MATROSKA],
+  });
+
+let conversion: Conversion | undefined;
+let isStopped = false;
+
+async function cutVideo({ video, cut, to }: CutOrder): Promise<number> {
+  const input = open(video);
+  conversion = await Conversion.init({
+    input,
+    output: new Output({
+      format: new PlayableMp4({ fastStart: false }),
+      target: new StreamTarget(await to.createWritable(), { chunked: true }),
+    }),
+    tracks: 'primary',
+    trim: {
+      start: cut.startMs / 1000,
+      end: Math.min(cut.endMs / 1000, await input.computeDuration()),
+    },
+    // Otherwise all since the last whole picture stays in the file, unseen.
+    copy: { boundaryPolicy: 'shrink', boundaryTolerance: 0 },
+    audio: { discard: !cut.keepSound },
+    tags: {},
+    showWarnings: false,
+  });
+  const lost = conversion.discardedTracks.find(
+    ({ reason }) => reason !== 'discarded_by_user',
+  );
+  if (lost)
+    throw new Error(`The ${lost.track.type} can't be cut: ${lost.reason}`);
+  if (isStopped) throw new Error('Stopped');
+  await conversion.execute();
+  return open(await to.getFile()).computeDuration();
+}
+
+self.onmessage = ({ data }: MessageEvent<CutOrder | 'stop'>) => {
+  if (data === 'stop') {
+    isStopped = true;
+    void conversion?.cancel();
+    return;
+  }
+  const answer = (what: CutAnswer) => self.postMessage(what);
+  cutVideo(data).then(
+    (seconds) => answer({ durationMs: Math.round(seconds * 1000) }),
+    (error: unknown) => answer({ error }),
+  );
+};
