@@ -2,8 +2,6 @@ import { backendAddress } from '../platform/backendAddress';
 import { LOCAL_KEY } from '../platform/backendAddress.types';
 import { supabase } from '../services/supabase';
 
-export type GifKind = 'gif' | 'sticker';
-
 export type GifResult = {
   id: string;
   /** What is sent and shown in the chat. */
@@ -37,7 +35,7 @@ const LONGEST_TITLE = 120;
 const UNKNOWN_SIDE = 200;
 
 /** Anybody can write an address into a message; only these are ever asked. */
-const MEDIA_HOST = /^(i|media\d*)\.giphy\.com$/;
+const MEDIA_ADDRESS = /^https:\/\/(i|media\d*)\.giphy\.com\/\S*$/i;
 
 /** The server has no GIFs to offer. */
 export class GifSearchUnavailableError extends Error {
@@ -48,14 +46,10 @@ export class GifSearchUnavailableError extends Error {
 }
 
 /** An empty query finds what many send these days. */
-export async function searchGifs(
-  kind: GifKind,
-  query: string,
-  offset = 0,
-): Promise<GifPage> {
+export async function searchGifs(query: string, offset = 0): Promise<GifPage> {
   const { data, error } = await supabase.functions.invoke<Partial<GifPage>>(
     'gif-search',
-    { body: { kind, query: query.trim(), offset } },
+    { body: { kind: 'gif', query: query.trim(), offset } },
   );
   if (error) {
     const { context } = error as { context?: { status?: number } };
@@ -90,12 +84,6 @@ const sideOf = (value: unknown): number =>
     ? value
     : UNKNOWN_SIDE;
 
-function isMediaAddress(address: string): boolean {
-  if (!URL.canParse(address)) return false;
-  const { protocol, hostname } = new URL(address);
-  return protocol === 'https:' && MEDIA_HOST.test(hostname);
-}
-
 /** Null for what is no GIF, or one that may not be loaded. */
 export function parseGifPayload(content: string | null): GifPayload | null {
   let read: unknown;
@@ -109,7 +97,7 @@ export function parseGifPayload(content: string | null): GifPayload | null {
     Record<keyof GifPayload, unknown>
   >;
   if (provider !== 'giphy' || typeof id !== 'string') return null;
-  if (typeof url !== 'string' || !isMediaAddress(url)) return null;
+  if (typeof url !== 'string' || !MEDIA_ADDRESS.test(url)) return null;
   return {
     provider,
     id,

@@ -6,13 +6,14 @@ import { IconButton } from '../../../components/IconButton';
 import { keepsFocus } from '../../../components/keepsFocus';
 import { useStableCallback } from '../../../components/useStableCallback';
 import { useTranslation } from '../../../i18n';
+import type { GifResult } from '../../../media/gifs';
 import { deskKeyboard } from '../../../platform/deskKeyboard';
 import type { TypingState } from '../../../services/presenceChannels';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, spacing } from '../../../theme/tokens';
 import { toSentText } from '../emoji/customEmoji';
-import { EmojiPicker } from '../emoji/EmojiPicker';
 import { withoutLastCharacter } from '../emoji/emojiText';
+import { MessagePicker } from './MessagePicker';
 import { MessageField } from './MessageField';
 import { type Draft, useDraft } from './useDraft';
 import { useEmojiPanel } from './useEmojiPanel';
@@ -30,6 +31,9 @@ type Props = {
    * kept: it then comes back.
    */
   onSend: (text: string, draft: string) => Promise<boolean>;
+  onSendGif: (gif: GifResult) => void;
+  /** Gets where its picture lies. */
+  onSendSticker: (uri: string) => void;
   /** Of what a chat takes besides words. */
   isSheetOpen: boolean;
   onOpenSheet: (isOpen: boolean) => void;
@@ -48,6 +52,8 @@ export const Composer = memo(function Composer({
   begin,
   draft: listedDraft,
   onSend,
+  onSendGif,
+  onSendSticker,
   isSheetOpen,
   onOpenSheet,
   onTakePhoto,
@@ -164,11 +170,13 @@ export const Composer = memo(function Composer({
             },
           ]}
         >
-          <EmojiPicker
+          <MessagePicker
             onClose={emoji.backToKeyboard}
             onDismiss={emoji.close}
             onPick={insertEmoji}
             onBackspace={() => write(withoutLastCharacter(text))}
+            onSendGif={onSendGif}
+            onSendSticker={onSendSticker}
           />
         </View>
       )}

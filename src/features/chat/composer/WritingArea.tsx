@@ -63,6 +63,8 @@ export function WritingArea({
           begin={statusReply && `Replying to ${statusReply}: `}
           draft={draft}
           onSend={composing.send}
+          onSendGif={composing.sendGif}
+          onSendSticker={composing.sendSticker}
           isSheetOpen={attaching.isOpen}
           onOpenSheet={attaching.setIsOpen}
           onTakePhoto={attaching.takePhoto}

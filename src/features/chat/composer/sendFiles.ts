@@ -1,6 +1,7 @@
 import type { OutgoingFile } from '../../../database/dao/uploadQueueDao';
 import type { Message, MessageType } from '../../../database/records';
 import { extensionOf, persistOutgoingFile } from '../../../media/mediaFolder';
+import { STICKER_PIXELS } from '../../../media/myStickers';
 import type { PickedDocument } from '../../../media/pickDocument';
 import { files } from '../../../platform/files';
 import type { PickedMedia } from '../../../platform/imagePicker.types';
@@ -73,6 +74,25 @@ export const documentItem = ({
     width: null,
     height: null,
     thumbnail: null,
+    preparation: null,
+  },
+});
+
+/** The person keeps theirs: what is sent is a copy. */
+export const stickerItem = (uri: string): PickedItem => ({
+  messageType: 'sticker',
+  caption: null,
+  file: {
+    localUri: uri,
+    storageBucket: 'chat-media',
+    mimeType: 'image/png',
+    byteSize: 0,
+    durationMs: null,
+    waveform: null,
+    width: STICKER_PIXELS,
+    height: STICKER_PIXELS,
+    thumbnail: null,
+    fileName: null,
     preparation: null,
   },
 });

@@ -5,11 +5,13 @@ import { bringKeyboard } from '../../../components/bringKeyboard';
 import { useStableCallback } from '../../../components/useStableCallback';
 import type { Message, MessageType } from '../../../database/records';
 import { t } from '../../../i18n';
+import { buildGifPayload, type GifResult } from '../../../media/gifs';
 import { holdPage } from '../../../platform/pageHold';
 import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
+import type { OutgoingMessage } from '../../../sync/outgoingMessages';
 import type { OpenChat } from '../conversation/openChat';
-import { type PickedItem, sendFiles } from './sendFiles';
+import { type PickedItem, sendFiles, stickerItem } from './sendFiles';
 import { sendText } from './sendText';
 import { useAnswered } from './useAnswered';
 
@@ -44,6 +46,34 @@ export function useComposing(chat: OpenChat) {
   const field = useRef<TextInput>(null);
   const [replyTo, setReplyTo] = useAnswered();
 
+  /** Answers what is quoted. False when the phone couldn't keep it. */
+  async function say(
+    message: Pick<OutgoingMessage, 'content' | 'messageType' | 'draft'>,
+  ): Promise<boolean> {
+    setReplyTo(null);
+    try {
+      await sendText(feed, {
+        ...message,
+        conversationId: id,
+        senderId: ownUserId,
+        replyToMessageId: replyTo?.id ?? null,
+      });
+      return true;
+    } catch (error) {
+      console.warn('[Conversation] Could not store the message:', error);
+      showToast(t('chat', notSent(message.messageType ?? 'text')), 'error');
+      return false;
+    }
+  }
+
+  async function sendAll(items: PickedItem[]): Promise<PickedItem[]> {
+    const letGo = holdPage();
+    const failed = await sendFiles(chat, items);
+    letGo();
+    tellOfFailed(failed, items);
+    return failed;
+  }
+
   return {
     field,
     replyTo,
@@ -53,33 +83,18 @@ export function useComposing(chat: OpenChat) {
       bringKeyboard(field);
     }),
     /** False when the phone couldn't keep the text. */
-    send: useStableCallback(
-      async (text: string, draft: string): Promise<boolean> => {
-        setReplyTo(null);
-        try {
-          await sendText(feed, {
-            conversationId: id,
-            senderId: ownUserId,
-            content: text,
-            replyToMessageId: replyTo?.id ?? null,
-            draft,
-          });
-          return true;
-        } catch (error) {
-          console.warn('[Conversation] Could not store the message:', error);
-          showToast(t('chat', 'notSent'), 'error');
-          return false;
-        }
-      },
+    send: useStableCallback((text: string, draft: string) =>
+      say({ content: text, draft }),
+    ),
+    sendGif: useStableCallback(
+      (gif: GifResult) =>
+        void say({ messageType: 'gif', content: buildGifPayload(gif) }),
     ),
     /** Tells of those that couldn't be kept, and returns them. */
-    sendFiles: useStableCallback(async (items: PickedItem[]) => {
-      const letGo = holdPage();
-      const failed = await sendFiles(chat, items);
-      letGo();
-      tellOfFailed(failed, items);
-      return failed;
-    }),
+    sendFiles: useStableCallback(sendAll),
+    sendSticker: useStableCallback(
+      (uri: string) => void sendAll([stickerItem(uri)]),
+    ),
   };
 }
 

@@ -1,0 +1,90 @@
+import { useEffect, useState } from 'react';
+
+import { useStableCallback } from '../../../components/useStableCallback';
+import { t } from '../../../i18n';
+import { discardPicked } from '../../../media/mediaFolder';
+import { pickImageFromLibrary } from '../../../media/mediaPickers';
+import {
+  createStickerFromImage,
+  deleteMySticker,
+  listMyStickers,
+} from '../../../media/myStickers';
+import { files } from '../../../platform/files';
+import { showAlert } from '../../../store/dialogs';
+
+export type ShownSticker = {
+  uri: string;
+  /** What it is drawn from. */
+  address: string;
+};
+
+async function readStickers(): Promise<ShownSticker[]> {
+  const stickers = await listMyStickers();
+  return Promise.all(
+    stickers.map(async ({ uri }) => ({
+      uri,
+      address: await files.viewAddressAsync(uri),
+    })),
+  );
+}
+
+/** The person's own stickers, and how one is made of a photo. */
+export function useMyStickers() {
+  /** Null until they are read. */
+  const [stickers, setStickers] = useState<ShownSticker[] | null>(null);
+  const [photo, setPhoto] = useState<string | null>(null);
+  const [isMaking, setIsMaking] = useState(false);
+
+  const load = useStableCallback(async () => {
+    try {
+      setStickers(await readStickers());
+    } catch (error) {
+      console.warn('[MyStickers] Could not read the stickers:', error);
+    }
+  });
+  useEffect(() => void load(), [load]);
+
+  function closePhoto() {
+    if (photo !== null) void discardPicked(photo);
+    setPhoto(null);
+  }
+
+  return {
+    stickers,
+    /** Being worked on. */
+    photo,
+    isMaking,
+    async pickPhoto() {
+      const picked = await pickImageFromLibrary();
+      if (picked) setPhoto(picked.uri);
+    },
+    closePhoto,
+    async make(edited: string) {
+      setIsMaking(true);
+      try {
+        await createStickerFromImage(edited);
+        await load();
+      } catch (error) {
+        console.warn('[MyStickers] Could not make a sticker:', error);
+        showAlert(t('editor', 'stickerFailed'), t('editor', 'tryAnotherPhoto'));
+      }
+      if (edited !== photo) void discardPicked(edited);
+      setIsMaking(false);
+      closePhoto();
+    },
+    remove: useStableCallback((uri: string) =>
+      showAlert(
+        t('editor', 'deleteSticker'),
+        t('editor', 'deleteStickerBody'),
+        [
+          { text: t('common', 'cancel'), style: 'cancel' },
+          {
+            text: t('chatList', 'delete'),
+            style: 'destructive',
+            onPress: () => void deleteMySticker(uri).then(load),
+          },
+        ],
+      ),
+    ),
+  };
+}
