@@ -28,7 +28,7 @@ async function editBesideThePage(order: ImageOrder): Promise<EditedImage> {
   }
 }
 
-async function save(
+export async function editPicture(
   uri: string,
   order: Omit<ImageOrder, 'picture'>,
 ): Promise<SavedImage> {
@@ -52,6 +52,10 @@ export const imageEditor: ImageEditor = {
     return { width: image.naturalWidth, height: image.naturalHeight };
   },
   saveJpegAsync: (uri, edit) =>
-    save(uri, { edit, as: { type: 'image/jpeg', quality: edit.quality } }),
-  savePngAsync: (uri, edit) => save(uri, { edit, as: { type: 'image/png' } }),
+    editPicture(uri, {
+      edit,
+      as: { type: 'image/jpeg', quality: edit.quality },
+    }),
+  savePngAsync: (uri, edit) =>
+    editPicture(uri, { edit, as: { type: 'image/png' } }),
 };

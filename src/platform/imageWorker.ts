@@ -1,10 +1,14 @@
 /** Runs beside the page, where decoding and writing pictures hold up no frame. */
+import { drawOnPhoto } from './drawOnPhoto.web';
 import type { ImageEdit, ImageSize } from './imageEditor.types';
+import type { PhotoPlan } from './photoPlan';
 
 export type ImageOrder = {
   picture: Blob;
   edit: ImageEdit;
   as: { type: 'image/jpeg'; quality: number } | { type: 'image/png' };
+  /** What is drawn on it, in its new size. */
+  plan?: PhotoPlan;
 };
 export type EditedImage = { picture: Blob } & ImageSize;
 export type ImageAnswer = EditedImage | { error: unknown };
@@ -21,7 +25,12 @@ function sizeAfter(resize: ImageEdit['resize'], from: ImageSize): ImageSize {
   };
 }
 
-async function edited({ picture, edit, as }: ImageOrder): Promise<EditedImage> {
+async function edited({
+  picture,
+  edit,
+  as,
+  plan,
+}: ImageOrder): Promise<EditedImage> {
   const image = await createImageBitmap(picture);
   const part = edit.crop ?? {
     originX: 0,
@@ -34,8 +43,8 @@ async function edited({ picture, edit, as }: ImageOrder): Promise<EditedImage> {
   const context = canvas.getContext('2d');
   if (!context) throw new Error('The browser gives no drawing surface');
   if (as.type === 'image/jpeg') {
-    // It has no transparency; black would take its place.
-    context.fillStyle = '#FFFFFF';
+    // It has no transparency. People draw on black, and often in white.
+    context.fillStyle = plan ? '#000000' : '#FFFFFF';
     context.fillRect(0, 0, width, height);
   }
   context.imageSmoothingQuality = 'high';
@@ -51,6 +60,7 @@ async function edited({ picture, edit, as }: ImageOrder): Promise<EditedImage> {
     height,
   );
   image.close();
+  if (plan) drawOnPhoto(context, plan);
   return { picture: await canvas.convertToBlob(as), width, height };
 }
 

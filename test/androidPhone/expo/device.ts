@@ -170,6 +170,13 @@ export function device(make: (name: string) => Native) {
         },
       },
     },
+    OvuMedia: {
+      functions: {
+        readPhoto: () => ({ width: 4000, height: 3000, orientation: 6 }),
+        paintPhoto: (_uri: string, { turn }: { turn: number[] }) =>
+          `file:///painted-${turn.join('')}.jpg`,
+      },
+    },
     ExpoVideo: {
       classes: {
         VideoPlayer: {

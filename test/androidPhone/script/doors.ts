@@ -24,6 +24,7 @@ import { networkState } from '../../../src/platform/networkState';
 import { orientation } from '../../../src/platform/orientation';
 import { permissions } from '../../../src/platform/permissions';
 import { photoLibrary } from '../../../src/platform/photoLibrary';
+import { photoPainter } from '../../../src/platform/photoPainter';
 import { pictureCache } from '../../../src/platform/pictureCache';
 import { restartRuntime } from '../../../src/platform/restart';
 import { satelliteLink } from '../../../src/platform/satelliteLink';
@@ -196,6 +197,7 @@ export const doors: Record<string, Door> = {
     ],
     answers: [1, 'image/png'],
   },
+  keepAwake: { ask: () => keepAwake()() },
   keyValueStore: {
     ask() {
       keyValueStore.setItem('kept', 'yes');
@@ -217,7 +219,6 @@ export const doors: Record<string, Door> = {
     },
     answers: [false, 'right'],
   },
-  keepAwake: { ask: () => keepAwake()() },
   links: { ask: () => links.openAsync('https://example.org') },
   locale: {
     ask: () => [
@@ -272,6 +273,23 @@ export const doors: Record<string, Door> = {
       ...[true, true, [{ id: '7', title: 'Camera' }]],
       ...['60', 'video', '.mp4', null],
     ],
+  },
+  photoPainter: {
+    ask: () =>
+      photoPainter.paintAsync(
+        'file:///sideways.jpg',
+        {
+          shown: { width: 300, height: 400 },
+          strokes: [{ d: 'M1.0,2.0 L3.0,4.0', color: '#FFFFFF', width: 9 }],
+          labels: [],
+        },
+        { longestSide: 1600, quality: 0.9 },
+      ),
+    answers: {
+      uri: 'file:///painted-0-11100001.jpg',
+      width: 1200,
+      height: 1600,
+    },
   },
   pictureCache: {
     async ask() {
