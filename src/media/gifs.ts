@@ -45,6 +45,11 @@ export class GifSearchUnavailableError extends Error {
   }
 }
 
+/** Of what was found: it is here already when the GIF itself is still to come. */
+const previews = new Map<string, string>();
+export const gifPreview = (url: string): string | undefined =>
+  previews.get(url);
+
 /** An empty query finds what many send these days. */
 export async function searchGifs(query: string, offset = 0): Promise<GifPage> {
   const { data, error } = await supabase.functions.invoke<Partial<GifPage>>(
@@ -56,9 +61,11 @@ export async function searchGifs(query: string, offset = 0): Promise<GifPage> {
     if (context?.status === 503) throw new GifSearchUnavailableError();
     throw error;
   }
-  const { results, nextOffset } = data ?? {};
+  const { nextOffset } = data ?? {};
+  const results = Array.isArray(data?.results) ? data.results : [];
+  for (const { url, previewUrl } of results) previews.set(url, previewUrl);
   return {
-    results: Array.isArray(results) ? results : [],
+    results,
     nextOffset: typeof nextOffset === 'number' ? nextOffset : null,
   };
 }

@@ -92,11 +92,14 @@ function WrittenMessage({
   const content = readBubble(message);
   const footer = footerText(message);
   const hasRoom = leavesRoomForFooter(content) && !message.starred;
-  const isMedia = content.kind === 'media';
-  const isDocument = content.kind === 'document';
-  const isBare = isMedia && content.text === '';
-  const tile = useTileSize(attachment, {
-    withWords: !isBare || Boolean(replyToMessage) || content.topic !== null,
+  const { kind } = content;
+  const photo = kind === 'media' ? content : null;
+  const isMedia = photo !== null || kind === 'gif' || kind === 'sticker';
+  const isDocument = kind === 'document';
+  const isBare = isMedia && !photo?.text;
+  const isLoose = kind === 'sticker' && !replyToMessage;
+  const tile = useTileSize(content, attachment, {
+    withWords: Boolean(photo?.text || photo?.topic || replyToMessage),
   });
   const hasReactions = reactions.length > 0 && !message.deletedAt;
   const hasFailed = message.syncStatus === 'failed';
@@ -152,6 +155,7 @@ function WrittenMessage({
           hasReactions && styles.overReactions,
           isMedia && [styles.aroundPicture, { width: tile.width + 2 * BORDER }],
           isBare && styles.bare,
+          isLoose && styles.loose,
           pressed && styles.pressed,
         ]}
       >
@@ -303,6 +307,12 @@ const styles = StyleSheet.create({
   // A picture reaches the edges and has their rounding.
   aroundPicture: { paddingHorizontal: 0, paddingTop: 0, overflow: 'hidden' },
   bare: { paddingBottom: 0 },
+  // It stands on the chat's own ground.
+  loose: {
+    backgroundColor: 'transparent',
+    borderColor: 'transparent',
+    ...shadows.none,
+  },
   abovePicture: { paddingTop: 7, paddingBottom: 3, paddingHorizontal: 7 },
   underCaption: { marginEnd: INSET },
   besideSize: { marginTop: 0 },

@@ -12,10 +12,12 @@ import { LinkPreviewCard } from '../text/LinkPreviewCard';
 import { openLinkWithWarning } from '../text/openLink';
 import type { BubbleContent } from './bubbleContent';
 import { DocumentBubble } from './DocumentBubble';
+import { GifBubble } from './GifBubble';
 import { MediaBubble } from './MediaBubble';
 import { messageSummary } from './messageSummary';
 import { INSET, MessageText } from './MessageText';
 import { StatusReplyQuote } from './Quote';
+import { GifSticker, OwnSticker } from './StickerBubble';
 import type { TileSize } from './tileSize';
 import type { BubbleColors } from './useBubbleColors';
 import { ViewOnceBubble } from './ViewOnceBubble';
@@ -37,6 +39,14 @@ type ContentProps = {
   children: ReactNode;
 };
 
+const NOTICE_ICONS = {
+  deleted: 'ban',
+  waiting: 'lock-closed',
+  cannotOpen: 'lock-closed',
+  gifUnavailable: 'alert-circle-outline',
+  stickerUnavailable: 'alert-circle-outline',
+} as const;
+
 /** What a message says, in the way that its kind is drawn. */
 export function MessageContent({
   message,
@@ -56,7 +66,7 @@ export function MessageContent({
     case 'notice':
       return (
         <Notice
-          icon={content.notice === 'deleted' ? 'ban' : 'lock-closed'}
+          icon={NOTICE_ICONS[content.notice]}
           text={t('bubble', content.notice)}
           color={colors.quiet}
         />
@@ -91,6 +101,14 @@ export function MessageContent({
             </View>
           )}
         </>
+      );
+    case 'gif':
+      return <GifBubble gif={content.gif} height={tile.height} />;
+    case 'sticker':
+      return content.gif ? (
+        <GifSticker gif={content.gif} />
+      ) : (
+        <OwnSticker attachment={attachment} />
       );
     case 'document':
       return (

@@ -1,13 +1,21 @@
 import { lockedState } from '../../../crypto/placeholders';
 import type { Message } from '../../../database/records';
+import { type GifPayload, parseGifPayload } from '../../../media/gifs';
 import { parseTopicTag } from '../../../sync/topics';
 import { parseStatusReply, type StatusReply } from '../../status/statusReply';
 import { emojiOnlyOf } from '../emoji/emojiText';
 import { firstUrl } from '../text/links';
 
+type Notice =
+  | 'deleted'
+  | 'waiting'
+  | 'cannotOpen'
+  | 'gifUnavailable'
+  | 'stickerUnavailable';
+
 /** What stands in a bubble. */
 export type BubbleContent =
-  | { kind: 'notice'; notice: 'deleted' | 'waiting' | 'cannotOpen' }
+  | { kind: 'notice'; notice: Notice }
   | { kind: 'emoji'; emoji: string[]; topic: string | null }
   | {
       kind: 'text';
@@ -25,6 +33,9 @@ export type BubbleContent =
       text: string;
       topic: string | null;
     }
+  | { kind: 'gif'; gif: GifPayload }
+  /** `gif`: null for one that the sender has made, which is a file. */
+  | { kind: 'sticker'; gif: GifPayload | null }
   | { kind: 'document' }
   /** A photo. */
   | { kind: 'viewOnce' }
@@ -42,6 +53,14 @@ export function readBubble(message: Message): BubbleContent {
     };
   if (messageType === 'document') return { kind: 'document' };
   if (messageType === 'view_once_image') return { kind: 'viewOnce' };
+  if (messageType === 'sticker' && !content)
+    return { kind: 'sticker', gif: null };
+  if (messageType === 'gif' || messageType === 'sticker') {
+    const gif = parseGifPayload(content);
+    return gif
+      ? { kind: messageType, gif }
+      : { kind: 'notice', notice: `${messageType}Unavailable` };
+  }
   const isMedia = messageType === 'image' || messageType === 'video';
   if (!isMedia && messageType !== 'text') return { kind: 'summary' };
 

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 
 import type { Attachment } from '../../../database/records';
+import type { BubbleContent } from './bubbleContent';
 
 const WIDEST = 260;
 const HIGHEST = 340;
@@ -27,13 +28,30 @@ function knownSize(picture: Picture | undefined): TileSize | null {
 export const tileSize = (picture: Picture | undefined): TileSize =>
   knownSize(picture) ?? UNKNOWN;
 
+/** Fitted into its place, and small ones enlarged. */
+export function gifSize({ width, height }: TileSize): TileSize {
+  const scale = Math.min(220 / width, 260 / height, 1.6);
+  return {
+    width: Math.round(width * scale),
+    height: Math.round(height * scale),
+  };
+}
+
+export const STICKER_SIZE: TileSize = { width: 140, height: 140 };
+
+function sizeOf(content: BubbleContent, file: Picture | undefined) {
+  if (content.kind === 'gif') return gifSize(content.gif);
+  return content.kind === 'sticker' ? STICKER_SIZE : knownSize(file);
+}
+
 /** Stays once it is known: a photo that is made smaller for its way keeps its place. */
 export function useTileSize(
-  picture: Picture | undefined,
+  content: BubbleContent,
+  file: Picture | undefined,
   { withWords }: { withWords: boolean },
 ): TileSize {
-  const [first, setFirst] = useState(() => knownSize(picture));
-  const known = first ?? knownSize(picture);
+  const [first, setFirst] = useState(() => sizeOf(content, file));
+  const known = first ?? sizeOf(content, file);
   if (known !== first) setFirst(known);
   const { width, height } = known ?? UNKNOWN;
   return { width: withWords ? Math.max(width, BESIDE_WORDS) : width, height };

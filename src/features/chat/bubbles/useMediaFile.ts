@@ -25,7 +25,7 @@ const NOT_ANNOUNCED = {
  */
 export function useMediaFile(
   attachment: Attachment | undefined,
-  kind: 'image' | 'video',
+  kind: 'image' | 'video' | 'sticker',
 ): {
   /** Null until the file is on this phone. */
   address: string | null;
@@ -43,6 +43,7 @@ export function useMediaFile(
   const mayFetch = useEffectEvent(
     async () =>
       isAsked ||
+      kind === 'sticker' ||
       localUri !== null ||
       isAttachmentFileGone(attachment ?? null) ||
       (await mayAutoDownload(kind === 'video' ? 'videos' : 'photos')),

@@ -2,6 +2,7 @@ import { Image } from 'expo-image';
 import { StyleSheet } from 'react-native';
 
 import { gifAddress } from '../../../media/gifs';
+import { shownGifs } from './shownGifs';
 
 export type GifPictureProps = {
   url: string;
@@ -18,7 +19,8 @@ export const GifPicture = ({ url, fit = 'cover' }: GifPictureProps) => (
     recyclingKey={url}
     contentFit={fit}
     cachePolicy="memory-disk"
-    transition={FADE_MS}
+    onLoad={() => shownGifs.add(url)}
+    transition={shownGifs.has(url) ? 0 : FADE_MS}
     style={StyleSheet.absoluteFill}
   />
 );

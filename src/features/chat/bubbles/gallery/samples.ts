@@ -265,10 +265,43 @@ const files: Sample[] = [
   sample(OWN, null, { messageType: 'view_once_image', file: {} }),
 ];
 
+const gif = (changes: object = {}) =>
+  JSON.stringify({
+    provider: 'giphy',
+    id: 'cat',
+    url: 'https://media.giphy.com/wendral/cat.gif',
+    width: 320,
+    height: 240,
+    title: 'Curious cat',
+    ...changes,
+  });
+
+const stickers: Sample[] = [
+  sample(PEER, gif(), { messageType: 'gif' }),
+  sample(OWN, gif({ width: 200, height: 400 }), { messageType: 'gif' }),
+  sample(OWN, gif(), {
+    messageType: 'gif',
+    replyTo: question.message,
+    reactions: '❤️',
+  }),
+  sample(PEER, gif({ provider: 'other' }), { messageType: 'gif' }),
+  sample(PEER, null, { messageType: 'sticker', file: {} }),
+  sample(OWN, null, { messageType: 'sticker', file: {}, reactions: '👍' }),
+  sample(OWN, null, {
+    messageType: 'sticker',
+    file: {},
+    syncStatus: 'failed',
+    starred: true,
+  }),
+  sample(PEER, null, { messageType: 'sticker' }),
+  sample(PEER, gif(), { messageType: 'sticker' }),
+];
+
 export const samples: Record<string, Sample[]> = {
   talk,
   texts,
   states,
   files,
+  stickers,
   group: talk,
 };
