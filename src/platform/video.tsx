@@ -1,6 +1,8 @@
 import { createVideoPlayer, type VideoPlayer, VideoView } from 'expo-video';
 import { StyleSheet } from 'react-native';
+import { createStore } from 'zustand/vanilla';
 
+import { STILL } from './playable';
 import type { OpenVideo, VideoDoor, VideoState } from './video.types';
 
 const REPORT_SECONDS = 0.25;
@@ -10,17 +12,8 @@ type PlayerVideo = OpenVideo & { player: VideoPlayer };
 function open(address: string): PlayerVideo {
   const player = createVideoPlayer(address);
   player.timeUpdateEventInterval = REPORT_SECONDS;
-  const listeners = new Set<() => void>();
-  let state: VideoState = {
-    isPlaying: false,
-    isMuted: false,
-    position: 0,
-    duration: 0,
-  };
-  function change(to: Partial<VideoState>) {
-    state = { ...state, ...to };
-    for (const listener of listeners) listener();
-  }
+  const store = createStore<VideoState>()(() => ({ ...STILL, isMuted: false }));
+  const change = (to: Partial<VideoState>) => store.setState(to);
   player.addListener('playingChange', ({ isPlaying }) => change({ isPlaying }));
   player.addListener('mutedChange', ({ muted }) => change({ isMuted: muted }));
   player.addListener('sourceLoad', ({ duration }) => change({ duration }));
@@ -29,11 +22,8 @@ function open(address: string): PlayerVideo {
   );
   return {
     player,
-    state: () => state,
-    onChange(listener) {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    state: store.getState,
+    onChange: store.subscribe,
     onEnd(listener) {
       const subscription = player.addListener('playToEnd', listener);
       return () => subscription.remove();

@@ -1,25 +1,11 @@
 import type { ReactNode } from 'react';
 
-/** Times are in seconds. */
-export type VideoState = {
-  isPlaying: boolean;
-  isMuted: boolean;
-  position: number;
-  /** 0 until it is known. */
-  duration: number;
-};
+import type { Playable, PlayState } from './playable';
 
-export interface OpenVideo {
-  /** The same object until something has changed. */
-  state(): VideoState;
-  onChange(listener: () => void): () => void;
-  onEnd(listener: () => void): () => void;
-  play(): void;
-  pause(): void;
-  seekTo(position: number): void;
+export type VideoState = PlayState & { isMuted: boolean };
+
+export interface OpenVideo extends Playable<VideoState> {
   setMuted(isMuted: boolean): void;
-  /** It isn't used again. */
-  close(): void;
 }
 
 export type VideoDoor<Video extends OpenVideo = OpenVideo> = {

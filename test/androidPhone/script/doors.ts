@@ -32,6 +32,7 @@ import { screenCapture } from '../../../src/platform/screenCapture';
 import { secureStore } from '../../../src/platform/secureStore';
 import { share } from '../../../src/platform/share';
 import { sodium } from '../../../src/platform/sodium';
+import { sound } from '../../../src/platform/sound';
 import { splash } from '../../../src/platform/splash';
 import { sqlite } from '../../../src/platform/sqlite';
 import { updateService } from '../../../src/platform/updateService';
@@ -354,6 +355,21 @@ export const doors: Record<string, Door> = {
       ];
     },
     answers: [3, 2, '\ufeffأهلا', true, '-_8', '+/8='],
+  },
+  sound: {
+    ask() {
+      const opened = sound.open('file:///v.m4a');
+      opened.onChange(() => undefined)();
+      opened.onEnd(() => undefined)();
+      opened.setSpeed(1.5);
+      opened.play();
+      opened.seekTo(2);
+      opened.pause();
+      const { position } = opened.state();
+      opened.close();
+      return position;
+    },
+    answers: 2,
   },
   splash: {
     ask() {
