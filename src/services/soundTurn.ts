@@ -1,3 +1,6 @@
+import { keepAwake } from '../platform/keepAwake';
+import type { Playable, PlayState } from '../platform/playable';
+
 /** Whoever plays or records right now, and how that ends. */
 let holder: (() => void) | null = null;
 
@@ -12,5 +15,38 @@ export function takeSound(giveUp: () => void): () => void {
   before?.();
   return () => {
     if (holder === giveUp) holder = null;
+  };
+}
+
+type Played = Pick<
+  Playable<PlayState & { isMuted?: boolean }>,
+  'state' | 'onChange' | 'pause'
+>;
+
+/**
+ * While it can be heard, what plays has the turn, and the screen stays on. Call
+ * the returned function when it closes.
+ */
+export function whileHeard(played: Played): () => void {
+  let end: (() => void) | null = null;
+  function stop() {
+    end?.();
+    end = null;
+  }
+  const unfollow = played.onChange(() => {
+    const { isPlaying, isMuted = false } = played.state();
+    if (!isPlaying || isMuted) stop();
+    else if (!end) {
+      const giveTurn = takeSound(played.pause);
+      const letSleep = keepAwake();
+      end = () => {
+        giveTurn();
+        letSleep();
+      };
+    }
+  });
+  return () => {
+    unfollow();
+    stop();
   };
 }

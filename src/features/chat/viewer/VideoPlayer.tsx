@@ -9,6 +9,7 @@ import { Pressable } from '../../../components/Pressable';
 import { useStableCallback } from '../../../components/useStableCallback';
 import { useTranslation } from '../../../i18n';
 import { video as videos } from '../../../platform/video';
+import { whileHeard } from '../../../services/soundTurn';
 import { spacing } from '../../../theme/tokens';
 import { SeekBar } from './SeekBar';
 import { playTime } from './playTime';
@@ -53,8 +54,12 @@ function Player({
   const isSeeking = sought !== null;
 
   useEffect(() => {
+    const endTurn = whileHeard(video);
     if (autoPlay) video.play();
-    return () => video.close();
+    return () => {
+      endTurn();
+      video.close();
+    };
   }, [video, autoPlay]);
   useEffect(
     () =>
