@@ -2,10 +2,9 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Gesture, GestureDetector } from 'react-native-gesture-handler';
 
+import { timeSlider } from '../../../components/timeSlider';
 import { useTranslation } from '../../../i18n';
 
-/** Of a key, or of a screen reader's swipe. */
-const STEP_SECONDS = 5;
 /** A finger that rests is still meant for the moment under it. */
 const LONG_TAP_MS = 60_000;
 
@@ -35,8 +34,6 @@ export function SeekBar({
   const choose = ({ x }: { x: number }, isDone: boolean) => {
     if (isDone) onChoose(timeAt(x));
   };
-  const step = (by: number) =>
-    onChoose(Math.min(duration, Math.max(0, position + by)));
 
   const drag = Gesture.Pan()
     .runOnJS(true)
@@ -59,17 +56,13 @@ export function SeekBar({
   return (
     <GestureDetector gesture={Gesture.Race(drag, tap)} touchAction="none">
       <View
-        role="slider"
-        tabIndex={0}
-        aria-label={t('editor', 'seek')}
-        aria-valuemin={0}
-        aria-valuemax={Math.floor(duration)}
-        aria-valuenow={Math.floor(position)}
-        accessibilityActions={[{ name: 'increment' }, { name: 'decrement' }]}
-        onAccessibilityAction={({ nativeEvent: { actionName } }) =>
-          step(actionName === 'increment' ? STEP_SECONDS : -STEP_SECONDS)
-        }
-        {...arrowKeys(step)}
+        {...timeSlider({
+          label: t('editor', 'seek'),
+          position,
+          duration,
+          onStep: (by) =>
+            onChoose(Math.min(duration, Math.max(0, position + by))),
+        })}
         onLayout={({ nativeEvent: { layout } }) =>
           setWidth(Math.max(1, layout.width))
         }
@@ -88,14 +81,6 @@ export function SeekBar({
     </GestureDetector>
   );
 }
-
-/** Only browsers have this event on a view. */
-const arrowKeys = (step: (by: number) => void): object => ({
-  onKeyDown({ key }: { key: string }) {
-    if (key === 'ArrowRight') step(STEP_SECONDS);
-    if (key === 'ArrowLeft') step(-STEP_SECONDS);
-  },
-});
 
 const KNOB = 14;
 const HELD = 20;
