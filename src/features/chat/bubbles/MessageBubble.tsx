@@ -41,6 +41,8 @@ export type BubbleProps = {
   senderNameColor?: string;
   inGroup?: boolean;
   groupAvatarUrl?: string | null;
+  /** Stands beside what is heard of them. */
+  senderAvatarUrl?: string | null;
   /** The message above is in the same run. */
   joinsOlder?: boolean;
   /** The message below is in the same run. */
@@ -76,6 +78,7 @@ function WrittenMessage({
   senderNameColor,
   inGroup = false,
   groupAvatarUrl,
+  senderAvatarUrl = null,
   joinsOlder = false,
   joinsNewer = false,
   autoLoadLinkPreview = false,
@@ -95,7 +98,7 @@ function WrittenMessage({
   const { kind } = content;
   const photo = kind === 'media' ? content : null;
   const isMedia = photo !== null || kind === 'gif' || kind === 'sticker';
-  const isDocument = kind === 'document';
+  const holdsFooter = kind === 'document' || kind === 'voice';
   const isBare = isMedia && !photo?.text;
   const isLoose = kind === 'sticker' && !replyToMessage;
   const tile = useTileSize(content, attachment, {
@@ -114,7 +117,7 @@ function WrittenMessage({
       over={isBare ? 'picture' : hasRoom ? scriptOf(content) : undefined}
       style={[
         isMedia && !isBare && !hasRoom && styles.underCaption,
-        isDocument && styles.besideSize,
+        holdsFooter && styles.inLastLine,
         (isBare || hasRoom) && hasReactions && styles.raised,
       ]}
     />
@@ -176,20 +179,22 @@ function WrittenMessage({
           attachment={attachment}
           tile={tile}
           isOwnMessage={isOwnMessage}
+          senderName={senderName}
+          senderAvatarUrl={senderAvatarUrl}
           colors={colors}
           autoLoadLinkPreview={autoLoadLinkPreview}
           mayGrow={mayGrow}
           onRetry={retry}
           onLongPress={openActions}
         >
-          {isDocument && footerView}
+          {holdsFooter && footerView}
           {hasRoom && (
             <Text style={styles.footerRoom}>
               {MAY_BREAK + footerRoom(footer, isOwnMessage)}
             </Text>
           )}
         </MessageContent>
-        {!isDocument && footerView}
+        {!holdsFooter && footerView}
       </Pressable>
       {hasReactions && (
         <Reactions
@@ -315,7 +320,7 @@ const styles = StyleSheet.create({
   },
   abovePicture: { paddingTop: 7, paddingBottom: 3, paddingHorizontal: 7 },
   underCaption: { marginEnd: INSET },
-  besideSize: { marginTop: 0 },
+  inLastLine: { marginTop: 0 },
   // They cover the lower edge, and the time must stay clear of them.
   overReactions: { paddingBottom: 12 },
   raised: { bottom: 9 },

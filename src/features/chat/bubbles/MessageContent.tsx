@@ -10,6 +10,7 @@ import { radius, spacing, typography } from '../../../theme/tokens';
 import { AnimatedEmojiLine } from '../emoji/AnimatedEmojiLine';
 import { LinkPreviewCard } from '../text/LinkPreviewCard';
 import { openLinkWithWarning } from '../text/openLink';
+import { VoiceBubble } from '../voice/VoiceBubble';
 import type { BubbleContent } from './bubbleContent';
 import { DocumentBubble } from './DocumentBubble';
 import { GifBubble } from './GifBubble';
@@ -29,13 +30,15 @@ type ContentProps = {
   /** Of a picture or video. */
   tile: TileSize;
   isOwnMessage: boolean;
+  senderName: string | null;
+  senderAvatarUrl: string | null;
   colors: BubbleColors;
   autoLoadLinkPreview: boolean;
   mayGrow: boolean;
   /** For a message that didn't go out. */
   onRetry: (() => void) | undefined;
   onLongPress: () => void;
-  /** Ends a text, or stands beside a document's size. */
+  /** Ends a text, or the last line of a document or a voice message. */
   children: ReactNode;
 };
 
@@ -54,6 +57,8 @@ export function MessageContent({
   attachment,
   tile,
   isOwnMessage,
+  senderName,
+  senderAvatarUrl,
   colors,
   autoLoadLinkPreview,
   mayGrow,
@@ -122,6 +127,19 @@ export function MessageContent({
         >
           {children}
         </DocumentBubble>
+      );
+    case 'voice':
+      return (
+        <VoiceBubble
+          message={message}
+          attachment={attachment}
+          isOwnMessage={isOwnMessage}
+          senderName={senderName}
+          senderAvatarUrl={senderAvatarUrl}
+          colors={colors}
+        >
+          {children}
+        </VoiceBubble>
       );
     case 'viewOnce':
       return (

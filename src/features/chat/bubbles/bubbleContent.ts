@@ -37,6 +37,7 @@ export type BubbleContent =
   /** `gif`: null for one that the sender has made, which is a file. */
   | { kind: 'sticker'; gif: GifPayload | null }
   | { kind: 'document' }
+  | { kind: 'voice' }
   /** A photo. */
   | { kind: 'viewOnce' }
   /** Nothing draws this type yet, so the bubble says what it is. */
@@ -52,6 +53,7 @@ export function readBubble(message: Message): BubbleContent {
       notice: locked === 'waiting' ? 'waiting' : 'cannotOpen',
     };
   if (messageType === 'document') return { kind: 'document' };
+  if (messageType === 'voice') return { kind: 'voice' };
   if (messageType === 'view_once_image') return { kind: 'viewOnce' };
   if (messageType === 'sticker' && !content)
     return { kind: 'sticker', gif: null };

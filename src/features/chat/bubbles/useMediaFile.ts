@@ -20,12 +20,12 @@ const NOT_ANNOUNCED = {
 };
 
 /**
- * The file of a picture or video, which is fetched where that is allowed: again
- * when its row changes, and when the network is back.
+ * The file of a picture, a video or a voice message, which is fetched where that
+ * is allowed: again when its row changes, and when the network is back.
  */
 export function useMediaFile(
   attachment: Attachment | undefined,
-  kind: 'image' | 'video' | 'sticker',
+  kind: 'image' | 'video' | 'voice' | 'sticker',
 ): {
   /** Null until the file is on this phone. */
   address: string | null;
@@ -43,6 +43,7 @@ export function useMediaFile(
   const mayFetch = useEffectEvent(
     async () =>
       isAsked ||
+      kind === 'voice' ||
       kind === 'sticker' ||
       localUri !== null ||
       isAttachmentFileGone(attachment ?? null) ||

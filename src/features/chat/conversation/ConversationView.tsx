@@ -1,5 +1,5 @@
 import { useFocusEffect } from 'expo-router';
-import { useCallback, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { View } from 'react-native';
 
 import { OfflineBanner } from '../../../components/OfflineBanner';
@@ -14,6 +14,7 @@ import { useComposing } from '../composer/useComposing';
 import { WritingArea } from '../composer/WritingArea';
 import type { ConversationParams } from '../openConversation';
 import { setFocusedConversation } from '../visibleChat';
+import { leaveVoices } from '../voice/voicePlayer';
 import { useIsOpened } from './afterOpening';
 import { ChatGround } from './ChatGround';
 import { ChatHeader } from './ChatHeader';
@@ -51,6 +52,7 @@ export function ConversationView({
   });
   const composing = useComposing(chat);
   useCatchUp(chat);
+  useEffect(() => leaveVoices, []);
   useFocusEffect(useCallback(() => setFocusedConversation(id), [id]));
 
   const headerBottom = useRef(0);
@@ -108,6 +110,7 @@ export function ConversationView({
           ref={list}
           chat={chat}
           nameOf={details.nameOf}
+          peerAvatarUrl={details.peer && details.avatarUrl}
           isPeerTrusted={details.peer?.isContact ?? false}
           focusMessageId={focusMessageId}
           actions={actions}

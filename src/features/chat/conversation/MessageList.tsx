@@ -34,6 +34,8 @@ type Props = {
   ref?: Ref<MessageListHandle>;
   chat: OpenChat;
   nameOf: NameOf;
+  /** Of the other person. */
+  peerAvatarUrl: string | null;
   /** The other person is one of the contacts. */
   isPeerTrusted: boolean;
   /** The message for which the chat was opened. */
@@ -60,6 +62,7 @@ function Messages({
   ref,
   chat,
   nameOf,
+  peerAvatarUrl,
   isPeerTrusted,
   focusMessageId,
   actions,
@@ -89,6 +92,7 @@ function Messages({
           message={item}
           isOwnMessage={item.senderId === ownUserId}
           senderName={nameOf(item.senderId)}
+          senderAvatarUrl={item.messageType === 'voice' ? peerAvatarUrl : null}
           // The others needn't be drawn anew once this is known.
           autoLoadLinkPreview={isPeerTrusted && firstUrl(item.content) !== null}
           mayGrow={item.createdAt > openedAt}
@@ -117,6 +121,7 @@ function Messages({
       firstUnreadId,
       ownUserId,
       nameOf,
+      peerAvatarUrl,
       isPeerTrusted,
       openedAt,
       found,

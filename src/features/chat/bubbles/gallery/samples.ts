@@ -188,7 +188,6 @@ const states: Sample[] = [
   sample(OWN, 'This one did not make it', { syncStatus: 'failed' }),
   sample(OWN, 'On its way', { syncStatus: 'sending' }),
   sample(OWN, '{}', { messageType: 'poll' }),
-  sample(PEER, null, { messageType: 'voice' }),
   sample(
     PEER,
     '{"event":"call","call_type":"voice","outcome":"completed","duration":125}',
@@ -297,11 +296,55 @@ const stickers: Sample[] = [
   sample(PEER, gif(), { messageType: 'sticker' }),
 ];
 
+const spoken = (changes: Partial<Attachment> = {}): Partial<Attachment> => ({
+  storageBucket: 'voice-notes',
+  mimeType: 'audio/mp4',
+  durationMs: 9_000,
+  waveform: Array.from({ length: 48 }, (_, bar) =>
+    Math.round(50 + 30 * Math.sin(bar / 3) + 20 * Math.cos(bar * 2)),
+  ),
+  ...changes,
+});
+
+const voices: Sample[] = [
+  sample(PEER, null, { messageType: 'voice', file: spoken() }),
+  sample(OWN, null, {
+    messageType: 'voice',
+    file: spoken({ durationMs: 754_000 }),
+  }),
+  sample(OWN, null, {
+    messageType: 'voice',
+    file: spoken(),
+    starred: true,
+    reactions: '❤️ 👍',
+    replyTo: question.message,
+  }),
+  sample(PEER, null, {
+    messageType: 'voice',
+    file: spoken({ waveform: null }),
+  }),
+  sample(OWN, null, {
+    messageType: 'voice',
+    file: spoken(),
+    syncStatus: 'sending',
+  }),
+  sample(OWN, null, {
+    messageType: 'voice',
+    file: spoken(),
+    syncStatus: 'failed',
+  }),
+  sample(PEER, null, { messageType: 'voice', file: spoken(away) }),
+  sample(PEER, null, { messageType: 'voice' }),
+  sample(PEER, null, { messageType: 'view_once_voice', file: spoken() }),
+  sample(OWN, null, { messageType: 'view_once_voice', file: spoken() }),
+];
+
 export const samples: Record<string, Sample[]> = {
   talk,
   texts,
   states,
   files,
   stickers,
+  voices,
   group: talk,
 };

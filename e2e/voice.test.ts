@@ -1,0 +1,154 @@
+import { randomUUID } from 'node:crypto';
+
+import type { Database } from 'libsql';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+
+import { openPhone, picture } from './phone';
+import { editDatabase } from './phoneDatabase';
+import { signUp } from './signUp';
+import { button, findByUsername, seen } from './talk';
+
+const SECONDS = 300;
+const RATE = 8_000;
+/** More than a chat draws at once. */
+const TEXTS = 45;
+
+/** A tone that rises and falls, as a WAV file. */
+function recording(): Buffer {
+  const head = Buffer.alloc(44);
+  const size = SECONDS * RATE;
+  head.write('RIFF', 0);
+  head.writeUInt32LE(36 + size, 4);
+  head.write('WAVEfmt ', 8);
+  head.writeUInt32LE(16, 16);
+  head.writeUInt16LE(1, 20);
+  head.writeUInt16LE(1, 22);
+  head.writeUInt32LE(RATE, 24);
+  head.writeUInt32LE(RATE, 28);
+  head.writeUInt16LE(1, 32);
+  head.writeUInt16LE(8, 34);
+  head.write('data', 36);
+  head.writeUInt32LE(size, 40);
+  const sound = Buffer.alloc(size);
+  for (let at = 0; at < size; at += 1)
+    sound[at] = 128 + 60 * Math.sin(at / 4) * Math.sin(at / RATE);
+  return Buffer.concat([head, sound]);
+}
+
+/** A file that goes out as a document from now on arrives as a voice message. */
+async function sendAsVoice(page: Page): Promise<void> {
+  const changes = {
+    messages: { message_type: 'voice' },
+    attachments: {
+      file_name: null,
+      duration_ms: SECONDS * 1_000,
+      waveform: Array.from({ length: 48 }, (_, bar) => (bar * 37) % 100),
+    },
+  };
+  for (const [table, change] of Object.entries(changes))
+    await page.route(new RegExp(`/rest/v1/${table}`), (route, request) => {
+      if (request.method() !== 'POST') return route.fallback();
+      const row = { ...request.postDataJSON(), ...change };
+      return route.continue({ postData: JSON.stringify(row) });
+    });
+}
+
+/** Writes on below the only message of a chat. */
+function addTexts(database: Database): void {
+  const note = database.prepare('SELECT * FROM messages').get() as {
+    conversation_id: string;
+    sender_id: string;
+    created_at: string;
+  };
+  const add = database.prepare(
+    `INSERT INTO messages (id, client_message_id, conversation_id, sender_id,
+       content, created_at, sync_status) VALUES (?1, ?1, ?2, ?3, ?4, ?5, 'read')`,
+  );
+  for (let text = 1; text <= TEXTS; text += 1) {
+    const at = new Date(Date.parse(note.created_at) + text).toISOString();
+    const { conversation_id: chat, sender_id: sender } = note;
+    add.run(randomUUID(), chat, sender, `Text ${text}`, at);
+  }
+}
+
+declare global {
+  var heard: HTMLMediaElement[];
+}
+
+/** Runs in the page before the application. */
+function listen(): void {
+  const { play } = HTMLMediaElement.prototype;
+  globalThis.heard = [];
+  HTMLMediaElement.prototype.play = function () {
+    if (!heard.includes(this)) heard.push(this);
+    return play.call(this);
+  };
+}
+
+const sound = (page: Page) =>
+  page.evaluate(() => {
+    const { paused, currentTime, playbackRate } = heard.at(-1) ?? new Audio();
+    return { paused, currentTime, playbackRate };
+  });
+
+test('a voice message is played faster, jumped in, and goes on out of sight', async () => {
+  const [{ page: amal }, { page: omar, context }] = await Promise.all([
+    openPhone(),
+    openPhone(),
+  ]);
+  const [{ username }] = await Promise.all([
+    signUp(omar, 'Omar Darwish'),
+    signUp(amal, 'Amal Haddad'),
+  ]);
+  await findByUsername(amal, username, 'Omar Darwish');
+  await sendAsVoice(amal);
+  await button(amal, 'Attach a file').click();
+  await amal.getByText('Don’t allow').click();
+  const choosing = amal.waitForEvent('filechooser');
+  await button(amal, 'Document').click();
+  await (
+    await choosing
+  ).setFiles({
+    name: 'note.wav',
+    mimeType: 'audio/wav',
+    buffer: recording(),
+  });
+  await omar.getByTestId('chat-row').getByText('Voice message').waitFor();
+  await context.addInitScript(listen);
+  await editDatabase(omar, addTexts);
+
+  await omar.getByTestId('chat-row').click();
+  const play = seen(omar.getByRole('button', { name: 'Play voice message' }));
+  const newest = seen(omar.getByText(`Text ${TEXTS}`, { exact: true }));
+  await newest.hover();
+  await expect
+    .poll(async () => {
+      await omar.mouse.wheel(0, -2_000);
+      return play.isVisible();
+    })
+    .toBe(true);
+  await play.click();
+  await button(omar, 'Pause voice message').waitFor();
+  await button(omar, 'Playback speed 1x').click();
+  await button(omar, 'Playback speed 1.5x').waitFor();
+  await picture(omar, 'voice-plays');
+
+  const strip = omar.getByRole('slider', { name: 'Playback position' });
+  const { width = 0 } = (await strip.boundingBox()) ?? {};
+  await strip.click({ position: { x: width * 0.75, y: 10 } });
+  await expect
+    .poll(async () => (await sound(omar)).currentTime)
+    .toBeGreaterThan(SECONDS * 0.74);
+
+  await omar.mouse.wheel(0, 9_000);
+  await newest.waitFor();
+  const before = await sound(omar);
+  expect(before).toMatchObject({ paused: false, playbackRate: 1.5 });
+  await expect
+    .poll(async () => (await sound(omar)).currentTime)
+    .toBeGreaterThan(before.currentTime);
+
+  await omar.goBack();
+  await expect.poll(async () => (await sound(omar)).paused).toBe(true);
+});

@@ -1,0 +1,262 @@
+import { type ReactNode, useState } from 'react';
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+
+import { Avatar } from '../../../components/Avatar';
+import { Icon } from '../../../components/Icon';
+import { Pressable } from '../../../components/Pressable';
+import { useLater } from '../../../components/useLater';
+import type { Attachment, Message } from '../../../database/records';
+import { t } from '../../../i18n';
+import { isAttachmentFileGone } from '../../../media/attachmentCache';
+import { formatDuration } from '../../../media/formats';
+import { useAuthStore } from '../../../services/authStore';
+import { serverNow } from '../../../services/serverClock';
+import type { IconName } from '../../../theme/iconName';
+import { tint } from '../../../theme/themes';
+import { useTheme } from '../../../theme/ThemeProvider';
+import { radius } from '../../../theme/tokens';
+import { tileNote, type TileNote } from '../bubbles/tileNote';
+import type { BubbleColors } from '../bubbles/useBubbleColors';
+import { useMediaFile } from '../bubbles/useMediaFile';
+import {
+  nextSpeed,
+  toggleVoice,
+  useVoicePlayer,
+  type VoiceNote,
+} from './voicePlayer';
+import { Waveform, WAVEFORM_WIDTH } from './Waveform';
+
+/** Then a file that hasn't come is said to be on its way. */
+const LATE_MS = 120_000;
+const NOT_ANNOUNCED: VoiceNote = { id: '', durationMs: null };
+
+type SignColors = { ground: string; sign: string };
+
+type Props = {
+  message: Message;
+  attachment: Attachment | undefined;
+  isOwnMessage: boolean;
+  senderName: string | null;
+  senderAvatarUrl: string | null;
+  colors: BubbleColors;
+  /** Ends the line under the waveform. */
+  children: ReactNode;
+};
+
+/** A voice message. */
+export function VoiceBubble({
+  message,
+  attachment,
+  isOwnMessage,
+  senderName,
+  senderAvatarUrl,
+  colors,
+  children,
+}: Props) {
+  const theme = useTheme();
+  const { address, fetching, fetchNow } = useMediaFile(attachment, 'voice');
+  const [lateIn] = useState(
+    () => Date.parse(message.createdAt) + LATE_MS - serverNow().getTime(),
+  );
+  const isLate = useLater(attachment ? null : lateIn);
+  const note = attachment ?? NOT_ANNOUNCED;
+  const isSending = message.syncStatus === 'sending';
+  const state =
+    address !== null && !isSending
+      ? null
+      : tileNote({
+          isAnnounced: attachment !== undefined,
+          isHere: false,
+          status: message.syncStatus,
+          isLate,
+          isGone: isAttachmentFileGone(attachment ?? null),
+          fetching,
+        });
+  const button = isOwnMessage
+    ? { ground: '#FFFFFF', sign: theme.brand }
+    : { ground: theme.brand, sign: '#FFFFFF' };
+  return (
+    <View style={styles.bubble}>
+      <PlayButton
+        note={note}
+        address={address}
+        state={state}
+        colors={button}
+        onFetch={fetchNow}
+      />
+      <View style={styles.player}>
+        <Waveform
+          note={note}
+          waveform={attachment?.waveform ?? null}
+          heardColor={colors.accent}
+          color={tint(colors.text, isOwnMessage ? 0.4 : 0.25)}
+        />
+        <View style={styles.line}>
+          <Text style={[styles.time, { color: colors.quiet }]}>
+            <Time note={note} state={state} />
+          </Text>
+          {state === null && <SpeedButton colors={colors} />}
+          <View style={styles.corner}>{children}</View>
+        </View>
+      </View>
+      <Speaker
+        isSelf={isOwnMessage}
+        name={senderName}
+        avatarUrl={senderAvatarUrl}
+        badge={button}
+        edge={colors.ground}
+      />
+    </View>
+  );
+}
+
+type SpeakerProps = {
+  isSelf: boolean;
+  name: string | null;
+  avatarUrl: string | null;
+  badge: SignColors;
+  edge: string;
+};
+
+/** Who is heard. */
+function Speaker({ isSelf, name, avatarUrl, badge, edge }: SpeakerProps) {
+  const profile = useAuthStore((state) => (isSelf ? state.profile : null));
+  return (
+    <View>
+      <Avatar
+        name={profile?.displayName ?? name}
+        url={isSelf ? profile?.avatarUrl : avatarUrl}
+        size={36}
+      />
+      <View
+        style={[
+          styles.badge,
+          { backgroundColor: badge.ground, borderColor: edge },
+        ]}
+      >
+        <Icon name="mic" size={9} color={badge.sign} />
+      </View>
+    </View>
+  );
+}
+
+type ButtonProps = {
+  note: VoiceNote;
+  address: string | null;
+  state: TileNote | null;
+  colors: SignColors;
+  onFetch: () => void;
+};
+
+const SIGNS: Partial<Record<TileNote, IconName>> = {
+  tapRetry: 'refresh',
+  gone: 'cloud-offline-outline',
+  onItsWay: 'time-outline',
+};
+
+/** Or what keeps it from playing. */
+function PlayButton({ note, address, state, colors, onFetch }: ButtonProps) {
+  const isPlaying = useVoicePlayer(({ playingId }) => playingId === note.id);
+  const canFetch = state === 'tapRetry' || state === 'gone';
+  const sign =
+    address !== null ? (isPlaying ? 'pause' : 'play') : state && SIGNS[state];
+  const isLost = address === null && state === 'tapRetry';
+  const label = isLost
+    ? 'retryDownloadVoice'
+    : isPlaying
+      ? 'pauseVoice'
+      : 'playVoice';
+  return (
+    <Pressable
+      aria-label={t('bubble', label)}
+      disabled={address === null && !canFetch}
+      reach={4}
+      onPress={() =>
+        address === null ? onFetch() : toggleVoice(note, address)
+      }
+      style={({ pressed }) => [
+        styles.play,
+        { backgroundColor: colors.ground },
+        (pressed || (address === null && !canFetch)) && styles.pressed,
+      ]}
+    >
+      {sign ? (
+        <Icon
+          name={sign}
+          size={22}
+          color={colors.sign}
+          style={sign === 'play' && styles.triangle}
+        />
+      ) : (
+        <ActivityIndicator size="small" color={colors.sign} />
+      )}
+    </Pressable>
+  );
+}
+
+type TimeProps = { note: VoiceNote; state: TileNote | null };
+
+/** How far it was heard, or how long it is. */
+function Time({ note, state }: TimeProps) {
+  const { id, durationMs } = note;
+  const time = useVoicePlayer(({ playingId, places }) =>
+    formatDuration(places[id] || (playingId === id ? 0 : (durationMs ?? 0))),
+  );
+  switch (state) {
+    case 'sending':
+      return t('bubble', 'sending');
+    case 'gone':
+      return t('conversation', 'mediaUnavailable');
+    case 'tapRetry':
+      return t('bubble', 'tapRetry');
+    default:
+      return time;
+  }
+}
+
+function SpeedButton({ colors }: { colors: BubbleColors }) {
+  const speed = useVoicePlayer((state) => state.speed);
+  return (
+    <Pressable
+      aria-label={t('bubble', 'playbackSpeed', { speed: String(speed) })}
+      reach={8}
+      onPress={nextSpeed}
+      style={[styles.speed, { backgroundColor: colors.inset }]}
+    >
+      <Text style={[styles.speedText, { color: colors.accent }]}>{speed}x</Text>
+    </Pressable>
+  );
+}
+
+const PLAY = 40;
+
+const styles = StyleSheet.create({
+  bubble: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  play: {
+    width: PLAY,
+    height: PLAY,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: PLAY / 2,
+  },
+  pressed: { opacity: 0.6 },
+  // Its middle is where it is heaviest.
+  triangle: { left: 1.5 },
+  player: { width: WAVEFORM_WIDTH, flexShrink: 1 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  time: { fontSize: 12, lineHeight: 16, fontVariant: ['tabular-nums'] },
+  speed: { paddingHorizontal: 7, borderRadius: radius.pill },
+  speedText: { fontSize: 11, lineHeight: 16, fontWeight: '700' },
+  corner: { marginStart: 'auto' },
+  badge: {
+    position: 'absolute',
+    end: -4,
+    bottom: -2,
+    width: 18,
+    height: 18,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 2,
+    borderRadius: 9,
+  },
+});
