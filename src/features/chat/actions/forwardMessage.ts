@@ -37,15 +37,22 @@ async function forwardFile(message: Message, target: Target): Promise<boolean> {
   const { storageBucket, mimeType, byteSize, durationMs, waveform } =
     attachment;
   const { width, height, thumbnail, fileName } = attachment;
+  const { messageType } = message;
   const file: OutgoingFile = {
     ...{ storageBucket, mimeType, byteSize, durationMs, waveform },
     ...{ width, height, thumbnail, fileName, localUri },
-    preparation: preparationOf(attachment),
+    // A sticker keeps its size and what shines through it.
+    preparation: messageType === 'sticker' ? null : preparationOf(attachment),
   };
-  const { messageType } = message;
   await insertOutgoingMediaMessage({ ...target, messageType }, file);
   return true;
 }
+
+/** GIFs and stickers that were found are only named in a message. */
+const holdsAll = ({ messageType, content }: Message): boolean =>
+  messageType === 'text' ||
+  messageType === 'gif' ||
+  (messageType === 'sticker' && Boolean(content));
 
 /** Sends what a message holds again, as this person's own, into another chat. */
 export async function forwardMessage(
@@ -55,8 +62,13 @@ export async function forwardMessage(
 ): Promise<void> {
   const target = { conversationId, senderId };
   try {
-    if (message.messageType === 'text')
-      await insertOutgoingMessage({ ...target, content: writtenText(message) });
+    const { messageType } = message;
+    if (holdsAll(message))
+      await insertOutgoingMessage({
+        ...target,
+        messageType,
+        content: writtenText(message),
+      });
     else if (!(await forwardFile(message, target))) return;
     void processQueueOnce();
     showToast(t('chat', 'forwarded'), 'success');

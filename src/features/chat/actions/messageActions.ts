@@ -28,8 +28,10 @@ type MessageAction = {
 const hasLeft = ({ syncStatus }: Message): boolean =>
   syncStatus !== 'sending' && syncStatus !== 'failed';
 
-/** Their files can be kept and sent again. */
+/** Their files can be kept outside. */
 const WITH_FILE: Message['messageType'][] = ['image', 'video', 'document'];
+/** They can be sent again, elsewhere. */
+const FORWARDED = [...WITH_FILE, 'text', 'gif', 'sticker'];
 
 /** The server knows it, and it still says something. */
 export const canReactTo = (message: Message): boolean =>
@@ -68,7 +70,7 @@ export function actionsFor(message: Message, isOwn: boolean): MessageAction[] {
       },
     ],
     [
-      isText || hasFile,
+      FORWARDED.includes(messageType) && !lockedState(message),
       { key: 'forward', icon: 'arrow-redo-outline', label: 'forward' },
     ],
     [
