@@ -1,3 +1,7 @@
+/** Longer than any video: cut there, it goes to its end. */
+export const WHOLE_VIDEO_MS = 86_400_000;
+
+/** In whole milliseconds. */
 export type VideoCut = {
   startMs: number;
   /** What lies beyond the video's length is its end. */
@@ -13,8 +17,8 @@ export interface VideoCutter {
   isSupported: boolean;
   /**
    * Writes a new file that holds nothing else of the video: no moment before or
-   * after, no sound that wasn't to be kept, no note of where it was taken.
-   * Nothing is left when it fails or is stopped.
+   * after, and no sound that wasn't to be kept. Nothing is left of it when it
+   * fails or is stopped.
    */
   cutAsync(uri: string, cut: VideoCut, signal: AbortSignal): Promise<CutVideo>;
 }

@@ -1,13 +1,15 @@
 import { fileHandle, files, readFile } from './files.web';
 import { throwIfAborted } from './throwIfAborted';
 import type { VideoCutter } from './videoCutter.types';
-import type { CutAnswer, CutOrder } from './videoCutWorker';
+import type { CutAnswer, CutOrder } from './videoCutWorker.web';
 
 async function cutBesideThePage(
   order: CutOrder,
   signal: AbortSignal,
 ): Promise<number> {
-  const worker = new Worker(new URL('./videoCutWorker', window.location.href));
+  const worker = new Worker(
+    new URL('./videoCutWorker.web', window.location.href),
+  );
   const stop = () => worker.postMessage('stop');
   signal.addEventListener('abort', stop);
   try {

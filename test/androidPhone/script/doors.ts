@@ -37,6 +37,7 @@ import { splash } from '../../../src/platform/splash';
 import { sqlite } from '../../../src/platform/sqlite';
 import { updateService } from '../../../src/platform/updateService';
 import { video } from '../../../src/platform/video';
+import { videoCutter } from '../../../src/platform/videoCutter';
 import { videoFrames } from '../../../src/platform/videoFrames';
 
 type Door = {
@@ -447,9 +448,23 @@ export const doors: Record<string, Door> = {
     },
     answers: 2,
   },
+  videoCutter: {
+    async ask() {
+      const stop = new AbortController();
+      const cut = { startMs: 1_000, endMs: 3_500, keepSound: false };
+      const made = videoCutter.cutAsync('file:///v.mp4', cut, stop.signal);
+      stop.abort();
+      return (await made).durationMs;
+    },
+    answers: 2_500,
+  },
   videoFrames: {
-    ask: async () =>
-      (await videoFrames.saveJpegAsync('file:///v.mp4', 1_000)).slice(-4),
-    answers: '.png',
+    async ask() {
+      const video = 'file:///v.mp4';
+      const frame = await videoFrames.saveJpegAsync(video, 1_000);
+      const stills = await videoFrames.saveStillsAsync(video, [1, 2], 46);
+      return [frame, ...stills].map((picture) => picture?.slice(-4));
+    },
+    answers: ['.png', '.png', '.png'],
   },
 };

@@ -13,6 +13,7 @@ import { useTranslation } from '../../../../i18n';
 import type { PickedMedia } from '../../../../platform/imagePicker.types';
 import { video as videos } from '../../../../platform/video';
 import { videoCutter } from '../../../../platform/videoCutter';
+import { WHOLE_VIDEO_MS } from '../../../../platform/videoCutter.types';
 import { useAppearanceStore } from '../../../../theme/appearanceStore';
 import { applyAccent, darkTheme } from '../../../../theme/themes';
 import { ThemeProvider } from '../../../../theme/ThemeProvider';
@@ -69,7 +70,7 @@ export function VideoTrimmer({
     void cut(
       {
         startMs: whole ? 0 : Math.round(start),
-        endMs: whole ? Infinity : Math.round(end),
+        endMs: whole ? WHOLE_VIDEO_MS : Math.round(end),
         keepSound: !isMuted,
       },
       handOn,

@@ -4,13 +4,17 @@ import './importMeta.web';
 import {
   BlobSource,
   Conversion,
+  type ConversionVideoOptions,
+  EncodedPacketSink,
   Input,
+  type InputVideoTrack,
   MATROSKA,
   type MediaCodec,
   MP4,
   Mp4OutputFormat,
   Output,
   QTFF,
+  Quality,
   StreamTarget,
   WEBM,
 } from 'mediabunny';
@@ -25,6 +29,9 @@ export type CutOrder = {
 };
 export type CutAnswer = { durationMs: number } | { error: unknown };
 
+/** Pictures that tell how much each takes. */
+const LOOKED_AT = 500;
+
 /** Takes only what phones and browsers play in such a file, the best first. */
 class PlayableMp4 extends Mp4OutputFormat {
   override getSupportedCodecs(): MediaCodec[] {
@@ -38,11 +45,29 @@ const open = (video: Blob) =>
     formats: [MP4, QTFF, WEBM, MATROSKA],
   });
 
+/**
+ * A video that doesn't begin with a whole picture is written anew, as finely as
+ * it was. Every other one stays as it is, which takes no time.
+ */
+async function finenessOf(
+  track: InputVideoTrack,
+  start: number,
+): Promise<ConversionVideoOptions> {
+  const before = await new EncodedPacketSink(track).getKeyPacket(start);
+  if (!before || before.timestamp >= start) return {};
+  const { averageBitrate } = await track.computePacketStats(LOOKED_AT);
+  // The others need less for the same picture than the one that all can play.
+  const needed = (await track.getCodec()) === 'avc' ? 1 : 1.5;
+  const bitrate = Math.round(averageBitrate * needed);
+  return { quality: new Quality({ bitrate }) };
+}
+
 let conversion: Conversion | undefined;
 let isStopped = false;
 
 async function cutVideo({ video, cut, to }: CutOrder): Promise<number> {
   const input = open(video);
+  const start = cut.startMs / 1000;
   conversion = await Conversion.init({
     input,
     output: new Output({
@@ -51,12 +76,14 @@ async function cutVideo({ video, cut, to }: CutOrder): Promise<number> {
     }),
     tracks: 'primary',
     trim: {
-      start: cut.startMs / 1000,
+      start,
       end: Math.min(cut.endMs / 1000, await input.computeDuration()),
     },
     // Otherwise all since the last whole picture stays in the file, unseen.
     copy: { boundaryPolicy: 'shrink', boundaryTolerance: 0 },
+    video: (track) => finenessOf(track, start),
     audio: { discard: !cut.keepSound },
+    // Where it was taken is nobody's business.
     tags: {},
     showWarnings: false,
   });
