@@ -33,7 +33,8 @@ export type PhotoDrawing = {
 export interface PhotoPainter {
   /**
    * Writes a new JPEG: the photo as it is seen, at its own size up to the given
-   * longest side, with the drawing on it. It fails rather than leave a line out.
+   * longest side, with the drawing on it. A small photo grows, so that its words
+   * are sharp. It fails rather than leave a line out.
    */
   paintAsync(
     uri: string,

@@ -65,6 +65,15 @@ test('a drawing grows with the photo, and its lines stay in place', () => {
   });
 });
 
+test('a small photo grows, so that words on it are sharp', () => {
+  const photo = { width: 300, height: 100 };
+  const nothing = { shown, strokes: [], labels: [] };
+  expect(planPhoto(photo, nothing, 4096)).toMatchObject({
+    width: 1200,
+    height: 400,
+  });
+});
+
 test('a line that can’t be read is not left out', () => {
   const broken = { ...stroke, d: 'M1.0,2.0 LNaN,4.0' };
   const plan = () =>

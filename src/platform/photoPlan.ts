@@ -23,6 +23,9 @@ export type PhotoPlan = ImageSize & {
   shadow: { offset: number; blur: number };
 };
 
+/** Smaller photos grow: words would be unreadable on them. */
+const LEAST_SIDE = 1_200;
+
 const SHADOW = { offset: 1, blur: 4 };
 
 const CORNER = /^[ML](-?\d+(?:\.\d+)?),(-?\d+(?:\.\d+)?)$/;
@@ -40,9 +43,10 @@ export function planPhoto(
   { shown, strokes, labels }: PhotoDrawing,
   longestSide: number,
 ): PhotoPlan {
-  const shrink = Math.min(1, longestSide / Math.max(photo.width, photo.height));
-  const width = Math.max(1, Math.round(photo.width * shrink));
-  const height = Math.max(1, Math.round(photo.height * shrink));
+  const longest = Math.max(photo.width, photo.height);
+  const change = Math.min(longestSide, Math.max(LEAST_SIDE, longest)) / longest;
+  const width = Math.max(1, Math.round(photo.width * change));
+  const height = Math.max(1, Math.round(photo.height * change));
   const scale = width / shown.width;
   if (!(scale > 0 && scale < Infinity))
     throw new Error('The photo has no size');
