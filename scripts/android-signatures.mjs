@@ -66,12 +66,12 @@ function member(line, { kind }) {
   return `${start}(${named})${text.slice(close + 1)};`;
 }
 
-/** Writes one file for each outer class. */
-export function writeJavaSources(list, folder) {
+/** Writes one file for each outer class. One that is named again gets more members. */
+export function writeJavaSources(signatures, folder) {
   const classes = new Map();
   let packageName = '';
   let current;
-  for (const line of list.split('\n').map((one) => one.trim())) {
+  for (const line of signatures.split('\n').map((one) => one.trim())) {
     if (line.startsWith('package '))
       packageName = plain(line.slice(8)).replace(/\s*\{$/, '');
     else if (line === '}') current = undefined;
@@ -83,6 +83,8 @@ export function writeJavaSources(list, folder) {
     } else {
       const { names, kind, text } = head(line);
       const path = `${packageName}.${names.join('.')}`;
+      current = classes.get(path);
+      if (current) continue;
       current = { kind, text, constants: [], members: [], inner: [] };
       classes.set(path, current);
       const outer = classes.get(path.slice(0, path.lastIndexOf('.')));

@@ -98,8 +98,9 @@ function languageVersion() {
 async function compile(folder) {
   const declared = join(cache, 'android');
   rmSync(declared, { recursive: true, force: true });
-  for (const list of [signatures, ...filesBelow('modules', '.txt')])
-    writeJavaSources(readFileSync(list, 'utf8'), declared);
+  const lists = [signatures, ...filesBelow('modules', '.txt')];
+  const texts = lists.map((list) => readFileSync(list, 'utf8'));
+  writeJavaSources(texts.join('\n'), declared);
   const compiler = 'node_modules/kotlin-compiler';
   await run('bash', [
     `${compiler}/bin/kotlinc`,
