@@ -98,7 +98,11 @@ internal class PhotoPainter(private val context: Context, private val folder: Fi
     val stored = open(photo).use { BitmapFactory.decodeStream(it, null, options) }
       ?: throw CodedException("Not a picture")
     val place = Matrix().apply { setValues(order.turn) }
-    if (place.isIdentity && stored.width == order.width && stored.height == order.height) return stored
+    if (place.isIdentity && stored.width == order.width && stored.height == order.height) {
+      // For bright screens: a second picture, in which all can be read that is painted over.
+      if (Build.VERSION.SDK_INT >= 34) stored.setGainmap(null)
+      return stored
+    }
 
     try {
       place.preScale(1f / stored.width, 1f / stored.height)
