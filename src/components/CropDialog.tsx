@@ -172,10 +172,14 @@ function CropScreen({ request }: { request: CropRequest }) {
 /** Shows the picture that waits to be cropped. Mounted once. */
 export function CropHost() {
   const request = useCropStore((state) => state.request);
+  const [lastId, setLastId] = useState(0);
+  if (request && request.id !== lastId) setLastId(request.id);
   const cancel = () => request?.finish(null);
   useBackOverWindow(request !== null, cancel);
   return (
     <Modal
+      // In browsers the youngest window lies on top.
+      key={lastId}
       visible={request !== null}
       animationType="fade"
       // Its picture goes first; a white page must not stay behind.

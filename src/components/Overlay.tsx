@@ -98,9 +98,11 @@ export function Overlay({
         },
   );
 
+  // Mounted anew each time: in browsers the youngest window lies on top.
+  if (!mounted) return null;
   return (
     <Modal
-      visible={mounted}
+      visible
       transparent
       statusBarTranslucent
       navigationBarTranslucent
