@@ -1,7 +1,7 @@
 import type { PreparedFile, QueuedFile } from '../database/dao/uploadQueueDao';
 import { persistOutgoingFile } from './mediaFolder';
 import {
-  generateVideoThumbnail,
+  generateThumbnail,
   PREVIEW_MAX_CHARS,
   processImage,
 } from './processMedia';
@@ -11,12 +11,19 @@ import {
  * after; another file is another name, so that either is whole.
  */
 export async function prepareFile(file: QueuedFile): Promise<PreparedFile> {
-  const { localUri, preparation, messageType } = file;
-  if (preparation === 'video') {
-    const { thumbnail } = file;
-    return thumbnail !== null && thumbnail.length <= PREVIEW_MAX_CHARS
+  const { localUri, preparation, messageType, thumbnail } = file;
+  // Nobody sees anything of a photo that opens once.
+  const isUnseen = messageType === 'view_once_image';
+  if (preparation === 'video' || preparation === 'final_photo') {
+    const kind = preparation === 'video' ? 'video' : 'image';
+    const isReady =
+      isUnseen || (thumbnail !== null && thumbnail.length <= PREVIEW_MAX_CHARS);
+    return isReady
       ? file
-      : { ...file, thumbnail: await generateVideoThumbnail(localUri) };
+      : {
+          ...file,
+          thumbnail: await generateThumbnail({ uri: localUri, kind }),
+        };
   }
   const picture = { ...file, uri: localUri };
   const photo = await processImage(picture, { hd: preparation === 'photo_hd' });
@@ -30,7 +37,6 @@ export async function prepareFile(file: QueuedFile): Promise<PreparedFile> {
     byteSize: photo.byteSize,
     width: photo.width,
     height: photo.height,
-    // Nobody sees anything of a photo that opens once.
-    thumbnail: messageType === 'view_once_image' ? null : photo.thumbnailBase64,
+    thumbnail: isUnseen ? null : photo.thumbnailBase64,
   };
 }

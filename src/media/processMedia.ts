@@ -15,8 +15,11 @@ export type ProcessedImage = {
   thumbnailBase64: string | null;
 };
 
-const NORMAL = { longestSide: 1600, quality: 0.7 };
-const HD = { longestSide: 4096, quality: 0.92 };
+/** How a photo is sent. */
+export const photoLimits = (hd: boolean) =>
+  hd
+    ? { longestSide: 4096, quality: 0.92 }
+    : { longestSide: 1600, quality: 0.7 };
 
 const PREVIEW_QUALITY = 0.5;
 /** The second for what is so tall or so rich that the first is too much text. */
@@ -36,7 +39,7 @@ export async function processImage(
   picked: Pick<PickedMedia, 'uri' | 'width' | 'height' | 'byteSize'>,
   { hd = false } = {},
 ): Promise<ProcessedImage> {
-  const { longestSide, quality } = hd ? HD : NORMAL;
+  const { longestSide, quality } = photoLimits(hd);
   try {
     const { width, height } =
       picked.width && picked.height

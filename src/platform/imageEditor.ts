@@ -8,12 +8,13 @@ import type { ImageEdit, ImageEditor, SavedImage } from './imageEditor.types';
 
 async function save(
   uri: string,
-  { crop, resize }: ImageEdit,
+  { crop, resize, quarterTurns }: ImageEdit,
   options: SaveOptions,
 ): Promise<SavedImage> {
   const context = ImageManipulator.manipulate(uri);
   if (crop) context.crop(crop);
   if (resize) context.resize(resize);
+  if (quarterTurns) context.rotate(quarterTurns * 90);
   const image = await context.renderAsync();
   const { width, height } = image;
   const saved = await image.saveAsync(options);

@@ -5,6 +5,8 @@ export type ImageEdit = {
   crop?: { originX: number; originY: number } & ImageSize;
   /** One side alone keeps the proportions. */
   resize?: { width: number; height?: number } | { height: number };
+  /** To the right, after the rest. */
+  quarterTurns?: number;
 };
 
 /** From 0 to 1. */

@@ -38,7 +38,12 @@ async function edited({
     width: image.width,
     height: image.height,
   };
-  const { width, height } = sizeAfter(edit.resize, part);
+  const drawn = sizeAfter(edit.resize, part);
+  const { quarterTurns = 0 } = edit;
+  const [width, height] =
+    quarterTurns % 2 === 0
+      ? [drawn.width, drawn.height]
+      : [drawn.height, drawn.width];
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext('2d');
   if (!context) throw new Error('The browser gives no drawing surface');
@@ -48,17 +53,20 @@ async function edited({
     context.fillRect(0, 0, width, height);
   }
   context.imageSmoothingQuality = 'high';
+  context.translate(width / 2, height / 2);
+  context.rotate((quarterTurns * Math.PI) / 2);
   context.drawImage(
     image,
     part.originX,
     part.originY,
     part.width,
     part.height,
-    0,
-    0,
-    width,
-    height,
+    -drawn.width / 2,
+    -drawn.height / 2,
+    drawn.width,
+    drawn.height,
   );
+  context.resetTransform();
   image.close();
   if (plan) drawOnPhoto(context, plan);
   return { picture: await canvas.convertToBlob(as), width, height };

@@ -10,8 +10,11 @@ import {
 import { leaveFile } from './heldFilesDao';
 import { UPLOAD_REFUSED } from './messageRows';
 
-/** What is still to be done with a picked file before its upload. */
-export type Preparation = 'photo' | 'photo_hd' | 'video';
+/**
+ * What is still to be done with a picked file before its upload. `final_photo`
+ * and `video`: nothing but a preview.
+ */
+export type Preparation = 'photo' | 'photo_hd' | 'final_photo' | 'video';
 
 /** A file that goes out with a message. It lies in the media folder already. */
 export type OutgoingFile = Pick<

@@ -25,7 +25,7 @@ export const givenFile = (
 /** Puts a photo or video among the phone's own. */
 export async function saveMedia(
   file: GivenFile,
-  texts: { saved: string; allowPhotos: string },
+  texts: { saved: string; allowPhotos: string; failed?: string },
 ): Promise<void> {
   try {
     // Some phones ask for nothing: the permission is needed only when it fails.
@@ -40,13 +40,13 @@ export async function saveMedia(
     }
     showToast(texts.saved, 'success');
   } catch (error) {
-    reportFailure(error);
+    reportFailure(error, texts.failed);
   }
 }
 
-function reportFailure(error: unknown): void {
+function reportFailure(error: unknown, text = t('chat', 'saveWrong')): void {
   console.warn('[Conversation] Could not save a file:', error);
-  showAlert(t('chat', 'saveFailed'), t('chat', 'saveWrong'));
+  showAlert(t('chat', 'saveFailed'), text);
 }
 
 /** The person chooses where it goes. */

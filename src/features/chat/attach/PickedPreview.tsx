@@ -19,6 +19,7 @@ export type ReadyToSend = {
   caption: string;
   hd?: boolean;
   viewOnce?: boolean;
+  isFinal?: boolean;
 };
 
 type Props = {
@@ -51,9 +52,15 @@ export function PickedPreview({
         showHdToggle
         showViewOnceToggle={canBeOnce}
         onCancel={onCancel}
-        onDone={(uri, options) =>
-          onSend({ ...options, items: [{ ...only, uri }] })
-        }
+        onDone={({ uri, size, isFinal }, options) => {
+          const changed = {
+            mimeType: 'image/jpeg',
+            byteSize: 0,
+            thumbnail: null,
+          };
+          const photo = size ? { ...only, ...changed, ...size, uri } : only;
+          onSend({ ...options, isFinal, items: [photo] });
+        }}
       />
     );
   if (only?.kind === 'video')

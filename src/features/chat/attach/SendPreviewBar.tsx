@@ -90,7 +90,12 @@ export function SendPreviewBar({
   );
 
   return (
-    <KeyboardAvoidingView behavior="padding" style={styles.bar}>
+    <KeyboardAvoidingView
+      behavior="padding"
+      // What lies behind it can be touched beside its controls.
+      pointerEvents="box-none"
+      style={styles.bar}
+    >
       {above}
       <View style={styles.row}>
         <View style={[styles.plate, { backgroundColor: theme.surface }]}>
@@ -157,7 +162,12 @@ export function SendPreviewBar({
           {sendButton}
         </View>
       )}
-      <View style={{ height: spacing.sm + (isCompact ? 0 : belowScreen) }} />
+      <View
+        style={{
+          height: spacing.sm + (isCompact ? 0 : belowScreen),
+          pointerEvents: 'none',
+        }}
+      />
       {emoji.isOpen && (
         <View
           style={{ paddingBottom: belowScreen, backgroundColor: theme.surface }}
@@ -185,8 +195,9 @@ const styles = StyleSheet.create({
     alignSelf: 'center',
     paddingTop: spacing.sm,
     paddingHorizontal: spacing.md,
+    pointerEvents: 'box-none',
   },
-  fill: { flex: 1, minWidth: 0 },
+  fill: { flex: 1, minWidth: 0, pointerEvents: 'none' },
   plate: {
     flex: 1,
     flexDirection: 'row',

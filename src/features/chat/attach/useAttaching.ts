@@ -93,25 +93,24 @@ export function useAttaching({ sendFiles, words }: Options) {
     setIsOpen(false);
     setPicked(null);
   }
-  async function send({ items, caption, hd, viewOnce }: ReadyToSend) {
+  async function send({ items, caption, ...options }: ReadyToSend) {
     close();
     const field = words.current;
     const draft = picked?.draft ?? '';
     const putBack = () => caption && field?.putBack(caption, draft);
     const isDraft = caption === replaceWithPalestine(draft).trim();
-    const last = viewOnce
+    const last = options.viewOnce
       ? {}
       : {
           caption: toSentText(caption),
           draft: isDraft ? field?.handOver() : undefined,
         };
     // Nothing is said with what opens once, and no word is lost.
-    if (viewOnce) putBack();
+    if (options.viewOnce) putBack();
     const failed = await sendFiles(
       items.map((item, index) =>
         mediaItem(item, {
-          hd,
-          viewOnce,
+          ...options,
           ...(index === items.length - 1 && last),
         }),
       ),

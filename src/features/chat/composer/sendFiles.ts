@@ -28,6 +28,8 @@ export type PickedItem = {
 export type MediaOptions = {
   /** Of a photo: larger and finer. */
   hd?: boolean;
+  /** Of a photo: it is in the size and quality that it is sent in. */
+  isFinal?: boolean;
   /** Of a photo: it opens once, and nothing is said with it. */
   viewOnce?: boolean;
   caption?: string;
@@ -36,10 +38,16 @@ export type MediaOptions = {
 
 export function mediaItem(
   { uri, kind, thumbnail = null, ...picked }: PickedMedia,
-  { hd = false, viewOnce = false, caption = '', draft }: MediaOptions = {},
+  {
+    hd = false,
+    isFinal = false,
+    viewOnce = false,
+    caption = '',
+    draft,
+  }: MediaOptions = {},
 ): PickedItem {
   const isOnce = viewOnce && kind === 'image';
-  const photo = hd ? 'photo_hd' : 'photo';
+  const photo = isFinal ? 'final_photo' : hd ? 'photo_hd' : 'photo';
   return {
     messageType: isOnce ? 'view_once_image' : kind,
     caption: isOnce ? null : caption.trim() || null,

@@ -79,7 +79,7 @@ export function StickerPanel({ onSend }: Props) {
           uri={my.photo}
           isBusy={my.isMaking}
           onCancel={my.closePhoto}
-          onDone={(edited) => void my.make(edited)}
+          onDone={({ uri }) => void my.make(uri)}
         />
       )}
     </>

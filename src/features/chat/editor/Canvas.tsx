@@ -1,0 +1,106 @@
+import { Keyboard, Pressable as Ground, StyleSheet, View } from 'react-native';
+
+import { LeftToRight } from '../../../components/LeftToRight';
+import { DraggableLabel } from './DraggableLabel';
+import type { Label } from './drawing';
+import { Pen } from './Pen';
+import { usePenStore } from './penStore';
+import { boxOf, Strokes } from './Strokes';
+import { TurnedPicture } from './TurnedPicture';
+import type { Drawing } from './useDrawing';
+import type { Photo } from './usePhoto';
+
+type Props = {
+  photo: Photo;
+  drawing: Drawing;
+  isDrawing: boolean;
+  /** A finger is at work. */
+  onTouch: (isTouching: boolean) => void;
+  onEditLabel: (label: Label) => void;
+};
+
+/** The photo, and what lies on it. Left stays left in every language. */
+export function Canvas({
+  photo,
+  drawing,
+  isDrawing,
+  onTouch,
+  onEditLabel,
+}: Props) {
+  const pen = usePenStore();
+  const { fit, sheet } = photo;
+  return (
+    <LeftToRight
+      onLayout={({ nativeEvent: { layout } }) => photo.setArea(layout)}
+      style={StyleSheet.absoluteFill}
+    >
+      <TurnedPicture photo={photo} />
+      <Ground
+        aria-hidden
+        tabIndex={-1}
+        onPress={() => {
+          drawing.setActiveId(null);
+          Keyboard.dismiss();
+        }}
+        style={[StyleSheet.absoluteFill, styles.ground]}
+      />
+      {fit && sheet && (
+        <>
+          <View style={[boxOf(fit), styles.strokes]}>
+            {drawing.layers.map((strokes, place) => (
+              <Strokes key={place} strokes={strokes} sheet={sheet} />
+            ))}
+          </View>
+          <View
+            style={[
+              styles.labels,
+              {
+                left: fit.x,
+                top: fit.y,
+                ...sheet,
+                transform: [{ scale: fit.w / sheet.width }],
+              },
+            ]}
+          >
+            {drawing.labels.map((label) => (
+              <DraggableLabel
+                key={label.id}
+                label={label}
+                sheet={sheet}
+                scale={fit.w / sheet.width}
+                isActive={label.id === drawing.activeId}
+                onHold={(isHeld) => {
+                  drawing.setActiveId(label.id);
+                  onTouch(isHeld);
+                }}
+                onChange={(change) => drawing.changeLabel(label.id, change)}
+                onEdit={() => onEditLabel(label)}
+                onRemove={() => drawing.removeLabel(label.id)}
+                onLayout={(layout) => drawing.noteLayout(label.id, layout)}
+              />
+            ))}
+          </View>
+          {isDrawing && (
+            <Pen
+              {...pen}
+              fit={fit}
+              sheet={sheet}
+              onTouch={onTouch}
+              onStroke={drawing.addStroke}
+            />
+          )}
+        </>
+      )}
+    </LeftToRight>
+  );
+}
+
+const styles = StyleSheet.create({
+  ground: { cursor: 'auto' },
+  strokes: { overflow: 'hidden', pointerEvents: 'none' },
+  labels: {
+    position: 'absolute',
+    transformOrigin: 'top left',
+    pointerEvents: 'box-none',
+  },
+});

@@ -1,0 +1,41 @@
+import { StyleSheet } from 'react-native';
+
+import { Icon } from '../../../components/Icon';
+import { Pressable } from '../../../components/Pressable';
+import type { IconName } from '../../../theme/iconName';
+
+type Props = {
+  icon: IconName;
+  label: string;
+  isActive?: boolean;
+  onPress: () => void;
+};
+
+export function ToolButton({ icon, label, isActive = false, onPress }: Props) {
+  return (
+    <Pressable
+      aria-label={label}
+      aria-pressed={isActive}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.tool,
+        pressed && styles.pressed,
+        isActive && styles.active,
+      ]}
+    >
+      <Icon name={icon} size={22} color={isActive ? '#000000' : '#FFFFFF'} />
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  tool: {
+    width: 44,
+    height: 44,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 22,
+  },
+  pressed: { backgroundColor: 'rgba(255,255,255,0.2)' },
+  active: { backgroundColor: '#FFFFFF' },
+});

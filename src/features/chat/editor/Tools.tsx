@@ -1,0 +1,76 @@
+import { StyleSheet, View } from 'react-native';
+
+import { useTranslation } from '../../../i18n';
+import { HdSwitch } from '../attach/HdSwitch';
+import { ToolButton } from './ToolButton';
+
+type Props = {
+  /** Null where the photo's quality can't be chosen. */
+  hd: boolean | null;
+  onToggleHd: () => void;
+  isDrawing: boolean;
+  onSave: () => void;
+  onTurn: () => void;
+  onCrop: () => void;
+  onWrite: () => void;
+  onDraw: () => void;
+};
+
+export function Tools({ hd, isDrawing, ...on }: Props) {
+  const { t } = useTranslation();
+  return (
+    <View style={styles.tools}>
+      <ToolButton
+        icon="download-outline"
+        label={t('editor', 'savePhoto')}
+        onPress={on.onSave}
+      />
+      {hd !== null && (
+        <View style={styles.hd}>
+          <HdSwitch
+            isOn={hd}
+            onToggle={on.onToggleHd}
+            color="#FFFFFF"
+            ground="#000000"
+          />
+        </View>
+      )}
+      <ToolButton
+        icon="refresh-outline"
+        label={t('editor', 'rotate')}
+        onPress={on.onTurn}
+      />
+      <ToolButton
+        icon="crop-outline"
+        label={t('editor', 'crop')}
+        onPress={on.onCrop}
+      />
+      <ToolButton
+        icon="text"
+        label={t('editor', 'addText')}
+        onPress={on.onWrite}
+      />
+      <ToolButton
+        icon="pencil"
+        label={t('editor', 'draw')}
+        isActive={isDrawing}
+        onPress={on.onDraw}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  tools: {
+    gap: 2,
+    padding: 2,
+    borderRadius: 24,
+    backgroundColor: 'rgba(0,0,0,0.5)',
+  },
+  hd: {
+    width: 44,
+    height: 44,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+});

@@ -1,0 +1,74 @@
+import { useRef, useState } from 'react';
+
+import type { ImageSize } from '../../../platform/imageEditor.types';
+import type { PhotoStroke } from '../../../platform/photoPainter.types';
+import {
+  type Label,
+  type LabelLayout,
+  type Layers,
+  photoDrawing,
+  withoutLastStroke,
+  withStroke,
+} from './drawing';
+import { LABEL_SIZE } from './labelLook';
+
+/** Of the photo's height, above its middle: the keyboard has just left there. */
+const FIRST_PLACE = -0.05;
+
+/** What lies on the photo: lines, and words above them. */
+export function useDrawing() {
+  const [layers, setLayers] = useState<Layers>([]);
+  const [labels, setLabels] = useState<Label[]>([]);
+  const [activeId, setActiveId] = useState<number | null>(null);
+  const layouts = useRef(new Map<number, LabelLayout>());
+  const lastId = useRef(0);
+
+  return {
+    layers,
+    labels,
+    activeId,
+    setActiveId,
+    isEmpty: layers.length === 0 && labels.length === 0,
+    addStroke: (stroke: PhotoStroke) =>
+      setLayers((before) => withStroke(before, stroke)),
+    undo: () => setLayers(withoutLastStroke),
+    addLabel(text: string, color: string, sheet: ImageSize): void {
+      lastId.current += 1;
+      const y = FIRST_PLACE * sheet.height;
+      const label = { text, color, fontSize: LABEL_SIZE, x: 0, y };
+      setLabels([...labels, { ...label, id: lastId.current }]);
+    },
+    changeLabel: (id: number, change: Partial<Label>) =>
+      setLabels((before) =>
+        before.map((label) =>
+          label.id === id ? { ...label, ...change } : label,
+        ),
+      ),
+    removeLabel: (id: number) =>
+      setLabels((before) => before.filter((label) => label.id !== id)),
+    noteLayout(id: number, layout: Partial<LabelLayout>): void {
+      const known = layouts.current.get(id) ?? {
+        lines: [],
+        width: 0,
+        height: 0,
+      };
+      layouts.current.set(id, { ...known, ...layout });
+    },
+    clear(): void {
+      setLayers([]);
+      setLabels([]);
+      setActiveId(null);
+    },
+    onSheet: (sheet: ImageSize) =>
+      photoDrawing(
+        sheet,
+        layers,
+        labels.flatMap((label) => {
+          const layout = layouts.current.get(label.id);
+          return layout ? [{ ...label, layout }] : [];
+        }),
+      ),
+  };
+}
+
+export type Drawing = ReturnType<typeof useDrawing>;
