@@ -3,6 +3,7 @@ import type { SqlRunner, SqlValue } from '../../platform/sqlite.types';
 import { getDatabase } from '../client';
 import type { Conversation, ConversationKind } from '../records';
 import { clearMessagesOfChat } from './messageRemovalDao';
+import { leaveRecordings } from './recordingsDao';
 import { moveCursors } from './remoteMessagesDao';
 
 type ConversationRow = {
@@ -246,6 +247,7 @@ export async function deleteConversationLocally(
       [conversationId, new Date().toISOString(), deletedThrough],
     );
     await clearMessagesOfChat(tx, conversationId);
+    await leaveRecordings(tx, conversationId);
     for (const table of [
       'attachments',
       'outbox',

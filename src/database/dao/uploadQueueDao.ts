@@ -9,6 +9,7 @@ import {
 } from './attachmentsDao';
 import { leaveFile } from './heldFilesDao';
 import { UPLOAD_REFUSED } from './messageRows';
+import { handOverRecording } from './recordingsDao';
 
 /**
  * What is still to be done with a picked file before its upload. `final_photo`
@@ -71,6 +72,8 @@ export async function queueFile(
        next_attempt_at, preparation) VALUES (${places}, ?, ?, ?)`,
     [...values, clientMessageId, now, file.preparation],
   );
+  if (file.storageBucket === 'voice-notes')
+    await handOverRecording(tx, file.localUri);
 }
 
 /**

@@ -166,6 +166,8 @@ export const general = {
     wpGraphite: 'رمادي داكن',
     wpWhite: 'أبيض',
     recordVoice: 'تسجيل رسالة صوتية',
+    recordVoiceHint:
+      'اضغط مطولًا للتسجيل، وارفع إصبعك للإرسال. اسحب جانبًا للإلغاء، أو إلى الأعلى للقفل.',
     countryCode: 'رمز البلد',
     sendTo: 'إرسال إلى',
     moveWhatsAppInto: 'نقل محادثة WhatsApp إلى…',

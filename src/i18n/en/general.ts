@@ -164,6 +164,8 @@ export const general = {
     wpGraphite: 'Graphite',
     wpWhite: 'White',
     recordVoice: 'Record voice message',
+    recordVoiceHint:
+      'Hold to record, release to send. Slide to the side to cancel, or up to lock.',
     countryCode: 'Country code',
     sendTo: 'Send to',
     moveWhatsAppInto: 'Move WhatsApp chat into…',

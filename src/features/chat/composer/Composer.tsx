@@ -1,6 +1,7 @@
 import { memo, type Ref, type RefObject, useImperativeHandle } from 'react';
 import { Keyboard, StyleSheet, type TextInput, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useStore } from 'zustand';
 
 import { IconButton } from '../../../components/IconButton';
 import { keepsFocus } from '../../../components/keepsFocus';
@@ -14,6 +15,11 @@ import { layout, spacing } from '../../../theme/tokens';
 import { toSentText } from '../emoji/customEmoji';
 import { withoutLastCharacter } from '../emoji/emojiText';
 import { MessagePicker } from './MessagePicker';
+import type { ChatRecorder, RecorderState } from '../recorder/chatRecorder';
+import { useDrag } from '../recorder/drag';
+import { LockHint } from '../recorder/LockHint';
+import { RecordButton } from '../recorder/RecordButton';
+import { RecorderBar } from '../recorder/RecorderBar';
 import { MessageField } from './MessageField';
 import { type Draft, useDraft } from './useDraft';
 import { useEmojiPanel } from './useEmojiPanel';
@@ -38,6 +44,7 @@ type Props = {
   isSheetOpen: boolean;
   onOpenSheet: (isOpen: boolean) => void;
   onTakePhoto: () => void;
+  recorder: ChatRecorder;
   sendTyping: (state: TypingState) => void;
   fieldRef: RefObject<TextInput | null>;
   wordsRef: Ref<Words>;
@@ -57,6 +64,7 @@ export const Composer = memo(function Composer({
   isSheetOpen,
   onOpenSheet,
   onTakePhoto,
+  recorder,
   sendTyping,
   fieldRef,
   wordsRef,
@@ -74,8 +82,12 @@ export const Composer = memo(function Composer({
   const rewrite = useTextRewrite({ text, setText, field: fieldRef });
   const signalTyping = useTypingSignal(sendTyping);
   const emoji = useEmojiPanel(fieldRef);
+  const drag = useDrag();
+  const voice = useStore(recorder.store, barOf);
 
   function write(typed: string) {
+    // It is covered, though a keyboard may still be there.
+    if (voice !== 'none') return;
     setText(rewrite.whileTyping(typed));
     signalTyping(typed);
   }
@@ -105,7 +117,14 @@ export const Composer = memo(function Composer({
   return (
     <>
       <View style={styles.row}>
-        <View style={[styles.pill, { backgroundColor: theme.surfaceRaised }]}>
+        <View
+          aria-hidden={voice !== 'none'}
+          style={[
+            styles.pill,
+            { backgroundColor: theme.surfaceRaised },
+            voice !== 'none' && styles.covered,
+          ]}
+        >
           <IconButton
             icon={emoji.isOpen ? 'keypad-outline' : 'happy-outline'}
             label={
@@ -148,8 +167,14 @@ export const Composer = memo(function Composer({
             />
           )}
         </View>
-        {text.trim() !== '' && (
-          <View {...keepsFocus}>
+        {text.trim() === '' ? (
+          <RecordButton
+            recorder={recorder}
+            drag={drag}
+            isHidden={voice === 'whole'}
+          />
+        ) : (
+          <View {...keepsFocus} style={styles.send}>
             <IconButton
               variant="primary"
               icon="arrow-up"
@@ -158,6 +183,8 @@ export const Composer = memo(function Composer({
             />
           </View>
         )}
+        <RecorderBar recorder={recorder} drag={drag} sendTyping={sendTyping} />
+        {voice === 'besideButton' && <LockHint drag={drag} />}
       </View>
       {emoji.isOpen && (
         <View
@@ -184,6 +211,12 @@ export const Composer = memo(function Composer({
   );
 });
 
+/** How much of the row a recording takes. */
+function barOf({ phase, waiting }: RecorderState) {
+  if (phase === 'holding') return 'besideButton';
+  return phase === 'locked' || waiting.length > 0 ? 'whole' : 'none';
+}
+
 /** A finger may hit it, lines that scroll out of view end before it. */
 const FIELD_EDGE = 6;
 
@@ -202,6 +235,13 @@ const styles = StyleSheet.create({
     alignItems: 'flex-end',
     minHeight: layout.touchTarget,
     borderRadius: layout.touchTarget / 2,
+  },
+  covered: { opacity: 0, pointerEvents: 'none' },
+  send: {
+    width: 48,
+    height: layout.touchTarget,
+    alignItems: 'center',
+    justifyContent: 'center',
   },
   field: {
     flex: 1,

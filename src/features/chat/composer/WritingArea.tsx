@@ -9,6 +9,7 @@ import { usePresence } from '../conversation/usePresence';
 import { AttachmentSheet } from '../attach/AttachmentSheet';
 import { PickedPreview } from '../attach/PickedPreview';
 import { useAttaching } from '../attach/useAttaching';
+import { useChatRecorder } from '../recorder/useChatRecorder';
 import { Composer, type Words } from './Composer';
 import { ReplyBar } from './ReplyBar';
 import type { Composing } from './useComposing';
@@ -38,6 +39,7 @@ export function WritingArea({
   const theme = useTheme();
   const { t } = useTranslation();
   const sendTyping = usePresence(chat);
+  const recorder = useChatRecorder(chat.id, composing.sendFiles);
   const { replyTo } = composing;
   const words = useRef<Words>(null);
   const attaching = useAttaching({
@@ -68,6 +70,7 @@ export function WritingArea({
           isSheetOpen={attaching.isOpen}
           onOpenSheet={attaching.setIsOpen}
           onTakePhoto={attaching.takePhoto}
+          recorder={recorder}
           sendTyping={sendTyping}
           fieldRef={composing.field}
           wordsRef={words}

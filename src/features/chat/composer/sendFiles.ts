@@ -1,3 +1,4 @@
+import type { Recording } from '../../../database/dao/recordingsDao';
 import type { OutgoingFile } from '../../../database/dao/uploadQueueDao';
 import type { Message, MessageType } from '../../../database/records';
 import { extensionOf, persistOutgoingFile } from '../../../media/mediaFolder';
@@ -99,6 +100,30 @@ export const stickerItem = (uri: string): PickedItem => ({
     waveform: null,
     width: STICKER_PIXELS,
     height: STICKER_PIXELS,
+    thumbnail: null,
+    fileName: null,
+    preparation: null,
+  },
+});
+
+/** Nobody sees anything of one that plays once. */
+export const voiceItem = ({
+  localUri,
+  durationMs,
+  waveform,
+  isViewOnce,
+}: Recording): PickedItem => ({
+  messageType: isViewOnce ? 'view_once_voice' : 'voice',
+  caption: null,
+  file: {
+    localUri,
+    storageBucket: 'voice-notes',
+    mimeType: 'audio/mp4',
+    byteSize: 0,
+    durationMs,
+    waveform: isViewOnce ? null : waveform,
+    width: null,
+    height: null,
     thumbnail: null,
     fileName: null,
     preparation: null,

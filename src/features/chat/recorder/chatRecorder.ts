@@ -1,0 +1,219 @@
+import { createStore } from 'zustand/vanilla';
+
+import {
+  forgetRecording,
+  listRecordings,
+  type Recording,
+  saveRecording,
+} from '../../../database/dao/recordingsDao';
+import { t } from '../../../i18n';
+import { MEDIA_FOLDER } from '../../../media/mediaFolder';
+import {
+  buildWaveform,
+  MAX_VOICE_NOTE_MS,
+  meteringToAmplitude,
+} from '../../../media/voiceNote';
+import { digest } from '../../../platform/digest';
+import { keepAwake } from '../../../platform/keepAwake';
+import { recorder } from '../../../platform/recorder';
+import type { OpenRecorder, Recorded } from '../../../platform/recorder.types';
+import { ensureMicrophonePermission } from '../../../services/permissions';
+import { takeSound } from '../../../services/soundTurn';
+import { showToast } from '../../../store/toasts';
+import { type PickedItem, voiceItem } from '../composer/sendFiles';
+
+/** Whoever lets go sooner only wanted to tap. */
+const SHORTEST_MS = 600;
+
+const IDLE = { phase: 'idle', since: null, isViewOnce: false } as const;
+
+export type RecorderState = {
+  /** `locked`: it goes on without the finger. */
+  phase: 'idle' | 'holding' | 'locked';
+  /** Since when the microphone records, by `Date.now`; null until then. */
+  since: number | null;
+  isViewOnce: boolean;
+  /** Recordings that ended by themselves, to be sent or deleted. */
+  waiting: Recording[];
+};
+
+/** Only the person deletes what they said: whatever else ends it has it wait. */
+type End = 'send' | 'delete' | 'wait';
+type Ended = { how: End; isViewOnce: boolean };
+
+/** Until they are sent or wait, by their id: their chat may be opened anew. */
+const underWay = new Map<string, Promise<unknown>>();
+
+const report = (error: unknown) =>
+  console.warn('[voice] Could not keep the recording:', error);
+const tellToHold = () => showToast(t('chat', 'holdMic'));
+
+const withSound = (
+  recording: Recording,
+  { durationMs, levels }: Recorded,
+): Recording => ({
+  ...recording,
+  durationMs,
+  waveform: buildWaveform(levels.map(meteringToAmplitude)),
+});
+
+async function remove(recording: Recording): Promise<void> {
+  await recorder.removeAsync(recording.localUri);
+  await forgetRecording(recording);
+}
+
+/** What the application's end has left of it. */
+async function recover(recording: Recording): Promise<Recording[]> {
+  if (recording.durationMs !== null) return [recording];
+  const recorded = await recorder.recoverAsync(recording.localUri);
+  if (!recorded || recorded.durationMs < SHORTEST_MS) {
+    await remove(recording);
+    return [];
+  }
+  const recovered = withSound(recording, recorded);
+  await saveRecording(recovered);
+  return [recovered];
+}
+
+/** What is said in one chat, from the press until it is sent or deleted. */
+export function createChatRecorder(
+  conversationId: string,
+  /** Returns those that couldn't be kept. */
+  sendFiles: (items: PickedItem[]) => Promise<PickedItem[]>,
+) {
+  const store = createStore<RecorderState>()(() => ({ ...IDLE, waiting: [] }));
+  let current: { id: string; end: (as: Ended) => void } | null = null;
+
+  function end(how: End): void {
+    const ended = current;
+    current = null;
+    const { isViewOnce } = store.getState();
+    // The bar of one that waits takes the place of this one.
+    if (how !== 'wait') store.setState(IDLE);
+    ended?.end({ how, isViewOnce });
+  }
+
+  const wait = (recording: Recording) =>
+    store.setState(({ waiting }) => ({ waiting: [...waiting, recording] }));
+  const waitNoLonger = ({ id }: Recording) =>
+    store.setState(({ waiting }) => ({
+      waiting: waiting.filter((one) => one.id !== id),
+    }));
+
+  async function send(recording: Recording): Promise<void> {
+    const failed = await sendFiles([voiceItem(recording)]);
+    if (failed.length > 0) wait(recording);
+  }
+
+  async function finish(
+    opened: OpenRecorder,
+    recording: Recording,
+    how: End,
+  ): Promise<void> {
+    if (how === 'delete' || opened.duration() < SHORTEST_MS) {
+      if (how === 'send') tellToHold();
+      await opened.discardAsync();
+      await forgetRecording(recording);
+      return;
+    }
+    const recorded = withSound(recording, await opened.finishAsync());
+    await saveRecording(recorded);
+    if (how === 'send') await send(recorded);
+    else wait(recorded);
+  }
+
+  async function record(id: string): Promise<void> {
+    const ended = new Promise<Ended>((resolve) => {
+      current = { id, end: resolve };
+    });
+    const isOn = () => current?.id === id;
+    const endByItself = (how: End) => {
+      if (isOn()) end(how);
+    };
+    const giveTurn = takeSound(() => endByItself('wait'));
+    const letSleep = keepAwake();
+    try {
+      if (!(await ensureMicrophonePermission())) return;
+      // Nobody holds the button any more when they have answered.
+      if (!isOn()) return tellToHold();
+      const localUri = `${MEDIA_FOLDER}${id}.m4a`;
+      const opened = await recorder.startAsync(localUri, () =>
+        endByItself('wait'),
+      );
+      const recording: Recording = {
+        id,
+        conversationId,
+        localUri,
+        durationMs: null,
+        waveform: [],
+        isViewOnce: false,
+      };
+      const saved = saveRecording(recording).catch(report);
+      if (isOn()) store.setState({ since: Date.now() });
+      const limit = setTimeout(() => endByItself('send'), MAX_VOICE_NOTE_MS);
+      const { how, isViewOnce } = await ended;
+      clearTimeout(limit);
+      await saved;
+      await finish(opened, { ...recording, isViewOnce }, how);
+    } finally {
+      giveTurn();
+      letSleep();
+      endByItself('delete');
+      if (!current) store.setState(IDLE);
+    }
+  }
+
+  async function readWaiting(): Promise<void> {
+    await Promise.allSettled(underWay.values());
+    const found = await listRecordings(conversationId);
+    const ended = found.filter(({ id }) => !underWay.has(id));
+    const waiting = await Promise.all(ended.map(recover));
+    store.setState({ waiting: waiting.flat() });
+  }
+
+  return {
+    store,
+
+    /** What waits since the chat was left. */
+    open: () => readWaiting().catch(report),
+
+    press(): void {
+      if (store.getState().phase !== 'idle') return;
+      const id = digest.randomUUID();
+      const run = record(id)
+        .finally(() => underWay.delete(id))
+        .catch((error: unknown) => {
+          report(error);
+          showToast(t('chat', 'notSent'), 'error');
+          return readWaiting().catch(report);
+        });
+      underWay.set(id, run);
+      store.setState({ phase: 'holding' });
+    },
+
+    lock: () => store.setState({ phase: 'locked' }),
+
+    end,
+
+    /** Of the one that is recorded, or of one that waits. */
+    setViewOnce(isViewOnce: boolean): void {
+      const [first, ...others] = store.getState().waiting;
+      if (!first) return store.setState({ isViewOnce });
+      const changed = { ...first, isViewOnce };
+      store.setState({ waiting: [changed, ...others] });
+      saveRecording(changed).catch(report);
+    },
+
+    sendWaiting(recording: Recording): void {
+      waitNoLonger(recording);
+      void send(recording);
+    },
+
+    deleteWaiting(recording: Recording): void {
+      waitNoLonger(recording);
+      remove(recording).catch(report);
+    },
+  };
+}
+
+export type ChatRecorder = ReturnType<typeof createChatRecorder>;

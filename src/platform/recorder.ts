@@ -1,0 +1,60 @@
+import type { AudioRecorder } from 'expo-audio';
+
+import { files } from './files';
+import type { Recorder } from './recorder.types';
+
+const LEVEL_EVERY_MS = 100;
+
+async function openRecorder(): Promise<AudioRecorder> {
+  const { AudioModule, RecordingPresets } = await import('expo-audio');
+  const { android, ...preset } = RecordingPresets.HIGH_QUALITY!;
+  const opened = new AudioModule.AudioRecorder({
+    ...preset,
+    ...android,
+    isMeteringEnabled: true,
+  });
+  await opened.prepareToRecordAsync();
+  return opened;
+}
+
+/** The system's own recorder, which writes into the cache. */
+export const recorder: Recorder = {
+  async startAsync(uri, onLost) {
+    const opened = await openRecorder();
+    const levels: number[] = [];
+    opened.addListener('recordingStatusUpdate', ({ hasError }) => {
+      if (hasError) onLost();
+    });
+    opened.record();
+    const timer = setInterval(() => {
+      const { metering } = opened.getStatus();
+      if (metering !== undefined) levels.push(metering);
+    }, LEVEL_EVERY_MS);
+    async function end(): Promise<string | null> {
+      clearInterval(timer);
+      try {
+        await opened.stop();
+        return opened.uri;
+      } finally {
+        opened.release();
+      }
+    }
+    return {
+      duration: () => opened.currentTime * 1000,
+      async finishAsync() {
+        const durationMs = Math.round(opened.currentTime * 1000);
+        const made = await end();
+        if (!made) throw new Error('The recorder made no file');
+        await files.moveAsync(made, uri);
+        return { durationMs, levels };
+      },
+      async discardAsync() {
+        const made = await end();
+        if (made) await files.removeAsync(made);
+      },
+    };
+  },
+  // The system can't read a file that its recorder hasn't closed.
+  recoverAsync: async () => null,
+  removeAsync: files.removeAsync,
+};

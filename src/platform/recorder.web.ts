@@ -1,0 +1,135 @@
+import { files, readFile } from './files.web';
+import type { Recorded, Recorder } from './recorder.types';
+import type { FinishedRecording, RecordingAnswer } from './recordingWorker';
+
+/** As much is lost when the page ends in the middle. */
+const PIECE_MS = 500;
+
+/** Not every browser writes this one; each writes something. */
+const TYPE = 'audio/mp4';
+
+/** Where a recording lies while it comes in. */
+const pieces = (uri: string) => `${uri}.pieces`;
+
+const startWorker = () =>
+  new Worker(new URL('./recordingWorker', window.location.href));
+
+async function finishBesideThePage(
+  recording: Blob,
+  worker: Worker,
+): Promise<FinishedRecording | null> {
+  try {
+    return await new Promise((resolve, reject) => {
+      worker.onmessage = ({ data }: MessageEvent<RecordingAnswer>) =>
+        'error' in data ? reject(data.error) : resolve(data.finished);
+      worker.onerror = ({ message }) => reject(new Error(message));
+      worker.postMessage(recording);
+    });
+  } finally {
+    worker.terminate();
+  }
+}
+
+async function makeFile(
+  uri: string,
+  recording: Blob,
+  worker: Worker,
+): Promise<Recorded | null> {
+  const finished = await finishBesideThePage(recording, worker);
+  if (!finished) return null;
+  const { file, ...recorded } = finished;
+  await files.writeAsync(uri, new Uint8Array(file));
+  return recorded;
+}
+
+const eventOf = (media: MediaRecorder, name: 'start' | 'stop') =>
+  new Promise((resolve, reject) => {
+    media.addEventListener(name, resolve, { once: true });
+    media.addEventListener('error', reject, { once: true });
+  });
+
+/** Writes each piece as it comes. Returns what ends that, and removes them. */
+function keepPieces(media: MediaRecorder, uri: string) {
+  const opened = files.openWriterAsync(uri);
+  let written: Promise<void> = opened.then(() => undefined);
+  media.addEventListener('dataavailable', ({ data }) => {
+    const bytes = data.arrayBuffer();
+    written = written.then(async () =>
+      (await opened).write(new Uint8Array(await bytes)),
+    );
+    // The page still has it all; only its end would lose something.
+    written.catch(() => undefined);
+  });
+  return async () => {
+    await written.catch(() => undefined);
+    await (await opened).close();
+    await files.removeAsync(uri);
+  };
+}
+
+export const recorder: Recorder = {
+  async startAsync(uri, onLost) {
+    const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
+    const recording: Blob[] = [];
+    const media = new MediaRecorder(
+      stream,
+      MediaRecorder.isTypeSupported(TYPE) ? { mimeType: TYPE } : {},
+    );
+    const letGo = () => stream.getTracks().forEach((track) => track.stop());
+    media.ondataavailable = ({ data }) => recording.push(data);
+    media.onerror = letGo;
+    media.onstop = onLost;
+    try {
+      media.start(PIECE_MS);
+      await eventOf(media, 'start');
+    } catch (error) {
+      letGo();
+      throw error;
+    }
+    const since = performance.now();
+    const forgetPieces = keepPieces(media, pieces(uri));
+    const worker = startWorker();
+
+    async function stop() {
+      if (media.state !== 'inactive') {
+        const stopped = eventOf(media, 'stop');
+        media.stop();
+        await stopped;
+      }
+      letGo();
+      return new Blob(recording);
+    }
+    const cleanUp = () =>
+      forgetPieces().catch((error: unknown) =>
+        console.warn('[voice] Could not remove pieces:', error),
+      );
+    return {
+      duration: () => performance.now() - since,
+      async finishAsync() {
+        const recorded = await makeFile(uri, await stop(), worker);
+        if (!recorded) throw new Error('The browser recorded nothing');
+        void cleanUp();
+        return recorded;
+      },
+      async discardAsync() {
+        worker.terminate();
+        await stop();
+        await cleanUp();
+      },
+    };
+  },
+  async recoverAsync(uri) {
+    if (!(await files.infoAsync(pieces(uri)))) return null;
+    const recorded = await makeFile(
+      uri,
+      await readFile(pieces(uri)),
+      startWorker(),
+    );
+    await files.removeAsync(pieces(uri));
+    return recorded;
+  },
+  async removeAsync(uri) {
+    await files.removeAsync(pieces(uri));
+    await files.removeAsync(uri);
+  },
+};

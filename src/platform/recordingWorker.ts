@@ -1,0 +1,91 @@
+/** Runs beside the page, where reading a long recording holds up no frame. */
+import './importMeta.web';
+
+import {
+  AudioSampleSink,
+  BlobSource,
+  BufferTarget,
+  Conversion,
+  Input,
+  type InputAudioTrack,
+  MP4,
+  Mp4OutputFormat,
+  OGG,
+  Output,
+  WEBM,
+} from 'mediabunny';
+
+import type { Recorded } from './recorder.types';
+
+export type FinishedRecording = Recorded & { file: ArrayBuffer };
+/** Null: there is no sound in it. */
+export type RecordingAnswer =
+  { finished: FinishedRecording | null } | { error: unknown };
+
+const LEVEL_EVERY_SECONDS = 0.1;
+/** Of a long recording only so many moments are listened to. */
+const MOST_LEVELS = 480;
+
+async function readLevels(
+  track: InputAudioTrack,
+  duration: number,
+): Promise<number[]> {
+  if (!(await track.canDecode())) return [];
+  const every = Math.max(LEVEL_EVERY_SECONDS, duration / MOST_LEVELS);
+  const count = Math.ceil(duration / every);
+  const times = Array.from({ length: count }, (_, index) => index * every);
+  const levels: number[] = [];
+  const plane = { planeIndex: 0, format: 'f32-planar' } as const;
+  for await (const sound of new AudioSampleSink(track).samplesAtTimestamps(
+    times,
+  )) {
+    if (!sound) continue;
+    const waves = new Float32Array(sound.allocationSize(plane) / 4);
+    sound.copyTo(waves, plane);
+    sound.close();
+    const peak = waves.reduce(
+      (most, wave) => Math.max(most, Math.abs(wave)),
+      0,
+    );
+    levels.push(20 * Math.log10(peak));
+  }
+  return levels;
+}
+
+/**
+ * A browser writes a recording in pieces, as it comes. Phones can't jump in such a
+ * file, so its sound is put into a plain one, as it is.
+ */
+async function finish(recording: Blob): Promise<FinishedRecording | null> {
+  const input = new Input({
+    source: new BlobSource(recording),
+    formats: [MP4, WEBM, OGG],
+  });
+  const track = await input.getPrimaryAudioTrack();
+  const duration = (await track?.computeDuration()) ?? 0;
+  if (!track || duration === 0) return null;
+  const target = new BufferTarget();
+  const conversion = await Conversion.init({
+    input,
+    output: new Output({
+      format: new Mp4OutputFormat({ fastStart: 'in-memory' }),
+      target,
+    }),
+    showWarnings: false,
+  });
+  await conversion.execute();
+  if (!target.buffer) return null;
+  return {
+    durationMs: Math.round(duration * 1000),
+    levels: await readLevels(track, duration),
+    file: target.buffer,
+  };
+}
+
+self.onmessage = ({ data }: MessageEvent<Blob>) => {
+  const answer = (what: RecordingAnswer) => self.postMessage(what);
+  finish(data).then(
+    (finished) => answer({ finished }),
+    (error: unknown) => answer({ error }),
+  );
+};
