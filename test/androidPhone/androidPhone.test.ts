@@ -120,7 +120,7 @@ test('every door answers as the phone does', async () => {
       readFileSync(join(platform, name), 'utf8'),
     );
   const native = readdirSync(platform).filter(
-    (name) => /^\w+\.tsx?$/.test(name) && isNative(name),
+    (name) => /^\w+(?<!Worker)\.tsx?$/.test(name) && isNative(name),
   );
   expect(Object.keys(expected)).toEqual(
     native.map((name) => name.split('.')[0]),

@@ -2,6 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Script } from 'node:vm';
 
+import { audio } from './expo/audio';
 import { device } from './expo/device';
 import { fileModules } from './expo/files';
 import { installExpoModules } from './expo/modules';
@@ -35,6 +36,7 @@ export function startPhone(folder: string, script: Script) {
   installExpoModules(runtime, {
     ...device(make),
     ...fileModules(files, cache, make('FileSystem.FileSystemFileHandle')),
+    ExpoAudio: audio(cache),
     ExpoFetchModule: fetchModule,
     ExpoSecureStore: secureStore(join(folder, 'secrets.json'), keyStoreWaits),
     ExpoSQLite: sqlite(join(files, 'SQLite'), cache, atEnd),

@@ -26,6 +26,7 @@ import { permissions } from '../../../src/platform/permissions';
 import { photoLibrary } from '../../../src/platform/photoLibrary';
 import { photoPainter } from '../../../src/platform/photoPainter';
 import { pictureCache } from '../../../src/platform/pictureCache';
+import { recorder } from '../../../src/platform/recorder';
 import { restartRuntime } from '../../../src/platform/restart';
 import { satelliteLink } from '../../../src/platform/satelliteLink';
 import { screenCapture } from '../../../src/platform/screenCapture';
@@ -302,6 +303,21 @@ export const doors: Record<string, Door> = {
       return [missing, (await pictureCache.openAsync(uri)) === uri];
     },
     answers: [null, true],
+  },
+  recorder: {
+    async ask() {
+      const uri = `${files.documentsFolder}said.m4a`;
+      const discarded = await recorder.startAsync(uri, () => undefined);
+      await discarded.discardAsync();
+      const isLeft = (await files.infoAsync(uri)) !== null;
+      const opened = await recorder.startAsync(uri, () => undefined);
+      await new Promise((resolve) => setTimeout(resolve, 150));
+      const { durationMs, levels } = await opened.finishAsync();
+      const size = (await files.infoAsync(uri))?.size;
+      await recorder.removeAsync(uri);
+      return [isLeft, durationMs, levels[0], size];
+    },
+    answers: [false, 1_500, -20, 5],
   },
   restart: { ask: restartRuntime },
   satelliteLink: {
