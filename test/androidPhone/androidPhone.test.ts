@@ -84,7 +84,7 @@ test('two people find each other and talk, and one starts anew', async () => {
   expect(again.keyStoreWaits).toEqual(['opens ovu_account_slots_v1']);
 }, 240_000);
 
-test('a photo arrives, opens, and is answered from there', async () => {
+test('a photo arrives, opens, and is answered with a GIF', async () => {
   const amal = owner('Amal Haddad', start('amal with photos'));
   const username = await amal.signUp();
   const omar = await newChatPhone('omar');
@@ -107,6 +107,12 @@ test('a photo arrives, opens, and is answered from there', async () => {
   await amal.press('Open image');
   await amal.press('Reply to this photo');
   await amal.see('Replying to Omar Saleh');
+  await amal.press('Open emoji picker');
+  await amal.press('GIFs');
+  await amal.press('Send GIF: Good morning');
+  await amal.see('GIF: Good morning');
+  await amal.press('Stickers');
+  await amal.see('Create a sticker from a photo');
   omar.end();
 }, 240_000);
 

@@ -95,6 +95,16 @@ export function installExpoModules(
     return Object.assign(made as object, functionsOf(statics, known.functions));
   }
 
+  /** What a view does when it is told to. The first one answers for the module. */
+  const viewFunctionsOf = (module: string, views: Declaration[]) =>
+    Object.fromEntries(
+      views.flatMap(({ name, functions }, place) => {
+        const jobs = functionsOf(functions);
+        const named = [`${module}_${name}`, jobs];
+        return place === 0 ? [[module, jobs], named] : [named];
+      }),
+    );
+
   const base = inside<Record<string, new () => object>>(BASE);
   const found = new Map<string, object>();
 
@@ -111,6 +121,7 @@ export function installExpoModules(
           classOf(type, classes?.[type.name]),
         ]),
       ),
+      { ViewPrototypes: viewFunctionsOf(name, kotlin.views) },
       give(constants),
     );
     found.set(name, module);

@@ -1,15 +1,18 @@
 import { StyleSheet, Text, View } from 'react-native';
 
+import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { type GifPayload, gifPreview } from '../../../media/gifs';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius } from '../../../theme/tokens';
 import { GifPicture } from '../gifs/GifPicture';
+import { useIsInSight } from './inSight';
 
-type Props = { gif: GifPayload; height: number };
+type Props = { message: Message; gif: GifPayload; height: number };
 
-/** Loaded from the provider, and always moving. */
-export function GifBubble({ gif: { url, title }, height }: Props) {
+/** Loaded from the provider; it moves while it is seen. */
+export function GifBubble({ message, gif: { url, title }, height }: Props) {
+  const isResting = !useIsInSight(message);
   const theme = useTheme();
   const preview = gifPreview(url);
   return (
@@ -20,8 +23,10 @@ export function GifBubble({ gif: { url, title }, height }: Props) {
       }
       style={[styles.tile, { height, backgroundColor: theme.surfaceRaised }]}
     >
-      {preview && preview !== url && <GifPicture url={preview} />}
-      <GifPicture url={url} />
+      {preview && preview !== url && (
+        <GifPicture url={preview} isResting={isResting} />
+      )}
+      <GifPicture url={url} isResting={isResting} />
       <View style={styles.badge}>
         <Text style={styles.letters}>GIF</Text>
       </View>

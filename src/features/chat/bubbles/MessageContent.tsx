@@ -108,10 +108,12 @@ export function MessageContent({
         </>
       );
     case 'gif':
-      return <GifBubble gif={content.gif} height={tile.height} />;
+      return (
+        <GifBubble message={message} gif={content.gif} height={tile.height} />
+      );
     case 'sticker':
       return content.gif ? (
-        <GifSticker gif={content.gif} />
+        <GifSticker message={message} gif={content.gif} />
       ) : (
         <OwnSticker attachment={attachment} />
       );

@@ -2,27 +2,33 @@ import { StyleSheet, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
 import { Waiting } from '../../../components/Waiting';
-import type { Attachment } from '../../../database/records';
+import type { Attachment, Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import type { GifPayload } from '../../../media/gifs';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { GifPicture } from '../gifs/GifPicture';
+import { useIsInSight } from './inSight';
 import { TilePicture } from './TilePicture';
 import { STICKER_SIZE } from './tileSize';
 import { useMediaFile } from './useMediaFile';
 
+type FoundProps = { message: Message; gif: GifPayload };
+
 /** One of the provider's, which moves and has its own shape. */
-export const GifSticker = ({ gif: { url, title } }: { gif: GifPayload }) => (
-  <View
-    role="img"
-    aria-label={
-      title ? t('bubble', 'stickerNamed', { title }) : t('preview', 'sticker')
-    }
-    style={STICKER_SIZE}
-  >
-    <GifPicture url={url} fit="contain" />
-  </View>
-);
+export function GifSticker({ message, gif: { url, title } }: FoundProps) {
+  const isResting = !useIsInSight(message);
+  return (
+    <View
+      role="img"
+      aria-label={
+        title ? t('bubble', 'stickerNamed', { title }) : t('preview', 'sticker')
+      }
+      style={STICKER_SIZE}
+    >
+      <GifPicture url={url} fit="contain" isResting={isResting} />
+    </View>
+  );
+}
 
 type Props = { attachment: Attachment | undefined };
 

@@ -13,6 +13,7 @@ import type { Message, Reaction } from '../../../database/records';
 import { serverNow } from '../../../services/serverClock';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { spacing } from '../../../theme/tokens';
+import { sightOfList } from '../bubbles/inSight';
 import { sameRun } from '../bubbles/runs';
 import { firstUrl } from '../text/links';
 import { dayLabelFor, sameChatDay } from './dayLabels';
@@ -151,6 +152,7 @@ function Messages({
         onStartReachedThreshold={1}
         onContentSizeChange={() => noteOnScreen(messages.length)}
         onScroll={position.onScroll}
+        {...sightOfList}
         scrollEventThrottle={32}
         maintainVisibleContentPosition={position.whileContentGrows}
         style={styles.list}

@@ -1,0 +1,3 @@
+/** Browsers let rest by themselves what nobody sees. */
+export const sightOfList = {};
+export const useIsInSight = () => true;
