@@ -6,10 +6,17 @@ type Moment = {
   position: number;
   duration: number;
   onStep: (seconds: number) => void;
+  step?: number;
 };
 
 /** For a view that takes a finger to a moment: screen readers and keys do it too. */
-export function timeSlider({ label, position, duration, onStep }: Moment) {
+export function timeSlider({
+  label,
+  position,
+  duration,
+  onStep,
+  step = STEP_SECONDS,
+}: Moment) {
   return {
     role: 'slider',
     tabIndex: 0,
@@ -20,12 +27,12 @@ export function timeSlider({ label, position, duration, onStep }: Moment) {
     accessibilityActions: [{ name: 'increment' }, { name: 'decrement' }],
     onAccessibilityAction({ nativeEvent }: Action) {
       const isOnwards = nativeEvent.actionName === 'increment';
-      onStep(isOnwards ? STEP_SECONDS : -STEP_SECONDS);
+      onStep(isOnwards ? step : -step);
     },
     // Only browsers have this event on a view.
     onKeyDown({ key }: { key: string }) {
-      if (key === 'ArrowRight') onStep(STEP_SECONDS);
-      if (key === 'ArrowLeft') onStep(-STEP_SECONDS);
+      if (key === 'ArrowRight') onStep(step);
+      if (key === 'ArrowLeft') onStep(-step);
     },
   } as const;
 }

@@ -37,6 +37,9 @@ function open(address: string): PlayerVideo {
     setMuted(isMuted) {
       player.muted = isMuted;
     },
+    setSeeking(isSeeking) {
+      player.scrubbingModeOptions = { scrubbingModeEnabled: isSeeking };
+    },
     close: () => player.release(),
   };
 }

@@ -6,6 +6,8 @@ export type VideoState = PlayState & { isMuted: boolean };
 
 export interface OpenVideo extends Playable<VideoState> {
   setMuted(isMuted: boolean): void;
+  /** While a finger looks for a moment, its picture comes sooner. */
+  setSeeking(isSeeking: boolean): void;
 }
 
 export type VideoDoor<Video extends OpenVideo = OpenVideo> = {

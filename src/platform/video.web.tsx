@@ -23,6 +23,7 @@ function open(address: string): ElementVideo {
     setMuted(isMuted) {
       element.muted = isMuted;
     },
+    setSeeking: () => undefined,
   };
 }
 

@@ -457,6 +457,7 @@ export const doors: Record<string, Door> = {
       opened.play();
       opened.seekTo(2);
       opened.setMuted(true);
+      opened.setSeeking(true);
       opened.pause();
       const { position } = opened.state();
       opened.close();

@@ -1,4 +1,5 @@
 import { Image } from 'expo-image';
+import { useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { Gesture, GestureDetector } from 'react-native-gesture-handler';
 import Animated, {
@@ -9,6 +10,7 @@ import Animated, {
 import { scheduleOnRN } from 'react-native-worklets';
 
 import { LeftToRight } from '../../../../components/LeftToRight';
+import { timeSlider } from '../../../../components/timeSlider';
 import { useTranslation } from '../../../../i18n';
 import { radius } from '../../../../theme/tokens';
 import { moveEdge, type Edge, type TrimWindow } from './trimWindow';
@@ -17,8 +19,6 @@ import { useStills } from './useStills';
 const HEIGHT = 46;
 const HANDLE = 14;
 const MARGIN = 16;
-/** Of a key, or of a screen reader's swipe. */
-const STEP_MS = 1_000;
 
 type Props = {
   uri: string;
@@ -48,6 +48,12 @@ export function TrimTrack({
   );
   const stills = useStills(uri, durationMs, HEIGHT);
   const from = useSharedValue(edges.get());
+  // Where they rest, for screen readers.
+  const [chosen, setChosen] = useState(edges.get());
+  const release = (window: TrimWindow) => {
+    setChosen(window);
+    onRelease(window);
+  };
 
   const drag = (edge: Edge) =>
     Gesture.Pan()
@@ -63,13 +69,13 @@ export function TrimTrack({
         edges.set(moved);
         scheduleOnRN(onMove, moved[edge]);
       })
-      .onFinalize(() => scheduleOnRN(onRelease, edges.get()));
+      .onFinalize(() => scheduleOnRN(release, edges.get()));
 
-  function step(edge: Edge, by: number) {
-    const window = edges.get();
-    const moved = moveEdge(window, edge, window[edge] + by, durationMs);
+  function step(edge: Edge, seconds: number) {
+    const to = chosen[edge] + seconds * 1000;
+    const moved = moveEdge(chosen, edge, to, durationMs);
     edges.set(moved);
-    onRelease(moved);
+    release(moved);
   }
 
   const x = (ms: number) => {
@@ -91,13 +97,13 @@ export function TrimTrack({
   const handle = (edge: Edge) => (
     <GestureDetector gesture={drag(edge)} touchAction="none">
       <View
-        role="slider"
-        tabIndex={0}
-        aria-label={t('editor', edge === 'start' ? 'videoStart' : 'videoEnd')}
-        accessibilityActions={[{ name: 'increment' }, { name: 'decrement' }]}
-        onAccessibilityAction={({ nativeEvent: { actionName } }) =>
-          step(edge, actionName === 'increment' ? STEP_MS : -STEP_MS)
-        }
+        {...timeSlider({
+          label: t('editor', edge === 'start' ? 'videoStart' : 'videoEnd'),
+          position: chosen[edge] / 1000,
+          duration: durationMs / 1000,
+          step: 1,
+          onStep: (seconds) => step(edge, seconds),
+        })}
         style={[styles.handle, styles[edge]]}
       >
         <View style={styles.notch} />

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { Easing, useSharedValue, withTiming } from 'react-native-reanimated';
 
 import { video as videos } from '../../../../platform/video';
-import { takeSound } from '../../../../services/soundTurn';
+import { whileHeard } from '../../../../services/soundTurn';
 import { isWhole, type TrimWindow } from './trimWindow';
 
 /** Players jump to a moment that is close to the one asked for. */
@@ -25,13 +25,14 @@ export function useTrimPlayer({ address, durationMs, isMuted }: Options) {
   const [isHeld, setIsHeld] = useState(false);
 
   useEffect(() => {
+    const endTurn = whileHeard(video);
     video.play();
-    return () => video.close();
+    return () => {
+      endTurn();
+      video.close();
+    };
   }, [video]);
   useEffect(() => video.setMuted(isMuted), [video, isMuted]);
-  useEffect(() => {
-    if (isPlaying && !isMuted) return takeSound(() => video.pause());
-  }, [video, isPlaying, isMuted]);
 
   useEffect(() => {
     let turn: ReturnType<typeof setTimeout> | undefined;
@@ -83,11 +84,13 @@ export function useTrimPlayer({ address, durationMs, isMuted }: Options) {
     hold() {
       setIsHeld(true);
       video.pause();
+      video.setSeeking(true);
     },
     show: (ms: number) => video.seekTo(ms / 1000),
     release(window: TrimWindow) {
       setIsHeld(false);
       kept.current = window;
+      video.setSeeking(false);
       video.seekTo(window.start / 1000);
       video.play();
     },
