@@ -15,9 +15,9 @@ const RATE = 8_000;
 const TEXTS = 45;
 
 /** A tone that rises and falls, as a WAV file. */
-function recording(): Buffer {
+function recording(seconds: number): Buffer {
   const head = Buffer.alloc(44);
-  const size = SECONDS * RATE;
+  const size = seconds * RATE;
   head.write('RIFF', 0);
   head.writeUInt32LE(36 + size, 4);
   head.write('WAVEfmt ', 8);
@@ -36,22 +36,36 @@ function recording(): Buffer {
   return Buffer.concat([head, sound]);
 }
 
-/** A file that goes out as a document from now on arrives as a voice message. */
-async function sendAsVoice(page: Page): Promise<void> {
+/** Sends it as a document that is made a voice message on its way. */
+async function sendVoice(
+  page: Page,
+  type: 'voice' | 'view_once_voice',
+  seconds: number,
+): Promise<void> {
   const changes = {
-    messages: { message_type: 'voice' },
+    messages: { message_type: type },
     attachments: {
       file_name: null,
-      duration_ms: SECONDS * 1_000,
+      duration_ms: seconds * 1_000,
       waveform: Array.from({ length: 48 }, (_, bar) => (bar * 37) % 100),
     },
   };
   for (const [table, change] of Object.entries(changes))
     await page.route(new RegExp(`/rest/v1/${table}`), (route, request) => {
-      if (request.method() !== 'POST') return route.fallback();
+      if (request.method() !== 'POST') return route.continue();
       const row = { ...request.postDataJSON(), ...change };
       return route.continue({ postData: JSON.stringify(row) });
     });
+  await button(page, 'Attach a file').click();
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    button(page, 'Document').click(),
+  ]);
+  await chooser.setFiles({
+    name: 'note.wav',
+    mimeType: 'audio/wav',
+    buffer: recording(seconds),
+  });
 }
 
 /** Writes on below the only message of a chat. */
@@ -63,7 +77,7 @@ function addTexts(database: Database): void {
   };
   const add = database.prepare(
     `INSERT INTO messages (id, client_message_id, conversation_id, sender_id,
-       content, created_at, sync_status) VALUES (?1, ?1, ?2, ?3, ?4, ?5, 'read')`,
+       content, created_at, sync_status) VALUES (?1, 'c-' || ?1, ?2, ?3, ?4, ?5, 'read')`,
   );
   for (let text = 1; text <= TEXTS; text += 1) {
     const at = new Date(Date.parse(note.created_at) + text).toISOString();
@@ -102,18 +116,9 @@ test('a voice message is played faster, jumped in, and goes on out of sight', as
     signUp(amal, 'Amal Haddad'),
   ]);
   await findByUsername(amal, username, 'Omar Darwish');
-  await sendAsVoice(amal);
-  await button(amal, 'Attach a file').click();
-  await amal.getByText('Don’t allow').click();
-  const choosing = amal.waitForEvent('filechooser');
-  await button(amal, 'Document').click();
-  await (
-    await choosing
-  ).setFiles({
-    name: 'note.wav',
-    mimeType: 'audio/wav',
-    buffer: recording(),
-  });
+  const refusal = amal.getByText('Don’t allow');
+  await amal.addLocatorHandler(refusal, () => refusal.click());
+  await sendVoice(amal, 'voice', SECONDS);
   await omar.getByTestId('chat-row').getByText('Voice message').waitFor();
   await context.addInitScript(listen);
   await editDatabase(omar, addTexts);
@@ -151,4 +156,12 @@ test('a voice message is played faster, jumped in, and goes on out of sight', as
 
   await omar.goBack();
   await expect.poll(async () => (await sound(omar)).paused).toBe(true);
+
+  await sendVoice(amal, 'view_once_voice', 2);
+  await omar.getByTestId('chat-row').getByText('View once').waitFor();
+  await omar.getByTestId('chat-row').click();
+  await omar.getByText('Tap to view once').click();
+  // It closes by itself.
+  await button(omar, 'Voice message, Opened').waitFor();
+  expect(await sound(omar)).toMatchObject({ currentTime: 2, playbackRate: 1 });
 });

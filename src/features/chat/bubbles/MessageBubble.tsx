@@ -26,6 +26,9 @@ import { useBubbleColors } from './useBubbleColors';
 /** Without it the last word would follow the footer's room to a new line. */
 const MAY_BREAK = '\u200b';
 
+/** What has room for it in a last line that isn't a text. */
+const HOLDS_FOOTER: BubbleContent['kind'][] = ['document', 'voice', 'viewOnce'];
+
 /** Lets a screen reader offer what holding a message does. */
 const ACCESSIBILITY_ACTIONS = [{ name: 'longpress' }];
 
@@ -98,7 +101,7 @@ function WrittenMessage({
   const { kind } = content;
   const photo = kind === 'media' ? content : null;
   const isMedia = photo !== null || kind === 'gif' || kind === 'sticker';
-  const holdsFooter = kind === 'document' || kind === 'voice';
+  const holdsFooter = HOLDS_FOOTER.includes(kind);
   const isBare = isMedia && !photo?.text;
   const isLoose = kind === 'sticker' && !replyToMessage;
   const tile = useTileSize(content, attachment, {
@@ -111,7 +114,11 @@ function WrittenMessage({
   const footerView = (
     <Footer
       message={message}
-      text={isBare && hasFailed ? t('bubble', 'notSent') : footer}
+      text={
+        (isBare || kind === 'voice') && hasFailed
+          ? t('bubble', 'notSent')
+          : footer
+      }
       isOwnMessage={isOwnMessage}
       colors={colors}
       over={isBare ? 'picture' : hasRoom ? scriptOf(content) : undefined}

@@ -38,7 +38,7 @@ type ContentProps = {
   /** For a message that didn't go out. */
   onRetry: (() => void) | undefined;
   onLongPress: () => void;
-  /** Ends a text, or the last line of a document or a voice message. */
+  /** Ends the last line: room for the footer, or the footer itself. */
   children: ReactNode;
 };
 
@@ -152,7 +152,9 @@ export function MessageContent({
           colors={colors}
           onRetry={onRetry}
           onLongPress={onLongPress}
-        />
+        >
+          {children}
+        </ViewOnceBubble>
       );
     case 'emoji':
       return (

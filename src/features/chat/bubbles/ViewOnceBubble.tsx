@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { useEffect } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { Pressable } from '../../../components/Pressable';
@@ -7,8 +7,9 @@ import type { Attachment, Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { ensureAttachmentCached } from '../../../media/attachmentCache';
 import { mayAutoDownload } from '../../../media/autoDownload';
+import { formatDuration } from '../../../media/formats';
 import { showToast } from '../../../store/toasts';
-import { useViewOnceState } from '../../../sync/viewOnce';
+import { useViewOnceState, viewOnceKind } from '../../../sync/viewOnce';
 import { spacing, typography } from '../../../theme/tokens';
 import type { BubbleColors } from './useBubbleColors';
 import { ViewOnceIcon } from './ViewOnceIcon';
@@ -21,9 +22,11 @@ type Props = {
   /** Instead of opening it: the message didn't go out. */
   onRetry: (() => void) | undefined;
   onLongPress: () => void;
+  /** Ends the last line. */
+  children: ReactNode;
 };
 
-/** A photo that its recipient can open a single time. */
+/** A photo or a voice message that its recipient can open a single time. */
 export function ViewOnceBubble({
   message,
   attachment,
@@ -31,31 +34,39 @@ export function ViewOnceBubble({
   colors,
   onRetry,
   onLongPress,
+  children,
 }: Props) {
   const { openedAt, peerOpenedAt } = useViewOnceState(message, isOwnMessage);
   const isOpened = (isOwnMessage ? peerOpenedAt : openedAt) !== null;
   const isReady = Boolean(attachment?.storagePath || attachment?.localUri);
   const isExpected = !isOwnMessage && !isOpened;
-  useFetchAhead(isExpected ? attachment : undefined);
+  const isVoice = viewOnceKind(message.messageType) === 'voice';
+  useFetchAhead(isExpected ? attachment : undefined, isVoice);
 
-  const photo = t('preview', 'photo');
+  const kind = t('preview', isVoice ? 'voiceMessage' : 'photo');
+  const length = isVoice && attachment?.durationMs;
   const opened = t('bubble', 'opened');
   const viewOnce = t('bubble', 'viewOnce');
   const isPending = message.syncStatus === 'sending';
-  const title = isPending ? t('bubble', 'sending') : photo;
+  const title = isPending
+    ? t('bubble', 'sending')
+    : length
+      ? `${kind} · ${formatDuration(length)}`
+      : kind;
   const hint = isReady ? t('bubble', 'tapViewOnce') : t('bubble', 'onItsWay');
 
   function open() {
     if (onRetry) onRetry();
     else if (isOwnMessage) showToast(t('bubble', 'onlyRecipient'));
-    else if (isOpened) showToast(t('bubble', 'alreadyOpened'));
+    else if (isOpened)
+      showToast(t('bubble', isVoice ? 'alreadyPlayed' : 'alreadyOpened'));
     else if (isReady) router.push(`/(app)/view-once/${message.id}`);
     else showToast(t('bubble', 'stillOnWay'));
   }
 
   return (
     <Pressable
-      aria-label={isOpened ? `${photo}, ${opened}` : `${viewOnce}: ${photo}`}
+      aria-label={isOpened ? `${kind}, ${opened}` : `${viewOnce}: ${kind}`}
       onPress={open}
       onLongPress={onLongPress}
       style={({ pressed }) => [styles.bubble, pressed && styles.pressed]}
@@ -70,29 +81,37 @@ export function ViewOnceBubble({
         >
           {isOpened ? opened : title}
         </Text>
-        {!isOpened && (
-          <Text style={[styles.hint, { color: colors.quiet }]}>
-            {isOwnMessage ? viewOnce : hint}
-          </Text>
-        )}
+        <View style={styles.lastLine}>
+          {!isOpened && (
+            <Text style={[styles.hint, { color: colors.quiet }]}>
+              {isOwnMessage ? viewOnce : hint}
+            </Text>
+          )}
+          <View style={styles.corner}>{children}</View>
+        </View>
       </View>
     </Pressable>
   );
 }
 
 /** So that it opens at once. */
-function useFetchAhead(attachment: Attachment | undefined): void {
+function useFetchAhead(
+  attachment: Attachment | undefined,
+  isVoice: boolean,
+): void {
   const { id, storagePath } = attachment ?? {};
   useEffect(() => {
     if (!id || !storagePath) return;
     let isCurrent = true;
-    void mayAutoDownload('photos').then((may) => {
+    const fetch = (may: boolean) => {
       if (may && isCurrent) void ensureAttachmentCached({ id, localUri: null });
-    });
+    };
+    if (isVoice) fetch(true);
+    else void mayAutoDownload('photos').then(fetch);
     return () => {
       isCurrent = false;
     };
-  }, [id, storagePath]);
+  }, [id, storagePath, isVoice]);
 }
 
 const styles = StyleSheet.create({
@@ -103,8 +122,9 @@ const styles = StyleSheet.create({
     minWidth: 148,
   },
   pressed: { opacity: 0.75 },
-  // As high as before when only one line is left.
-  texts: { flexShrink: 1, minHeight: 38, justifyContent: 'center' },
+  texts: { flexGrow: 1, flexShrink: 1 },
+  lastLine: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 10 },
+  corner: { marginStart: 'auto' },
   title: { fontSize: typography.sizeMd, lineHeight: 21, fontWeight: '600' },
   hint: { fontSize: 12, lineHeight: 16 },
 });

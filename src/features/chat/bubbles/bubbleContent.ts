@@ -2,6 +2,7 @@ import { lockedState } from '../../../crypto/placeholders';
 import type { Message } from '../../../database/records';
 import { type GifPayload, parseGifPayload } from '../../../media/gifs';
 import { parseTopicTag } from '../../../sync/topics';
+import { isViewOnce } from '../../../sync/viewOnce';
 import { parseStatusReply, type StatusReply } from '../../status/statusReply';
 import { emojiOnlyOf } from '../emoji/emojiText';
 import { firstUrl } from '../text/links';
@@ -38,7 +39,7 @@ export type BubbleContent =
   | { kind: 'sticker'; gif: GifPayload | null }
   | { kind: 'document' }
   | { kind: 'voice' }
-  /** A photo. */
+  /** A photo or a voice message. */
   | { kind: 'viewOnce' }
   /** Nothing draws this type yet, so the bubble says what it is. */
   | { kind: 'summary' };
@@ -54,7 +55,7 @@ export function readBubble(message: Message): BubbleContent {
     };
   if (messageType === 'document') return { kind: 'document' };
   if (messageType === 'voice') return { kind: 'voice' };
-  if (messageType === 'view_once_image') return { kind: 'viewOnce' };
+  if (isViewOnce(messageType)) return { kind: 'viewOnce' };
   if (messageType === 'sticker' && !content)
     return { kind: 'sticker', gif: null };
   if (messageType === 'gif' || messageType === 'sticker') {

@@ -12,31 +12,43 @@ import {
   hasOpenedHere,
   isViewOnce,
   recordOpened,
+  viewOnceKind,
 } from '../../../sync/viewOnce';
 
 export type Refusal =
-  'notAvailable' | 'alreadyOpened' | 'stillOnWay' | 'openFailed';
+  | 'notAvailable'
+  | 'alreadyOpened'
+  | 'alreadyPlayed'
+  | 'stillOnWay'
+  | 'openFailed';
 
 export type Opened =
   { attachment: Attachment; address: string } | { refusal: Refusal };
 
+export type ViewOnceKind = ReturnType<typeof viewOnceKind>;
+
 /**
- * Opens a photo for the only time. Until its file is here nothing is noted, so
- * that it can be tried again. `onFetch` gets the file that has to come first;
- * `isWanted` tells whether the person still waits.
+ * Opens a photo or a voice message for the only time. Until its file is here
+ * nothing is noted, so that it can be tried again. `onKind` learns first what it
+ * is, and `onFetch` which file has to come; `isWanted` tells whether the person
+ * still waits.
  */
 export async function openViewOnce(
   messageId: string,
   {
+    onKind,
     onFetch,
     isWanted,
   }: {
+    onKind?: (kind: ViewOnceKind) => void;
     onFetch?: (attachmentId: string) => void;
     isWanted?: () => boolean;
   } = {},
 ): Promise<Opened | null> {
   const userId = signedInUserId();
   const message = (await getMessagesByIds([messageId])).get(messageId);
+  const kind = message ? viewOnceKind(message.messageType) : 'image';
+  onKind?.(kind);
   const isForThisPerson =
     userId !== null &&
     message &&
@@ -44,7 +56,10 @@ export async function openViewOnce(
     message.senderId !== userId &&
     message.deletedAt === null;
   if (!isForThisPerson) return { refusal: 'notAvailable' };
-  if (await hasOpenedHere(messageId)) return { refusal: 'alreadyOpened' };
+  const already = {
+    refusal: kind === 'voice' ? 'alreadyPlayed' : 'alreadyOpened',
+  } as const;
+  if (await hasOpenedHere(messageId)) return already;
 
   const attachments = await getAttachmentsForMessages([message]);
   const attachment = attachments.get(message.clientMessageId);
@@ -54,12 +69,10 @@ export async function openViewOnce(
   if (isWanted && !isWanted()) return null;
   const address = uri === null ? null : peekAttachmentAddress(attachment);
   if (address === null)
-    return {
-      refusal: (await checkOpenedOnServer(messageId, userId))
-        ? 'alreadyOpened'
-        : 'openFailed',
-    };
+    return (await checkOpenedOnServer(messageId, userId))
+      ? already
+      : { refusal: 'openFailed' };
   if (await recordOpened(message)) return { attachment, address };
   await forgetCachedAttachment(attachment);
-  return { refusal: 'alreadyOpened' };
+  return already;
 }

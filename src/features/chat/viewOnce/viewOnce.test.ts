@@ -12,10 +12,11 @@ const { amal, omar, chat } = await twoInChat();
 const omarsOther = await newChatPhone('omar', omar.number);
 
 /** Its id, once both phones of the recipient have the file. */
-async function sendPhoto(): Promise<string> {
-  await amal.sendFile(chat, crypto.getRandomValues(new Uint8Array(9_000)), {
-    messageType: 'view_once_image',
-  });
+async function sendOnce(
+  messageType: 'view_once_image' | 'view_once_voice',
+): Promise<string> {
+  const file = crypto.getRandomValues(new Uint8Array(9_000));
+  await amal.sendFile(chat, file, { messageType });
   const newest = async (phone: ChatPhone) =>
     (await phone.files(chat)).at(-1)?.localUri;
   for (const phone of [omar, omarsOther])
@@ -29,7 +30,7 @@ const isHeld = async (phone: ChatPhone, messageId: string) =>
   );
 
 test('a photo opens a single time on one phone, and then it is nowhere', async () => {
-  const id = await sendPhoto();
+  const id = await sendOnce('view_once_image');
   const [{ storageBucket, storagePath } = expect.fail()] = (
     await omar.files(chat)
   ).filter(({ messageId }) => messageId === id);
@@ -52,13 +53,13 @@ test('a photo opens a single time on one phone, and then it is nowhere', async (
   expect(error).not.toBeNull();
 });
 
-test('without the network it opens as well, and the server learns of it later', async () => {
-  const id = await sendPhoto();
+test('without the network a voice message opens as well, and the server learns of it later', async () => {
+  const id = await sendOnce('view_once_voice');
   omar.setOnline(false);
   expect(await omar.app.openViewOnce(id)).toHaveProperty('address');
   omar.setOnline(true);
   await omar.app.finishViewOnceHousekeeping();
   expect(await omarsOther.app.openViewOnce(id)).toEqual({
-    refusal: 'alreadyOpened',
+    refusal: 'alreadyPlayed',
   });
 });

@@ -18,13 +18,14 @@ import { radius } from '../../../theme/tokens';
 import { tileNote, type TileNote } from '../bubbles/tileNote';
 import type { BubbleColors } from '../bubbles/useBubbleColors';
 import { useMediaFile } from '../bubbles/useMediaFile';
+import { BARS_WIDTH } from './SoundBars';
 import {
   nextSpeed,
   toggleVoice,
   useVoicePlayer,
   type VoiceNote,
 } from './voicePlayer';
-import { Waveform, WAVEFORM_WIDTH } from './Waveform';
+import { Waveform } from './Waveform';
 
 /** Then a file that hasn't come is said to be on its way. */
 const LATE_MS = 120_000;
@@ -87,7 +88,7 @@ export function VoiceBubble({
       <View style={styles.player}>
         <Waveform
           note={note}
-          waveform={attachment?.waveform ?? null}
+          waveform={attachment?.waveform}
           heardColor={colors.accent}
           color={tint(colors.text, isOwnMessage ? 0.4 : 0.25)}
         />
@@ -210,7 +211,7 @@ function Time({ note, state }: TimeProps) {
     case 'tapRetry':
       return t('bubble', 'tapRetry');
     default:
-      return time;
+      return id === '' ? t('bubble', 'onItsWay') : time;
   }
 }
 
@@ -242,7 +243,7 @@ const styles = StyleSheet.create({
   pressed: { opacity: 0.6 },
   // Its middle is where it is heaviest.
   triangle: { left: 1.5 },
-  player: { width: WAVEFORM_WIDTH, flexShrink: 1 },
+  player: { width: BARS_WIDTH, flexShrink: 1 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   time: { fontSize: 12, lineHeight: 16, fontVariant: ['tabular-nums'] },
   speed: { paddingHorizontal: 7, borderRadius: radius.pill },
