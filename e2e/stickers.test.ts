@@ -9,7 +9,7 @@ import { button, choose, findByUsername, seen } from './talk';
 const stickers = (page: Page) =>
   seen(page.getByRole('img', { name: 'Sticker', exact: true }));
 
-/** Whether it has come down, and from where. */
+/** More than 0 once it has come down. */
 const gifIn = (page: Page) =>
   seen(page.getByRole('img', { name: 'GIF: Coffee break' }))
     .locator('img')
@@ -24,23 +24,37 @@ test('a GIF and a sticker of one’s own arrive, and the sticker goes on', async
   ]);
   await findByUsername(amal.page, username, 'Omar Darwish');
 
+  // The first search is answered after the second.
+  let answerFirst: () => void = () => undefined;
+  const later = new Promise<void>((resolve) => (answerFirst = resolve));
+  await amal.page.route(
+    '**/functions/v1/gif-search',
+    async (route) => {
+      await later;
+      await route.continue();
+    },
+    { times: 1 },
+  );
+  const asked = amal.page.waitForRequest('**/functions/v1/gif-search');
   await button(amal.page, 'Open emoji picker').click();
   await amal.page.getByRole('tab', { name: 'GIFs' }).click();
-  await button(amal.page, 'Send GIF: Good night').waitFor();
+  await asked;
   await amal.page.getByLabel('Search GIFs').fill('قهوة');
-  await button(amal.page, 'Send GIF: Good night').waitFor({
-    state: 'detached',
-  });
+  await button(amal.page, 'Send GIF: Coffee break').waitFor();
+  const first = amal.page.waitForResponse('**/functions/v1/gif-search');
+  answerFirst();
+  await (await first).finished();
   await picture(amal.page, 'gifs');
   await button(amal.page, 'Send GIF: Coffee break').click();
   await expect.poll(() => gifIn(amal.page)).toBeGreaterThan(0);
+  expect(await button(amal.page, 'Send GIF: Good night').count()).toBe(0);
 
   await amal.page.getByRole('tab', { name: 'Stickers' }).click();
   const [photo] = await takePictures(amal.page, 'yellow');
   const choosing = amal.page.waitForEvent('filechooser');
   await button(amal.page, 'Create a sticker from a photo').click();
   await (await choosing).setFiles(photo ?? []);
-  await button(amal.page, 'Send photo to Recipient').click();
+  await button(amal.page, 'Done').click();
   await button(amal.page, 'Send sticker').click();
   await expect.poll(() => coloursOf(stickers(amal.page))).toEqual(['red']);
   await picture(amal.page, 'stickers');

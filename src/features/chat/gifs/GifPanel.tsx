@@ -21,8 +21,8 @@ import { useGifSearch } from './useGifSearch';
 
 const GAP = 4;
 const FEWEST_COLUMNS = 2;
-/** A wider pane shows more of them. */
-const WIDEST_CELL = 300;
+/** A wider pane shows more of them, none narrower than this. */
+const NARROWEST_CELL = 180;
 const SCREENS_AHEAD = 0.6;
 
 type Props = {
@@ -85,7 +85,10 @@ type GridProps = {
 function GifGrid({ gifs, isLoading, onSend, onEnd }: GridProps) {
   const theme = useTheme();
   const paneWidth = usePaneWidth();
-  const columns = Math.max(FEWEST_COLUMNS, Math.floor(paneWidth / WIDEST_CELL));
+  const columns = Math.max(
+    FEWEST_COLUMNS,
+    Math.floor(paneWidth / NARROWEST_CELL),
+  );
   const width = Math.floor((paneWidth - GAP * (columns + 1)) / columns);
   const height = Math.round(width * 0.75);
   const renderItem = useCallback(

@@ -78,7 +78,7 @@ export function StickerPanel({ onSend }: Props) {
         <PhotoEditor
           uri={my.photo}
           isBusy={my.isMaking}
-          onCancel={my.closePhoto}
+          onCancel={my.cancel}
           onDone={({ uri }) => void my.make(uri)}
         />
       )}

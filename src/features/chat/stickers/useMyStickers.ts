@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 
 import { useStableCallback } from '../../../components/useStableCallback';
 import { t } from '../../../i18n';
@@ -34,6 +34,7 @@ export function useMyStickers() {
   const [stickers, setStickers] = useState<ShownSticker[] | null>(null);
   const [photo, setPhoto] = useState<string | null>(null);
   const [isMaking, setIsMaking] = useState(false);
+  const making = useRef<string>(null);
 
   const load = useStableCallback(async () => {
     try {
@@ -44,9 +45,23 @@ export function useMyStickers() {
   });
   useEffect(() => void load(), [load]);
 
-  function closePhoto() {
-    if (photo !== null) void discardPicked(photo);
-    setPhoto(null);
+  async function make(edited: string) {
+    making.current = edited;
+    const isWanted = () => making.current === edited;
+    setIsMaking(true);
+    try {
+      const { uri } = await createStickerFromImage(edited);
+      if (!isWanted()) await deleteMySticker(uri);
+      await load();
+    } catch (error) {
+      console.warn('[MyStickers] Could not make a sticker:', error);
+      if (isWanted())
+        showAlert(t('editor', 'stickerFailed'), t('editor', 'tryAnotherPhoto'));
+    }
+    for (const uri of new Set([edited, photo ?? edited]))
+      void discardPicked(uri);
+    setIsMaking(false);
+    if (isWanted()) setPhoto(null);
   }
 
   return {
@@ -58,19 +73,12 @@ export function useMyStickers() {
       const picked = await pickImageFromLibrary();
       if (picked) setPhoto(picked.uri);
     },
-    closePhoto,
-    async make(edited: string) {
-      setIsMaking(true);
-      try {
-        await createStickerFromImage(edited);
-        await load();
-      } catch (error) {
-        console.warn('[MyStickers] Could not make a sticker:', error);
-        showAlert(t('editor', 'stickerFailed'), t('editor', 'tryAnotherPhoto'));
-      }
-      if (edited !== photo) void discardPicked(edited);
-      setIsMaking(false);
-      closePhoto();
+    make,
+    /** Nothing comes of it, though the sticker may be half made. */
+    cancel() {
+      if (photo !== null && !isMaking) void discardPicked(photo);
+      making.current = null;
+      setPhoto(null);
     },
     remove: useStableCallback((uri: string) =>
       showAlert(
