@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { coloursOf, takePictures } from './cameraRoll';
@@ -9,12 +9,18 @@ import { button, choose, findByUsername, seen } from './talk';
 const stickers = (page: Page) =>
   seen(page.getByRole('img', { name: 'Sticker', exact: true }));
 
-/** More than 0 once it has come down. */
-const gifIn = (page: Page) =>
-  seen(page.getByRole('img', { name: 'GIF: Coffee break' }))
+const gifs = (page: Page) =>
+  seen(page.getByRole('img', { name: 'GIF: Coffee break' }));
+
+/** Width and height of what has come down; 0 until then. */
+const pixelsOf = (picture: Locator) =>
+  picture
     .locator('img')
     .last()
-    .evaluate((image: HTMLImageElement) => image.naturalWidth);
+    .evaluate((image: HTMLImageElement) => [
+      image.naturalWidth,
+      image.naturalHeight,
+    ]);
 
 test('a GIF and a sticker of one’s own arrive, and the sticker goes on', async () => {
   const [amal, omar] = await Promise.all([openPhone(), openPhone()]);
@@ -46,7 +52,7 @@ test('a GIF and a sticker of one’s own arrive, and the sticker goes on', async
   await (await first).finished();
   await picture(amal.page, 'gifs');
   await button(amal.page, 'Send GIF: Coffee break').click();
-  await expect.poll(() => gifIn(amal.page)).toBeGreaterThan(0);
+  await expect.poll(() => pixelsOf(gifs(amal.page))).toEqual([320, 240]);
   expect(await button(amal.page, 'Send GIF: Good night').count()).toBe(0);
 
   await amal.page.getByRole('tab', { name: 'Stickers' }).click();
@@ -64,8 +70,9 @@ test('a GIF and a sticker of one’s own arrive, and the sticker goes on', async
   await button(amal.page, 'Send sticker').waitFor({ state: 'detached' });
 
   await omar.page.getByTestId('chat-row').click();
-  await expect.poll(() => gifIn(omar.page)).toBeGreaterThan(0);
+  await expect.poll(() => pixelsOf(gifs(omar.page))).toEqual([320, 240]);
   await expect.poll(() => coloursOf(stickers(omar.page))).toEqual(['red']);
+  expect(await pixelsOf(stickers(omar.page))).toEqual([512, 512]);
   await choose(stickers(omar.page), 'Forward');
   await omar.page.getByText('Forward to').waitFor();
   await seen(omar.page.getByText('Amal Haddad')).last().click();
