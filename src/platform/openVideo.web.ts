@@ -1,12 +1,11 @@
 /** Resolves when the event comes, fails when the video turns out unreadable. */
 function next(video: HTMLVideoElement, event: string): Promise<void> {
   return new Promise((resolve, reject) => {
+    const fail = () => reject(new Error(video.error?.message ?? 'Not a video'));
+    // It says so once, and nothing else comes after that.
+    if (video.error) fail();
     video.addEventListener(event, () => resolve(), { once: true });
-    video.addEventListener(
-      'error',
-      () => reject(new Error(video.error?.message ?? 'Not a video')),
-      { once: true },
-    );
+    video.addEventListener('error', fail, { once: true });
   });
 }
 

@@ -11,6 +11,7 @@ import { scheduleOnRN } from 'react-native-worklets';
 
 import { LeftToRight } from '../../../../components/LeftToRight';
 import { timeSlider } from '../../../../components/timeSlider';
+import { TouchReach } from '../../../../components/TouchReach';
 import { useTranslation } from '../../../../i18n';
 import { radius } from '../../../../theme/tokens';
 import { moveEdge, type Edge, type TrimWindow } from './trimWindow';
@@ -19,6 +20,7 @@ import { useStills } from './useStills';
 const HEIGHT = 46;
 const HANDLE = 14;
 const MARGIN = 16;
+const REACH = { top: 14, bottom: 14, left: 14, right: 14 };
 
 type Props = {
   uri: string;
@@ -58,7 +60,7 @@ export function TrimTrack({
   const drag = (edge: Edge) =>
     Gesture.Pan()
       .minDistance(0)
-      .hitSlop(HANDLE)
+      .hitSlop(REACH)
       .onBegin(() => {
         from.set(edges.get());
         scheduleOnRN(onHold);
@@ -106,6 +108,7 @@ export function TrimTrack({
         })}
         style={[styles.handle, styles[edge]]}
       >
+        <TouchReach by={REACH} />
         <View style={styles.notch} />
       </View>
     </GestureDetector>

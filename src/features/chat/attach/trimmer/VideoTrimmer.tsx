@@ -17,7 +17,8 @@ import { WHOLE_VIDEO_MS } from '../../../../platform/videoCutter.types';
 import { useAppearanceStore } from '../../../../theme/appearanceStore';
 import { applyAccent, darkTheme } from '../../../../theme/themes';
 import { ThemeProvider } from '../../../../theme/ThemeProvider';
-import { spacing } from '../../../../theme/tokens';
+import { radius, spacing } from '../../../../theme/tokens';
+import { TilePicture } from '../../bubbles/TilePicture';
 import type { ReadyToSend } from '../PickedPreview';
 import { SendPreviewBar } from '../SendPreviewBar';
 import { useCaption } from '../useCaption';
@@ -52,7 +53,7 @@ export function VideoTrimmer({
 
   const [isMuted, setIsMuted] = useState(false);
   const { bar, beforeSending } = useCaption();
-  const thumbnails = useThumbnails([picked]);
+  const thumbnail = useThumbnails([picked])[uri] ?? null;
   const edges = useSharedValue<TrimWindow>({ start: 0, end: durationMs });
   const player = useTrimPlayer({ address: uri, durationMs, isMuted });
   const { cut, isBusy, hasFailed } = useCutting(picked);
@@ -64,8 +65,7 @@ export function VideoTrimmer({
   function send() {
     const { start, end } = edges.get();
     const whole = !canTrim || isWhole(edges.get(), durationMs);
-    if (whole && !isMuted)
-      return handOn({ ...picked, thumbnail: thumbnails[uri] ?? null });
+    if (whole && !isMuted) return handOn({ ...picked, thumbnail });
     player.pause();
     void cut(
       {
@@ -88,6 +88,12 @@ export function VideoTrimmer({
     >
       <ThemeProvider value={applyAccent(darkTheme, accentKey, 'dark')}>
         <GestureHandlerRootView style={styles.screen}>
+          <TilePicture
+            address={null}
+            preview={thumbnail}
+            isPreviewSharp
+            fit="contain"
+          />
           <videos.View video={player.video} />
           <Pressable
             aria-label={t('viewer', player.isPlaying ? 'pause' : 'play')}
@@ -212,7 +218,12 @@ const styles = StyleSheet.create({
   },
   muted: { backgroundColor: '#FFFFFF' },
   error: {
-    paddingHorizontal: spacing.lg,
+    alignSelf: 'flex-start',
+    marginHorizontal: spacing.md,
+    paddingVertical: spacing.sm,
+    paddingHorizontal: spacing.md,
+    borderRadius: radius.md,
+    backgroundColor: 'rgba(0,0,0,0.7)',
     color: '#FFB4A8',
     fontSize: 14,
     fontWeight: '600',

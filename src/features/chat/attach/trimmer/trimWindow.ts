@@ -1,5 +1,3 @@
-import { clamp } from 'react-native-reanimated';
-
 /** What is kept of a video, in milliseconds from its beginning. */
 export type TrimWindow = { start: number; end: number };
 export type Edge = keyof TrimWindow;
@@ -17,8 +15,8 @@ export function moveEdge(
 ): TrimWindow {
   'worklet';
   return edge === 'start'
-    ? { start: clamp(to, 0, end - SHORTEST_MS), end }
-    : { start, end: clamp(to, start + SHORTEST_MS, durationMs) };
+    ? { start: Math.max(0, Math.min(to, end - SHORTEST_MS)), end }
+    : { start, end: Math.min(durationMs, Math.max(to, start + SHORTEST_MS)) };
 }
 
 export const isWhole = (

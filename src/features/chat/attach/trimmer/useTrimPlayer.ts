@@ -10,6 +10,9 @@ const INEXACT_MS = 200;
 /** Paused this close to the end, the window begins anew. */
 const NEAR_END_MS = 150;
 
+/** It takes this long to start; a button that flashes up would look like a fault. */
+const STARTS_WITHIN_MS = 250;
+
 type Options = { address: string; durationMs: number; isMuted: boolean };
 
 /** Plays what is kept of a video, over and over. */
@@ -23,6 +26,17 @@ export function useTrimPlayer({ address, durationMs, isMuted }: Options) {
   const playhead = useSharedValue(0);
   const kept = useRef<TrimWindow>({ start: 0, end: durationMs });
   const [isHeld, setIsHeld] = useState(false);
+
+  const isStill = !isPlaying && !isHeld;
+  const [isResting, setIsResting] = useState(false);
+  useEffect(() => {
+    if (!isStill) return;
+    const timer = setTimeout(setIsResting, STARTS_WITHIN_MS, true);
+    return () => {
+      clearTimeout(timer);
+      setIsResting(false);
+    };
+  }, [isStill]);
 
   useEffect(() => {
     const endTurn = whileHeard(video);
@@ -70,7 +84,7 @@ export function useTrimPlayer({ address, durationMs, isMuted }: Options) {
     video,
     isPlaying,
     /** Until somebody starts it. */
-    isResting: !isPlaying && !isHeld,
+    isResting,
     playhead,
     pause: () => video.pause(),
     togglePlay() {
