@@ -78,7 +78,10 @@ test('asks GIPHY, and passes on only what phones may show', async () => {
     title: ' Cat ',
     images: {
       downsized,
-      fixed_width_downsampled: picture('https://i.giphy.com/small.gif'),
+      fixed_width_downsampled: {
+        ...picture('https://i.giphy.com/small.gif'),
+        webp: 'https://i.giphy.com/small.webp',
+      },
     },
   });
   const url = 'https://media3.giphy.com/a.gif';
@@ -99,7 +102,7 @@ test('asks GIPHY, and passes on only what phones may show', async () => {
         {
           id: 'good',
           url,
-          previewUrl: 'https://i.giphy.com/small.gif',
+          previewUrl: 'https://i.giphy.com/small.webp',
           width: 480,
           height: 270,
           title: 'Cat',

@@ -10,7 +10,13 @@ const LAST_OFFSET = 4_999;
 /** Phones load pictures from nowhere else. */
 const MEDIA_ADDRESS = /^https:\/\/(i|media\d*)\.giphy\.com\//;
 
-type Picture = { url?: unknown; width?: unknown; height?: unknown };
+type Picture = {
+  url?: unknown;
+  /** The same in half the size. */
+  webp?: unknown;
+  width?: unknown;
+  height?: unknown;
+};
 type Found = {
   id?: unknown;
   title?: unknown;
@@ -61,7 +67,8 @@ async function askProvider(search: Search, key: string): Promise<Page> {
 /** Nothing of what couldn't be shown or sent. */
 function readFound({ id, title, images }: Found) {
   const { url, width, height } = images?.downsized ?? {};
-  const previewUrl = images?.fixed_width_downsampled?.url ?? url;
+  const preview = images?.fixed_width_downsampled;
+  const previewUrl = preview?.webp || preview?.url || url;
   const size = { width: Number(width), height: Number(height) };
   const isWhole =
     typeof id === 'string' &&
