@@ -1,5 +1,6 @@
 @file:Suppress("FunctionName", "unused", "UNUSED_PARAMETER")
 
+// What the native modules call of Expo; its own sources can't be compiled alone.
 package expo.modules.kotlin.modules
 
 import expo.modules.kotlin.AppContext
@@ -10,7 +11,6 @@ interface ModuleDefinitionData
 
 abstract class Module {
   val appContext: AppContext get() = TODO()
-  fun sendEvent(name: String, body: Map<String, Any?>) = Unit
   abstract fun definition(): ModuleDefinitionData
 }
 
@@ -18,13 +18,9 @@ fun Module.ModuleDefinition(block: ModuleDefinitionBuilder.() -> Unit): ModuleDe
 
 class ModuleDefinitionBuilder {
   fun Name(name: String) = Unit
-  fun Events(vararg events: String) = Unit
-  fun OnDestroy(body: () -> Unit) = Unit
 
   fun <R> AsyncFunction(name: String, body: () -> R): BaseAsyncFunctionComponent = TODO()
   fun <R, A> AsyncFunction(name: String, body: (A) -> R): BaseAsyncFunctionComponent = TODO()
   fun <R, A, B> AsyncFunction(name: String, body: (A, B) -> R): BaseAsyncFunctionComponent = TODO()
-  fun <R, A, B, C> AsyncFunction(name: String, body: (A, B, C) -> R): BaseAsyncFunctionComponent = TODO()
-  fun <R, A, B, C, D> AsyncFunction(name: String, body: (A, B, C, D) -> R): BaseAsyncFunctionComponent = TODO()
   fun <R, A, B, C, D, E> AsyncFunction(name: String, body: (A, B, C, D, E) -> R): BaseAsyncFunctionComponent = TODO()
 }
