@@ -121,7 +121,13 @@ export async function checkKotlin() {
   }
   if (missing.length > 0) await install(missing.join(' and '), missing);
   if (needsSignatures)
-    await step("Android's signatures fetched", fetchPatiently);
+    try {
+      await step("Android's signatures fetched", fetchPatiently);
+    } catch (error) {
+      // A mirror that is down says nothing of the code.
+      console.log(`– types of the Kotlin left out: ${error.message}`);
+      return;
+    }
   await keepBuilt(
     'kotlin',
     ['modules', 'scripts/android-signatures.mjs', 'package-lock.json'],
