@@ -1,7 +1,7 @@
 import { addressOf } from './blobAddresses.web';
 import { imageEditor } from './imageEditor';
 import type { PickedMedia } from './imagePicker.types';
-import { closeVideo, openVideo } from './openVideo.web';
+import { closeVideo, openVideo, showMoment } from './openVideo.web';
 
 type Measures = Pick<PickedMedia, 'width' | 'height' | 'durationMs'>;
 
@@ -12,9 +12,10 @@ async function measurePhoto(uri: string): Promise<Measures> {
 
 async function measureVideo(uri: string): Promise<Measures> {
   const video = await openVideo(uri);
+  // What a browser recorded names its end only to whoever looks for it.
+  if (video.duration === Infinity) await showMoment(video, 1e9);
   const { videoWidth: width, videoHeight: height, duration } = video;
   closeVideo(video);
-  // A recording that was never finished names no end.
   const durationMs = Number.isFinite(duration) ? Math.round(duration * 1e3) : 0;
   return { width: width || null, height: height || null, durationMs };
 }
