@@ -1,6 +1,4 @@
 /** Runs beside the page, for as long as one video takes. */
-import './importMeta.web';
-
 import {
   BlobSource,
   Conversion,
