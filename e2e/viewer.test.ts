@@ -49,7 +49,9 @@ async function send(page: Page, colours: string[]): Promise<void> {
     await cells(page).nth(offered.indexOf(colour)).click();
   if (colours.length > 1)
     await button(page, `Next, ${colours.length} chosen`).click();
-  await seen(page.getByRole('button', { name: /^Send \d items?$/ })).click();
+  await seen(
+    page.getByRole('button', { name: /^Send (\d items|photo to )/ }),
+  ).click();
 }
 
 /** What the viewer shows, and nothing of the pages beside it. */
