@@ -5,7 +5,7 @@ import { useTranslation } from '../../../i18n';
 import { spacing } from '../../../theme/tokens';
 import { BRUSHES, usePenStore } from './penStore';
 import { Swatches } from './Swatches';
-import { ToolButton } from './ToolButton';
+import { ToolButton, ToolPlate } from './ToolButton';
 
 type Props = { canUndo: boolean; onUndo: () => void };
 
@@ -16,7 +16,7 @@ export function BrushBar({ canUndo, onUndo }: Props) {
   return (
     <View style={styles.bar}>
       <Swatches />
-      <View style={styles.brushes}>
+      <ToolPlate style={styles.brushes}>
         {BRUSHES.map((value) => (
           <Pressable
             key={value}
@@ -40,7 +40,7 @@ export function BrushBar({ canUndo, onUndo }: Props) {
             onPress={onUndo}
           />
         )}
-      </View>
+      </ToolPlate>
     </View>
   );
 }
@@ -53,11 +53,7 @@ const styles = StyleSheet.create({
     paddingBottom: spacing.xs,
     pointerEvents: 'box-none',
   },
-  brushes: {
-    flexDirection: 'row',
-    borderRadius: 22,
-    backgroundColor: 'rgba(0,0,0,0.5)',
-  },
+  brushes: { flexDirection: 'row' },
   brush: {
     width: 44,
     height: 44,

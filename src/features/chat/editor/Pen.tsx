@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Gesture, GestureDetector } from 'react-native-gesture-handler';
+import { scheduleOnRN } from 'react-native-worklets';
 
 import type { Fit } from '../../../components/cropFrame';
 import { useStableCallback } from '../../../components/useStableCallback';
@@ -53,12 +54,13 @@ export function Pen({ fit, sheet, color, width, onTouch, onStroke }: Props) {
   });
   const draw = useMemo(
     () =>
+      // Told one by one: the script's own events leave places out when it is busy.
       Gesture.Pan()
-        .runOnJS(true)
         .minDistance(0)
-        .onBegin(begin)
-        .onUpdate(goOn)
-        .onFinalize(end),
+        .onBegin(({ x, y }) => scheduleOnRN(begin, { x, y }))
+        .onStart(({ x, y }) => scheduleOnRN(goOn, { x, y }))
+        .onUpdate(({ x, y }) => scheduleOnRN(goOn, { x, y }))
+        .onFinalize(() => scheduleOnRN(end)),
     [begin, goOn, end],
   );
 

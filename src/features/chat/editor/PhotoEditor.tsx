@@ -9,7 +9,6 @@ import Animated, {
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { bringKeyboard } from '../../../components/bringKeyboard';
-import { IconButton } from '../../../components/IconButton';
 import { ToastViewport } from '../../../components/Toast';
 import { useBackOverWindow } from '../../../components/useBackOverWindow';
 import { useKeyboardOpen } from '../../../components/useKeyboardOpen';
@@ -35,6 +34,7 @@ import { DoneBar } from './DoneBar';
 import type { Label } from './drawing';
 import { usePenStore } from './penStore';
 import { TextDialog } from './TextDialog';
+import { ToolButton, ToolPlate } from './ToolButton';
 import { Tools } from './Tools';
 import { useDrawing } from './useDrawing';
 import { usePhoto } from './usePhoto';
@@ -214,12 +214,13 @@ export function PhotoEditor({
             style={[StyleSheet.absoluteFill, fading]}
           >
             <View style={[styles.top, { paddingTop: insets.top + spacing.sm }]}>
-              <IconButton
-                variant="glass"
-                icon="close"
-                label={t('common', 'cancel')}
-                onPress={onCancel}
-              />
+              <ToolPlate>
+                <ToolButton
+                  icon="close"
+                  label={t('common', 'cancel')}
+                  onPress={onCancel}
+                />
+              </ToolPlate>
               {!isKeyboardOpen && (
                 <Tools
                   hd={showHdToggle ? hd : null}

@@ -4,13 +4,14 @@ import { keepsFocus } from '../../../components/keepsFocus';
 import { Pressable } from '../../../components/Pressable';
 import { useTranslation } from '../../../i18n';
 import { COLOURS, usePenStore } from './penStore';
+import { ToolPlate } from './ToolButton';
 
 /** The colours to draw and write with. */
 export function Swatches() {
   const { t } = useTranslation();
   const color = usePenStore((pen) => pen.color);
   return (
-    <View {...keepsFocus} style={styles.plate}>
+    <ToolPlate {...keepsFocus} style={styles.plate}>
       <ScrollView
         horizontal
         keyboardShouldPersistTaps="always"
@@ -35,17 +36,12 @@ export function Swatches() {
           </Pressable>
         ))}
       </ScrollView>
-    </View>
+    </ToolPlate>
   );
 }
 
 const styles = StyleSheet.create({
-  plate: {
-    maxWidth: '100%',
-    borderRadius: 22,
-    overflow: 'hidden',
-    backgroundColor: 'rgba(0,0,0,0.5)',
-  },
+  plate: { maxWidth: '100%', overflow: 'hidden' },
   row: { paddingHorizontal: 6 },
   touch: {
     width: 44,

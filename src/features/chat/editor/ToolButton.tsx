@@ -1,4 +1,4 @@
-import { StyleSheet } from 'react-native';
+import { StyleSheet, View, type ViewProps } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
 import { Pressable } from '../../../components/Pressable';
@@ -10,6 +10,11 @@ type Props = {
   isActive?: boolean;
   onPress: () => void;
 };
+
+/** Dark enough for white signs over the brightest photo. */
+export const ToolPlate = ({ style, ...props }: ViewProps) => (
+  <View {...props} style={[styles.plate, style]} />
+);
 
 export function ToolButton({ icon, label, isActive = false, onPress }: Props) {
   return (
@@ -29,6 +34,7 @@ export function ToolButton({ icon, label, isActive = false, onPress }: Props) {
 }
 
 const styles = StyleSheet.create({
+  plate: { borderRadius: 22, backgroundColor: 'rgba(0,0,0,0.6)' },
   tool: {
     width: 44,
     height: 44,

@@ -1,8 +1,8 @@
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
 
 import { useTranslation } from '../../../i18n';
 import { HdSwitch } from '../attach/HdSwitch';
-import { ToolButton } from './ToolButton';
+import { ToolButton, ToolPlate } from './ToolButton';
 
 type Props = {
   /** Null where the photo's quality can't be chosen. */
@@ -16,10 +16,14 @@ type Props = {
   onDraw: () => void;
 };
 
+/** On a lower screen they would stand behind what lies at its lower end. */
+const TALL = 480;
+
 export function Tools({ hd, isDrawing, ...on }: Props) {
   const { t } = useTranslation();
+  const { height } = useWindowDimensions();
   return (
-    <View style={styles.tools}>
+    <ToolPlate style={{ flexDirection: height < TALL ? 'row' : 'column' }}>
       <ToolButton
         icon="download-outline"
         label={t('editor', 'savePhoto')}
@@ -56,17 +60,11 @@ export function Tools({ hd, isDrawing, ...on }: Props) {
         isActive={isDrawing}
         onPress={on.onDraw}
       />
-    </View>
+    </ToolPlate>
   );
 }
 
 const styles = StyleSheet.create({
-  tools: {
-    gap: 2,
-    padding: 2,
-    borderRadius: 24,
-    backgroundColor: 'rgba(0,0,0,0.5)',
-  },
   hd: {
     width: 44,
     height: 44,

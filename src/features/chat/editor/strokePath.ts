@@ -39,6 +39,7 @@ export function beginStroke(start: Point) {
   let hasMoved = false;
   return {
     moveTo(point: Point): void {
+      if (point.x === last.x && point.y === last.y) return;
       const middle = between(last, point);
       drawn += bend(drawnTo, last, middle);
       drawnTo = middle;

@@ -1,5 +1,7 @@
 import type { LayoutChangeEvent, TextProps } from 'react-native';
 
+import type { OnLines } from './textLines';
+
 /** Each character's box tells in which line it stands. */
 function* linesIn(text: Text): Generator<string> {
   const range = document.createRange();
@@ -27,13 +29,20 @@ function* linesIn(text: Text): Generator<string> {
   }
 }
 
-export const tellsLines = (
-  onLines: (lines: string[]) => void,
-): Pick<TextProps, 'onLayout'> => ({
+/** Of the longest line, in the text's own unit whatever enlarges it. */
+function widthOf(text: Text, box: HTMLElement): number {
+  const range = document.createRange();
+  range.selectNodeContents(text);
+  const enlarged = box.getBoundingClientRect().width / box.offsetWidth;
+  return range.getBoundingClientRect().width / enlarged;
+}
+
+export const tellsLines = (onLines: OnLines): Pick<TextProps, 'onLayout'> => ({
   onLayout({ nativeEvent }: LayoutChangeEvent) {
     // In browsers it names the element itself, which holds nothing but text.
-    const { target } = nativeEvent as unknown as { target: Node };
+    const { target } = nativeEvent as unknown as { target: HTMLElement };
     const text = target.firstChild;
-    if (text instanceof Text) onLines([...linesIn(text)]);
+    if (text instanceof Text)
+      onLines([...linesIn(text)], widthOf(text, target));
   },
 });

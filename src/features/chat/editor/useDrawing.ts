@@ -46,14 +46,8 @@ export function useDrawing() {
       ),
     removeLabel: (id: number) =>
       setLabels((before) => before.filter((label) => label.id !== id)),
-    noteLayout(id: number, layout: Partial<LabelLayout>): void {
-      const known = layouts.current.get(id) ?? {
-        lines: [],
-        width: 0,
-        height: 0,
-      };
-      layouts.current.set(id, { ...known, ...layout });
-    },
+    noteLayout: (id: number, layout: LabelLayout) =>
+      void layouts.current.set(id, layout),
     clear(): void {
       setLayers([]);
       setLabels([]);
@@ -63,9 +57,10 @@ export function useDrawing() {
       photoDrawing(
         sheet,
         layers,
-        labels.flatMap((label) => {
+        labels.map((label) => {
           const layout = layouts.current.get(label.id);
-          return layout ? [{ ...label, layout }] : [];
+          if (!layout) throw new Error('Words that nobody has seen yet');
+          return { ...label, layout };
         }),
       ),
   };
