@@ -10,7 +10,7 @@ import {
   withoutLastStroke,
   withStroke,
 } from './drawing';
-import { LABEL_SIZE } from './labelLook';
+import { LABEL_SIZE, lineHeightOf } from './labelLook';
 
 /** Of the photo's height, above its middle: the keyboard has just left there. */
 const FIRST_PLACE = -0.05;
@@ -34,7 +34,10 @@ export function useDrawing() {
     undo: () => setLayers(withoutLastStroke),
     addLabel(text: string, color: string, sheet: ImageSize): void {
       lastId.current += 1;
-      const y = FIRST_PLACE * sheet.height;
+      let y = FIRST_PLACE * sheet.height;
+      // Not on top of those that still lie where they came.
+      while (labels.some((other) => other.x === 0 && other.y === y))
+        y += lineHeightOf(LABEL_SIZE);
       const label = { text, color, fontSize: LABEL_SIZE, x: 0, y };
       setLabels([...labels, { ...label, id: lastId.current }]);
     },
