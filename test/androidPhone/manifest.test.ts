@@ -28,6 +28,7 @@ test('the generated project asks for photos and videos, and for no music', async
     // Up to Android 12 these two stand for them.
     READ_EXTERNAL_STORAGE: '32',
     WRITE_EXTERNAL_STORAGE: '32',
+    RECORD_AUDIO: 'always',
     REQUEST_INSTALL_PACKAGES: 'always',
   });
   expect(asked.has('READ_MEDIA_AUDIO')).toBe(false);
