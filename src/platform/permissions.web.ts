@@ -32,11 +32,21 @@ const requests: Record<BrowserPermission, () => Promise<unknown>> = {
   notifications: () => Notification.requestPermission(),
 };
 
+/** Each follows the person's choice by itself. */
+const statuses = new Map<BrowserPermission, PermissionStatus>();
+
+async function statusOf(permission: BrowserPermission) {
+  const known = statuses.get(permission);
+  if (known) return known;
+  const name = names[permission] as PermissionName;
+  const status = await navigator.permissions.query({ name });
+  statuses.set(permission, status);
+  return status;
+}
+
 async function read(permission: Permission): Promise<PermissionState> {
   if (permission === 'gallery') return granted;
-  const { state } = await navigator.permissions.query({
-    name: names[permission] as PermissionName,
-  });
+  const { state } = await statusOf(permission);
   return { granted: state === 'granted', canAskAgain: state === 'prompt' };
 }
 

@@ -1,7 +1,6 @@
 import { memo, type Ref, type RefObject, useImperativeHandle } from 'react';
 import { Keyboard, StyleSheet, type TextInput, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useStore } from 'zustand';
 
 import { IconButton } from '../../../components/IconButton';
 import { keepsFocus } from '../../../components/keepsFocus';
@@ -15,9 +14,9 @@ import { layout, spacing } from '../../../theme/tokens';
 import { toSentText } from '../emoji/customEmoji';
 import { withoutLastCharacter } from '../emoji/emojiText';
 import { MessagePicker } from './MessagePicker';
-import type { ChatRecorder, RecorderState } from '../recorder/chatRecorder';
+import { type ChatRecorder, hasBar } from '../recorder/chatRecorder';
+import { Coverable } from '../recorder/Coverable';
 import { useDrag } from '../recorder/drag';
-import { LockHint } from '../recorder/LockHint';
 import { RecordButton } from '../recorder/RecordButton';
 import { RecorderBar } from '../recorder/RecorderBar';
 import { MessageField } from './MessageField';
@@ -83,11 +82,10 @@ export const Composer = memo(function Composer({
   const signalTyping = useTypingSignal(sendTyping);
   const emoji = useEmojiPanel(fieldRef);
   const drag = useDrag();
-  const voice = useStore(recorder.store, barOf);
 
   function write(typed: string) {
-    // It is covered, though a keyboard may still be there.
-    if (voice !== 'none') return;
+    // Nobody sees the field then, though its keyboard may still be there.
+    if (hasBar(recorder.store.getState())) return;
     setText(rewrite.whileTyping(typed));
     signalTyping(typed);
   }
@@ -117,13 +115,9 @@ export const Composer = memo(function Composer({
   return (
     <>
       <View style={styles.row}>
-        <View
-          aria-hidden={voice !== 'none'}
-          style={[
-            styles.pill,
-            { backgroundColor: theme.surfaceRaised },
-            voice !== 'none' && styles.covered,
-          ]}
+        <Coverable
+          recorder={recorder}
+          style={[styles.pill, { backgroundColor: theme.surfaceRaised }]}
         >
           <IconButton
             icon={emoji.isOpen ? 'keypad-outline' : 'happy-outline'}
@@ -166,25 +160,20 @@ export const Composer = memo(function Composer({
               onPress={onTakePhoto}
             />
           )}
-        </View>
+        </Coverable>
         {text.trim() === '' ? (
-          <RecordButton
-            recorder={recorder}
-            drag={drag}
-            isHidden={voice === 'whole'}
-          />
+          <RecordButton recorder={recorder} drag={drag} />
         ) : (
-          <View {...keepsFocus} style={styles.send}>
+          <Coverable recorder={recorder} {...keepsFocus} style={styles.send}>
             <IconButton
               variant="primary"
               icon="arrow-up"
               label={t('conversation', 'sendMessage')}
               onPress={send}
             />
-          </View>
+          </Coverable>
         )}
         <RecorderBar recorder={recorder} drag={drag} sendTyping={sendTyping} />
-        {voice === 'besideButton' && <LockHint drag={drag} />}
       </View>
       {emoji.isOpen && (
         <View
@@ -211,12 +200,6 @@ export const Composer = memo(function Composer({
   );
 });
 
-/** How much of the row a recording takes. */
-function barOf({ phase, waiting }: RecorderState) {
-  if (phase === 'holding') return 'besideButton';
-  return phase === 'locked' || waiting.length > 0 ? 'whole' : 'none';
-}
-
 /** A finger may hit it, lines that scroll out of view end before it. */
 const FIELD_EDGE = 6;
 
@@ -236,7 +219,6 @@ const styles = StyleSheet.create({
     minHeight: layout.touchTarget,
     borderRadius: layout.touchTarget / 2,
   },
-  covered: { opacity: 0, pointerEvents: 'none' },
   send: {
     width: 48,
     height: layout.touchTarget,

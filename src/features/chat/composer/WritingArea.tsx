@@ -9,6 +9,7 @@ import { usePresence } from '../conversation/usePresence';
 import { AttachmentSheet } from '../attach/AttachmentSheet';
 import { PickedPreview } from '../attach/PickedPreview';
 import { useAttaching } from '../attach/useAttaching';
+import { Coverable } from '../recorder/Coverable';
 import { useChatRecorder } from '../recorder/useChatRecorder';
 import { Composer, type Words } from './Composer';
 import { ReplyBar } from './ReplyBar';
@@ -50,15 +51,17 @@ export function WritingArea({
     <>
       <View style={[styles.area, { borderTopColor: theme.border }]}>
         {replyTo && (
-          <ReplyBar
-            message={replyTo}
-            senderName={
-              replyTo.senderId === chat.ownUserId
-                ? null
-                : (nameOf(replyTo.senderId) ?? t('bubble', 'aMessage'))
-            }
-            onCancel={composing.cancelReply}
-          />
+          <Coverable recorder={recorder}>
+            <ReplyBar
+              message={replyTo}
+              senderName={
+                replyTo.senderId === chat.ownUserId
+                  ? null
+                  : (nameOf(replyTo.senderId) ?? t('bubble', 'aMessage'))
+              }
+              onCancel={composing.cancelReply}
+            />
+          </Coverable>
         )}
         <Composer
           conversationId={chat.id}

@@ -9,10 +9,11 @@ import type { TypingState } from '../../../services/presenceChannels';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, spacing, typography } from '../../../theme/tokens';
 import { Blinking } from './Blinking';
-import type { ChatRecorder } from './chatRecorder';
+import { type ChatRecorder, hasBar } from './chatRecorder';
 import type { Drag } from './drag';
 import { Duration, Elapsed } from './Elapsed';
 import { LockedBar } from './LockedBar';
+import { LockHint } from './LockHint';
 import { SlideHint } from './SlideHint';
 import { useWhileRecording } from './useChatRecorder';
 
@@ -24,12 +25,12 @@ type Props = {
 
 /** Lies over the field, which stays where it is, and its keyboard with it. */
 export function RecorderBar({ recorder, ...props }: Props) {
-  const { phase, waiting } = useStore(recorder.store);
-  const [first] = waiting;
-  if (phase === 'idle' && !first) return null;
+  const isThere = useStore(recorder.store, hasBar);
+  const isRunning = useStore(recorder.store, ({ phase }) => phase !== 'idle');
+  if (!isThere) return null;
   return (
     <View {...keepsFocus} style={styles.bar}>
-      {phase !== 'idle' ? (
+      {isRunning ? (
         <Running recorder={recorder} {...props} />
       ) : (
         <Waiting recorder={recorder} />
@@ -45,13 +46,16 @@ function Running({ recorder, drag, sendTyping }: Props) {
   useWhileRecording(recorder, since !== null, sendTyping);
   if (phase === 'holding')
     return (
-      <View style={[styles.held, { backgroundColor: theme.surfaceRaised }]}>
-        <Blinking>
-          <Icon name="mic" size={22} color={theme.danger} />
-        </Blinking>
-        <Elapsed since={since} />
-        <SlideHint drag={drag} />
-      </View>
+      <>
+        <View style={[styles.held, { backgroundColor: theme.surfaceRaised }]}>
+          <Blinking>
+            <Icon name="mic" size={22} color={theme.danger} />
+          </Blinking>
+          <Elapsed since={since} />
+          <SlideHint drag={drag} />
+        </View>
+        <LockHint drag={drag} />
+      </>
     );
   return (
     <LockedBar

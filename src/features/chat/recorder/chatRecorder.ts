@@ -15,6 +15,7 @@ import {
 } from '../../../media/voiceNote';
 import { digest } from '../../../platform/digest';
 import { keepAwake } from '../../../platform/keepAwake';
+import { permissions } from '../../../platform/permissions';
 import { recorder } from '../../../platform/recorder';
 import type { OpenRecorder, Recorded } from '../../../platform/recorder.types';
 import { ensureMicrophonePermission } from '../../../services/permissions';
@@ -36,6 +37,10 @@ export type RecorderState = {
   /** Recordings that ended by themselves, to be sent or deleted. */
   waiting: Recording[];
 };
+
+/** It takes the place of the field. */
+export const hasBar = ({ phase, waiting }: RecorderState): boolean =>
+  phase !== 'idle' || waiting.length > 0;
 
 /** Only the person deletes what they said: whatever else ends it has it wait. */
 type End = 'send' | 'delete' | 'wait';
@@ -137,9 +142,10 @@ export function createChatRecorder(
       // Nobody holds the button any more when they have answered.
       if (!isOn()) return tellToHold();
       const localUri = `${MEDIA_FOLDER}${id}.m4a`;
-      const opened = await recorder.startAsync(localUri, () =>
-        endByItself('wait'),
-      );
+      const opening = recorder.startAsync(localUri, () => endByItself('wait'));
+      // Drawn while the microphone begins, which takes longer.
+      store.setState({ phase: 'holding' });
+      const opened = await opening;
       const recording: Recording = {
         id,
         conversationId,
@@ -174,11 +180,15 @@ export function createChatRecorder(
   return {
     store,
 
-    /** What waits since the chat was left. */
-    open: () => readWaiting().catch(report),
+    /** Finds what waits since the chat was left. */
+    open(): void {
+      readWaiting().catch(report);
+      // A browser answers this late while a finger presses.
+      permissions.readAsync('microphone').catch(() => undefined);
+    },
 
     press(): void {
-      if (store.getState().phase !== 'idle') return;
+      if (current || store.getState().phase !== 'idle') return;
       const id = digest.randomUUID();
       const run = record(id)
         .finally(() => underWay.delete(id))
@@ -188,7 +198,6 @@ export function createChatRecorder(
           return readWaiting().catch(report);
         });
       underWay.set(id, run);
-      store.setState({ phase: 'holding' });
     },
 
     lock: () => store.setState({ phase: 'locked' }),

@@ -1,3 +1,4 @@
+import { useMemo } from 'react';
 import { type SharedValue, useSharedValue } from 'react-native-reanimated';
 
 /** How far a finger slides towards the middle until nothing is sent. */
@@ -11,5 +12,5 @@ export type Drag = { inward: SharedValue<number>; up: SharedValue<number> };
 export function useDrag(): Drag {
   const inward = useSharedValue(0);
   const up = useSharedValue(0);
-  return { inward, up };
+  return useMemo(() => ({ inward, up }), [inward, up]);
 }

@@ -15,9 +15,7 @@ export function useChatRecorder(
   const [recorder] = useState(() =>
     createChatRecorder(conversationId, sendFiles),
   );
-  useEffect(() => {
-    void recorder.open();
-  }, [recorder]);
+  useEffect(() => recorder.open(), [recorder]);
   // Before the way to tell the others is closed.
   useLayoutEffect(() => () => recorder.end('wait'), [recorder]);
   return recorder;
