@@ -51,7 +51,7 @@ export async function openPhone({
     locale: language === 'ar' ? 'ar-EG' : 'en-GB',
     colorScheme: dark ? 'dark' : 'light',
     hasTouch: true,
-    permissions: ['clipboard-read', 'clipboard-write'],
+    permissions: ['clipboard-read', 'clipboard-write', 'microphone'],
   });
   context.setDefaultTimeout(40_000);
   const page = await context.newPage();
@@ -70,33 +70,57 @@ export async function codeFor(number: string): Promise<string> {
   throw new Error(`No code was texted to ${number}`);
 }
 
+export type Finger = {
+  /** From where it touched first, in points. */
+  slide: (by: { x?: number; y?: number }) => Promise<void>;
+  lift: () => Promise<void>;
+};
+
+/** Puts a finger in the middle of something, and leaves it there. */
+export async function touch(target: Locator): Promise<Finger> {
+  const browser = await target.page().context().newCDPSession(target.page());
+  let box = null;
+  // Something may be drawn anew just then.
+  while (!box) {
+    await target.hover();
+    box = await target.boundingBox();
+  }
+  const start = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+  const send = (
+    type: 'touchStart' | 'touchMove' | 'touchEnd',
+    ...touchPoints: { x: number; y: number }[]
+  ) => browser.send('Input.dispatchTouchEvent', { type, touchPoints });
+  await send('touchStart', start);
+  return {
+    async slide({ x = 0, y = 0 }) {
+      for (const part of [0.3, 0.6, 1])
+        await send('touchMove', {
+          x: start.x + part * x,
+          y: start.y + part * y,
+        });
+    },
+    async lift() {
+      await send('touchEnd');
+      await browser.detach();
+    },
+  };
+}
+
 /**
  * Presses long. Lets go only when what it opens is there, since a busy page may
  * notice both ends of a press at once, and tries again where something moved
  * under the finger.
  */
 export async function hold(target: Locator, opened: Locator): Promise<void> {
-  const browser = await target.page().context().newCDPSession(target.page());
   let isOpen = false;
   for (let tries = 0; tries < 4 && !isOpen; tries += 1) {
-    await target.hover();
-    const box = await target.boundingBox();
-    if (!box) continue;
-    const finger = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
-    await browser.send('Input.dispatchTouchEvent', {
-      type: 'touchStart',
-      touchPoints: [finger],
-    });
+    const finger = await touch(target);
     isOpen = await opened.waitFor({ timeout: 10_000 }).then(
       () => true,
       () => false,
     );
-    await browser.send('Input.dispatchTouchEvent', {
-      type: 'touchEnd',
-      touchPoints: [],
-    });
+    await finger.lift();
   }
-  await browser.detach();
 }
 
 /** From now on the page runs like on a phone of some years ago. */

@@ -2,8 +2,8 @@ import { files, readFile } from './files.web';
 import type { Recorded, Recorder } from './recorder.types';
 import type { FinishedRecording, RecordingAnswer } from './recordingWorker';
 
-/** As much is lost when the page ends in the middle. */
-const PIECE_MS = 500;
+/** Twice as much may be lost when the page ends in the middle. */
+const PIECE_MS = 250;
 
 /** Not every browser writes this one; each writes something. */
 const TYPE = 'audio/mp4';

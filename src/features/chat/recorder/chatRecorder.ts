@@ -71,7 +71,7 @@ async function remove(recording: Recording): Promise<void> {
 async function recover(recording: Recording): Promise<Recording[]> {
   if (recording.durationMs !== null) return [recording];
   const recorded = await recorder.recoverAsync(recording.localUri);
-  if (!recorded || recorded.durationMs < SHORTEST_MS) {
+  if (!recorded) {
     await remove(recording);
     return [];
   }
@@ -104,6 +104,15 @@ export function createChatRecorder(
     store.setState(({ waiting }) => ({
       waiting: waiting.filter((one) => one.id !== id),
     }));
+
+  const begun = (id: string, isViewOnce = false): Recording => ({
+    id,
+    conversationId,
+    localUri: `${MEDIA_FOLDER}${id}.m4a`,
+    durationMs: null,
+    waveform: [],
+    isViewOnce,
+  });
 
   async function send(recording: Recording): Promise<void> {
     const failed = await sendFiles([voiceItem(recording)]);
@@ -141,19 +150,13 @@ export function createChatRecorder(
       if (!(await ensureMicrophonePermission())) return;
       // Nobody holds the button any more when they have answered.
       if (!isOn()) return tellToHold();
-      const localUri = `${MEDIA_FOLDER}${id}.m4a`;
-      const opening = recorder.startAsync(localUri, () => endByItself('wait'));
+      const recording = begun(id);
+      const opening = recorder.startAsync(recording.localUri, () =>
+        endByItself('wait'),
+      );
       // Drawn while the microphone begins, which takes longer.
       store.setState({ phase: 'holding' });
       const opened = await opening;
-      const recording: Recording = {
-        id,
-        conversationId,
-        localUri,
-        durationMs: null,
-        waveform: [],
-        isViewOnce: false,
-      };
       const saved = saveRecording(recording).catch(report);
       if (isOn()) store.setState({ since: Date.now() });
       const limit = setTimeout(() => endByItself('send'), MAX_VOICE_NOTE_MS);
@@ -206,8 +209,13 @@ export function createChatRecorder(
 
     /** Of the one that is recorded, or of one that waits. */
     setViewOnce(isViewOnce: boolean): void {
+      if (current) {
+        store.setState({ isViewOnce });
+        saveRecording(begun(current.id, isViewOnce)).catch(report);
+        return;
+      }
       const [first, ...others] = store.getState().waiting;
-      if (!first) return store.setState({ isViewOnce });
+      if (!first) return;
       const changed = { ...first, isViewOnce };
       store.setState({ waiting: [changed, ...others] });
       saveRecording(changed).catch(report);
