@@ -29,7 +29,11 @@ beforeEach(() => {
   cards = [];
   vi.stubGlobal('navigator', {
     permissions: {
-      query: async ({ name }: { name: string }) => ({ state: known[name] }),
+      query: async ({ name }: { name: string }) => ({
+        get state() {
+          return known[name];
+        },
+      }),
     },
     mediaDevices: {
       async getUserMedia({ audio, video }: MediaStreamConstraints) {
