@@ -73,13 +73,12 @@ async function finish(recording: Blob): Promise<FinishedRecording | null> {
     }),
     showWarnings: false,
   });
-  await conversion.execute();
-  if (!target.buffer) return null;
-  return {
-    durationMs: Math.round(duration * 1000),
-    levels: await readLevels(track, duration),
-    file: target.buffer,
-  };
+  const [levels] = await Promise.all([
+    readLevels(track, duration),
+    conversion.execute(),
+  ]);
+  const { buffer: file } = target;
+  return file && { durationMs: Math.round(duration * 1000), levels, file };
 }
 
 self.onmessage = ({ data }: MessageEvent<Blob>) => {

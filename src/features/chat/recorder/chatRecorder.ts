@@ -20,7 +20,7 @@ import { recorder } from '../../../platform/recorder';
 import type { OpenRecorder, Recorded } from '../../../platform/recorder.types';
 import { ensureMicrophonePermission } from '../../../services/permissions';
 import { takeSound } from '../../../services/soundTurn';
-import { showToast } from '../../../store/toasts';
+import { showToast, useToastStore } from '../../../store/toasts';
 import { type PickedItem, voiceItem } from '../composer/sendFiles';
 
 /** Whoever lets go sooner only wanted to tap. */
@@ -52,6 +52,11 @@ const underWay = new Map<string, Promise<unknown>>();
 const report = (error: unknown) =>
   console.warn('[voice] Could not keep the recording:', error);
 const tellToHold = () => showToast(t('chat', 'holdMic'));
+/** It would cover the way up to the lock. */
+function hideWhatWasTold(): void {
+  const { message, hide } = useToastStore.getState();
+  if (message === t('chat', 'holdMic')) hide();
+}
 
 const withSound = (
   recording: Recording,
@@ -156,6 +161,7 @@ export function createChatRecorder(
       );
       // Drawn while the microphone begins, which takes longer.
       store.setState({ phase: 'holding' });
+      hideWhatWasTold();
       const opened = await opening;
       const saved = saveRecording(recording).catch(report);
       if (isOn()) store.setState({ since: Date.now() });

@@ -1,0 +1,3 @@
+import type { KeepAwake } from './keepAwake.types';
+
+export const keepAwake: KeepAwake = () => () => undefined;
