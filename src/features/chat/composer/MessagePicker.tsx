@@ -1,18 +1,12 @@
 import type { ComponentProps } from 'react';
 
 import { Icon } from '../../../components/Icon';
-import { lazyPart } from '../../../components/lazyPart';
 import { useTranslation } from '../../../i18n';
 import type { GifResult } from '../../../media/gifs';
 import { EmojiPicker } from '../emoji/EmojiPicker';
 import { GifMark } from '../gifs/GifMark';
-
-const GifPanel = lazyPart(
-  async () => (await import('../gifs/GifPanel')).GifPanel,
-);
-const StickerPanel = lazyPart(
-  async () => (await import('../stickers/StickerPanel')).StickerPanel,
-);
+import { GifPanel } from '../gifs/GifPanel';
+import { StickerPanel } from '../stickers/StickerPanel';
 
 /** The search, one row and who found it. */
 const GIFS_WHILE_SEARCHING = 212;
