@@ -63,15 +63,15 @@ async function finenessOf(
 let conversion: Conversion | undefined;
 let isStopped = false;
 
-async function cutVideo({ video, cut, to }: CutOrder): Promise<number> {
+async function cutInto(
+  output: Output,
+  { video, cut }: Pick<CutOrder, 'video' | 'cut'>,
+): Promise<void> {
   const input = open(video);
   const start = cut.startMs / 1000;
   conversion = await Conversion.init({
     input,
-    output: new Output({
-      format: new PlayableMp4({ fastStart: false }),
-      target: new StreamTarget(await to.createWritable(), { chunked: true }),
-    }),
+    output,
     tracks: 'primary',
     trim: {
       start,
@@ -92,6 +92,23 @@ async function cutVideo({ video, cut, to }: CutOrder): Promise<number> {
     throw new Error(`The ${lost.track.type} can't be cut: ${lost.reason}`);
   if (isStopped) throw new Error('Stopped');
   await conversion.execute();
+}
+
+/** How long the new video is, in seconds. */
+async function cutVideo({ to, ...order }: CutOrder): Promise<number> {
+  const file = await to.createWritable();
+  const output = new Output({
+    format: new PlayableMp4({ fastStart: false }),
+    target: new StreamTarget(file, { chunked: true }),
+  });
+  try {
+    await cutInto(output, order);
+  } catch (error) {
+    // An open file can't be taken away. One that was begun is closed by this.
+    await output.cancel();
+    if (!file.locked) await file.abort();
+    throw error;
+  }
   return open(await to.getFile()).computeDuration();
 }
 
