@@ -7,6 +7,7 @@ import {
   GifSearchUnavailableError,
   searchGifs,
 } from '../../../media/gifs';
+import { useNetworkStore } from '../../../store/networkStore';
 
 const AFTER_TYPING_MS = 350;
 
@@ -55,8 +56,11 @@ export function useGifSearch() {
       }));
     } catch (failure) {
       if (request !== latest.current) return;
-      setError(tellOf(failure));
-      if (offset === 0) setFound({ ...NOTHING, query });
+      // What was found before stays, and its end asks again.
+      if (offset === 0) {
+        setError(tellOf(failure));
+        setFound({ ...NOTHING, query });
+      }
     }
     setIsLoading(false);
   }
@@ -67,6 +71,21 @@ export function useGifSearch() {
     return () => clearTimeout(timer);
   }, [query]);
 
+  const loadMore = useStableCallback(() => {
+    if (!isLoading && !error && found.nextOffset) void ask(found.nextOffset);
+  });
+  const goOn = useEffectEvent(() => {
+    if (error !== null) void ask(0);
+    else loadMore();
+  });
+  useEffect(
+    () =>
+      useNetworkStore.subscribe(({ backOnlineAt }, before) => {
+        if (backOnlineAt !== before.backOnlineAt) goOn();
+      }),
+    [],
+  );
+
   return {
     query,
     setQuery,
@@ -74,8 +93,6 @@ export function useGifSearch() {
     isLoading,
     error,
     retry: () => void ask(0),
-    loadMore: useStableCallback(() => {
-      if (!isLoading && !error && found.nextOffset) void ask(found.nextOffset);
-    }),
+    loadMore,
   };
 }
