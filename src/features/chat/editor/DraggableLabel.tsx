@@ -134,7 +134,8 @@ export function DraggableLabel({
             aria-label={t('sheets', 'removeThis')}
             reach={8}
             onPress={onRemove}
-            style={styles.remove}
+            // Where the photo's edge isn't near.
+            style={[styles.remove, x > 0 ? styles.atLeft : styles.atRight]}
           >
             <Icon name="close-circle" size={24} color="#FFFFFF" />
           </Pressable>
@@ -176,8 +177,9 @@ const styles = StyleSheet.create({
   remove: {
     position: 'absolute',
     top: -12,
-    end: -12 - EDGE,
     borderRadius: 12,
     backgroundColor: 'rgba(0,0,0,0.6)',
   },
+  atLeft: { left: -12 - EDGE },
+  atRight: { right: -12 - EDGE },
 });
