@@ -160,7 +160,9 @@ export function createChatRecorder(
         endByItself('wait'),
       );
       // Drawn while the microphone begins, which takes longer.
-      store.setState({ phase: 'holding' });
+      store.setState(({ phase }) => ({
+        phase: phase === 'locked' ? phase : 'holding',
+      }));
       hideWhatWasTold();
       const opened = await opening;
       const saved = saveRecording(recording).catch(report);
@@ -209,7 +211,10 @@ export function createChatRecorder(
       underWay.set(id, run);
     },
 
-    lock: () => store.setState({ phase: 'locked' }),
+    lock(): void {
+      // It may have ended while the finger still lay there.
+      if (current) store.setState({ phase: 'locked' });
+    },
 
     end,
 
