@@ -119,7 +119,18 @@ async function drag(handle: Locator, by: number): Promise<void> {
   await mouse.up();
 }
 
-test('of a minute fifteen seconds go out without sound, and nothing else with them', async () => {
+/** Sends fifteen seconds of the film that lies in the gallery, without sound. */
+async function sendPart(page: Page): Promise<void> {
+  await button(page, 'Video').click();
+  const end = (name: string) => page.getByLabel(`${name} of the video`);
+  await drag(end('Start'), 22.4 / SECONDS);
+  await drag(end('End'), (37.4 - SECONDS) / SECONDS);
+  await seen(page.getByText(/^0:15 • /)).waitFor();
+  await seen(page.getByRole('switch', { name: 'Send without sound' })).click();
+  await button(page, 'Send video to Omar Darwish').click();
+}
+
+test('of a minute fifteen seconds go out without sound, and nothing else', async () => {
   const [amal, omar] = await Promise.all([openPhone(), openPhone()]);
   const [{ username }] = await Promise.all([
     signUp(omar.page, 'Omar Darwish'),
@@ -134,18 +145,21 @@ test('of a minute fifteen seconds go out without sound, and nothing else with th
   await (
     await choosing
   ).setFiles({ name: 'film.mp4', mimeType: 'video/mp4', buffer });
-  await button(amal.page, 'Video').click();
 
-  const end = (name: string) => amal.page.getByLabel(`${name} of the video`);
-  await drag(end('Start'), 22.4 / SECONDS);
-  await drag(end('End'), (37.4 - SECONDS) / SECONDS);
-  await seen(amal.page.getByText(/^0:15 • /)).waitFor();
-  await seen(
-    amal.page.getByRole('switch', { name: 'Send without sound' }),
-  ).click();
+  // Closed while it still works, it sends nothing.
+  let goOn = () => {};
+  const isClosed = new Promise<void>((resolve) => (goOn = resolve));
+  await amal.context.route(/videoCutWorker/, async (route) => {
+    await isClosed;
+    await route.continue();
+  });
+  await sendPart(amal.page);
   await picture(amal.page, 'trimmer');
-  await button(amal.page, 'Send video to Omar Darwish').click();
+  await button(amal.page, 'Cancel').click();
+  goOn();
 
+  await button(amal.page, 'Attach a file').click();
+  await sendPart(amal.page);
   await omar.page.getByTestId('chat-row').click();
   await seen(omar.page.getByText('0:15')).waitFor();
   await expect
@@ -154,4 +168,5 @@ test('of a minute fifteen seconds go out without sound, and nothing else with th
       tracks: ['video'],
       seconds: Array.from({ length: 16 }, (_, place) => 22 + place),
     });
+  expect(await button(omar.page, 'Open video').count()).toBe(1);
 });
