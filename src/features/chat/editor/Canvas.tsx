@@ -1,4 +1,5 @@
 import { Keyboard, Pressable as Ground, StyleSheet, View } from 'react-native';
+import { GestureDetector } from 'react-native-gesture-handler';
 
 import { LeftToRight } from '../../../components/LeftToRight';
 import { DraggableLabel } from './DraggableLabel';
@@ -8,6 +9,7 @@ import { usePenStore } from './penStore';
 import { boxOf, Strokes } from './Strokes';
 import { TurnedPicture } from './TurnedPicture';
 import type { Drawing } from './useDrawing';
+import { useLabelPinch } from './useLabelPinch';
 import type { Photo } from './usePhoto';
 
 type Props = {
@@ -29,68 +31,75 @@ export function Canvas({
 }: Props) {
   const pen = usePenStore();
   const { fit, sheet } = photo;
+  const { gesture: pinch, pinched } = useLabelPinch(drawing, sheet);
   return (
     <LeftToRight
       onLayout={({ nativeEvent: { layout } }) => photo.setArea(layout)}
       style={StyleSheet.absoluteFill}
     >
-      <TurnedPicture photo={photo} />
-      <Ground
-        aria-hidden
-        tabIndex={-1}
-        onPress={() => {
-          drawing.setActiveId(null);
-          Keyboard.dismiss();
-        }}
-        style={[StyleSheet.absoluteFill, styles.ground]}
-      />
-      {fit && sheet && (
-        <>
-          <View style={[boxOf(fit), styles.strokes]}>
-            {drawing.layers.map((strokes, place) => (
-              <Strokes key={place} strokes={strokes} sheet={sheet} />
-            ))}
-          </View>
-          <View
-            style={[
-              styles.labels,
-              {
-                left: fit.x,
-                top: fit.y,
-                ...sheet,
-                transform: [{ scale: fit.w / sheet.width }],
-              },
-            ]}
-          >
-            {drawing.labels.map((label) => (
-              <DraggableLabel
-                key={label.id}
-                label={label}
-                sheet={sheet}
-                scale={fit.w / sheet.width}
-                isActive={label.id === drawing.activeId}
-                onHold={(isHeld) => {
-                  drawing.setActiveId(label.id);
-                  onTouch(isHeld);
-                }}
-                onChange={(change) => drawing.changeLabel(label.id, change)}
-                onEdit={() => onEditLabel(label)}
-                onRemove={() => drawing.removeLabel(label.id)}
-                onLayout={(layout) => drawing.noteLayout(label.id, layout)}
-              />
-            ))}
-          </View>
-          {isDrawing && (
-            <Pen
-              {...pen}
-              fit={fit}
-              sheet={sheet}
-              onTouch={onTouch}
-              onStroke={drawing.addStroke}
-            />
+      <GestureDetector gesture={pinch} touchAction="none">
+        <View style={StyleSheet.absoluteFill}>
+          <TurnedPicture photo={photo} />
+          <Ground
+            aria-hidden
+            tabIndex={-1}
+            onPress={() => {
+              drawing.setActiveId(null);
+              Keyboard.dismiss();
+            }}
+            style={[StyleSheet.absoluteFill, styles.ground]}
+          />
+          {fit && sheet && (
+            <>
+              <View style={[boxOf(fit), styles.strokes]}>
+                {drawing.layers.map((strokes, place) => (
+                  <Strokes key={place} strokes={strokes} sheet={sheet} />
+                ))}
+              </View>
+              <View
+                style={[
+                  styles.labels,
+                  {
+                    left: fit.x,
+                    top: fit.y,
+                    ...sheet,
+                    transform: [{ scale: fit.w / sheet.width }],
+                  },
+                ]}
+              >
+                {drawing.labels.map((label) => (
+                  <DraggableLabel
+                    key={label.id}
+                    label={label}
+                    sheet={sheet}
+                    unit={fit.w / sheet.width}
+                    pinch={pinch}
+                    pinched={pinched}
+                    isActive={label.id === drawing.activeId}
+                    onHold={(isHeld) => {
+                      drawing.setActiveId(label.id);
+                      onTouch(isHeld);
+                    }}
+                    onChange={(change) => drawing.changeLabel(label.id, change)}
+                    onEdit={() => onEditLabel(label)}
+                    onRemove={() => drawing.removeLabel(label.id)}
+                    onLayout={(layout) => drawing.noteLayout(label.id, layout)}
+                  />
+                ))}
+              </View>
+              {isDrawing && (
+                <Pen
+                  {...pen}
+                  fit={fit}
+                  sheet={sheet}
+                  onTouch={onTouch}
+                  onStroke={drawing.addStroke}
+                />
+              )}
+            </>
           )}
-        </>
-      )}
+        </View>
+      </GestureDetector>
     </LeftToRight>
   );
 }

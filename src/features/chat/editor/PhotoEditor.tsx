@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { Modal, StyleSheet, View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import Animated, {
+  FadeIn,
   useAnimatedStyle,
   useSharedValue,
   withTiming,
@@ -202,13 +203,18 @@ export function PhotoEditor({
     >
       <ThemeProvider value={applyAccent(darkTheme, accentKey, 'dark')}>
         <GestureHandlerRootView style={styles.screen}>
-          <Canvas
-            photo={photo}
-            drawing={drawing}
-            isDrawing={isDrawing}
-            onTouch={onTouch}
-            onEditLabel={write}
-          />
+          <View
+            // What is sent is the photo as it was when that was said.
+            style={[StyleSheet.absoluteFill, isWorking && styles.resting]}
+          >
+            <Canvas
+              photo={photo}
+              drawing={drawing}
+              isDrawing={isDrawing}
+              onTouch={onTouch}
+              onEditLabel={write}
+            />
+          </View>
           <Animated.View
             pointerEvents="box-none"
             style={[StyleSheet.absoluteFill, fading]}
@@ -221,20 +227,26 @@ export function PhotoEditor({
                   onPress={onCancel}
                 />
               </ToolPlate>
-              {!isKeyboardOpen && (
-                <Tools
-                  hd={showHdToggle ? hd : null}
-                  onToggleHd={() => setHd(!hd)}
-                  isDrawing={isDrawing}
-                  onSave={() => runOnce(save)}
-                  onTurn={turn}
-                  onCrop={() => runOnce(crop)}
-                  onWrite={() => write(null)}
-                  onDraw={() => {
-                    drawing.setActiveId(null);
-                    setIsDrawing(!isDrawing);
-                  }}
-                />
+              {/* They would cover the words in hand. */}
+              {!isKeyboardOpen && drawing.activeId === null && (
+                <Animated.View
+                  entering={FadeIn.duration(motion.quick)}
+                  style={isWorking && styles.resting}
+                >
+                  <Tools
+                    hd={showHdToggle ? hd : null}
+                    onToggleHd={() => setHd(!hd)}
+                    isDrawing={isDrawing}
+                    onSave={() => runOnce(save)}
+                    onTurn={turn}
+                    onCrop={() => runOnce(crop)}
+                    onWrite={() => write(null)}
+                    onDraw={() => {
+                      drawing.setActiveId(null);
+                      setIsDrawing(!isDrawing);
+                    }}
+                  />
+                </Animated.View>
               )}
             </View>
             {recipientLabel === undefined ? (
@@ -280,6 +292,7 @@ export function PhotoEditor({
 
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: '#000000' },
+  resting: { pointerEvents: 'none' },
   top: {
     flexDirection: 'row',
     alignItems: 'flex-start',

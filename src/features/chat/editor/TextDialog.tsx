@@ -6,7 +6,7 @@ import { noOutline } from '../../../components/noOutline';
 import { Overlay } from '../../../components/Overlay';
 import { useTranslation } from '../../../i18n';
 import { spacing } from '../../../theme/tokens';
-import { LABEL_SIZE, labelLook } from './labelLook';
+import { labelLook } from './labelLook';
 import { usePenStore } from './penStore';
 import { Swatches } from './Swatches';
 
@@ -30,7 +30,7 @@ function Field(props: FieldProps) {
       underlineColorAndroid="transparent"
       value={props.text}
       onChangeText={props.onChangeText}
-      style={[labelLook(LABEL_SIZE), styles.field, { color }]}
+      style={[labelLook, styles.field, { color }]}
     />
   );
 }

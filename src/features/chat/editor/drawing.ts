@@ -4,20 +4,39 @@ import type {
   PhotoStroke,
 } from '../../../platform/photoPainter.types';
 import { isRtlText } from '../text/textDirection';
-import { lineHeightOf } from './labelLook';
+import { LABEL_LINE, LABEL_SIZE } from './labelLook';
+
+type Place = { x: number; y: number };
 
 /** Words on the photo. Their place is that of their middle, from its middle. */
-export type Label = {
+export type Label = Place & {
   id: number;
   text: string;
   color: string;
-  fontSize: number;
-  x: number;
-  y: number;
+  /** 1 until the person makes it larger or smaller. */
+  scale: number;
 };
 
-/** How the words of a label lie there. */
+/** How the words of a label lie there while its scale is 1. */
 export type LabelLayout = { lines: string[] } & ImageSize;
+
+/** Nothing of them gets beyond the photo's edges. */
+export function placeInside(
+  { x, y }: Place,
+  layout: ImageSize,
+  scale: number,
+  sheet: ImageSize,
+): Place {
+  'worklet';
+  const within = (value: number, whole: number, own: number) => {
+    const limit = Math.max(0, (whole - own * scale) / 2);
+    return Math.min(limit, Math.max(-limit, value));
+  };
+  return {
+    x: within(x, sheet.width, layout.width),
+    y: within(y, sheet.height, layout.height),
+  };
+}
 
 /**
  * Strokes lie on layers above each other: to add one, only the last layer is
@@ -42,20 +61,24 @@ export function withoutLastStroke(layers: Layers): Layers {
 
 /** All of it as it goes onto the photo itself. */
 export const photoDrawing = (
-  { width, height }: ImageSize,
+  sheet: ImageSize,
   layers: Layers,
   labels: (Label & { layout: LabelLayout })[],
 ): PhotoDrawing => ({
-  shown: { width, height },
+  shown: sheet,
   strokes: layers.flat(),
-  labels: labels.map(({ text, color, fontSize, x, y, layout }) => ({
-    lines: layout.lines,
-    isRtl: isRtlText(text),
-    x: (width - layout.width) / 2 + x,
-    y: (height - layout.height) / 2 + y,
-    width: layout.width,
-    fontSize,
-    lineHeight: lineHeightOf(fontSize),
-    color,
-  })),
+  labels: labels.map(({ text, color, scale, layout, ...label }) => {
+    const { x, y } = placeInside(label, layout, scale, sheet);
+    const width = layout.width * scale;
+    return {
+      lines: layout.lines,
+      isRtl: isRtlText(text),
+      x: (sheet.width - width) / 2 + x,
+      y: (sheet.height - layout.height * scale) / 2 + y,
+      width,
+      fontSize: LABEL_SIZE * scale,
+      lineHeight: LABEL_LINE * scale,
+      color,
+    };
+  }),
 });

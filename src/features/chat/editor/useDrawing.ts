@@ -10,7 +10,7 @@ import {
   withoutLastStroke,
   withStroke,
 } from './drawing';
-import { LABEL_SIZE, lineHeightOf } from './labelLook';
+import { LABEL_LINE } from './labelLook';
 
 /** Of the photo's height, above its middle: the keyboard has just left there. */
 const FIRST_PLACE = -0.05;
@@ -37,8 +37,8 @@ export function useDrawing() {
       let y = FIRST_PLACE * sheet.height;
       // Not on top of those that still lie where they came.
       while (labels.some((other) => other.x === 0 && other.y === y))
-        y += lineHeightOf(LABEL_SIZE);
-      const label = { text, color, fontSize: LABEL_SIZE, x: 0, y };
+        y += LABEL_LINE;
+      const label = { text, color, scale: 1, x: 0, y };
       setLabels([...labels, { ...label, id: lastId.current }]);
     },
     changeLabel: (id: number, change: Partial<Label>) =>
@@ -47,8 +47,15 @@ export function useDrawing() {
           label.id === id ? { ...label, ...change } : label,
         ),
       ),
-    removeLabel: (id: number) =>
-      setLabels((before) => before.filter((label) => label.id !== id)),
+    removeLabel(id: number): void {
+      setLabels((before) => before.filter((label) => label.id !== id));
+      setActiveId(null);
+    },
+    /** The most by which a label can be enlarged. */
+    largestScale(id: number, sheet: ImageSize): number {
+      const { width = 1, height = 1 } = layouts.current.get(id) ?? {};
+      return Math.min(sheet.width / width, sheet.height / height);
+    },
     noteLayout: (id: number, layout: LabelLayout) =>
       void layouts.current.set(id, layout),
     clear(): void {
