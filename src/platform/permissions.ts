@@ -14,10 +14,10 @@ type Capability = {
 // Each package is loaded when its permission is first needed.
 const capabilities: Record<Permission, () => Promise<Capability>> = {
   async microphone() {
-    const { Camera } = await import('expo-camera');
+    const audio = await import('expo-audio');
     return {
-      read: () => Camera.getMicrophonePermissionsAsync(),
-      request: () => Camera.requestMicrophonePermissionsAsync(),
+      read: audio.getRecordingPermissionsAsync,
+      request: audio.requestRecordingPermissionsAsync,
     };
   },
   async camera() {

@@ -27,6 +27,21 @@ import { CANCEL_DISTANCE, type Drag, LOCK_DISTANCE } from './drag';
 const GROWN = 1.35;
 const SPRING = { stiffness: 230, damping: 19, mass: 1 };
 
+/** Keys and screen readers press a button, but don't hold it. */
+const pressedWithoutFinger = (press: () => void) => ({
+  accessibilityActions: [{ name: 'activate' }],
+  onAccessibilityAction: press,
+  // The rest is for browsers, where a finger or a mouse counts its clicks.
+  onClick: ({ detail }: { detail: number }) => {
+    if (detail === 0) press();
+  },
+  onKeyDown: (event: { key: string; preventDefault: () => void }) => {
+    if (event.key !== 'Enter' && event.key !== ' ') return;
+    event.preventDefault();
+    press();
+  },
+});
+
 type Props = { recorder: ChatRecorder; drag: Drag };
 
 /** Records for as long as it is held. */
@@ -49,6 +64,10 @@ export const RecordButton = memo(function RecordButton({
   function begin() {
     haptics.impact('medium');
     recorder.press();
+  }
+  function recordHandsFree() {
+    recorder.press();
+    recorder.lock();
   }
   function cancel() {
     haptics.notice('warning');
@@ -118,7 +137,9 @@ export const RecordButton = memo(function RecordButton({
     <GestureDetector gesture={hold}>
       <Animated.View
         {...keepsFocus}
+        {...pressedWithoutFinger(recordHandsFree)}
         accessible
+        focusable
         role="button"
         aria-label={t('sheets', 'recordVoice')}
         accessibilityHint={t('sheets', 'recordVoiceHint')}

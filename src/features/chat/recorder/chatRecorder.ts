@@ -165,12 +165,11 @@ export function createChatRecorder(
       }));
       hideWhatWasTold();
       const opened = await opening;
-      const saved = saveRecording(recording).catch(report);
+      saveRecording(recording).catch(report);
       if (isOn()) store.setState({ since: Date.now() });
       const limit = setTimeout(() => endByItself('send'), MAX_VOICE_NOTE_MS);
       const { how, isViewOnce } = await ended;
       clearTimeout(limit);
-      await saved;
       await finish(opened, { ...recording, isViewOnce }, how);
     } finally {
       giveTurn();
