@@ -9,7 +9,11 @@ export const recorder: Recorder = {
     await files.writeAsync(uri, 'sound');
     return {
       duration,
-      finishAsync: async () => ({ durationMs: duration(), levels: [-30] }),
+      finish: () => ({
+        durationMs: duration(),
+        levels: [-30],
+        made: Promise.resolve(),
+      }),
       discardAsync: () => files.removeAsync(uri),
     };
   },

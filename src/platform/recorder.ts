@@ -41,12 +41,13 @@ export const recorder: Recorder = {
     }
     return {
       duration: () => opened.currentTime * 1000,
-      async finishAsync() {
+      finish() {
         const durationMs = Math.round(opened.currentTime * 1000);
-        const made = await end();
-        if (!made) throw new Error('The recorder made no file');
-        await files.moveAsync(made, uri);
-        return { durationMs, levels };
+        const made = end().then((file) => {
+          if (!file) throw new Error('The recorder made no file');
+          return files.moveAsync(file, uri);
+        });
+        return { durationMs, levels, made };
       },
       async discardAsync() {
         const made = await end();

@@ -7,8 +7,8 @@ export type Recorded = {
 export interface OpenRecorder {
   /** How long it has recorded, in milliseconds. */
   duration(): number;
-  /** Ends it. The file is complete then. */
-  finishAsync(): Promise<Recorded>;
+  /** Ends it, and tells at once what was heard. `made`: the file is complete. */
+  finish(): Recorded & { made: Promise<void> };
   /** Ends it and leaves no file. */
   discardAsync(): Promise<void>;
 }

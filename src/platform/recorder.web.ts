@@ -1,6 +1,11 @@
 import { files, readFile } from './files.web';
 import type { Recorded, Recorder } from './recorder.types';
-import type { FinishedRecording, RecordingAnswer } from './recordingWorker';
+import type {
+  FinishedRecording,
+  RecordingAnswer,
+  RecordingOrder,
+} from './recordingWorker';
+import { loudness } from './loudness';
 
 /** Twice as much may be lost when the page ends in the middle. */
 const PIECE_MS = 250;
@@ -15,7 +20,7 @@ const startWorker = () =>
   new Worker(new URL('./recordingWorker', window.location.href));
 
 async function finishBesideThePage(
-  recording: Blob,
+  order: RecordingOrder,
   worker: Worker,
 ): Promise<FinishedRecording | null> {
   try {
@@ -23,7 +28,7 @@ async function finishBesideThePage(
       worker.onmessage = ({ data }: MessageEvent<RecordingAnswer>) =>
         'error' in data ? reject(data.error) : resolve(data.finished);
       worker.onerror = ({ message }) => reject(new Error(message));
-      worker.postMessage(recording);
+      worker.postMessage(order);
     });
   } finally {
     worker.terminate();
@@ -32,10 +37,10 @@ async function finishBesideThePage(
 
 async function makeFile(
   uri: string,
-  recording: Blob,
+  order: RecordingOrder,
   worker: Worker,
 ): Promise<Recorded | null> {
-  const finished = await finishBesideThePage(recording, worker);
+  const finished = await finishBesideThePage(order, worker);
   if (!finished) return null;
   const { file, ...recorded } = finished;
   await files.writeAsync(uri, new Uint8Array(file));
@@ -67,6 +72,30 @@ function keepPieces(media: MediaRecorder, uri: string) {
   };
 }
 
+const LEVEL_EVERY_MS = 100;
+/** As many as come in that time, at the usual rate. */
+const WAVES = 4_096;
+
+/** Notes how loud it is, until `stop`. */
+function listen(stream: MediaStream) {
+  const context = new AudioContext();
+  const analyser = new AnalyserNode(context, { fftSize: WAVES });
+  context.createMediaStreamSource(stream).connect(analyser);
+  const waves = new Float32Array(WAVES);
+  const levels: number[] = [];
+  const timer = setInterval(() => {
+    analyser.getFloatTimeDomainData(waves);
+    levels.push(loudness(waves));
+  }, LEVEL_EVERY_MS);
+  return {
+    levels,
+    stop() {
+      clearInterval(timer);
+      void context.close();
+    },
+  };
+}
+
 export const recorder: Recorder = {
   async startAsync(uri, onLost) {
     const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
@@ -89,8 +118,10 @@ export const recorder: Recorder = {
     const since = performance.now();
     const forgetPieces = keepPieces(media, pieces(uri));
     const worker = startWorker();
+    const heard = listen(stream);
 
     async function stop() {
+      heard.stop();
       if (media.state !== 'inactive') {
         const stopped = eventOf(media, 'stop');
         media.stop();
@@ -103,14 +134,20 @@ export const recorder: Recorder = {
       forgetPieces().catch((error: unknown) =>
         console.warn('[voice] Could not remove pieces:', error),
       );
+    const duration = () => performance.now() - since;
+    async function make() {
+      const order = { recording: await stop(), isFound: false };
+      if (!(await makeFile(uri, order, worker)))
+        throw new Error('The browser recorded nothing');
+      void cleanUp();
+    }
     return {
-      duration: () => performance.now() - since,
-      async finishAsync() {
-        const recorded = await makeFile(uri, await stop(), worker);
-        if (!recorded) throw new Error('The browser recorded nothing');
-        void cleanUp();
-        return recorded;
-      },
+      duration,
+      finish: () => ({
+        durationMs: Math.round(duration()),
+        levels: heard.levels,
+        made: make(),
+      }),
       async discardAsync() {
         worker.terminate();
         await stop();
@@ -122,7 +159,7 @@ export const recorder: Recorder = {
     if (!(await files.infoAsync(pieces(uri)))) return null;
     const recorded = await makeFile(
       uri,
-      await readFile(pieces(uri)),
+      { recording: await readFile(pieces(uri)), isFound: true },
       startWorker(),
     );
     await files.removeAsync(pieces(uri));

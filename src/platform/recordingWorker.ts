@@ -15,8 +15,14 @@ import {
   WEBM,
 } from 'mediabunny';
 
+import { loudness } from './loudness';
 import type { Recorded } from './recorder.types';
 
+export type RecordingOrder = {
+  recording: Blob;
+  /** Nobody knows how loud it was. */
+  isFound: boolean;
+};
 export type FinishedRecording = Recorded & { file: ArrayBuffer };
 /** Null: there is no sound in it. */
 export type RecordingAnswer =
@@ -43,11 +49,7 @@ async function readLevels(
     const waves = new Float32Array(sound.allocationSize(plane) / 4);
     sound.copyTo(waves, plane);
     sound.close();
-    const peak = waves.reduce(
-      (most, wave) => Math.max(most, Math.abs(wave)),
-      0,
-    );
-    levels.push(20 * Math.log10(peak));
+    levels.push(loudness(waves));
   }
   return levels;
 }
@@ -56,7 +58,10 @@ async function readLevels(
  * A browser writes a recording in pieces, as it comes. Phones can't jump in such a
  * file, so its sound is put into a plain one, as it is.
  */
-async function finish(recording: Blob): Promise<FinishedRecording | null> {
+async function finish({
+  recording,
+  isFound,
+}: RecordingOrder): Promise<FinishedRecording | null> {
   const input = new Input({
     source: new BlobSource(recording),
     formats: [MP4, WEBM, OGG],
@@ -74,14 +79,14 @@ async function finish(recording: Blob): Promise<FinishedRecording | null> {
     showWarnings: false,
   });
   const [levels] = await Promise.all([
-    readLevels(track, duration),
+    isFound ? readLevels(track, duration) : [],
     conversion.execute(),
   ]);
   const { buffer: file } = target;
   return file && { durationMs: Math.round(duration * 1000), levels, file };
 }
 
-self.onmessage = ({ data }: MessageEvent<Blob>) => {
+self.onmessage = ({ data }: MessageEvent<RecordingOrder>) => {
   const answer = (what: RecordingAnswer) => self.postMessage(what);
   finish(data).then(
     (finished) => answer({ finished }),

@@ -24,6 +24,8 @@ export type PickedItem = {
   /** What the chat's draft says. It goes in the moment in which this is kept. */
   draft?: string;
   file: OutgoingFile;
+  /** Until then the file isn't there yet. */
+  made?: Promise<unknown>;
 };
 
 export type MediaOptions = {
@@ -139,7 +141,8 @@ type Shown = { item: PickedItem; message: Message };
 
 /** The file as it lies on this phone from now on. */
 async function keep({ item, message }: Shown): Promise<OutgoingFile> {
-  const { file } = item;
+  const { file, made } = item;
+  await made;
   const localUri = await persistOutgoingFile(
     file.localUri,
     message.clientMessageId + endingOf(file),
@@ -158,14 +161,15 @@ export async function sendFiles(
   items: PickedItem[],
 ): Promise<PickedItem[]> {
   const shown = items.map((item): Shown => {
-    const { messageType, caption: content, file } = item;
+    const { messageType, caption: content, file, made } = item;
     const message = newMessage({
       conversationId,
       senderId,
       messageType,
       content,
     });
-    feed.show(message, newAttachment(message, file));
+    const shownFile = newAttachment(message, file);
+    feed.show(message, made ? { ...shownFile, localUri: null } : shownFile);
     return { item, message };
   });
   const before = filesBefore(conversationId);

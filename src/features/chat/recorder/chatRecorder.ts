@@ -119,9 +119,13 @@ export function createChatRecorder(
     isViewOnce,
   });
 
-  async function send(recording: Recording): Promise<void> {
-    const failed = await sendFiles([voiceItem(recording)]);
-    if (failed.length > 0) wait(recording);
+  /** False when it couldn't be kept. */
+  async function send(
+    recording: Recording,
+    made?: Promise<unknown>,
+  ): Promise<boolean> {
+    const failed = await sendFiles([{ ...voiceItem(recording), made }]);
+    return failed.length === 0;
   }
 
   async function finish(
@@ -135,10 +139,12 @@ export function createChatRecorder(
       await forgetRecording(recording);
       return;
     }
-    const recorded = withSound(recording, await opened.finishAsync());
-    await saveRecording(recorded);
-    if (how === 'send') await send(recorded);
-    else wait(recorded);
+    const { made, ...sound } = opened.finish();
+    const recorded = withSound(recording, sound);
+    const saved = made.then(() => saveRecording(recorded));
+    if (how === 'send' && (await send(recorded, saved))) return;
+    await saved;
+    wait(recorded);
   }
 
   async function record(id: string): Promise<void> {
@@ -233,7 +239,9 @@ export function createChatRecorder(
 
     sendWaiting(recording: Recording): void {
       waitNoLonger(recording);
-      void send(recording);
+      void send(recording).then((isSent) => {
+        if (!isSent) wait(recording);
+      });
     },
 
     deleteWaiting(recording: Recording): void {
