@@ -104,7 +104,10 @@ export function createChatRecorder(
   }
 
   const wait = (recording: Recording) =>
-    store.setState(({ waiting }) => ({ waiting: [...waiting, recording] }));
+    store.setState(({ waiting }) => ({
+      ...(current ? {} : IDLE),
+      waiting: [...waiting, recording],
+    }));
   const waitNoLonger = ({ id }: Recording) =>
     store.setState(({ waiting }) => ({
       waiting: waiting.filter((one) => one.id !== id),
@@ -143,8 +146,8 @@ export function createChatRecorder(
     const recorded = withSound(recording, sound);
     const saved = made.then(() => saveRecording(recorded));
     if (how === 'send' && (await send(recorded, saved))) return;
-    await saved;
     wait(recorded);
+    await saved;
   }
 
   async function record(id: string): Promise<void> {
@@ -204,7 +207,7 @@ export function createChatRecorder(
     },
 
     press(): void {
-      if (current || store.getState().phase !== 'idle') return;
+      if (current || hasBar(store.getState())) return;
       const id = digest.randomUUID();
       const run = record(id)
         .finally(() => underWay.delete(id))
@@ -234,19 +237,24 @@ export function createChatRecorder(
       if (!first) return;
       const changed = { ...first, isViewOnce };
       store.setState({ waiting: [changed, ...others] });
-      saveRecording(changed).catch(report);
+      Promise.resolve(underWay.get(first.id))
+        .then(() => saveRecording(changed))
+        .catch(report);
     },
 
     sendWaiting(recording: Recording): void {
       waitNoLonger(recording);
-      void send(recording).then((isSent) => {
+      // Its file may still be in the making.
+      const made = underWay.get(recording.id);
+      void send(recording, made).then((isSent) => {
         if (!isSent) wait(recording);
       });
     },
 
-    deleteWaiting(recording: Recording): void {
+    async deleteWaiting(recording: Recording): Promise<void> {
       waitNoLonger(recording);
-      remove(recording).catch(report);
+      await underWay.get(recording.id);
+      await remove(recording).catch(report);
     },
   };
 }
