@@ -11,7 +11,6 @@ import { scheduleOnRN } from 'react-native-worklets';
 
 import { LeftToRight } from '../../../../components/LeftToRight';
 import { timeSlider } from '../../../../components/timeSlider';
-import { TouchReach } from '../../../../components/TouchReach';
 import { useTranslation } from '../../../../i18n';
 import { radius } from '../../../../theme/tokens';
 import { moveEdge, type Edge, type TrimWindow } from './trimWindow';
@@ -20,7 +19,10 @@ import { useStills } from './useStills';
 const HEIGHT = 46;
 const HANDLE = 14;
 const MARGIN = 16;
-const REACH = { top: 14, bottom: 14, left: 14, right: 14 };
+/** How far beside a handle a finger holds it, but not towards the other one. */
+const REACH = 14;
+const REACH_UP = 8;
+const LINE = 2;
 
 type Props = {
   uri: string;
@@ -60,7 +62,6 @@ export function TrimTrack({
   const drag = (edge: Edge) =>
     Gesture.Pan()
       .minDistance(0)
-      .hitSlop(REACH)
       .onBegin(() => {
         from.set(edges.get());
         scheduleOnRN(onHold);
@@ -106,10 +107,11 @@ export function TrimTrack({
           step: 1,
           onStep: (seconds) => step(edge, seconds),
         })}
-        style={[styles.handle, styles[edge]]}
+        style={[styles.grip, styles[edge]]}
       >
-        <TouchReach by={REACH} />
-        <View style={styles.notch} />
+        <View style={[styles.handle, styles[`${edge}Handle`]]}>
+          <View style={styles.notch} />
+        </View>
       </View>
     </GestureDetector>
   );
@@ -155,38 +157,38 @@ const styles = StyleSheet.create({
   },
   line: {
     position: 'absolute',
-    top: 2,
-    bottom: 2,
+    top: LINE,
+    bottom: LINE,
     left: 0,
-    width: 2,
+    width: LINE,
     backgroundColor: '#FFFFFF',
   },
   frame: {
     position: 'absolute',
     top: 0,
     bottom: 0,
-    borderTopWidth: 2,
-    borderBottomWidth: 2,
+    borderTopWidth: LINE,
+    borderBottomWidth: LINE,
     borderColor: '#FFFFFF',
     borderRadius: radius.sm,
     pointerEvents: 'box-none',
   },
+  grip: { position: 'absolute', top: -REACH_UP, bottom: -REACH_UP },
+  start: { left: -REACH, paddingLeft: REACH },
+  end: { right: -REACH, paddingRight: REACH },
   handle: {
-    position: 'absolute',
-    top: -2,
-    bottom: -2,
     width: HANDLE,
+    height: HEIGHT,
+    marginVertical: REACH_UP - LINE,
     alignItems: 'center',
     justifyContent: 'center',
     backgroundColor: '#FFFFFF',
   },
-  start: {
-    left: 0,
+  startHandle: {
     borderTopLeftRadius: radius.sm,
     borderBottomLeftRadius: radius.sm,
   },
-  end: {
-    right: 0,
+  endHandle: {
     borderTopRightRadius: radius.sm,
     borderBottomRightRadius: radius.sm,
   },
