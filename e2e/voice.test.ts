@@ -7,7 +7,7 @@ import { expect, test } from 'vitest';
 import { openPhone, picture } from './phone';
 import { editDatabase } from './phoneDatabase';
 import { signUp } from './signUp';
-import { button, findByUsername, seen } from './talk';
+import { button, choose, findByUsername, seen } from './talk';
 
 const SECONDS = 300;
 const RATE = 8_000;
@@ -146,6 +146,13 @@ test('a voice message is played faster, jumped in, and goes on out of sight', as
     .poll(async () => (await sound(omar)).currentTime)
     .toBeGreaterThan(SECONDS * 0.74);
 
+  await choose(omar.getByRole('article', { name: /Voice/ }), 'Forward');
+  await omar.getByText('Forward to').waitFor();
+  await seen(omar.getByText('Amal Haddad')).last().click();
+  await omar.getByText('Message forwarded.').waitFor();
+  await button(amal, 'Play voice message').waitFor();
+
+  await omar.mouse.move(180, 300);
   await omar.mouse.wheel(0, 9_000);
   await newest.waitFor();
   const before = await sound(omar);

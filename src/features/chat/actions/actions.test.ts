@@ -36,6 +36,12 @@ test.each<[what: string, isOwn: boolean, Partial<Message>, labels: string]>([
     'reply save forward deleteForMe star pin',
   ],
   [
+    'a voice message',
+    false,
+    { messageType: 'voice', content: null },
+    'reply save forward deleteForMe star pin',
+  ],
+  [
     'a photo to view once',
     false,
     { messageType: 'view_once_image' },

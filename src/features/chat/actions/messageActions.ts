@@ -29,7 +29,12 @@ const hasLeft = ({ syncStatus }: Message): boolean =>
   syncStatus !== 'sending' && syncStatus !== 'failed';
 
 /** Their files can be kept outside. */
-const WITH_FILE: Message['messageType'][] = ['image', 'video', 'document'];
+const WITH_FILE: Message['messageType'][] = [
+  'image',
+  'video',
+  'voice',
+  'document',
+];
 /** They can be sent again, elsewhere. */
 const FORWARDED = [...WITH_FILE, 'text', 'gif', 'sticker'];
 
@@ -66,7 +71,10 @@ export function actionsFor(message: Message, isOwn: boolean): MessageAction[] {
         key: 'save',
         icon: 'download-outline',
         label: 'save',
-        hint: messageType === 'document' ? 'toFiles' : 'toGallery',
+        hint:
+          messageType === 'image' || messageType === 'video'
+            ? 'toGallery'
+            : 'toFiles',
       },
     ],
     [
