@@ -195,6 +195,14 @@ export async function ensureAttachmentCached(
   }
 }
 
+/** The same for what is drawn or played only now. */
+export const ensureAttachmentAddress = async (
+  attachment: Drawn,
+): Promise<string | null> =>
+  (await ensureAttachmentCached(attachment)) === null
+    ? null
+    : peekAttachmentAddress(attachment);
+
 /** Takes this phone's copy away, wherever it lies. */
 export async function forgetCachedAttachment(
   attachment: Attachment,

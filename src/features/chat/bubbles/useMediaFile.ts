@@ -20,8 +20,8 @@ const NOT_ANNOUNCED = {
 };
 
 /**
- * The file of a picture, a video or a voice message, which is fetched where that
- * is allowed: again when its row changes, and when the network is back.
+ * The file of a message, which is fetched where that is allowed: again when its
+ * row changes, and when the network is back.
  */
 export function useMediaFile(
   attachment: Attachment | undefined,
@@ -49,8 +49,11 @@ export function useMediaFile(
       isAttachmentFileGone(attachment ?? null) ||
       (await mayAutoDownload(kind === 'video' ? 'videos' : 'photos')),
   );
+  // Nothing of a voice message that is here is needed until it plays.
+  const isAtHand = kind === 'voice' && localUri !== null;
   useEffect(() => {
-    if (id === '' || (!isAsked && peekCachedAttachmentUri(id))) return;
+    if (id === '') return;
+    if (!isAsked && (isAtHand || peekCachedAttachmentUri(id))) return;
     let isCurrent = true;
     const fetch = async (): Promise<Fetching> => {
       if (!(await mayFetch())) return 'waitsForTap';
@@ -74,6 +77,7 @@ export function useMediaFile(
     cipherNonce,
     keyEpoch,
     kind,
+    isAtHand,
     backOnlineAt,
     isAsked,
     timesAsked,

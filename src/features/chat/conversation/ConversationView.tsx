@@ -14,7 +14,7 @@ import { useComposing } from '../composer/useComposing';
 import { WritingArea } from '../composer/WritingArea';
 import type { ConversationParams } from '../openConversation';
 import { setFocusedConversation } from '../visibleChat';
-import { leaveVoices } from '../voice/voicePlayer';
+import { leaveVoices, silenceDeleted } from '../voice/voicePlayer';
 import { useIsOpened } from './afterOpening';
 import { ChatGround } from './ChatGround';
 import { ChatHeader } from './ChatHeader';
@@ -52,7 +52,15 @@ export function ConversationView({
   });
   const composing = useComposing(chat);
   useCatchUp(chat);
-  useEffect(() => leaveVoices, []);
+  useEffect(() => {
+    const unfollow = chat.feed.store.subscribe(({ messages }) =>
+      silenceDeleted(messages),
+    );
+    return () => {
+      unfollow();
+      leaveVoices();
+    };
+  }, [chat]);
   useFocusEffect(useCallback(() => setFocusedConversation(id), [id]));
 
   const headerBottom = useRef(0);

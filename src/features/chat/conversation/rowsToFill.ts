@@ -5,6 +5,7 @@ import { tileSize } from '../bubbles/tileSize';
 const ROW_HEIGHT = 41;
 const LINE_HEIGHT = 22;
 const QUOTE_HEIGHT = 44;
+const VOICE_HEIGHT = 66;
 /** The narrowest that letters are on average, and the room for them in a row. */
 const LETTER_WIDTH = 6;
 const TEXT_PART = 0.8;
@@ -31,6 +32,7 @@ export function rowsToFill(
     const { content, messageType, replyToMessageId, clientMessageId } = message;
     if (messageType === 'image' || messageType === 'video')
       left -= tileSize(attachments.get(clientMessageId)).height - ROW_HEIGHT;
+    if (messageType === 'voice') left -= VOICE_HEIGHT - ROW_HEIGHT;
     const lines = Math.floor((content?.length ?? 0) / lettersInLine);
     left -= ROW_HEIGHT + lines * LINE_HEIGHT;
     if (content !== null && replyToMessageId !== null) left -= QUOTE_HEIGHT;

@@ -10,7 +10,8 @@ import { formatDuration } from '../../../media/formats';
 import { sound as sounds } from '../../../platform/sound';
 import { whileHeard } from '../../../services/soundTurn';
 import { leftToRight } from '../../../utils/leftToRight';
-import { BARS_WIDTH, barsHeard, levelsOf, SoundBars } from '../voice/SoundBars';
+import { SoundBars } from '../voice/SoundBars';
+import { BARS_WIDTH, barsHeard, levelsOf } from '../voice/soundLevels';
 
 /** So that nobody thinks it was cut off. */
 const SILENCE_MS = 500;

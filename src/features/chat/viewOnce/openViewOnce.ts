@@ -1,8 +1,7 @@
 import type { Attachment } from '../../../database/records';
 import {
-  ensureAttachmentCached,
+  ensureAttachmentAddress,
   forgetCachedAttachment,
-  peekAttachmentAddress,
 } from '../../../media/attachmentCache';
 import { getAttachmentsForMessages } from '../../../media/attachmentStore';
 import { signedInUserId } from '../../../services/signedInUser';
@@ -65,9 +64,8 @@ export async function openViewOnce(
   const attachment = attachments.get(message.clientMessageId);
   if (!attachment?.storagePath) return { refusal: 'stillOnWay' };
   onFetch?.(attachment.id);
-  const uri = await ensureAttachmentCached(attachment);
+  const address = await ensureAttachmentAddress(attachment);
   if (isWanted && !isWanted()) return null;
-  const address = uri === null ? null : peekAttachmentAddress(attachment);
   if (address === null)
     return (await checkOpenedOnServer(messageId, userId))
       ? already

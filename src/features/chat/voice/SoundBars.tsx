@@ -1,55 +1,15 @@
 import Svg, { Path } from 'react-native-svg';
 
-/** For a recording of which no loudness is known. */
-const FLAT = Array<number>(48).fill(0);
-const HIGHEST = 22;
-const LOWEST = 3;
-const PITCH = 4;
-const STROKE = 2.4;
-/** Where there is room. */
-export const BARS_WIDTH = FLAT.length * PITCH;
-
-/** How loud a recording is from part to part, 0 to 100. */
-export const levelsOf = (waveform: number[] | null | undefined): number[] =>
-  waveform?.length ? waveform : FLAT;
-
-/** A bar counts as heard from its middle on. `part`: 0 to 1. */
-export const barsHeard = (part: number, levels: number[]): number =>
-  Math.floor(part * levels.length + 0.5);
-
-/** Lines from the middle up and down, all in one path. */
-function linesFor(levels: number[], from: number, to: number): string {
-  let path = '';
-  for (let bar = from; bar < to; bar += 1) {
-    const height = Math.max(LOWEST, ((levels[bar] ?? 0) / 100) * HIGHEST);
-    const half = (height - STROKE) / 2;
-    path += `M${(bar + 0.5) * PITCH} ${HIGHEST / 2 - half}v${2 * half}`;
-  }
-  return path;
-}
-
-type Props = {
-  levels: number[];
-  /** How many bars were heard. */
-  heard: number;
-  heardColor: string;
-  color: string;
-};
+import { drawingOf, type SoundBarsProps } from './soundLevels';
 
 /** How a recording sounds; from left to right in every language. */
-export function SoundBars({ levels, heard, heardColor, color }: Props) {
-  const count = levels.length;
-  const line = { strokeWidth: STROKE, strokeLinecap: 'round' } as const;
+export function SoundBars(props: SoundBarsProps) {
+  const { frame, paths } = drawingOf(props);
   return (
-    <Svg
-      aria-hidden
-      width="100%"
-      height={HIGHEST}
-      viewBox={`0 0 ${count * PITCH} ${HIGHEST}`}
-      preserveAspectRatio="none"
-    >
-      <Path d={linesFor(levels, heard, count)} stroke={color} {...line} />
-      <Path d={linesFor(levels, 0, heard)} stroke={heardColor} {...line} />
+    <Svg aria-hidden {...frame}>
+      {paths.map((path) => (
+        <Path key={path.stroke} {...path} />
+      ))}
     </Svg>
   );
 }

@@ -18,7 +18,7 @@ import { radius } from '../../../theme/tokens';
 import { tileNote, type TileNote } from '../bubbles/tileNote';
 import type { BubbleColors } from '../bubbles/useBubbleColors';
 import { useMediaFile } from '../bubbles/useMediaFile';
-import { BARS_WIDTH } from './SoundBars';
+import { BARS_WIDTH } from './soundLevels';
 import {
   nextSpeed,
   toggleVoice,
@@ -61,29 +61,33 @@ export function VoiceBubble({
   );
   const isLate = useLater(attachment ? null : lateIn);
   const note = attachment ?? NOT_ANNOUNCED;
-  const isSending = message.syncStatus === 'sending';
-  const state =
-    address !== null && !isSending
-      ? null
-      : tileNote({
-          isAnnounced: attachment !== undefined,
-          isHere: false,
-          status: message.syncStatus,
-          isLate,
-          isGone: isAttachmentFileGone(attachment ?? null),
-          fetching,
-        });
+  const isHere =
+    address !== null || Boolean(attachment?.localUri && fetching !== 'failed');
+  const state = tileNote({
+    isAnnounced: attachment !== undefined,
+    isHere,
+    // One that didn't go out can be heard all the same.
+    status: message.syncStatus === 'failed' ? 'sent' : message.syncStatus,
+    isLate,
+    isGone: isAttachmentFileGone(attachment ?? null),
+    fetching,
+  });
   const button = isOwnMessage
     ? { ground: '#FFFFFF', sign: theme.brand }
     : { ground: theme.brand, sign: '#FFFFFF' };
   return (
     <View style={styles.bubble}>
       <PlayButton
-        note={note}
-        address={address}
-        state={state}
+        id={note.id}
+        obstacle={isHere ? null : state}
         colors={button}
-        onFetch={fetchNow}
+        onPress={() => {
+          if (attachment && isHere)
+            void toggleVoice(attachment).then((isThere) => {
+              if (!isThere) fetchNow();
+            });
+          else fetchNow();
+        }}
       />
       <View style={styles.player}>
         <Waveform
@@ -142,11 +146,11 @@ function Speaker({ isSelf, name, avatarUrl, badge, edge }: SpeakerProps) {
 }
 
 type ButtonProps = {
-  note: VoiceNote;
-  address: string | null;
-  state: TileNote | null;
+  id: string;
+  /** What keeps it from playing. */
+  obstacle: TileNote | null;
   colors: SignColors;
-  onFetch: () => void;
+  onPress: () => void;
 };
 
 const SIGNS: Partial<Record<TileNote, IconName>> = {
@@ -155,30 +159,27 @@ const SIGNS: Partial<Record<TileNote, IconName>> = {
   onItsWay: 'time-outline',
 };
 
-/** Or what keeps it from playing. */
-function PlayButton({ note, address, state, colors, onFetch }: ButtonProps) {
-  const isPlaying = useVoicePlayer(({ playingId }) => playingId === note.id);
-  const canFetch = state === 'tapRetry' || state === 'gone';
-  const sign =
-    address !== null ? (isPlaying ? 'pause' : 'play') : state && SIGNS[state];
-  const isLost = address === null && state === 'tapRetry';
-  const label = isLost
-    ? 'retryDownloadVoice'
-    : isPlaying
-      ? 'pauseVoice'
-      : 'playVoice';
+function PlayButton({ id, obstacle, colors, onPress }: ButtonProps) {
+  const isPlaying = useVoicePlayer(({ playingId }) => playingId === id);
+  const isUseless =
+    obstacle !== null && obstacle !== 'tapRetry' && obstacle !== 'gone';
+  const sign = obstacle ? SIGNS[obstacle] : isPlaying ? 'pause' : 'play';
+  const label =
+    obstacle === 'tapRetry'
+      ? 'retryDownloadVoice'
+      : isPlaying
+        ? 'pauseVoice'
+        : 'playVoice';
   return (
     <Pressable
       aria-label={t('bubble', label)}
-      disabled={address === null && !canFetch}
+      disabled={isUseless}
       reach={4}
-      onPress={() =>
-        address === null ? onFetch() : toggleVoice(note, address)
-      }
+      onPress={onPress}
       style={({ pressed }) => [
         styles.play,
         { backgroundColor: colors.ground },
-        (pressed || (address === null && !canFetch)) && styles.pressed,
+        (pressed || isUseless) && styles.pressed,
       ]}
     >
       {sign ? (

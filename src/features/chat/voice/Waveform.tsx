@@ -4,7 +4,9 @@ import { Gesture, GestureDetector } from 'react-native-gesture-handler';
 
 import { timeSlider } from '../../../components/timeSlider';
 import { t } from '../../../i18n';
-import { BARS_WIDTH, barsHeard, levelsOf, SoundBars } from './SoundBars';
+import { useIsOpened } from '../conversation/afterOpening';
+import { SoundBars } from './SoundBars';
+import { BARS_WIDTH, barsHeard, levelsOf } from './soundLevels';
 import {
   heardPart,
   seekVoice,
@@ -24,14 +26,30 @@ type Props = {
   color: string;
 };
 
-/** How a voice message sounds. A finger moves to any part of it. */
+/** How a voice message sounds, drawn anew once for each bar that is reached. */
 export function Waveform({ note, waveform, ...colors }: Props) {
-  const [width, setWidth] = useState(BARS_WIDTH);
   const levels = levelsOf(waveform);
-  const partAt = (x: number) => {
-    const bar = Math.floor((x / width) * levels.length);
-    return (bar + 0.5) / levels.length;
-  };
+  const heard = useVoicePlayer((state) =>
+    barsHeard(heardPart(state, note), levels),
+  );
+  const isOpened = useIsOpened();
+  return (
+    <View style={styles.area}>
+      <SoundBars levels={levels} heard={heard} {...colors} />
+      {isOpened && (
+        <TouchArea note={note} count={levels.length} heard={heard} />
+      )}
+    </View>
+  );
+}
+
+type TouchProps = { note: VoiceNote; count: number; heard: number };
+
+/** Takes a finger to any part of it. */
+function TouchArea({ note, count, heard }: TouchProps) {
+  const [width, setWidth] = useState(BARS_WIDTH);
+  const duration = (note.durationMs ?? 0) / 1_000;
+  const partAt = (x: number) => (Math.floor((x / width) * count) + 0.5) / count;
   const drag = Gesture.Pan()
     .runOnJS(true)
     .activeOffsetX([-DRAGS, DRAGS])
@@ -47,39 +65,21 @@ export function Waveform({ note, waveform, ...colors }: Props) {
   return (
     <GestureDetector gesture={Gesture.Race(drag, tap)} touchAction="pan-y">
       <View
+        {...timeSlider({
+          label: t('bubble', 'playbackPosition'),
+          position: (heard / count) * duration,
+          duration,
+          onStep(by) {
+            const part = heardPart(useVoicePlayer.getState(), note);
+            seekVoice(note, part + by / duration);
+          },
+        })}
         onLayout={({ nativeEvent: { layout } }) =>
           setWidth(Math.max(1, layout.width))
         }
-        style={styles.area}
-      >
-        <Progress note={note} levels={levels} {...colors} />
-      </View>
+        style={StyleSheet.absoluteFill}
+      />
     </GestureDetector>
-  );
-}
-
-type ProgressProps = Omit<Props, 'waveform'> & { levels: number[] };
-
-/** Drawn anew once for each bar that is reached. */
-function Progress({ note, levels, ...colors }: ProgressProps) {
-  const heard = useVoicePlayer((state) =>
-    barsHeard(heardPart(state, note), levels),
-  );
-  const duration = (note.durationMs ?? 0) / 1_000;
-  return (
-    <View
-      {...timeSlider({
-        label: t('bubble', 'playbackPosition'),
-        position: (heard / levels.length) * duration,
-        duration,
-        onStep(by) {
-          const part = heardPart(useVoicePlayer.getState(), note);
-          seekVoice(note, part + by / duration);
-        },
-      })}
-    >
-      <SoundBars levels={levels} heard={heard} {...colors} />
-    </View>
   );
 }
 
