@@ -10,6 +10,8 @@ type Counts = {
 type Measures = {
   /** From the last tap until the messages of a chat, and their pictures, could be seen. */
   opened: () => Promise<number>;
+  /** From the last tap until the sound that it began has moved on. */
+  heard: () => Promise<number>;
   start: () => void;
   stop: () => Counts;
   /** The height of all that was read, and where a message in view stands. */
@@ -82,10 +84,23 @@ export function watchChat(): void {
       return pictures.length === 0 || pictures.some(isDrawn);
     });
 
+  let heard = Promise.resolve(0);
+  let noteSound = () => {};
+  const { play } = HTMLMediaElement.prototype;
+  HTMLMediaElement.prototype.play = function () {
+    const look = () =>
+      this.currentTime > 0 ? noteSound() : void setTimeout(look, 1);
+    look();
+    return play.call(this);
+  };
+
   let opened = Promise.resolve(0);
   addEventListener(
     'click',
     ({ timeStamp }) => {
+      heard = new Promise((resolve) => {
+        noteSound = () => resolve(performance.now() - timeStamp);
+      });
       opened = new Promise((resolve) => {
         const look = () => {
           if (coveredPart() < 0.5 || !hasPictures())
@@ -126,6 +141,7 @@ export function watchChat(): void {
 
   globalThis.measures = {
     opened: () => opened,
+    heard: () => heard,
     start() {
       Object.assign(counts, { redrawn: [], covered: [], keyMs: [] });
       isCounting = true;

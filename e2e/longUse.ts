@@ -99,6 +99,57 @@ export function addYearsOfUse(database: Database, use: Use): void {
   database.exec('COMMIT');
 }
 
+export type StoredFile = {
+  type: 'image' | 'voice';
+  /** In the phone's media folder. */
+  name: string;
+  mimeType: string;
+  width?: number;
+  height?: number;
+  thumbnail?: string;
+  durationMs?: number;
+  waveform?: number[];
+};
+
+/** Puts files in place of the newest messages of a chat. */
+export function sendFiles(
+  database: Database,
+  conversationId: string,
+  files: StoredFile[],
+): void {
+  const messages = database
+    .prepare(
+      `SELECT id, created_at FROM messages WHERE conversation_id = ?
+       ORDER BY created_at DESC LIMIT ?`,
+    )
+    .all(conversationId, files.length) as { id: string; created_at: string }[];
+  const change = database.prepare(
+    `UPDATE messages SET message_type = ?, content = NULL,
+       reply_to_message_id = NULL WHERE id = ?`,
+  );
+  const attach = database.prepare(
+    `INSERT INTO attachments (id, message_id, conversation_id, storage_bucket,
+       storage_path, mime_type, byte_size, width, height, thumbnail,
+       duration_ms, waveform, encryption_version, key_epoch, cipher_nonce,
+       local_uri, copy_acked, created_at)
+     VALUES (?, ?, ?, 'chat-media', ?, ?, 300000, ?, ?, ?, ?, ?, 1, 1, 'nonce',
+       ?, 1, ?)`,
+  );
+  for (const [place, { id, created_at: at }] of messages.entries()) {
+    const file = files[place];
+    if (!file) return;
+    const { type, name, mimeType, durationMs, waveform } = file;
+    const { width, height, thumbnail } = file;
+    change.run(type, id);
+    attach.run(
+      ...[randomUUID(), id, conversationId, `somebody/${name}`, mimeType],
+      ...[width ?? null, height ?? null, thumbnail ?? null],
+      ...[durationMs ?? null, waveform ? JSON.stringify(waveform) : null],
+      ...[`opfs:///documents/wendral-media/${name}`, at],
+    );
+  }
+}
+
 /**
  * Seals the messages of all chats that have no key yet: so are those of real
  * people. `sodium` has to be ready.

@@ -1,7 +1,7 @@
-import { randomUUID } from 'node:crypto';
-
 import type { Database } from 'libsql';
 import type { Page } from 'playwright-core';
+
+import { sendFiles } from './longUse';
 
 export type Photo = { name: string; preview: string };
 
@@ -62,45 +62,16 @@ export async function takePhotos(page: Page, count: number): Promise<Photo[]> {
 }
 
 /** Makes photos of the newest messages of a chat. */
-export function sendPhotos(
+export const sendPhotos = (
   database: Database,
   conversationId: string,
   photos: Photo[],
-): void {
-  const messages = database
-    .prepare(
-      `SELECT id, created_at FROM messages WHERE conversation_id = ?
-       ORDER BY created_at DESC LIMIT ?`,
-    )
-    .all(conversationId, photos.length) as { id: string; created_at: string }[];
-  for (const [place, { name, preview }] of photos.entries()) {
-    const message = messages[place];
-    if (!message) return;
-    database
-      .prepare(
-        `UPDATE messages SET message_type = 'image', content = NULL,
-           reply_to_message_id = NULL WHERE id = ?`,
-      )
-      .run(message.id);
-    database
-      .prepare(
-        `INSERT INTO attachments (id, message_id, conversation_id, storage_bucket,
-           storage_path, mime_type, byte_size, width, height, thumbnail,
-           encryption_version, key_epoch, cipher_nonce, local_uri, copy_acked,
-           created_at)
-         VALUES (?, ?, ?, 'chat-media', ?, 'image/jpeg', 300000, ?, ?, ?, 1, 1,
-           'nonce', ?, 1, ?)`,
-      )
-      .run(
-        randomUUID(),
-        message.id,
-        conversationId,
-        `somebody/${name}`,
-        WIDTH,
-        HEIGHT,
-        preview,
-        `opfs:///documents/wendral-media/${name}`,
-        message.created_at,
-      );
-  }
-}
+): void =>
+  sendFiles(
+    database,
+    conversationId,
+    photos.map(({ name, preview }) => ({
+      ...{ type: 'image', name, mimeType: 'image/jpeg' },
+      ...{ width: WIDTH, height: HEIGHT, thumbnail: preview },
+    })),
+  );

@@ -7,16 +7,19 @@ import {
   pause,
   type PhoneInUse,
 } from '../../../../e2e/phoneInUse';
+import { sendFiles } from '../../../../e2e/longUse';
 import { sendPhotos, takePhotos } from '../../../../e2e/photos';
 import { editDatabase } from '../../../../e2e/phoneDatabase';
 import { write } from '../../../../e2e/talk';
+import { takeVoices } from '../../../../e2e/voices';
 import { middleOf, within } from '../../../../test/measure';
 
 const LONG_CHAT = 10_000;
 /** How far back the finger goes, and what that is on the screen. */
 const SCROLLED_BACK = 5_000;
 const ROW_HEIGHT = 80;
-const PHOTO_CHATS = 8;
+/** Of photos, of voice messages, and of texts. */
+const CHATS_OF_EACH = 8;
 /** As many messages as a chat reads when it opens. */
 const PAGE = 40;
 
@@ -162,32 +165,62 @@ test('scrolling back never shows a blank screen', async () => {
   within('moved by older messages that came', moved, 1, 'points');
 });
 
-test('a chat of photos opens as quickly as one of texts', async () => {
-  const photos = await takePhotos(page, PHOTO_CHATS * PAGE);
+const KINDS = ['photos', 'voices', 'texts'] as const;
+
+test('chats of photos and of voice messages open as quickly as those of texts', async () => {
+  const photos = await takePhotos(page, CHATS_OF_EACH * PAGE);
+  const voices = await takeVoices(page, CHATS_OF_EACH * PAGE);
   await editDatabase(page, (database) => {
-    for (let chat = 0; chat < PHOTO_CHATS; chat += 1) {
-      const { id } = database
+    const chatOf = (number: number) =>
+      database
         .prepare('SELECT id FROM conversations WHERE title = ?')
-        .get(`Person ${2 * chat}`) as { id: string };
-      sendPhotos(database, id, photos.slice(chat * PAGE, (chat + 1) * PAGE));
+        .get(`Person ${number}`) as { id: string };
+    for (let chat = 0; chat < CHATS_OF_EACH; chat += 1) {
+      const part = [chat * PAGE, (chat + 1) * PAGE] as const;
+      const number = chat * KINDS.length;
+      sendPhotos(database, chatOf(number).id, photos.slice(...part));
+      sendFiles(database, chatOf(number + 1).id, voices.slice(...part));
     }
   });
   await rows().first().waitFor();
   await pause(5_000);
   await phone.slowDown();
   await page.mouse.move(180, 300);
-  const times = { texts: [] as number[], photos: [] as number[] };
-  for (let chat = 0; chat < 2 * PHOTO_CHATS; chat += 1) {
+  const times: Record<(typeof KINDS)[number], number[]> = {
+    photos: [],
+    voices: [],
+    texts: [],
+  };
+  const sounds: number[] = [];
+  for (let chat = 0; chat < CHATS_OF_EACH * KINDS.length; chat += 1) {
     const name = page.getByText(`Person ${chat}`, { exact: true });
     const row = rows().filter({ has: name });
     while (!(await isInView(row))) {
       await page.mouse.wheel(0, 150);
       await pause(300);
     }
-    times[chat % 2 === 0 ? 'photos' : 'texts'].push(await openChat(row));
+    const kind = KINDS[chat % KINDS.length] ?? 'texts';
+    times[kind].push(await openChat(row));
+    if (kind === 'voices') sounds.push(await playVoice());
     await goBack();
   }
   await phone.speedUp();
-  const { photos: ofPhotos, texts } = times;
-  within('photos / texts', middleOf(ofPhotos) / middleOf(texts), 1.2);
+  const texts = middleOf(times.texts);
+  for (const kind of ['photos', 'voices'] as const)
+    within(`${kind} / texts`, middleOf(times[kind]) / texts, 1.2);
+  within('tap to sound', middleOf(sounds), 200, 'ms');
 });
+
+/** The newest of an open chat; the time until it is heard. */
+async function playVoice(): Promise<number> {
+  const button = page.getByLabel('Play voice message').first();
+  const box = await button.boundingBox();
+  if (!box) throw new Error('No voice message is in view');
+  await page.evaluate(() => measures.start());
+  await tap({ x: box.x + box.width / 2, y: box.y + box.height / 2 });
+  const ms = await page.evaluate(() => measures.heard());
+  await pause(1_000);
+  const { redrawn } = await page.evaluate(() => measures.stop());
+  within('rows drawn while a voice message plays', redrawn.length, 0, 'rows');
+  return ms;
+}
