@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { memo, useEffect } from 'react';
 import { StyleSheet } from 'react-native';
 import {
   Gesture,
@@ -18,6 +18,7 @@ import { keepsFocus } from '../../../components/keepsFocus';
 import { useReducedMotion } from '../../../components/useReducedMotion';
 import { useTranslation } from '../../../i18n';
 import { haptics } from '../../../platform/haptics';
+import { forgetHeldFinger } from '../../../platform/heldFinger';
 import { layoutDirection } from '../../../platform/layoutDirection';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { layout } from '../../../theme/tokens';
@@ -60,6 +61,11 @@ export const RecordButton = memo(function RecordButton({
     (state) => hasBar(state) && state.phase !== 'holding',
   );
   const sign = layoutDirection.isRtl() ? -1 : 1;
+
+  // What ended by itself isn't sent by the finger that still lies there.
+  useEffect(() => {
+    if (isHidden) forgetHeldFinger();
+  }, [isHidden]);
 
   function begin() {
     haptics.impact('medium');
