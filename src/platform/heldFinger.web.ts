@@ -4,7 +4,8 @@
  */
 export function forgetHeldFinger(): void {
   const forget = (event: TouchEvent) => {
-    if (event.type === 'touchend') event.preventDefault();
+    // One that scrolls presses nothing.
+    if (event.type === 'touchend' && event.cancelable) event.preventDefault();
     window.removeEventListener('touchend', forget, true);
     window.removeEventListener('touchstart', forget, true);
   };
