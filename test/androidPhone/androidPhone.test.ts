@@ -71,7 +71,8 @@ test('two people find each other and talk, and one starts anew', async () => {
   // The phone's own videos and photos.
   await bea.press('Attach a file');
   await bea.see('0:08');
-  await bea.see('Photo');
+  await bea.press('Photo');
+  await bea.see('Send photo to Amal Haddad');
 
   beasPhone.end();
   const again = start('bea');
