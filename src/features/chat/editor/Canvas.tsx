@@ -18,6 +18,8 @@ type Props = {
   isDrawing: boolean;
   /** A finger is at work. */
   onTouch: (isTouching: boolean) => void;
+  /** Whose words are being changed elsewhere. */
+  editedLabel: Label | null;
   onEditLabel: (label: Label) => void;
 };
 
@@ -27,6 +29,7 @@ export function Canvas({
   drawing,
   isDrawing,
   onTouch,
+  editedLabel,
   onEditLabel,
 }: Props) {
   const pen = usePenStore();
@@ -67,25 +70,31 @@ export function Canvas({
                   },
                 ]}
               >
-                {drawing.labels.map((label) => (
-                  <DraggableLabel
-                    key={label.id}
-                    label={label}
-                    sheet={sheet}
-                    unit={fit.w / sheet.width}
-                    pinch={pinch}
-                    pinched={pinched}
-                    isActive={label.id === drawing.activeId}
-                    onHold={(isHeld) => {
-                      drawing.setActiveId(label.id);
-                      onTouch(isHeld);
-                    }}
-                    onChange={(change) => drawing.changeLabel(label.id, change)}
-                    onEdit={() => onEditLabel(label)}
-                    onRemove={() => drawing.removeLabel(label.id)}
-                    onLayout={(layout) => drawing.noteLayout(label.id, layout)}
-                  />
-                ))}
+                {drawing.labels
+                  .filter(({ id }) => id !== editedLabel?.id)
+                  .map((label) => (
+                    <DraggableLabel
+                      key={label.id}
+                      label={label}
+                      sheet={sheet}
+                      unit={fit.w / sheet.width}
+                      pinch={pinch}
+                      pinched={pinched}
+                      isActive={label.id === drawing.activeId}
+                      onHold={(isHeld) => {
+                        drawing.setActiveId(label.id);
+                        onTouch(isHeld);
+                      }}
+                      onChange={(change) =>
+                        drawing.changeLabel(label.id, change)
+                      }
+                      onEdit={() => onEditLabel(label)}
+                      onRemove={() => drawing.removeLabel(label.id)}
+                      onLayout={(layout) =>
+                        drawing.noteLayout(label.id, layout)
+                      }
+                    />
+                  ))}
               </View>
               {isDrawing && (
                 <Pen

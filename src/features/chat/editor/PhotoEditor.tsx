@@ -110,11 +110,11 @@ export function PhotoEditor({
     return () => clearTimeout(timer);
   }, [hasWords, inputRef]);
 
-  // Nothing lies over the photo while a finger is at work there.
+  // Nothing lies over the photo while somebody draws or writes there.
   const controls = useSharedValue(1);
   const fading = useAnimatedStyle(() => ({ opacity: controls.get() }));
-  const onTouch = (isTouching: boolean) =>
-    controls.set(withTiming(isTouching ? 0 : 1, { duration: motion.quick }));
+  const hideControls = (isHidden: boolean) =>
+    controls.set(withTiming(isHidden ? 0 : 1, { duration: motion.quick }));
 
   function turn(): void {
     if (!photo.size) return;
@@ -152,6 +152,7 @@ export function PhotoEditor({
     if (!photo.size) return;
     if (label) usePenStore.setState({ color: label.color });
     setWriting({ label, text: label?.text ?? '' });
+    hideControls(true);
   }
   function putOnPhoto(): void {
     if (!writing || !photo.sheet) return;
@@ -159,6 +160,7 @@ export function PhotoEditor({
     const { color } = usePenStore.getState();
     const { label } = writing;
     setWriting(null);
+    hideControls(false);
     if (!label) {
       if (text) drawing.addLabel(text, color, photo.sheet);
     } else if (text) drawing.changeLabel(label.id, { text, color });
@@ -211,7 +213,8 @@ export function PhotoEditor({
               photo={photo}
               drawing={drawing}
               isDrawing={isDrawing}
-              onTouch={onTouch}
+              onTouch={hideControls}
+              editedLabel={writing?.label ?? null}
               onEditLabel={write}
             />
           </View>

@@ -75,6 +75,7 @@ export function TurnedPicture({
         key={uri}
         source={{ uri }}
         contentFit="contain"
+        transition={motion.quick}
         onLoad={({ source: { width, height } }) => setSize({ width, height })}
         onError={() => setUnreadable(uri)}
         style={StyleSheet.absoluteFill}
