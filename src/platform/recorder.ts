@@ -4,6 +4,8 @@ import { files } from './files';
 import type { Recorder } from './recorder.types';
 
 const LEVEL_EVERY_MS = 100;
+/** At 128 kbit a second. */
+const BYTES_A_MS = 16;
 
 async function openRecorder(): Promise<AudioRecorder> {
   const { AudioModule, RecordingPresets } = await import('expo-audio');
@@ -55,7 +57,12 @@ export const recorder: Recorder = {
       },
     };
   },
-  // The system can't read a file that its recorder hasn't closed.
-  recoverAsync: async () => null,
+  /** Nobody can read what the system's recorder hasn't closed. */
+  async recoverAsync(uri) {
+    const info = await files.infoAsync(uri);
+    return (
+      info && { durationMs: Math.round(info.size / BYTES_A_MS), levels: [] }
+    );
+  },
   removeAsync: files.removeAsync,
 };

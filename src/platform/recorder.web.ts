@@ -108,17 +108,23 @@ export const recorder: Recorder = {
     media.ondataavailable = ({ data }) => recording.push(data);
     media.onerror = letGo;
     media.onstop = onLost;
-    try {
+    async function begin() {
       media.start(PIECE_MS);
       await eventOf(media, 'start');
-    } catch (error) {
-      letGo();
-      throw error;
+      return {
+        since: performance.now(),
+        forgetPieces: keepPieces(media, pieces(uri)),
+        worker: startWorker(),
+        heard: listen(stream),
+      };
     }
-    const since = performance.now();
-    const forgetPieces = keepPieces(media, pieces(uri));
-    const worker = startWorker();
-    const heard = listen(stream);
+    const { since, forgetPieces, worker, heard } = await begin().catch(
+      (error: unknown) => {
+        // Otherwise the microphone would stay open.
+        letGo();
+        throw error;
+      },
+    );
 
     async function stop() {
       heard.stop();
@@ -156,10 +162,11 @@ export const recorder: Recorder = {
     };
   },
   async recoverAsync(uri) {
-    if (!(await files.infoAsync(pieces(uri)))) return null;
+    const found = (await files.infoAsync(pieces(uri))) ? pieces(uri) : uri;
+    if (!(await files.infoAsync(found))) return null;
     const recorded = await makeFile(
       uri,
-      { recording: await readFile(pieces(uri)), isFound: true },
+      { recording: await readFile(found), isFound: true },
       startWorker(),
     );
     await files.removeAsync(pieces(uri));

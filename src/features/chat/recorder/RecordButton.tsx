@@ -3,6 +3,7 @@ import { StyleSheet } from 'react-native';
 import {
   Gesture,
   GestureDetector,
+  PointerType,
   type TouchData,
 } from 'react-native-gesture-handler';
 import Animated, {
@@ -25,21 +26,17 @@ import { layout } from '../../../theme/tokens';
 import { type ChatRecorder, hasBar } from './chatRecorder';
 import { CANCEL_DISTANCE, type Drag, LOCK_DISTANCE } from './drag';
 
+const KEY = PointerType.KEY;
 const GROWN = 1.35;
 const SPRING = { stiffness: 230, damping: 19, mass: 1 };
 
-/** Keys and screen readers press a button, but don't hold it. */
-const pressedWithoutFinger = (press: () => void) => ({
+/** Screen readers press a button, but don't hold it. */
+const pressedByReader = (press: () => void) => ({
   accessibilityActions: [{ name: 'activate' }],
   onAccessibilityAction: press,
-  // The rest is for browsers, where a finger or a mouse counts its clicks.
+  // In browsers, where a finger or a mouse counts its clicks.
   onClick: ({ detail }: { detail: number }) => {
     if (detail === 0) press();
-  },
-  onKeyDown: (event: { key: string; preventDefault: () => void }) => {
-    if (event.key !== 'Enter' && event.key !== ' ') return;
-    event.preventDefault();
-    press();
   },
 });
 
@@ -110,8 +107,12 @@ export const RecordButton = memo(function RecordButton({
     }
   }
   const hold = Gesture.Manual()
-    .onTouchesDown(({ allTouches: [touch] }, manager) => {
+    .onTouchesDown(({ allTouches: [touch], pointerType }, manager) => {
       if (!touch || isHeld.get()) return;
+      if (pointerType === KEY) {
+        scheduleOnRN(recordHandsFree);
+        return;
+      }
       manager.activate();
       start.set({ x: touch.absoluteX, y: touch.absoluteY });
       isHeld.set(true);
@@ -143,7 +144,7 @@ export const RecordButton = memo(function RecordButton({
     <GestureDetector gesture={hold}>
       <Animated.View
         {...keepsFocus}
-        {...pressedWithoutFinger(recordHandsFree)}
+        {...pressedByReader(recordHandsFree)}
         accessible
         focusable
         role="button"
@@ -164,6 +165,7 @@ const styles = StyleSheet.create({
   area: {
     width: 48,
     height: layout.touchTarget,
+    borderRadius: 24,
     alignItems: 'center',
     // Larger than its place while it is held.
     zIndex: 1,

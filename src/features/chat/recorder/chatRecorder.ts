@@ -192,7 +192,14 @@ export function createChatRecorder(
     await Promise.allSettled(underWay.values());
     const found = await listRecordings(conversationId);
     const ended = found.filter(({ id }) => !underWay.has(id));
-    const waiting = await Promise.all(ended.map(recover));
+    const waiting = await Promise.all(
+      ended.map((recording) =>
+        recover(recording).catch((error: unknown) => {
+          report(error);
+          return [];
+        }),
+      ),
+    );
     store.setState({ waiting: waiting.flat() });
   }
 
