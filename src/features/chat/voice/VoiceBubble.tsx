@@ -21,6 +21,7 @@ import { useMediaFile } from '../bubbles/useMediaFile';
 import { BARS_WIDTH } from './soundLevels';
 import {
   nextSpeed,
+  prepareVoice,
   toggleVoice,
   useVoicePlayer,
   type VoiceNote,
@@ -81,6 +82,9 @@ export function VoiceBubble({
         id={note.id}
         obstacle={isHere ? null : state}
         colors={button}
+        onPressIn={() => {
+          if (attachment && isHere) prepareVoice(attachment);
+        }}
         onPress={() => {
           if (attachment && isHere)
             void toggleVoice(attachment).then((isThere) => {
@@ -150,6 +154,7 @@ type ButtonProps = {
   /** What keeps it from playing. */
   obstacle: TileNote | null;
   colors: SignColors;
+  onPressIn: () => void;
   onPress: () => void;
 };
 
@@ -159,7 +164,7 @@ const SIGNS: Partial<Record<TileNote, IconName>> = {
   onItsWay: 'time-outline',
 };
 
-function PlayButton({ id, obstacle, colors, onPress }: ButtonProps) {
+function PlayButton({ id, obstacle, colors, ...presses }: ButtonProps) {
   const isPlaying = useVoicePlayer(({ playingId }) => playingId === id);
   const isUseless =
     obstacle !== null && obstacle !== 'tapRetry' && obstacle !== 'gone';
@@ -175,7 +180,7 @@ function PlayButton({ id, obstacle, colors, onPress }: ButtonProps) {
       aria-label={t('bubble', label)}
       disabled={isUseless}
       reach={4}
-      onPress={onPress}
+      {...presses}
       style={({ pressed }) => [
         styles.play,
         { backgroundColor: colors.ground },

@@ -46,11 +46,9 @@ const setPlace = (id: string, ms: number) =>
 export const heardPart = ({ places }: Heard, { id, durationMs }: VoiceNote) =>
   durationMs ? Math.min(1, (places[id] ?? 0) / durationMs) : 0;
 
-function load(note: Attachment, address: string): OpenSound {
+function load(note: Attachment, sound: OpenSound): void {
   const { id, messageId, durationMs } = note;
-  if (loaded?.id === id) return loaded.sound;
   loaded?.close();
-  const sound = sounds.open(address);
   const endTurn = whileHeard(sound);
   const unfollow = [
     sound.onChange(() => {
@@ -76,11 +74,33 @@ function load(note: Attachment, address: string): OpenSound {
   sound.setSpeed(heard().speed);
   const place = heard().places[id];
   if (place) sound.seekTo(place / 1_000);
-  return sound;
 }
 
-/** The one that was tapped last. */
-let wantedId: string | null = null;
+type Prepared = { id: string; sound: Promise<OpenSound | null> };
+let prepared: Prepared | null = null;
+
+function dropPrepared(): void {
+  void prepared?.sound.then((sound) => sound?.close());
+  prepared = null;
+}
+
+async function open(note: Attachment): Promise<OpenSound | null> {
+  const address = await ensureAttachmentAddress(note);
+  return address === null ? null : sounds.open(address);
+}
+
+function prepare(note: Attachment): Prepared {
+  const { id } = note;
+  if (prepared?.id === id) return prepared;
+  dropPrepared();
+  prepared = { id, sound: open(note) };
+  return prepared;
+}
+
+/** When a finger comes down, so that it is heard as soon as the finger is gone. */
+export function prepareVoice(note: Attachment): void {
+  if (loaded?.id !== note.id) prepare(note);
+}
 
 /**
  * Plays a voice message from where it was left, or pauses it. False when its file
@@ -88,15 +108,21 @@ let wantedId: string | null = null;
  */
 export async function toggleVoice(note: Attachment): Promise<boolean> {
   const { id } = note;
-  wantedId = id;
   if (heard().playingId === id) {
     loaded?.sound.pause();
     return true;
   }
-  const address = await ensureAttachmentAddress(note);
-  if (address === null || wantedId !== id) return address !== null;
+  if (loaded?.id !== id) {
+    const mine = prepare(note);
+    const sound = await mine.sound;
+    // Another one was tapped meanwhile, or the chat was left.
+    if (prepared !== mine) return true;
+    prepared = null;
+    if (!sound) return false;
+    load(note, sound);
+  }
   if (heardPart(heard(), note) >= OVER) seekVoice(note, 0);
-  load(note, address).play();
+  loaded?.sound.play();
   return true;
 }
 
@@ -130,7 +156,7 @@ export function silenceDeleted(messages: readonly Message[]): void {
 
 /** The chat is left. */
 export function leaveVoices(): void {
-  wantedId = null;
+  dropPrepared();
   loaded?.close();
   change({ places: {} });
 }
