@@ -140,11 +140,20 @@ test('a voice message is played faster, jumped in, and goes on out of sight', as
   await picture(omar, 'voice-plays');
 
   const strip = omar.getByRole('slider', { name: 'Playback position' });
-  const { width = 0 } = (await strip.boundingBox()) ?? {};
-  await strip.click({ position: { x: width * 0.75, y: 10 } });
+  const box = (await strip.boundingBox()) ?? expect.fail();
+  await strip.click({ position: { x: box.width * 0.2, y: 10 } });
+  await expect
+    .poll(async () => (await sound(omar)).currentTime)
+    .toBeGreaterThan(SECONDS * 0.19);
+  // Drawn as far, the message itself would be answered.
+  await omar.mouse.move(box.x + box.width * 0.2, box.y + 10);
+  await omar.mouse.down();
+  await omar.mouse.move(box.x + box.width * 0.75, box.y + 10, { steps: 9 });
+  await omar.mouse.up();
   await expect
     .poll(async () => (await sound(omar)).currentTime)
     .toBeGreaterThan(SECONDS * 0.74);
+  expect(await omar.getByText('Replying to').count()).toBe(0);
 
   await choose(omar.getByRole('article', { name: /Voice/ }), 'Forward');
   await omar.getByText('Forward to').waitFor();
