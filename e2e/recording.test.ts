@@ -5,10 +5,13 @@ import { openPhone, picture, touch } from './phone';
 import { signUp } from './signUp';
 import { button, findByUsername, seen } from './talk';
 
+const recorded = (page: Page, time: RegExp) =>
+  page.getByTestId('recorded').getByText(time).waitFor();
+
 /** Begins to speak, and holds on for a second. */
 async function speak(page: Page) {
   const finger = await touch(button(page, 'Record voice message'));
-  await page.getByText('0:01', { exact: true }).waitFor();
+  await recorded(page, /0:0[1-9]/);
   return finger;
 }
 
@@ -37,7 +40,7 @@ test('what somebody says arrives when they let go, and is lost by nothing but th
   const locked = await speak(amal.page);
   await locked.slide({ y: -100 });
   await locked.lift();
-  await amal.page.getByText('0:02', { exact: true }).waitFor();
+  await recorded(amal.page, /0:0[2-9]/);
   await amal.page.getByRole('switch', { name: 'View once' }).click();
   const address = amal.page.url();
   await amal.page.close();

@@ -22,7 +22,12 @@ export function Elapsed({ since }: { since: number | null }) {
 export function Duration({ text }: { text: string }) {
   const theme = useTheme();
   return (
-    <Text style={[styles.duration, { color: theme.textPrimary }]}>{text}</Text>
+    <Text
+      testID="recorded"
+      style={[styles.duration, { color: theme.textPrimary }]}
+    >
+      {text}
+    </Text>
   );
 }
 
