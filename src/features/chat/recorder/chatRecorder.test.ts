@@ -91,6 +91,8 @@ test('nothing is left of a tap, nor offered again once it went with a message or
   recorder.press();
   await vi.waitUntil(() => recorder.store.getState().since);
   recorder.end('send');
+  recorder.lock();
+  expect(recorder.store.getState().phase).toBe('idle');
   await vi.waitUntil(async () => (await filesHere()).length === 0);
 
   await speak(recorder);
