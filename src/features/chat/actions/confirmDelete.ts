@@ -1,6 +1,7 @@
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { type AlertButton, showAlert } from '../../../store/dialogs';
+import { silence } from '../voice/voicePlayer';
 import { deleteForEveryone, deleteForMe } from './changeMessage';
 
 /** Asks for whom a message goes, as far as there is a choice. */
@@ -8,8 +9,12 @@ export function confirmDelete(
   message: Message,
   { isOwn, onDone }: { isOwn: boolean; onDone: () => void },
 ): void {
+  function finish(): void {
+    silence(message.id);
+    onDone();
+  }
   const run = (remove: (message: Message) => Promise<void>) => () =>
-    remove(message).then(onDone, (error: unknown) => {
+    remove(message).then(finish, (error: unknown) => {
       console.warn('[Conversation] Delete failed:', error);
       showAlert(t('chat', 'deleteFailed'), t('chat', 'deleteEveryoneFailed'));
     });

@@ -146,12 +146,14 @@ export function nextSpeed(): void {
   loaded?.sound.setSpeed(speed);
 }
 
-/** Nobody goes on hearing what was deleted for everyone. */
+/** Nobody goes on hearing what was deleted. */
+export function silence(messageId: string): void {
+  if (loaded?.messageId === messageId) loaded.close();
+}
+
+/** The same for what others have deleted. */
 export function silenceDeleted(messages: readonly Message[]): void {
-  const isDeleted = messages.some(
-    ({ id, deletedAt }) => deletedAt !== null && id === loaded?.messageId,
-  );
-  if (isDeleted) loaded?.close();
+  for (const { id, deletedAt } of messages) if (deletedAt !== null) silence(id);
 }
 
 /** The chat is left. */
