@@ -1,22 +1,18 @@
 import { LinearGradient } from 'expo-linear-gradient';
 import { useState } from 'react';
-import { Modal, StyleSheet, Text, View } from 'react-native';
-import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { StyleSheet, Text, View } from 'react-native';
 import { useSharedValue } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
+import { DarkWindow } from '../../../../components/DarkWindow';
 import { Icon } from '../../../../components/Icon';
 import { IconButton } from '../../../../components/IconButton';
 import { Pressable } from '../../../../components/Pressable';
-import { useBackOverWindow } from '../../../../components/useBackOverWindow';
 import { useTranslation } from '../../../../i18n';
 import type { PickedMedia } from '../../../../platform/imagePicker.types';
 import { video as videos } from '../../../../platform/video';
 import { videoCutter } from '../../../../platform/videoCutter';
 import { WHOLE_VIDEO_MS } from '../../../../platform/videoCutter.types';
-import { useAppearanceStore } from '../../../../theme/appearanceStore';
-import { applyAccent, darkTheme } from '../../../../theme/themes';
-import { ThemeProvider } from '../../../../theme/ThemeProvider';
 import { radius, spacing } from '../../../../theme/tokens';
 import { TilePicture } from '../../bubbles/TilePicture';
 import type { ReadyToSend } from '../PickedPreview';
@@ -46,7 +42,6 @@ export function VideoTrimmer({
 }: Props) {
   const { t } = useTranslation();
   const insets = useSafeAreaInsets();
-  const accentKey = useAppearanceStore((state) => state.accentKey);
   const { uri, byteSize } = picked;
   const durationMs = picked.durationMs ?? 0;
   const canTrim = videoCutter.isSupported && durationMs > SHORTEST_MS;
@@ -57,7 +52,6 @@ export function VideoTrimmer({
   const edges = useSharedValue<TrimWindow>({ start: 0, end: durationMs });
   const player = useTrimPlayer({ address: uri, durationMs, isMuted });
   const { cut, isBusy, hasFailed } = useCutting(picked);
-  useBackOverWindow(true, onCancel);
 
   // What is written until the video is ready goes along.
   const handOn = (video: PickedMedia) =>
@@ -78,109 +72,97 @@ export function VideoTrimmer({
   }
 
   return (
-    <Modal
-      visible
-      transparent
-      statusBarTranslucent
-      navigationBarTranslucent
-      animationType="slide"
-      onRequestClose={onCancel}
-    >
-      <ThemeProvider value={applyAccent(darkTheme, accentKey, 'dark')}>
-        <GestureHandlerRootView style={styles.screen}>
-          <TilePicture
-            address={null}
-            preview={thumbnail}
-            isPreviewSharp
-            fit="contain"
+    <DarkWindow onClose={onCancel}>
+      <TilePicture
+        address={null}
+        preview={thumbnail}
+        isPreviewSharp
+        fit="contain"
+      />
+      <videos.View video={player.video} />
+      <Pressable
+        aria-label={t('viewer', player.isPlaying ? 'pause' : 'play')}
+        onPress={player.togglePlay}
+        style={[StyleSheet.absoluteFill, styles.centre]}
+      >
+        {player.isResting && !isBusy && (
+          <View style={styles.badge}>
+            <Icon name="play" size={34} color="#FFFFFF" />
+          </View>
+        )}
+      </Pressable>
+      <LinearGradient
+        colors={['rgba(0,0,0,0.7)', 'rgba(0,0,0,0)']}
+        style={[styles.top, { paddingTop: insets.top + spacing.sm }]}
+      >
+        <View style={styles.row}>
+          <IconButton
+            variant="glass"
+            icon="close"
+            label={t('common', 'cancel')}
+            onPress={onCancel}
           />
-          <videos.View video={player.video} />
-          <Pressable
-            aria-label={t('viewer', player.isPlaying ? 'pause' : 'play')}
-            onPress={player.togglePlay}
-            style={[StyleSheet.absoluteFill, styles.centre]}
-          >
-            {player.isResting && !isBusy && (
-              <View style={styles.badge}>
-                <Icon name="play" size={34} color="#FFFFFF" />
-              </View>
-            )}
-          </Pressable>
-          <LinearGradient
-            colors={['rgba(0,0,0,0.7)', 'rgba(0,0,0,0)']}
-            style={[styles.top, { paddingTop: insets.top + spacing.sm }]}
-          >
-            <View style={styles.row}>
-              <IconButton
-                variant="glass"
-                icon="close"
-                label={t('common', 'cancel')}
-                onPress={onCancel}
-              />
-            </View>
-            <View style={[styles.choices, isBusy && styles.settled]}>
-              {canTrim && (
-                <TrimTrack
-                  uri={uri}
-                  durationMs={durationMs}
-                  edges={edges}
-                  playhead={player.playhead}
-                  onHold={player.hold}
-                  onMove={player.show}
-                  onRelease={player.release}
+        </View>
+        <View style={[styles.choices, isBusy && styles.settled]}>
+          {canTrim && (
+            <TrimTrack
+              uri={uri}
+              durationMs={durationMs}
+              edges={edges}
+              playhead={player.playhead}
+              onHold={player.hold}
+              onMove={player.show}
+              onRelease={player.release}
+            />
+          )}
+          <View style={styles.row}>
+            {videoCutter.isSupported && (
+              <Pressable
+                role="switch"
+                aria-checked={isMuted}
+                aria-label={t('editor', 'noSound')}
+                onPress={() => setIsMuted(!isMuted)}
+                reach={4}
+                style={[styles.sound, isMuted && styles.muted]}
+              >
+                <Icon
+                  name={isMuted ? 'volume-mute' : 'volume-high'}
+                  size={22}
+                  color={isMuted ? '#000000' : '#FFFFFF'}
                 />
-              )}
-              <View style={styles.row}>
-                {videoCutter.isSupported && (
-                  <Pressable
-                    role="switch"
-                    aria-checked={isMuted}
-                    aria-label={t('editor', 'noSound')}
-                    onPress={() => setIsMuted(!isMuted)}
-                    reach={4}
-                    style={[styles.sound, isMuted && styles.muted]}
-                  >
-                    <Icon
-                      name={isMuted ? 'volume-mute' : 'volume-high'}
-                      size={22}
-                      color={isMuted ? '#000000' : '#FFFFFF'}
-                    />
-                  </Pressable>
-                )}
-                <TrimLength
-                  edges={edges}
-                  durationMs={durationMs}
-                  byteSize={byteSize}
-                />
-              </View>
-            </View>
-            {hasFailed && (
-              <Text role="alert" style={styles.error}>
-                {t('editor', 'videoFailed')}
-              </Text>
+              </Pressable>
             )}
-          </LinearGradient>
-          <LinearGradient
-            colors={['rgba(0,0,0,0)', 'rgba(0,0,0,0.6)']}
-            style={styles.underBar}
-          />
-          <SendPreviewBar
-            {...bar}
-            recipientLabel={recipientLabel}
-            onSend={send}
-            sendLabel={t('editor', 'sendVideoTo', { name: recipientLabel })}
-            busy={isBusy}
-          />
-        </GestureHandlerRootView>
-      </ThemeProvider>
-    </Modal>
+            <TrimLength
+              edges={edges}
+              durationMs={durationMs}
+              byteSize={byteSize}
+            />
+          </View>
+        </View>
+        {hasFailed && (
+          <Text role="alert" style={styles.error}>
+            {t('editor', 'videoFailed')}
+          </Text>
+        )}
+      </LinearGradient>
+      <LinearGradient
+        colors={['rgba(0,0,0,0)', 'rgba(0,0,0,0.6)']}
+        style={styles.underBar}
+      />
+      <SendPreviewBar
+        {...bar}
+        recipientLabel={recipientLabel}
+        onSend={send}
+        sendLabel={t('editor', 'sendVideoTo', { name: recipientLabel })}
+        busy={isBusy}
+      />
+    </DarkWindow>
   );
 }
 
 const BADGE = 72;
 
 const styles = StyleSheet.create({
-  screen: { flex: 1, backgroundColor: '#000000' },
   centre: { alignItems: 'center', justifyContent: 'center' },
   badge: {
     width: BADGE,
