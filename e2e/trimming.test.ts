@@ -3,9 +3,9 @@ import { fileURLToPath } from 'node:url';
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
-import { openPhone, picture } from './phone';
-import { signUp } from './signUp';
-import { button, findByUsername, seen } from './talk';
+import { picture } from './phone';
+import { button, seen } from './talk';
+import { offerFiles, twoInChat } from './twoInChat';
 
 // What cuts videos can also make them and look into them.
 const TOOLS = fileURLToPath(
@@ -131,42 +131,32 @@ async function sendPart(page: Page): Promise<void> {
 }
 
 test('of a minute fifteen seconds go out without sound, and nothing else', async () => {
-  const [amal, omar] = await Promise.all([openPhone(), openPhone()]);
-  const [{ username }] = await Promise.all([
-    signUp(omar.page, 'Omar Darwish'),
-    signUp(amal.page, 'Amal Haddad'),
-  ]);
-  await findByUsername(amal.page, username, 'Omar Darwish');
+  const { amal, omar } = await twoInChat();
 
-  await button(amal.page, 'Attach a file').click();
-  const choosing = amal.page.waitForEvent('filechooser');
-  await button(amal.page, 'Choose').click();
-  const buffer = await film(amal.page);
-  await (
-    await choosing
-  ).setFiles({ name: 'film.mp4', mimeType: 'video/mp4', buffer });
+  const buffer = await film(amal);
+  await offerFiles(amal, { name: 'film.mp4', mimeType: 'video/mp4', buffer });
 
   // Closed while it still works, it sends nothing.
   let goOn = () => {};
   const isClosed = new Promise<void>((resolve) => (goOn = resolve));
-  await amal.context.route(/videoCutWorker/, async (route) => {
+  await amal.context().route(/videoCutWorker/, async (route) => {
     await isClosed;
     await route.continue();
   });
-  await sendPart(amal.page);
-  await picture(amal.page, 'trimmer');
-  await button(amal.page, 'Cancel').click();
+  await sendPart(amal);
+  await picture(amal, 'trimmer');
+  await button(amal, 'Cancel').click();
   goOn();
 
-  await button(amal.page, 'Attach a file').click();
-  await sendPart(amal.page);
-  await omar.page.getByTestId('chat-row').click();
-  await seen(omar.page.getByText('0:15')).waitFor();
+  await button(amal, 'Attach a file').click();
+  await sendPart(amal);
+  await omar.getByTestId('chat-row').click();
+  await seen(omar.getByText('0:15')).waitFor();
   await expect
-    .poll(() => contentOf(omar.page))
+    .poll(() => contentOf(omar))
     .toEqual({
       tracks: ['video'],
       seconds: Array.from({ length: 16 }, (_, place) => 22 + place),
     });
-  expect(await button(omar.page, 'Open video').count()).toBe(1);
+  expect(await button(omar, 'Open video').count()).toBe(1);
 });

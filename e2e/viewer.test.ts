@@ -6,10 +6,10 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { coloursOf, takePictures } from './cameraRoll';
-import { openPhone, picture } from './phone';
+import { picture } from './phone';
 import { editDatabase } from './phoneDatabase';
-import { signUp } from './signUp';
-import { button, findByUsername, seen, write } from './talk';
+import { button, seen, write } from './talk';
+import { offerFiles, twoInChat } from './twoInChat';
 
 /** More than a chat reads when it opens. */
 const TEXTS = 45;
@@ -66,20 +66,9 @@ async function drag(page: Page, fromX: number, toX: number): Promise<void> {
 }
 
 test('photos are looked through, enlarged, answered, passed on and kept', async () => {
-  const [{ page: amal }, { page: omar }] = await Promise.all([
-    openPhone(),
-    openPhone(),
-  ]);
-  const [{ username }] = await Promise.all([
-    signUp(omar, 'Omar Darwish'),
-    signUp(amal, 'Amal Haddad'),
-  ]);
-  await findByUsername(amal, username, 'Omar Darwish');
+  const { amal, omar } = await twoInChat();
   const files = await takePictures(amal, 'yellow');
-  await button(amal, 'Attach a file').click();
-  const choosing = amal.waitForEvent('filechooser');
-  await button(amal, 'Choose').click();
-  await (await choosing).setFiles(files);
+  await offerFiles(amal, files);
   await send(amal, ['red']);
   await omar.getByTestId('chat-row').getByText('Photo').waitFor();
   await editDatabase(omar, addTalk);

@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
-import { openPhone, SMALL_PHONE } from '../phone';
-import { signUp } from '../signUp';
-import { button, findByUsername } from '../talk';
+import { SMALL_PHONE } from '../phone';
+import { button } from '../talk';
+import { offerFiles, twoInChat } from '../twoInChat';
 
 const PHOTO = { width: 3_000, height: 4_000, red: 0x20 };
 /** A part of the screen where nothing but the photo is. */
@@ -78,22 +78,11 @@ async function compare({ screen, part, edge, photo, size }: Sight) {
 }
 
 test('a drawing arrives as it stood on the screen, and sharper', async () => {
-  const [{ page: amal }, { page: omar }] = await Promise.all([
-    openPhone(),
-    openPhone(),
-  ]);
-  const [{ username }] = await Promise.all([
-    signUp(omar, 'Omar Darwish'),
-    signUp(amal, 'Amal Haddad'),
-  ]);
-  await findByUsername(amal, username, 'Omar Darwish');
+  const { amal, omar } = await twoInChat();
 
-  await button(amal, 'Attach a file').click();
-  const choosing = amal.waitForEvent('filechooser');
-  await button(amal, 'Choose').click();
   const buffer = await takePhoto(amal);
   const file = { name: 'photo.jpg', mimeType: 'image/jpeg', buffer };
-  await (await choosing).setFiles(file);
+  await offerFiles(amal, file);
   await button(amal, 'Photo').click();
 
   await button(amal, 'Draw').click();

@@ -1,0 +1,29 @@
+import type { Page } from 'playwright-core';
+
+import { openPhone } from './phone';
+import { signUp } from './signUp';
+import { button, findByUsername } from './talk';
+
+/** Amal and Omar, each with a phone of their own. Amal has opened their chat. */
+export async function twoInChat(): Promise<{ amal: Page; omar: Page }> {
+  const [{ page: amal }, { page: omar }] = await Promise.all([
+    openPhone(),
+    openPhone(),
+  ]);
+  const [{ username }] = await Promise.all([
+    signUp(omar, 'Omar Darwish'),
+    signUp(amal, 'Amal Haddad'),
+  ]);
+  await findByUsername(amal, username, 'Omar Darwish');
+  return { amal, omar };
+}
+
+type Files = Parameters<Page['setInputFiles']>[1];
+
+/** Lets the open chat choose from these; the sheet with them is open then. */
+export async function offerFiles(page: Page, files: Files): Promise<void> {
+  await button(page, 'Attach a file').click();
+  const choosing = page.waitForEvent('filechooser');
+  await button(page, 'Choose').click();
+  await (await choosing).setFiles(files);
+}
