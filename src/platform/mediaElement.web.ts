@@ -10,10 +10,12 @@ const CHANGES = [
   'timeupdate',
   'seeked',
   'durationchange',
+  'error',
 ];
 
 export const playStateOf = (element: HTMLMediaElement): PlayState => ({
-  isPlaying: !element.paused && !element.ended,
+  // One that can't be played counts as not paused.
+  isPlaying: !element.paused && !element.ended && !element.error,
   position: element.currentTime,
   // What a browser has recorded itself may not tell.
   duration: Number.isFinite(element.duration) ? element.duration : 0,
