@@ -18,6 +18,7 @@ import { radius } from '../../../theme/tokens';
 import { tileNote, type TileNote } from '../bubbles/tileNote';
 import type { BubbleColors } from '../bubbles/useBubbleColors';
 import { useMediaFile } from '../bubbles/useMediaFile';
+import { useIsOpened } from '../conversation/afterOpening';
 import { BARS_WIDTH } from './soundLevels';
 import {
   nextSpeed,
@@ -223,14 +224,20 @@ function Time({ note, state }: TimeProps) {
 
 function SpeedButton({ colors }: { colors: BubbleColors }) {
   const speed = useVoicePlayer((state) => state.speed);
+  const style = [styles.speed, { backgroundColor: colors.inset }];
+  const text = (
+    <Text style={[styles.speedText, { color: colors.accent }]}>{speed}x</Text>
+  );
+  // It looks the same before it can be pressed.
+  if (!useIsOpened()) return <View style={style}>{text}</View>;
   return (
     <Pressable
       aria-label={t('bubble', 'playbackSpeed', { speed: String(speed) })}
       reach={8}
       onPress={nextSpeed}
-      style={[styles.speed, { backgroundColor: colors.inset }]}
+      style={style}
     >
-      <Text style={[styles.speedText, { color: colors.accent }]}>{speed}x</Text>
+      {text}
     </Pressable>
   );
 }
