@@ -2,12 +2,15 @@ import type { Attachment, Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { ensureAttachmentCached } from '../../../media/attachmentCache';
 import { getAttachmentsForMessages } from '../../../media/attachmentStore';
+import { extensionOf } from '../../../media/mediaFolder';
 import { handOver } from '../../../platform/handOver';
 import type { GivenFile } from '../../../platform/handOver.types';
 import { withAppLockHeld } from '../../../services/appLockHold';
 import { ensureMediaLibraryPermission } from '../../../services/permissions';
 import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
+import { formatDayAndTime } from '../../../utils/date';
+import { typeLabel } from '../bubbles/typeLabel';
 
 export const isMedia = ({ mimeType }: Pick<Attachment, 'mimeType'>) =>
   /^(image|video)\//.test(mimeType);
@@ -60,6 +63,15 @@ async function saveDocument(file: GivenFile): Promise<void> {
   }
 }
 
+const DAY = { year: 'numeric', month: 'short', day: 'numeric' } as const;
+
+/** What it is and when it was sent, for a file without a name of its own. */
+const nameOf = ({ messageType, createdAt }: Message, uri: string): string =>
+  `${typeLabel(messageType)} ${formatDayAndTime(createdAt, DAY)}`.replace(
+    /:/g,
+    '.',
+  ) + extensionOf(uri);
+
 /** Keeps the file of a message outside the application. */
 export async function saveFileOf(message: Message): Promise<void> {
   const attachments = await getAttachmentsForMessages([message]);
@@ -75,7 +87,8 @@ export async function saveFileOf(message: Message): Promise<void> {
         isMedia(attachment) ? 'pictureDownloadFailed' : 'fileDownloadFailed',
       ),
     );
-  const file = givenFile(attachment, uri);
+  const fileName = attachment.fileName || nameOf(message, uri);
+  const file = givenFile({ ...attachment, fileName }, uri);
   if (!isMedia(attachment)) return saveDocument(file);
   await saveMedia(file, {
     saved: t('chat', 'pictureSaved'),
