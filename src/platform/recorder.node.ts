@@ -12,7 +12,7 @@ export const recorder: Recorder = {
       finish: () => ({
         durationMs: duration(),
         levels: [-30],
-        made: Promise.resolve(),
+        makeAsync: async () => undefined,
       }),
       discardAsync: () => files.removeAsync(uri),
     };

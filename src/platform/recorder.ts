@@ -32,7 +32,8 @@ export const recorder: Recorder = {
       const { metering } = opened.getStatus();
       if (metering !== undefined) levels.push(metering);
     }, LEVEL_EVERY_MS);
-    async function end(): Promise<string | null> {
+    let ended: Promise<string | null> | undefined;
+    async function stop(): Promise<string | null> {
       clearInterval(timer);
       try {
         await opened.stop();
@@ -41,15 +42,21 @@ export const recorder: Recorder = {
         opened.release();
       }
     }
+    const end = () => (ended ??= stop());
     return {
       duration: () => opened.currentTime * 1000,
       finish() {
         const durationMs = Math.round(opened.currentTime * 1000);
-        const made = end().then((file) => {
-          if (!file) throw new Error('The recorder made no file');
-          return files.moveAsync(file, uri);
-        });
-        return { durationMs, levels, made };
+        void end();
+        return {
+          durationMs,
+          levels,
+          async makeAsync() {
+            const file = await end();
+            if (!file) throw new Error('The recorder made no file');
+            await files.moveAsync(file, uri);
+          },
+        };
       },
       async discardAsync() {
         const made = await end();

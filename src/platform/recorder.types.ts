@@ -7,8 +7,11 @@ export type Recorded = {
 export interface OpenRecorder {
   /** How long it has recorded, in milliseconds. */
   duration(): number;
-  /** Ends it, and tells at once what was heard. `made`: the file is complete. */
-  finish(): Recorded & { made: Promise<void> };
+  /**
+   * Ends it, and tells at once what was heard. `makeAsync` completes the file; when
+   * it fails, as on a full phone, it can be called again.
+   */
+  finish(): Recorded & { makeAsync: () => Promise<void> };
   /** Ends it and leaves no file. */
   discardAsync(): Promise<void>;
 }

@@ -91,7 +91,7 @@ function listen(stream: MediaStream) {
     levels,
     stop() {
       clearInterval(timer);
-      void context.close();
+      if (context.state !== 'closed') void context.close();
     },
   };
 }
@@ -141,9 +141,12 @@ export const recorder: Recorder = {
         console.warn('[voice] Could not remove pieces:', error),
       );
     const duration = () => performance.now() - since;
-    async function make() {
+    let ready: Worker | null = worker;
+    async function makeAsync() {
+      const maker = ready ?? startWorker();
+      ready = null;
       const order = { recording: await stop(), isFound: false };
-      if (!(await makeFile(uri, order, worker)))
+      if (!(await makeFile(uri, order, maker)))
         throw new Error('The browser recorded nothing');
       void cleanUp();
     }
@@ -152,7 +155,7 @@ export const recorder: Recorder = {
       finish: () => ({
         durationMs: Math.round(duration()),
         levels: heard.levels,
-        made: make(),
+        makeAsync,
       }),
       async discardAsync() {
         worker.terminate();

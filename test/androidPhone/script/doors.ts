@@ -312,8 +312,8 @@ export const doors: Record<string, Door> = {
       const isLeft = (await files.infoAsync(uri)) !== null;
       const opened = await recorder.startAsync(uri, () => undefined);
       await new Promise((resolve) => setTimeout(resolve, 150));
-      const { durationMs, levels, made } = opened.finish();
-      await made;
+      const { durationMs, levels, makeAsync } = opened.finish();
+      await makeAsync();
       const size = (await files.infoAsync(uri))?.size;
       await recorder.removeAsync(uri);
       return [isLeft, durationMs, levels[0], size];

@@ -16,6 +16,7 @@ const start = () =>
     ...(await import('../../../database/dao/recordingsDao')),
     ...(await import('../../../media/mediaFolder')),
     ...(await import('../../../platform/files')),
+    ...(await import('../../../platform/recorder')),
     ...(await import('../../../services/soundTurn')),
     ...(await import('../../../sync/mediaCare')),
     ...(await import('../../../sync/outgoingMessages')),
@@ -114,4 +115,29 @@ test('nothing is left of a tap, nor offered again once it went with a message or
   await app.deleteConversationLocally('chat');
   expect(await app.listRecordings('chat')).toEqual([]);
   expect(await app.listLeftFiles()).toContain(localUri);
+});
+
+test('what the phone had no room for is sent once it has', async () => {
+  let isFull = true;
+  const { startAsync } = app.recorder;
+  vi.spyOn(app.recorder, 'startAsync').mockImplementation(async (...args) => {
+    const opened = await startAsync(...args);
+    const makeAsync = async () => {
+      if (isFull) throw new Error('Full');
+    };
+    return { ...opened, finish: () => ({ ...opened.finish(), makeAsync }) };
+  });
+  const recorder = open();
+  await speak(recorder);
+  recorder.end('wait');
+  const { id, durationMs } = await waiting(recorder);
+
+  const later = open();
+  const found = await waiting(later);
+  expect(found).toMatchObject({ id, durationMs });
+  isFull = false;
+  later.sendWaiting(found);
+  await vi.waitUntil(() => sent.length === 1);
+  await sent[0]!.made;
+  expect(await app.listRecordings('chat')).toMatchObject([{ id, durationMs }]);
 });

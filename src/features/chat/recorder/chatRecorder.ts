@@ -49,6 +49,20 @@ type Ended = { how: End; isViewOnce: boolean };
 /** Until they are sent or wait, by their id: their chat may be opened anew. */
 const underWay = new Map<string, Promise<unknown>>();
 
+/**
+ * What the phone had no room for. It is tried again when it is sent, and lives as
+ * long as the application.
+ */
+const unkept = new Map<
+  string,
+  { recording: Recording; keep: () => Promise<void>; opened: OpenRecorder }
+>();
+
+async function keepAfterAll(id: string): Promise<void> {
+  await unkept.get(id)?.keep();
+  unkept.delete(id);
+}
+
 const report = (error: unknown) =>
   console.warn('[voice] Could not keep the recording:', error);
 const tellToHold = () => showToast(t('chat', 'holdMic'));
@@ -142,12 +156,16 @@ export function createChatRecorder(
       await forgetRecording(recording);
       return;
     }
-    const { made, ...sound } = opened.finish();
+    const { makeAsync, ...sound } = opened.finish();
     const recorded = withSound(recording, sound);
-    const saved = made.then(() => saveRecording(recorded));
-    if (how === 'send' && (await send(recorded, saved))) return;
+    const keep = () => makeAsync().then(() => saveRecording(recorded));
+    const kept = keep();
+    if (how === 'send' && (await send(recorded, kept))) return;
     wait(recorded);
-    await saved;
+    await kept.catch((error: unknown) => {
+      report(error);
+      unkept.set(recorded.id, { recording: recorded, keep, opened });
+    });
   }
 
   async function record(id: string): Promise<void> {
@@ -191,7 +209,12 @@ export function createChatRecorder(
   async function readWaiting(): Promise<void> {
     await Promise.allSettled(underWay.values());
     const found = await listRecordings(conversationId);
-    const ended = found.filter(({ id }) => !underWay.has(id));
+    const ended = found.filter(
+      ({ id }) => !underWay.has(id) && !unkept.has(id),
+    );
+    const here = [...unkept.values()]
+      .map(({ recording }) => recording)
+      .filter((recording) => recording.conversationId === conversationId);
     const waiting = await Promise.all(
       ended.map((recording) =>
         recover(recording).catch((error: unknown) => {
@@ -200,7 +223,7 @@ export function createChatRecorder(
         }),
       ),
     );
-    store.setState({ waiting: waiting.flat() });
+    store.setState({ waiting: [...waiting.flat(), ...here] });
   }
 
   return {
@@ -251,8 +274,9 @@ export function createChatRecorder(
 
     sendWaiting(recording: Recording): void {
       waitNoLonger(recording);
+      const { id } = recording;
       // Its file may still be in the making.
-      const made = underWay.get(recording.id);
+      const made = unkept.has(id) ? keepAfterAll(id) : underWay.get(id);
       void send(recording, made).then((isSent) => {
         if (!isSent) wait(recording);
       });
@@ -261,6 +285,8 @@ export function createChatRecorder(
     async deleteWaiting(recording: Recording): Promise<void> {
       waitNoLonger(recording);
       await underWay.get(recording.id);
+      await unkept.get(recording.id)?.opened.discardAsync().catch(report);
+      unkept.delete(recording.id);
       await remove(recording).catch(report);
     },
   };
