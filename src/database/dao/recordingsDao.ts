@@ -47,6 +47,20 @@ export const handOverRecording = (
     [localUri],
   );
 
+/** Of a chat that was deleted while somebody spoke in it. */
+export async function wasDeletedSince(
+  conversationId: string,
+  time: Date,
+): Promise<boolean> {
+  const db = await getDatabase();
+  const row = await db.getFirstAsync(
+    `SELECT 1 FROM deleted_conversations
+     WHERE conversation_id = ? AND deleted_at >= ?`,
+    [conversationId, time.toISOString()],
+  );
+  return row !== null;
+}
+
 export async function leaveRecordings(
   tx: SqlRunner,
   conversationId: string,

@@ -115,6 +115,14 @@ test('nothing is left of a tap, nor offered again once it went with a message or
   await app.deleteConversationLocally('chat');
   expect(await app.listRecordings('chat')).toEqual([]);
   expect(await app.listLeftFiles()).toContain(localUri);
+
+  const late = open();
+  await speak(late);
+  await app.deleteConversationLocally('chat');
+  late.end('wait');
+  const { id } = await waiting(late);
+  await vi.waitUntil(async () => !(await filesHere()).includes(`${id}.m4a`));
+  expect(await app.listRecordings('chat')).toEqual([]);
 });
 
 test('what the phone had no room for is sent once it has', async () => {

@@ -5,6 +5,7 @@ import {
   listRecordings,
   type Recording,
   saveRecording,
+  wasDeletedSince,
 } from '../../../database/dao/recordingsDao';
 import { t } from '../../../i18n';
 import { MEDIA_FOLDER } from '../../../media/mediaFolder';
@@ -157,6 +158,7 @@ export function createChatRecorder(
       return;
     }
     const { makeAsync, ...sound } = opened.finish();
+    const begunAt = new Date(Date.now() - sound.durationMs);
     const recorded = withSound(recording, sound);
     const keep = () => makeAsync().then(() => saveRecording(recorded));
     const kept = keep();
@@ -166,6 +168,7 @@ export function createChatRecorder(
       report(error);
       unkept.set(recorded.id, { recording: recorded, keep, opened });
     });
+    if (await wasDeletedSince(conversationId, begunAt)) await remove(recorded);
   }
 
   async function record(id: string): Promise<void> {
