@@ -73,6 +73,11 @@ export const RecordButton = memo(function RecordButton({
     haptics.impact('medium');
     recorder.press();
   }
+  /** Whoever still holds it then didn't tap twice. */
+  const beginLater = (ms: number) =>
+    setTimeout(() => {
+      if (isHeld.get()) begin();
+    }, ms);
   function recordHandsFree() {
     recorder.press();
     recorder.lock();
@@ -126,9 +131,10 @@ export const RecordButton = memo(function RecordButton({
   }
   const hold = Gesture.Manual()
     .onTouchesDown(({ allTouches: [touch], pointerType }, manager) => {
-      if (!touch || isHeld.get() || Date.now() < readyAt.get()) return;
+      if (!touch || isHeld.get()) return;
+      const tooSoon = readyAt.get() - Date.now();
       if (pointerType === KEY) {
-        scheduleOnRN(recordHandsFree);
+        if (tooSoon <= 0) scheduleOnRN(recordHandsFree);
         return;
       }
       manager.activate();
@@ -136,7 +142,8 @@ export const RecordButton = memo(function RecordButton({
       isHeld.set(true);
       isLit.set(true);
       scale.set(reducedMotion ? GROWN : withSpring(GROWN, SPRING));
-      scheduleOnRN(begin);
+      if (tooSoon > 0) scheduleOnRN(beginLater, tooSoon);
+      else scheduleOnRN(begin);
     })
     .onTouchesMove(({ allTouches }) => follow(allTouches))
     .onTouchesUp(({ allTouches }, manager) => {
