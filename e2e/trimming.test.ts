@@ -139,7 +139,7 @@ test('of a minute fifteen seconds go out without sound, and nothing else', async
   // Closed while it still works, it sends nothing.
   let goOn = () => {};
   const isClosed = new Promise<void>((resolve) => (goOn = resolve));
-  await amal.context().route(/videoCutWorker/, async (route) => {
+  await amal.context().route(/mediaWorker/, async (route) => {
     await isClosed;
     await route.continue();
   });

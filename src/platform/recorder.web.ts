@@ -1,11 +1,8 @@
 import { files, readFile } from './files.web';
 import type { Recorded, Recorder } from './recorder.types';
-import type {
-  FinishedRecording,
-  RecordingAnswer,
-  RecordingOrder,
-} from './recordingWorker';
+import type { RecordingOrder } from './finishRecording.web';
 import { loudness } from './loudness';
+import { besideThePage, startMediaWorker } from './mediaWork.web';
 
 /** Twice as much may be lost when the page ends in the middle. */
 const PIECE_MS = 250;
@@ -16,31 +13,12 @@ const TYPE = 'audio/mp4';
 /** Where a recording lies while it comes in. */
 const pieces = (uri: string) => `${uri}.pieces`;
 
-const startWorker = () =>
-  new Worker(new URL('./recordingWorker', window.location.href));
-
-async function finishBesideThePage(
-  order: RecordingOrder,
-  worker: Worker,
-): Promise<FinishedRecording | null> {
-  try {
-    return await new Promise((resolve, reject) => {
-      worker.onmessage = ({ data }: MessageEvent<RecordingAnswer>) =>
-        'error' in data ? reject(data.error) : resolve(data.finished);
-      worker.onerror = ({ message }) => reject(new Error(message));
-      worker.postMessage(order);
-    });
-  } finally {
-    worker.terminate();
-  }
-}
-
 async function makeFile(
   uri: string,
   order: RecordingOrder,
   worker: Worker,
 ): Promise<Recorded | null> {
-  const finished = await finishBesideThePage(order, worker);
+  const finished = await besideThePage(worker, 'finishRecording', order);
   if (!finished) return null;
   const { file, ...recorded } = finished;
   await files.writeAsync(uri, new Uint8Array(file));
@@ -114,7 +92,7 @@ export const recorder: Recorder = {
       return {
         since: performance.now(),
         forgetPieces: keepPieces(media, pieces(uri)),
-        worker: startWorker(),
+        worker: startMediaWorker(),
         heard: listen(stream),
       };
     }
@@ -143,7 +121,7 @@ export const recorder: Recorder = {
     const duration = () => performance.now() - since;
     let ready: Worker | null = worker;
     async function makeAsync() {
-      const maker = ready ?? startWorker();
+      const maker = ready ?? startMediaWorker();
       ready = null;
       const order = { recording: await stop(), isFound: false };
       if (!(await makeFile(uri, order, maker)))
@@ -170,7 +148,7 @@ export const recorder: Recorder = {
     const recorded = await makeFile(
       uri,
       { recording: await readFile(found), isFound: true },
-      startWorker(),
+      startMediaWorker(),
     );
     await files.removeAsync(pieces(uri));
     return recorded;

@@ -1,37 +1,31 @@
+import type { CutOrder } from './cutVideo.web';
 import { fileHandle, files, readFile } from './files.web';
+import { besideThePage, startMediaWorker } from './mediaWork.web';
 import { throwIfAborted } from './throwIfAborted';
 import type { VideoCutter } from './videoCutter.types';
-import type { CutAnswer, CutOrder } from './videoCutWorker.web';
 
-async function cutBesideThePage(
-  order: CutOrder,
-  signal: AbortSignal,
-): Promise<number> {
-  const worker = new Worker(
-    new URL('./videoCutWorker.web', window.location.href),
-  );
+async function cut(order: CutOrder, signal: AbortSignal): Promise<number> {
+  const worker = startMediaWorker();
   const stop = () => worker.postMessage('stop');
   signal.addEventListener('abort', stop);
   try {
-    return await new Promise((resolve, reject) => {
-      worker.onmessage = ({ data }: MessageEvent<CutAnswer>) =>
-        'error' in data ? reject(data.error) : resolve(data.durationMs);
-      worker.onerror = ({ message }) => reject(new Error(message));
-      worker.postMessage(order);
-    });
+    return await besideThePage(worker, 'cutVideo', order);
   } finally {
     signal.removeEventListener('abort', stop);
-    worker.terminate();
   }
 }
 
 export const videoCutter: VideoCutter = {
   isSupported: typeof VideoEncoder === 'function',
-  async cutAsync(uri, cut, signal) {
+  async cutAsync(uri, span, signal) {
     const made = `${files.cacheFolder}cut-${crypto.randomUUID()}.mp4`;
     try {
-      const durationMs = await cutBesideThePage(
-        { video: await readFile(uri), cut, to: await fileHandle(made, true) },
+      const durationMs = await cut(
+        {
+          video: await readFile(uri),
+          cut: span,
+          to: await fileHandle(made, true),
+        },
         signal,
       );
       throwIfAborted(signal);

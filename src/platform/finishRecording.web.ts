@@ -1,6 +1,3 @@
-/** Runs beside the page, where reading a long recording holds up no frame. */
-import './importMeta.web';
-
 import {
   AudioSampleSink,
   BlobSource,
@@ -24,9 +21,6 @@ export type RecordingOrder = {
   isFound: boolean;
 };
 export type FinishedRecording = Recorded & { file: ArrayBuffer };
-/** Null: there is no sound in it. */
-export type RecordingAnswer =
-  { finished: FinishedRecording | null } | { error: unknown };
 
 const LEVEL_EVERY_SECONDS = 0.1;
 /** Of a long recording only so many moments are listened to. */
@@ -56,9 +50,9 @@ async function readLevels(
 
 /**
  * A browser writes a recording in pieces, as it comes. Phones can't jump in such a
- * file, so its sound is put into a plain one, as it is.
+ * file, so its sound is put into a plain one, as it is. Null: it has no sound.
  */
-async function finish({
+export async function finishRecording({
   recording,
   isFound,
 }: RecordingOrder): Promise<FinishedRecording | null> {
@@ -85,11 +79,3 @@ async function finish({
   const { buffer: file } = target;
   return file && { durationMs: Math.round(duration * 1000), levels, file };
 }
-
-self.onmessage = ({ data }: MessageEvent<RecordingOrder>) => {
-  const answer = (what: RecordingAnswer) => self.postMessage(what);
-  finish(data).then(
-    (finished) => answer({ finished }),
-    (error: unknown) => answer({ error }),
-  );
-};

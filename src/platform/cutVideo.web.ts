@@ -1,4 +1,3 @@
-/** Runs beside the page, for as long as one video takes. */
 import {
   BlobSource,
   Conversion,
@@ -25,7 +24,6 @@ export type CutOrder = {
   /** Where the new one is written; a file without content yet. */
   to: FileSystemFileHandle;
 };
-export type CutAnswer = { durationMs: number } | { error: unknown };
 
 /** Pictures that tell how much each takes. */
 const LOOKED_AT = 500;
@@ -94,8 +92,8 @@ async function cutInto(
   await conversion.execute();
 }
 
-/** How long the new video is, in seconds. */
-async function cutVideo({ to, ...order }: CutOrder): Promise<number> {
+/** How long the new video is, in milliseconds. */
+export async function cutVideo({ to, ...order }: CutOrder): Promise<number> {
   const file = await to.createWritable();
   const output = new Output({
     format: new PlayableMp4({ fastStart: false }),
@@ -109,18 +107,11 @@ async function cutVideo({ to, ...order }: CutOrder): Promise<number> {
     if (!file.locked) await file.abort();
     throw error;
   }
-  return open(await to.getFile()).computeDuration();
+  const seconds = await open(await to.getFile()).computeDuration();
+  return Math.round(seconds * 1000);
 }
 
-self.onmessage = ({ data }: MessageEvent<CutOrder | 'stop'>) => {
-  if (data === 'stop') {
-    isStopped = true;
-    void conversion?.cancel();
-    return;
-  }
-  const answer = (what: CutAnswer) => self.postMessage(what);
-  cutVideo(data).then(
-    (seconds) => answer({ durationMs: Math.round(seconds * 1000) }),
-    (error: unknown) => answer({ error }),
-  );
-};
+export function stopCutting(): void {
+  isStopped = true;
+  void conversion?.cancel();
+}
