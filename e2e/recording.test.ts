@@ -36,16 +36,19 @@ test('what somebody says arrives when they let go, and is lost by nothing but th
   await locked.slide({ y: -100 });
   await locked.lift();
   await recorded(amal, /0:0[2-9]/);
-  await amal.getByRole('switch', { name: 'View once' }).click();
   const address = amal.url();
   await amal.close();
 
   const again = await amal.context().newPage();
-  await again.goto(address);
+  await again.goto(new URL('/', address).href);
+  await again.getByText('Draft: Voice message').waitFor();
+  await picture(again, 'recording-listed');
+  await again.getByTestId('chat-row').click();
   const send = button(again, 'Send voice message');
   await send.waitFor();
   await picture(again, 'recording-waits');
   expect(await notes(omar)).toBe(1);
+  await again.getByRole('switch', { name: 'View once' }).click();
   await send.click();
   // Nothing else had come in between.
   await omar.getByText('Tap to view once').waitFor();

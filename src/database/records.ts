@@ -87,6 +87,8 @@ export type ConversationPreview = {
   archivedAt: string | null;
   mutedUntil: string | null;
   draft: string | null;
+  /** Something was said there, and neither sent nor deleted yet. */
+  hasRecording: boolean;
 };
 
 export type Attachment = {

@@ -2,6 +2,7 @@ import { getDatabase } from '../client';
 import type { ConversationPreview } from '../records';
 import { SYNC_STATUS } from './messageRows';
 import { personName } from './personName';
+import { hasRecording } from './recordingsDao';
 import { writeSyncState } from './syncStateDao';
 
 /** The message that a chat shows in the list, as stored. */
@@ -65,6 +66,7 @@ const queryOf = (condition: string) => `WITH unread AS MATERIALIZED (${UNREAD})
       ${personName('c.peer_user_id')}, c.title, ${LAST_SENDER_NAME}) END,
     c.peer_user_id, c.avatar_url, c.encryption_version, c.updated_at,
     own.pinned_at, own.archived_at, own.muted_until, drafts.content,
+    ${hasRecording('c.id')},
     COALESCE(unread.unread, 0),
     m.created_at, m.message_type, ${SYNC_STATUS},
     ${personName('m.sender_id')},
@@ -98,6 +100,7 @@ type Values = [
   ConversationPreview['archivedAt'],
   ConversationPreview['mutedUntil'],
   ConversationPreview['draft'],
+  0 | 1,
   ConversationPreview['unreadCount'],
   ConversationPreview['lastMessageAt'],
   ConversationPreview['lastMessageType'],
@@ -124,6 +127,7 @@ function toStoredPreview(row: Values, userId: string): StoredPreview {
     archivedAt,
     mutedUntil,
     draft,
+    isRecorded,
     unreadCount,
     lastMessageAt,
     lastMessageType,
@@ -161,6 +165,7 @@ function toStoredPreview(row: Values, userId: string): StoredPreview {
       archivedAt,
       mutedUntil,
       draft,
+      hasRecording: isRecorded === 1,
     },
     lastMessage:
       clientMessageId === null || senderId === null

@@ -15,8 +15,14 @@ export type Recording = {
   isViewOnce: boolean;
 };
 
-const OF_CHAT = `key > 'recording:' AND key < 'recording;'
-  AND json_extract(value, '$.conversationId') = ?`;
+const ofChat = (conversationId: string) =>
+  `key > 'recording:' AND key < 'recording;'
+   AND json_extract(value, '$.conversationId') = ${conversationId}`;
+const OF_CHAT = ofChat('?');
+
+/** For a query in which the chat's id stands in the given column. */
+export const hasRecording = (conversationId: string): string =>
+  `EXISTS (SELECT 1 FROM sync_state WHERE ${ofChat(conversationId)})`;
 
 /** Oldest first. */
 export async function listRecordings(

@@ -23,7 +23,7 @@ import { isChatLocked } from '../lock/chatLock';
 import { shownText } from '../text/shownText';
 import { isMuted } from './isMuted';
 import { LastMessageTick } from './LastMessageTick';
-import { labelled, partsOf, previewLabel } from './previewLabel';
+import { draftLabel, labelled, partsOf, previewLabel } from './previewLabel';
 import { PreviewTypeIcon } from './PreviewTypeIcon';
 import { useIsOnline } from './useIsOnline';
 import { useTypist } from './useTypist';
@@ -166,16 +166,16 @@ const LONGEST = 200;
 const oneLine = (text: string) => text.slice(0, LONGEST).replace(/\s+/g, ' ');
 
 function textOf(chat: ConversationPreview, t: Translate): string {
-  const { draft, lastMessageAt } = chat;
-  if (draft) return labelled(t('chats', 'draftPrefix'), previewLabel(chat));
-  return lastMessageAt ? previewLabel(chat) : t('chats', 'noMessages');
+  const draft = draftLabel(chat);
+  if (draft) return labelled(t('chats', 'draftPrefix'), draft);
+  return chat.lastMessageAt ? previewLabel(chat) : t('chats', 'noMessages');
 }
 
 function LastMessage({ chat }: { chat: ConversationPreview }) {
   const theme = useTheme();
   const { t } = useTranslation();
   const [name, text] = partsOf(textOf(chat, t));
-  const look = chat.draft
+  const look = draftLabel(chat)
     ? { color: theme.danger }
     : chat.unreadCount > 0
       ? { color: theme.textPrimary, fontWeight: typography.weightSemibold }

@@ -30,6 +30,7 @@ const chat = (about: Partial<ConversationPreview>): ConversationPreview => ({
   archivedAt: null,
   mutedUntil: null,
   draft: null,
+  hasRecording: false,
   ...about,
 });
 
@@ -43,6 +44,7 @@ test.each<[string, Partial<ConversationPreview>]>([
   ['Amal: See you', { lastContent: 'See you', kind: 'group' }],
   ['You:', { isLastOwn: true }],
   ['And', { lastContent: 'See you', isLastOwn: true, draft: 'And' }],
+  ['Voice message', { lastContent: 'See you', hasRecording: true }],
   ['Photo', { lastMessageType: 'image', lastContentLocked: true }],
   ['At sea', { lastMessageType: 'image', lastContent: ' At sea ' }],
   ['Document', { lastMessageType: 'document' }],

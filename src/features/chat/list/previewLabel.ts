@@ -48,9 +48,17 @@ function writerOf(preview: ConversationPreview): string | null {
   return preview.kind === 'group' ? preview.lastSenderName : null;
 }
 
-/** What a chat's row says of its last message, or the draft that waits in it. */
+/** What waits in a chat to be sent: written, or else said. */
+export const draftLabel = ({
+  draft,
+  hasRecording,
+}: ConversationPreview): string | null =>
+  draft || (hasRecording ? typeLabel('voice') : null);
+
+/** What a chat's row says of its last message, or of what waits in it. */
 export function previewLabel(preview: ConversationPreview): string {
-  if (preview.draft) return preview.draft;
+  const draft = draftLabel(preview);
+  if (draft) return draft;
   const { lastMessageType: type, lastContent, isLastOwn } = preview;
   if (type === 'system') {
     const call = parseCallEntry(lastContent);

@@ -19,6 +19,7 @@ import { keepAwake } from '../../../platform/keepAwake';
 import { permissions } from '../../../platform/permissions';
 import { recorder } from '../../../platform/recorder';
 import type { OpenRecorder, Recorded } from '../../../platform/recorder.types';
+import { chatsChanged } from '../../../services/chatChanges';
 import { ensureMicrophonePermission } from '../../../services/permissions';
 import { takeSound } from '../../../services/soundTurn';
 import { showToast, useToastStore } from '../../../store/toasts';
@@ -82,9 +83,14 @@ const withSound = (
   waveform: buildWaveform(levels.map(meteringToAmplitude)),
 });
 
+async function forget(recording: Recording): Promise<void> {
+  await forgetRecording(recording);
+  chatsChanged([recording.conversationId]);
+}
+
 async function remove(recording: Recording): Promise<void> {
   await recorder.removeAsync(recording.localUri);
-  await forgetRecording(recording);
+  await forget(recording);
 }
 
 /** What the application's end has left of it. */
@@ -154,7 +160,7 @@ export function createChatRecorder(
     if (how === 'delete' || opened.duration() < SHORTEST_MS) {
       if (how === 'send') tellToHold();
       await opened.discardAsync();
-      await forgetRecording(recording);
+      await forget(recording);
       return;
     }
     const { makeAsync, ...sound } = opened.finish();
@@ -169,6 +175,7 @@ export function createChatRecorder(
       unkept.set(recorded.id, { recording: recorded, keep, opened });
     });
     if (await wasDeletedSince(conversationId, begunAt)) await remove(recorded);
+    else chatsChanged([conversationId]);
   }
 
   async function record(id: string): Promise<void> {
