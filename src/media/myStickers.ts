@@ -1,5 +1,6 @@
 import { files } from '../platform/files';
 import { imageEditor } from '../platform/imageEditor';
+import { middleSquare } from './middleSquare';
 
 export const STICKER_PIXELS = 512;
 
@@ -25,22 +26,14 @@ export async function listMyStickers(): Promise<MySticker[]> {
     .sort((one, other) => other.createdAt - one.createdAt);
 }
 
-/** The middle of a picture, as large a square as it has. */
 export async function createStickerFromImage(
   imageUri: string,
   createdAt = Date.now(),
 ): Promise<MySticker> {
-  const { width, height } = await imageEditor.sizeAsync(imageUri);
-  const side = Math.min(width, height);
-  const made = await imageEditor.savePngAsync(imageUri, {
-    crop: {
-      originX: Math.round((width - side) / 2),
-      originY: Math.round((height - side) / 2),
-      width: side,
-      height: side,
-    },
-    resize: { width: STICKER_PIXELS, height: STICKER_PIXELS },
-  });
+  const made = await imageEditor.savePngAsync(
+    imageUri,
+    await middleSquare(imageUri, STICKER_PIXELS),
+  );
   const uri = FOLDER + createdAt + ENDING;
   await files.moveAsync(made.uri, uri);
   return { uri, createdAt };

@@ -3,6 +3,7 @@ import {
   captureFromCamera,
   pickImageFromLibrary,
 } from '../../media/mediaPickers';
+import { middleSquare } from '../../media/middleSquare';
 import { files } from '../../platform/files';
 import { imageEditor } from '../../platform/imageEditor';
 import { resolveAvatarUrl } from '../../services/avatarLinks';
@@ -82,16 +83,8 @@ async function upload(picture: string, path: string): Promise<void> {
 
 /** The middle of a picture that the person didn't crop. */
 async function saveSquare(picture: string): Promise<string> {
-  const { width, height } = await imageEditor.sizeAsync(picture);
-  const side = Math.min(width, height);
   const saved = await imageEditor.saveJpegAsync(picture, {
-    crop: {
-      originX: Math.round((width - side) / 2),
-      originY: Math.round((height - side) / 2),
-      width: side,
-      height: side,
-    },
-    resize: { width: SIDE, height: SIDE },
+    ...(await middleSquare(picture, SIDE)),
     quality: QUALITY,
   });
   return saved.uri;
