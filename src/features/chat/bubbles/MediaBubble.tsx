@@ -3,23 +3,18 @@ import { StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
 import { Pressable } from '../../../components/Pressable';
-import { useLater } from '../../../components/useLater';
 import type { Attachment, Message } from '../../../database/records';
 import { t } from '../../../i18n';
-import { isAttachmentFileGone } from '../../../media/attachmentCache';
 import { formatDuration } from '../../../media/formats';
-import { serverNow } from '../../../services/serverClock';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius } from '../../../theme/tokens';
 import { openViewer } from '../viewer/openViewer';
 import { TileLabel } from './TileLabel';
-import { tileNote } from './tileNote';
 import { TilePicture } from './TilePicture';
 import type { TileSize } from './tileSize';
 import { useMediaFile } from './useMediaFile';
+import { useTileNote } from './useTileNote';
 
-/** Then a file that hasn't come is said to be on its way. */
-const LATE_MS = 120_000;
 /** A narrower tile has room for signs, not for words. */
 const WIDE = 180;
 /** Photos are made smaller than this before they leave, unless in HD. */
@@ -46,17 +41,8 @@ export function MediaBubble({
 }: Props) {
   const theme = useTheme();
   const { address, fetching, fetchNow } = useMediaFile(attachment, kind);
-  const [lateIn] = useState(
-    () => Date.parse(message.createdAt) + LATE_MS - serverNow().getTime(),
-  );
-  const note = tileNote({
-    isAnnounced: attachment !== undefined,
-    isHere: address !== null,
-    status: message.syncStatus,
-    isLate: useLater(attachment ? null : lateIn),
-    isGone: isAttachmentFileGone(attachment ?? null),
-    fetching,
-  });
+  const isHere = address !== null;
+  const note = useTileNote(message, attachment, { isHere, fetching });
   const isVideo = kind === 'video';
   const [wasHere] = useState(Boolean(address ?? attachment?.localUri));
   const preview = attachment?.thumbnail ?? null;
@@ -66,7 +52,7 @@ export function MediaBubble({
     (message.syncStatus === 'sending' &&
       preview !== null &&
       (attachment?.width ?? 0) * (attachment?.height ?? 0) > MOST_SENT_PIXELS);
-  const mustAsk = address === null && fetching !== 'running';
+  const mustAsk = !isHere && fetching !== 'running';
 
   return (
     <Pressable
@@ -87,7 +73,7 @@ export function MediaBubble({
       <TilePicture
         address={isPreviewEnough ? null : address}
         preview={preview}
-        isPreviewSharp={wasHere || (isVideo && address !== null)}
+        isPreviewSharp={wasHere || (isVideo && isHere)}
       />
       {isVideo && (preview || !note) && note !== 'waitsForTap' && <PlaySign />}
       {note && (
@@ -97,7 +83,7 @@ export function MediaBubble({
           kind={kind}
           attachment={attachment}
           isNarrow={size.width < WIDE}
-          isOver={preview !== null || (!isVideo && address !== null)}
+          isOver={preview !== null || (!isVideo && isHere)}
         />
       )}
       {isVideo && attachment?.durationMs ? (

@@ -1,23 +1,21 @@
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 
 import { Avatar } from '../../../components/Avatar';
 import { Icon } from '../../../components/Icon';
 import { Pressable } from '../../../components/Pressable';
-import { useLater } from '../../../components/useLater';
 import type { Attachment, Message } from '../../../database/records';
 import { t } from '../../../i18n';
-import { isAttachmentFileGone } from '../../../media/attachmentCache';
 import { formatDuration } from '../../../media/formats';
 import { useAuthStore } from '../../../services/authStore';
-import { serverNow } from '../../../services/serverClock';
 import type { IconName } from '../../../theme/iconName';
 import { tint } from '../../../theme/themes';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius } from '../../../theme/tokens';
-import { tileNote, type TileNote } from '../bubbles/tileNote';
+import type { TileNote } from '../bubbles/tileNote';
 import type { BubbleColors } from '../bubbles/useBubbleColors';
 import { useMediaFile } from '../bubbles/useMediaFile';
+import { useTileNote } from '../bubbles/useTileNote';
 import { useIsOpened } from '../conversation/afterOpening';
 import { BARS_WIDTH } from './soundLevels';
 import {
@@ -29,8 +27,6 @@ import {
 } from './voicePlayer';
 import { Waveform } from './Waveform';
 
-/** Then a file that hasn't come is said to be on its way. */
-const LATE_MS = 120_000;
 const NOT_ANNOUNCED: VoiceNote = { id: '', durationMs: null };
 
 type SignColors = { ground: string; sign: string };
@@ -58,22 +54,16 @@ export function VoiceBubble({
 }: Props) {
   const theme = useTheme();
   const { address, fetching, fetchNow } = useMediaFile(attachment, 'voice');
-  const [lateIn] = useState(
-    () => Date.parse(message.createdAt) + LATE_MS - serverNow().getTime(),
-  );
-  const isLate = useLater(attachment ? null : lateIn);
   const note = attachment ?? NOT_ANNOUNCED;
   const isHere =
     address !== null || Boolean(attachment?.localUri && fetching !== 'failed');
-  const state = tileNote({
-    isAnnounced: attachment !== undefined,
-    isHere,
+  const { createdAt, syncStatus } = message;
+  const state = useTileNote(
     // One that didn't go out can be heard all the same.
-    status: message.syncStatus === 'failed' ? 'sent' : message.syncStatus,
-    isLate,
-    isGone: isAttachmentFileGone(attachment ?? null),
-    fetching,
-  });
+    { createdAt, syncStatus: syncStatus === 'failed' ? 'sent' : syncStatus },
+    attachment,
+    { isHere, fetching },
+  );
   const button = isOwnMessage
     ? { ground: '#FFFFFF', sign: theme.brand }
     : { ground: theme.brand, sign: '#FFFFFF' };
