@@ -28,6 +28,18 @@ export type PickedItem = {
   made?: Promise<unknown>;
 };
 
+/** What most kinds of files leave out. */
+const PLAIN_FILE = {
+  byteSize: 0,
+  durationMs: null,
+  waveform: null,
+  width: null,
+  height: null,
+  thumbnail: null,
+  fileName: null,
+  preparation: null,
+};
+
 export type MediaOptions = {
   /** Of a photo: larger and finer. */
   hd?: boolean;
@@ -76,16 +88,11 @@ export const documentItem = ({
   messageType: 'document',
   caption: null,
   file: {
+    ...PLAIN_FILE,
     ...document,
     localUri: uri,
     fileName: name,
     storageBucket: 'documents',
-    durationMs: null,
-    waveform: null,
-    width: null,
-    height: null,
-    thumbnail: null,
-    preparation: null,
   },
 });
 
@@ -94,17 +101,12 @@ export const stickerItem = (uri: string): PickedItem => ({
   messageType: 'sticker',
   caption: null,
   file: {
+    ...PLAIN_FILE,
     localUri: uri,
     storageBucket: 'chat-media',
     mimeType: 'image/png',
-    byteSize: 0,
-    durationMs: null,
-    waveform: null,
     width: STICKER_PIXELS,
     height: STICKER_PIXELS,
-    thumbnail: null,
-    fileName: null,
-    preparation: null,
   },
 });
 
@@ -118,17 +120,12 @@ export const voiceItem = ({
   messageType: isViewOnce ? 'view_once_voice' : 'voice',
   caption: null,
   file: {
+    ...PLAIN_FILE,
     localUri,
     storageBucket: 'voice-notes',
     mimeType: 'audio/mp4',
-    byteSize: 0,
     durationMs,
     waveform: isViewOnce ? null : waveform,
-    width: null,
-    height: null,
-    thumbnail: null,
-    fileName: null,
-    preparation: null,
   },
 });
 
