@@ -1,12 +1,14 @@
+import { WAVEFORM_BUCKETS } from '../../../media/voiceNote';
+
 /** For a recording of which no loudness is known. */
-const FLAT = Array<number>(48).fill(0);
+const FLAT = Array<number>(WAVEFORM_BUCKETS).fill(0);
 const HIGHEST = 22;
 const LOWEST = 3;
 const PITCH = 4;
 const STROKE = 2.4;
 
 /** Where there is room. */
-export const BARS_WIDTH = FLAT.length * PITCH;
+export const BARS_WIDTH = WAVEFORM_BUCKETS * PITCH;
 
 export type SoundBarsProps = {
   levels: number[];
