@@ -5,6 +5,7 @@ import { bringKeyboard } from '../../../components/bringKeyboard';
 import { useStableCallback } from '../../../components/useStableCallback';
 import type { Message, MessageType } from '../../../database/records';
 import { t } from '../../../i18n';
+import type { PlainKey } from '../../../i18n/types';
 import { buildGifPayload, type GifResult } from '../../../media/gifs';
 import { holdPage } from '../../../platform/pageHold';
 import { showAlert } from '../../../store/dialogs';
@@ -15,16 +16,16 @@ import { type PickedItem, sendFiles, stickerItem } from './sendFiles';
 import { sendText } from './sendText';
 import { useAnswered } from './useAnswered';
 
-const NOT_SENT = {
+const NOT_SENT: Partial<Record<MessageType, PlainKey<'chat'>>> = {
   image: 'photoFailed',
   view_once_image: 'photoFailed',
   video: 'videoFailed',
   gif: 'gifNotSent',
   sticker: 'stickerNotSent',
-} as const;
+};
 
-const notSent = (type: MessageType) =>
-  type in NOT_SENT ? NOT_SENT[type as keyof typeof NOT_SENT] : 'notSent';
+const tellNotSent = (type: MessageType = 'text') =>
+  showToast(t('chat', NOT_SENT[type] ?? 'notSent'), 'error');
 
 function tellOfFailed(failed: PickedItem[], all: PickedItem[]): void {
   const [first] = failed;
@@ -37,7 +38,7 @@ function tellOfFailed(failed: PickedItem[], all: PickedItem[]): void {
     );
   else if (messageType === 'document')
     showAlert(t('chat', 'cannotSendDocument'), t('chat', 'documentUnreadable'));
-  else showToast(t('chat', notSent(messageType)), 'error');
+  else tellNotSent(messageType);
 }
 
 /** What the next message answers, and how it leaves. */
@@ -61,7 +62,7 @@ export function useComposing(chat: OpenChat) {
       return true;
     } catch (error) {
       console.warn('[Conversation] Could not store the message:', error);
-      showToast(t('chat', notSent(message.messageType ?? 'text')), 'error');
+      tellNotSent(message.messageType);
       return false;
     }
   }
