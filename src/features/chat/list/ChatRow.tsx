@@ -171,6 +171,18 @@ function textOf(chat: ConversationPreview, t: Translate): string {
   return chat.lastMessageAt ? previewLabel(chat) : t('chats', 'noMessages');
 }
 
+/** How far it has come, and what it is. */
+const LastMessageMarks = ({ chat }: { chat: ConversationPreview }) => (
+  <>
+    {chat.isLastOwn &&
+      chat.lastSyncStatus &&
+      chat.lastMessageType !== 'system' && (
+        <LastMessageTick status={chat.lastSyncStatus} />
+      )}
+    <PreviewTypeIcon preview={chat} />
+  </>
+);
+
 function LastMessage({ chat }: { chat: ConversationPreview }) {
   const theme = useTheme();
   const { t } = useTranslation();
@@ -180,14 +192,11 @@ function LastMessage({ chat }: { chat: ConversationPreview }) {
     : chat.unreadCount > 0
       ? { color: theme.textPrimary, fontWeight: typography.weightSemibold }
       : { color: theme.textSecondary };
+  // Beside it, the marks of the message before would say that it has gone out.
+  const isRecording = chat.hasRecording && !chat.draft;
   return (
     <View style={[styles.fill, styles.message]}>
-      {chat.isLastOwn &&
-        chat.lastSyncStatus &&
-        chat.lastMessageType !== 'system' && (
-          <LastMessageTick status={chat.lastSyncStatus} />
-        )}
-      <PreviewTypeIcon preview={chat} />
+      {!isRecording && <LastMessageMarks chat={chat} />}
       {/* In one text with it, a browser would cut off the other's beginning. */}
       {name !== '' && (
         <Text numberOfLines={1} style={[styles.preview, styles.writer, look]}>
