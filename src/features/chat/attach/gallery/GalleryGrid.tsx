@@ -1,6 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef } from 'react';
 import {
-  ActivityIndicator,
   type FlatList,
   StyleSheet,
   Text,
@@ -17,8 +16,8 @@ import Animated, {
 } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
-import { useLater } from '../../../../components/useLater';
 import { useStableCallback } from '../../../../components/useStableCallback';
+import { Waiting } from '../../../../components/Waiting';
 import { useTranslation } from '../../../../i18n';
 import type { LibraryItem } from '../../../../platform/photoLibrary.types';
 import { useTheme } from '../../../../theme/ThemeProvider';
@@ -28,8 +27,6 @@ import { CELL_GAP, cellSize, galleryColumns } from './grid';
 import type { Gallery } from './useGallery';
 import { usePullable } from './usePullable';
 
-/** What is there sooner needs no spinner. */
-const WORTH_A_SPINNER_MS = 300;
 /** How many are loaded beyond the one that is seen. */
 const SCREENS_AHEAD = 1.5;
 /** Below the last row. */
@@ -159,12 +156,10 @@ export function GalleryGrid({
 function NothingHere({ isLoading }: { isLoading: boolean }) {
   const theme = useTheme();
   const { t } = useTranslation();
-  const isWorthASpinner = useLater(WORTH_A_SPINNER_MS);
-  if (isLoading && !isWorthASpinner) return null;
   return (
     <View style={styles.empty}>
       {isLoading ? (
-        <ActivityIndicator color={theme.brand} />
+        <Waiting />
       ) : (
         <Text style={[styles.emptyText, { color: theme.textSecondary }]}>
           {t('attach', 'empty')}
