@@ -14,6 +14,7 @@ import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, spacing } from '../../../theme/tokens';
 import { LibraryPicture } from './gallery/LibraryPicture';
 import type { Selection } from './useSelection';
+import { VideoMark } from './VideoMark';
 
 const SIDE = 52;
 
@@ -47,11 +48,7 @@ export function SelectionBar({ selection, busy, toggle, send }: Selection) {
             style={[styles.picture, { backgroundColor: theme.surfaceRaised }]}
           >
             <LibraryPicture item={item} />
-            {item.mediaType === 'video' && (
-              <View style={styles.video}>
-                <Icon name="videocam" size={12} color="#FFFFFF" />
-              </View>
-            )}
+            {item.mediaType === 'video' && <VideoMark />}
           </Pressable>
         ))}
       </ScrollView>
@@ -101,14 +98,6 @@ const styles = StyleSheet.create({
     height: SIDE,
     overflow: 'hidden',
     borderRadius: radius.sm,
-  },
-  video: {
-    position: 'absolute',
-    start: 3,
-    bottom: 3,
-    paddingHorizontal: 3,
-    borderRadius: radius.xs,
-    backgroundColor: 'rgba(0,0,0,0.55)',
   },
   send: {
     width: SIDE,

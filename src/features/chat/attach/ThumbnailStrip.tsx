@@ -9,6 +9,7 @@ import type { PickedMedia } from '../../../platform/imagePicker.types';
 import { radius, spacing } from '../../../theme/tokens';
 import { TilePicture } from '../bubbles/TilePicture';
 import type { Thumbnails } from './useThumbnails';
+import { VideoMark } from './VideoMark';
 
 type Props = {
   items: PickedMedia[];
@@ -58,11 +59,7 @@ export function ThumbnailStrip({ items, thumbnails, current, onShow }: Props) {
                 isPreviewSharp
               />
             )}
-            {kind === 'video' && (
-              <View style={styles.video}>
-                <Icon name="videocam" size={12} color="#FFFFFF" />
-              </View>
-            )}
+            {kind === 'video' && <VideoMark />}
           </Pressable>
         ))}
       </ScrollView>
@@ -90,12 +87,4 @@ const styles = StyleSheet.create({
     backgroundColor: '#24252E',
   },
   current: { borderColor: '#FFFFFF' },
-  video: {
-    position: 'absolute',
-    start: 3,
-    bottom: 3,
-    paddingHorizontal: 3,
-    borderRadius: radius.xs,
-    backgroundColor: 'rgba(0,0,0,0.55)',
-  },
 });
