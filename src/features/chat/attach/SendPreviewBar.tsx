@@ -1,4 +1,4 @@
-import { useRef, type ReactNode, type RefObject } from 'react';
+import type { ReactNode, RefObject } from 'react';
 import {
   ActivityIndicator,
   StyleSheet,
@@ -29,13 +29,13 @@ type Props = {
   /** Stands in place of the caption where nothing can be said. */
   wordless?: string;
   /** The chat that it goes to. */
-  recipientLabel?: string;
+  recipientLabel: string;
   onSend: () => void;
-  sendLabel?: string;
+  sendLabel: string;
   busy?: boolean;
   /** At the end of the caption. */
   captionAccessory?: ReactNode;
-  inputRef?: RefObject<TextInput | null>;
+  inputRef: RefObject<TextInput | null>;
   above?: ReactNode;
 };
 
@@ -51,14 +51,12 @@ export function SendPreviewBar({
   sendLabel,
   busy = false,
   captionAccessory,
-  inputRef,
+  inputRef: field,
   above,
 }: Props) {
   const theme = useTheme();
   const { t } = useTranslation();
   const belowScreen = Math.max(useSafeAreaInsets().bottom, spacing.lg);
-  const ownRef = useRef<TextInput>(null);
-  const field = inputRef ?? ownRef;
   const emoji = useEmojiPanel(field);
   const isKeyboardOpen = useKeyboardOpen(true);
   const isCompact = isKeyboardOpen || emoji.isOpen;
@@ -70,7 +68,7 @@ export function SendPreviewBar({
   const sendButton = (
     <View {...keepsFocus}>
       <Pressable
-        aria-label={sendLabel ?? t('chat', 'send')}
+        aria-label={sendLabel}
         disabled={busy}
         onPress={send}
         style={({ pressed }) => [
@@ -143,21 +141,19 @@ export function SendPreviewBar({
       {!isCompact && (
         <View style={styles.row}>
           <View style={styles.fill}>
-            {recipientLabel !== undefined && (
-              <View style={[styles.chip, { backgroundColor: theme.surface }]}>
-                <Icon
-                  name="chevron-forward"
-                  size={14}
-                  color={theme.textSecondary}
-                />
-                <Text
-                  numberOfLines={1}
-                  style={[styles.recipient, { color: theme.textPrimary }]}
-                >
-                  {recipientLabel}
-                </Text>
-              </View>
-            )}
+            <View style={[styles.chip, { backgroundColor: theme.surface }]}>
+              <Icon
+                name="chevron-forward"
+                size={14}
+                color={theme.textSecondary}
+              />
+              <Text
+                numberOfLines={1}
+                style={[styles.recipient, { color: theme.textPrimary }]}
+              >
+                {recipientLabel}
+              </Text>
+            </View>
           </View>
           {sendButton}
         </View>
