@@ -1,4 +1,3 @@
-import { LinearGradient } from 'expo-linear-gradient';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -15,6 +14,7 @@ import { HdSwitch } from './HdSwitch';
 import type { ReadyToSend } from './PickedPreview';
 import { PreviewPages, usePreviewPages } from './PreviewPages';
 import { SendPreviewBar } from './SendPreviewBar';
+import { BottomShade, TopShade } from './Shades';
 import { ThumbnailStrip } from './ThumbnailStrip';
 import { useCaption } from './useCaption';
 import { useThumbnails } from './useThumbnails';
@@ -92,10 +92,7 @@ export function MultiSendPreview({
           </>
         )}
       </PreviewPages>
-      <LinearGradient
-        colors={['rgba(0,0,0,0.6)', 'rgba(0,0,0,0)']}
-        style={[styles.top, { paddingTop: insets.top + spacing.sm }]}
-      >
+      <TopShade style={styles.top}>
         <IconButton
           variant="glass"
           icon="close"
@@ -117,11 +114,8 @@ export function MultiSendPreview({
           label={t('sheets', 'removeThis')}
           onPress={removeCurrent}
         />
-      </LinearGradient>
-      <LinearGradient
-        colors={['rgba(0,0,0,0)', 'rgba(0,0,0,0.6)']}
-        style={styles.underBar}
-      />
+      </TopShade>
+      <BottomShade />
       <SendPreviewBar
         {...bar}
         recipientLabel={recipientLabel}
@@ -155,22 +149,9 @@ const styles = StyleSheet.create({
     pointerEvents: 'none',
   },
   top: {
-    position: 'absolute',
-    top: 0,
-    start: 0,
-    end: 0,
     flexDirection: 'row',
     alignItems: 'center',
     gap: spacing.lg,
     paddingHorizontal: spacing.md,
-    paddingBottom: spacing.xl,
-  },
-  underBar: {
-    position: 'absolute',
-    bottom: 0,
-    start: 0,
-    end: 0,
-    height: 220,
-    pointerEvents: 'none',
   },
 });

@@ -1,8 +1,6 @@
-import { LinearGradient } from 'expo-linear-gradient';
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useSharedValue } from 'react-native-reanimated';
-import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { DarkWindow } from '../../../../components/DarkWindow';
 import { Icon } from '../../../../components/Icon';
@@ -17,6 +15,7 @@ import { radius, spacing } from '../../../../theme/tokens';
 import { TilePicture } from '../../bubbles/TilePicture';
 import type { ReadyToSend } from '../PickedPreview';
 import { SendPreviewBar } from '../SendPreviewBar';
+import { BottomShade, TopShade } from '../Shades';
 import { useCaption } from '../useCaption';
 import { useThumbnails } from '../useThumbnails';
 import { TrimLength } from './TrimLength';
@@ -41,7 +40,6 @@ export function VideoTrimmer({
   onSend,
 }: Props) {
   const { t } = useTranslation();
-  const insets = useSafeAreaInsets();
   const { uri, byteSize } = picked;
   const durationMs = picked.durationMs ?? 0;
   const canTrim = videoCutter.isSupported && durationMs > SHORTEST_MS;
@@ -91,10 +89,7 @@ export function VideoTrimmer({
           </View>
         )}
       </Pressable>
-      <LinearGradient
-        colors={['rgba(0,0,0,0.7)', 'rgba(0,0,0,0)']}
-        style={[styles.top, { paddingTop: insets.top + spacing.sm }]}
-      >
+      <TopShade style={styles.top}>
         <View style={styles.row}>
           <IconButton
             variant="glass"
@@ -144,11 +139,8 @@ export function VideoTrimmer({
             {t('editor', 'videoFailed')}
           </Text>
         )}
-      </LinearGradient>
-      <LinearGradient
-        colors={['rgba(0,0,0,0)', 'rgba(0,0,0,0.6)']}
-        style={styles.underBar}
-      />
+      </TopShade>
+      <BottomShade />
       <SendPreviewBar
         {...bar}
         recipientLabel={recipientLabel}
@@ -173,15 +165,7 @@ const styles = StyleSheet.create({
     backgroundColor: 'rgba(0,0,0,0.5)',
     pointerEvents: 'none',
   },
-  top: {
-    position: 'absolute',
-    top: 0,
-    start: 0,
-    end: 0,
-    gap: spacing.sm,
-    paddingBottom: spacing.xl,
-    pointerEvents: 'box-none',
-  },
+  top: { gap: spacing.sm },
   row: {
     flexDirection: 'row',
     alignItems: 'center',
@@ -209,13 +193,5 @@ const styles = StyleSheet.create({
     color: '#FFB4A8',
     fontSize: 14,
     fontWeight: '600',
-  },
-  underBar: {
-    position: 'absolute',
-    bottom: 0,
-    start: 0,
-    end: 0,
-    height: 220,
-    pointerEvents: 'none',
   },
 });
