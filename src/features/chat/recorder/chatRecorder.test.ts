@@ -108,10 +108,13 @@ test('nothing is left of a tap, nor offered again once it went with a message or
   expect(await app.listRecordings('chat')).toEqual([]);
 
   // The application ends in the middle of this one.
+  recorder.press();
+  recorder.setViewOnce(true);
   await speak(recorder);
   phone.end();
   app = await start();
-  const { localUri } = await waiting(open());
+  const { localUri, isViewOnce } = await waiting(open());
+  expect(isViewOnce).toBe(true);
   await app.deleteConversationLocally('chat');
   expect(await app.listRecordings('chat')).toEqual([]);
   expect(await app.listLeftFiles()).toContain(localUri);
@@ -131,6 +134,7 @@ test('what the phone had no room for is sent once it has', async () => {
   vi.spyOn(app.recorder, 'startAsync').mockImplementation(async (...args) => {
     const opened = await startAsync(...args);
     const makeAsync = async () => {
+      await new Promise((resolve) => setTimeout(resolve, 100));
       if (isFull) throw new Error('Full');
     };
     return { ...opened, finish: () => ({ ...opened.finish(), makeAsync }) };
@@ -138,14 +142,23 @@ test('what the phone had no room for is sent once it has', async () => {
   const recorder = open();
   await speak(recorder);
   recorder.end('wait');
-  const { id, durationMs } = await waiting(recorder);
+  const recorded = await waiting(recorder);
+  const { id, durationMs } = recorded;
+  isKept = false;
+  // Its file is still in the making.
+  recorder.sendWaiting(recorded);
+  await expect(sent[0]?.made).rejects.toThrow('Full');
+  recorder.setViewOnce(true);
 
+  isKept = true;
   const later = open();
   const found = await waiting(later);
-  expect(found).toMatchObject({ id, durationMs });
+  expect(found).toMatchObject({ id, durationMs, isViewOnce: true });
   isFull = false;
   later.sendWaiting(found);
-  await vi.waitUntil(() => sent.length === 1);
-  await sent[0]!.made;
-  expect(await app.listRecordings('chat')).toMatchObject([{ id, durationMs }]);
+  await vi.waitUntil(() => sent.length === 2);
+  await sent[1]!.made;
+  expect(await app.listRecordings('chat')).toMatchObject([
+    { id, durationMs, isViewOnce: true },
+  ]);
 });

@@ -57,12 +57,29 @@ const underWay = new Map<string, Promise<unknown>>();
  */
 const unkept = new Map<
   string,
-  { recording: Recording; keep: () => Promise<void>; opened: OpenRecorder }
+  {
+    recording: Recording;
+    makeAsync: () => Promise<void>;
+    opened: OpenRecorder;
+  }
 >();
 
+/** Of one that waits: its file may still be in the making, or have failed. */
 async function keepAfterAll(id: string): Promise<void> {
-  await unkept.get(id)?.keep();
+  await underWay.get(id);
+  const held = unkept.get(id);
+  if (!held) return;
+  await held.makeAsync();
+  await saveRecording(held.recording);
   unkept.delete(id);
+}
+
+async function saveChoice(recording: Recording): Promise<void> {
+  await underWay.get(recording.id);
+  const held = unkept.get(recording.id);
+  if (held) held.recording = recording;
+  // Without a length its file is still to be made.
+  await saveRecording(held ? { ...recording, durationMs: null } : recording);
 }
 
 const report = (error: unknown) =>
@@ -166,13 +183,12 @@ export function createChatRecorder(
     const { makeAsync, ...sound } = opened.finish();
     const begunAt = new Date(Date.now() - sound.durationMs);
     const recorded = withSound(recording, sound);
-    const keep = () => makeAsync().then(() => saveRecording(recorded));
-    const kept = keep();
+    const kept = makeAsync().then(() => saveRecording(recorded));
     if (how === 'send' && (await send(recorded, kept))) return;
     wait(recorded);
     await kept.catch((error: unknown) => {
       report(error);
-      unkept.set(recorded.id, { recording: recorded, keep, opened });
+      unkept.set(recorded.id, { recording: recorded, makeAsync, opened });
     });
     if (await wasDeletedSince(conversationId, begunAt)) await remove(recorded);
     else chatsChanged([conversationId]);
@@ -202,7 +218,9 @@ export function createChatRecorder(
       }));
       hideWhatWasTold();
       const opened = await opening;
-      saveRecording(recording).catch(report);
+      // Before it records, the person may have chosen already.
+      const chosen = { isViewOnce: store.getState().isViewOnce };
+      saveRecording({ ...recording, ...chosen }).catch(report);
       if (isOn()) store.setState({ since: Date.now() });
       const limit = setTimeout(() => endByItself('send'), MAX_VOICE_NOTE_MS);
       const { how, isViewOnce } = await ended;
@@ -277,19 +295,18 @@ export function createChatRecorder(
       if (!first) return;
       const changed = { ...first, isViewOnce };
       store.setState({ waiting: [changed, ...others] });
-      Promise.resolve(underWay.get(first.id))
-        .then(() => saveRecording(changed))
-        .catch(report);
+      saveChoice(changed).catch(report);
     },
 
     sendWaiting(recording: Recording): void {
       waitNoLonger(recording);
       const { id } = recording;
-      // Its file may still be in the making.
-      const made = unkept.has(id) ? keepAfterAll(id) : underWay.get(id);
-      void send(recording, made).then((isSent) => {
-        if (!isSent) wait(recording);
-      });
+      const isMade = !underWay.has(id) && !unkept.has(id);
+      void send(recording, isMade ? undefined : keepAfterAll(id)).then(
+        (isSent) => {
+          if (!isSent) wait(recording);
+        },
+      );
     },
 
     async deleteWaiting(recording: Recording): Promise<void> {
