@@ -11,6 +11,7 @@ afterAll(() => vi.unstubAllGlobals());
 const phone = newPhone('speaker');
 const start = () =>
   phone.start(async () => ({
+    ...(await import('../../../database/client')),
     ...(await import('../../../database/dao/conversationsDao')),
     ...(await import('../../../database/dao/heldFilesDao')),
     ...(await import('../../../database/dao/recordingsDao')),
@@ -130,12 +131,14 @@ test('nothing is left of a tap, nor offered again once it went with a message or
 
 test('what the phone had no room for is sent once it has', async () => {
   let isFull = true;
+  let isMade = false;
   const { startAsync } = app.recorder;
   vi.spyOn(app.recorder, 'startAsync').mockImplementation(async (...args) => {
     const opened = await startAsync(...args);
     const makeAsync = async () => {
       await new Promise((resolve) => setTimeout(resolve, 100));
-      if (isFull) throw new Error('Full');
+      if (isFull || isMade) throw new Error('Full');
+      isMade = true;
     };
     return { ...opened, finish: () => ({ ...opened.finish(), makeAsync }) };
   });
@@ -150,14 +153,18 @@ test('what the phone had no room for is sent once it has', async () => {
   await expect(sent[0]?.made).rejects.toThrow('Full');
   recorder.setViewOnce(true);
 
-  isKept = true;
   const later = open();
   const found = await waiting(later);
   expect(found).toMatchObject({ id, durationMs, isViewOnce: true });
   isFull = false;
+  const db = await app.getDatabase();
+  await db.execAsync(`CREATE TEMP TRIGGER full BEFORE INSERT ON sync_state
+    BEGIN SELECT RAISE(ABORT, 'No room for the row'); END`);
   later.sendWaiting(found);
-  await vi.waitUntil(() => sent.length === 2);
-  await sent[1]!.made;
+  await expect(sent[1]?.made).rejects.toThrow('No room');
+  await db.execAsync('DROP TRIGGER full');
+  later.sendWaiting(await waiting(later));
+  await sent[2]?.made;
   expect(await app.listRecordings('chat')).toMatchObject([
     { id, durationMs, isViewOnce: true },
   ]);

@@ -180,7 +180,13 @@ export function createChatRecorder(
       await forget(recording);
       return;
     }
-    const { makeAsync, ...sound } = opened.finish();
+    const { makeAsync: makeFile, ...sound } = opened.finish();
+    let isMade = false;
+    /** Not twice, though what follows may fail: the recorder has given it away. */
+    async function makeAsync() {
+      if (!isMade) await makeFile();
+      isMade = true;
+    }
     const begunAt = new Date(Date.now() - sound.durationMs);
     const recorded = withSound(recording, sound);
     const kept = makeAsync().then(() => saveRecording(recorded));
