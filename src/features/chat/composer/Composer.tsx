@@ -15,7 +15,7 @@ import { toSentText } from '../emoji/customEmoji';
 import { withoutLastCharacter } from '../emoji/emojiText';
 import { type ChatRecorder, hasBar } from '../recorder/chatRecorder';
 import { Coverable } from '../recorder/Coverable';
-import { useDrag } from '../recorder/drag';
+import { BUTTON_WIDTH, useDrag } from '../recorder/drag';
 import { RecordButton } from '../recorder/RecordButton';
 import { RecorderBar } from '../recorder/RecorderBar';
 import { MessageField } from './MessageField';
@@ -220,7 +220,7 @@ const styles = StyleSheet.create({
     borderRadius: layout.touchTarget / 2,
   },
   send: {
-    width: 48,
+    width: BUTTON_WIDTH,
     height: layout.touchTarget,
     alignItems: 'center',
     justifyContent: 'center',

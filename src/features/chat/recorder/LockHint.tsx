@@ -4,7 +4,7 @@ import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import { Icon } from '../../../components/Icon';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { shadows, spacing } from '../../../theme/tokens';
-import type { Drag } from './drag';
+import { BUTTON_WIDTH, type Drag } from './drag';
 
 /** Floats above the button: up there the recording goes on without the finger. */
 export function LockHint({ drag }: { drag: Drag }) {
@@ -29,7 +29,7 @@ const styles = StyleSheet.create({
   hint: {
     position: 'absolute',
     bottom: '100%',
-    end: spacing.sm + (48 - WIDTH) / 2,
+    end: spacing.sm + (BUTTON_WIDTH - WIDTH) / 2,
     width: WIDTH,
     marginBottom: spacing.xl,
     paddingVertical: spacing.sm,

@@ -9,6 +9,7 @@ import { useViewOnceSupported } from '../../../sync/viewOnce';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, shadows, spacing } from '../../../theme/tokens';
 import { ViewOnceIcon } from '../bubbles/ViewOnceIcon';
+import { BUTTON_WIDTH } from './drag';
 
 type Props = {
   isViewOnce: boolean;
@@ -73,8 +74,6 @@ export function LockedBar({
   );
 }
 
-const SEND = 48;
-
 const styles = StyleSheet.create({
   pill: {
     flex: 1,
@@ -98,11 +97,11 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
   },
   send: {
-    width: SEND,
-    height: SEND,
+    width: BUTTON_WIDTH,
+    height: BUTTON_WIDTH,
     // As high as the row, so that nothing moves for it.
-    marginVertical: (layout.touchTarget - SEND) / 2,
-    borderRadius: SEND / 2,
+    marginVertical: (layout.touchTarget - BUTTON_WIDTH) / 2,
+    borderRadius: BUTTON_WIDTH / 2,
     alignItems: 'center',
     justifyContent: 'center',
     ...shadows.small,

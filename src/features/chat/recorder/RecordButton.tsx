@@ -24,7 +24,12 @@ import { layoutDirection } from '../../../platform/layoutDirection';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { layout } from '../../../theme/tokens';
 import { type ChatRecorder, hasBar } from './chatRecorder';
-import { CANCEL_DISTANCE, type Drag, LOCK_DISTANCE } from './drag';
+import {
+  BUTTON_WIDTH,
+  CANCEL_DISTANCE,
+  type Drag,
+  LOCK_DISTANCE,
+} from './drag';
 
 const KEY = PointerType.KEY;
 const GROWN = 1.35;
@@ -189,9 +194,9 @@ export const RecordButton = memo(function RecordButton({
 
 const styles = StyleSheet.create({
   area: {
-    width: 48,
+    width: BUTTON_WIDTH,
     height: layout.touchTarget,
-    borderRadius: 24,
+    borderRadius: BUTTON_WIDTH / 2,
     alignItems: 'center',
     // Larger than its place while it is held.
     zIndex: 1,

@@ -10,7 +10,7 @@ import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, spacing, typography } from '../../../theme/tokens';
 import { Blinking } from './Blinking';
 import { type ChatRecorder, hasBar } from './chatRecorder';
-import type { Drag } from './drag';
+import { BUTTON_WIDTH, type Drag } from './drag';
 import { Duration, Elapsed } from './Elapsed';
 import { LockedBar } from './LockedBar';
 import { LockHint } from './LockHint';
@@ -95,9 +95,6 @@ function Waiting({ recorder }: Pick<Props, 'recorder'>) {
   );
 }
 
-/** Where the button is held, at the end of the row. */
-const BUTTON = 48;
-
 const styles = StyleSheet.create({
   bar: {
     ...StyleSheet.absoluteFill,
@@ -112,7 +109,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: spacing.sm,
     height: layout.touchTarget,
-    marginEnd: BUTTON + spacing.sm,
+    marginEnd: BUTTON_WIDTH + spacing.sm,
     paddingHorizontal: spacing.md,
     borderRadius: layout.touchTarget / 2,
   },

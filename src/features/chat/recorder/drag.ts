@@ -6,6 +6,9 @@ export const CANCEL_DISTANCE = 120;
 /** How far up until the recording goes on without it. */
 export const LOCK_DISTANCE = 90;
 
+/** Of the button that it holds, and of what takes its place at the row's end. */
+export const BUTTON_WIDTH = 48;
+
 /** How far the finger has slid from where it began, never above 0. */
 export type Drag = { inward: SharedValue<number>; up: SharedValue<number> };
 
