@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
 
 import { t } from '../../../i18n';
+import { discardPicked } from '../../../media/mediaFolder';
 import { photoLimits } from '../../../media/processMedia';
 import { haptics } from '../../../platform/haptics';
 import { imageEditor } from '../../../platform/imageEditor';
@@ -28,19 +29,33 @@ export function useEditing(uri: string) {
   const drawing = useDrawing();
   const [isWorking, runOnce] = useBusy();
   const isOpen = useRef(true);
+  const job = useRef<Promise<void>>(undefined);
+  /** Files made on the way. Those that nobody was given go with the editor. */
+  const made = useRef(new Set<string>());
   useEffect(() => {
     isOpen.current = true;
+    const left = made.current;
     return () => {
       isOpen.current = false;
+      void Promise.resolve(job.current).then(() => left.forEach(discardPicked));
     };
   }, []);
+  const run = (work: () => Promise<void>) =>
+    runOnce(() => (job.current = work()));
+
+  async function wholePhoto(): Promise<string> {
+    const whole = await photo.fileAsync();
+    if (whole !== uri) made.current.add(whole);
+    return whole;
+  }
 
   async function crop(): Promise<void> {
     haptics.selection();
     try {
-      const whole = await photo.fileAsync();
+      const whole = await wholePhoto();
       const part = await cropImage(whole);
       if (part === null || part === whole) return;
+      made.current.add(part);
       drawing.clear();
       photo.replaceBy(part);
     } catch (error) {
@@ -51,7 +66,7 @@ export function useEditing(uri: string) {
   async function save(): Promise<void> {
     const failed = t('editor', 'savePhotoWrong');
     try {
-      const whole = await photo.fileAsync();
+      const whole = await wholePhoto();
       await saveMedia(
         { uri: whole, name: 'photo.jpg', mimeType: 'image/jpeg' },
         {
@@ -67,7 +82,7 @@ export function useEditing(uri: string) {
   }
 
   async function finished(hd: boolean): Promise<EditedPhoto> {
-    const whole = await photo.fileAsync();
+    const whole = await wholePhoto();
     if (drawing.isEmpty) {
       const size = whole === uri ? null : await imageEditor.sizeAsync(whole);
       return { uri: whole, size, isFinal: false };
@@ -78,6 +93,7 @@ export function useEditing(uri: string) {
       drawing.onSheet(photo.sheet),
       photoLimits(hd),
     );
+    made.current.add(painted);
     return { uri: painted, size, isFinal: true };
   }
 
@@ -91,14 +107,16 @@ export function useEditing(uri: string) {
       drawing.clear();
       photo.turn();
     },
-    crop: () => runOnce(crop),
-    save: () => runOnce(save),
+    crop: () => run(crop),
+    save: () => run(save),
     /** Hands nothing on when it fails, nor when the editor was closed meanwhile. */
     finish: (hd: boolean, onDone: (photo: EditedPhoto) => void) =>
-      runOnce(async () => {
+      run(async () => {
         try {
           const edited = await finished(hd);
-          if (isOpen.current) onDone(edited);
+          if (!isOpen.current) return;
+          made.current.delete(edited.uri);
+          onDone(edited);
         } catch (error) {
           console.warn('[PhotoEditor] Could not finish the photo:', error);
           showToast(t('chat', 'photoFailed'), 'error');
