@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useEffectEvent, useState } from 'react';
 
 import { useStableCallback } from '../../../components/useStableCallback';
 import { t } from '../../../i18n';
+import { discardPicked } from '../../../media/mediaFolder';
 import {
   captureFromCamera,
   pickMultipleFromLibrary,
@@ -89,12 +90,15 @@ export function useAttaching({ sendFiles, words }: Options) {
     return () => clearTimeout(timer);
   }, [picked]);
 
-  function close(): void {
+  function close(sent: PickedMedia[]): void {
+    const going = sent.map(({ uri }) => uri);
+    for (const { uri } of picked?.items ?? [])
+      if (!going.includes(uri)) void discardPicked(uri);
     setIsOpen(false);
     setPicked(null);
   }
   async function send({ items, caption, ...options }: ReadyToSend) {
-    close();
+    close(items);
     const field = words.current;
     const draft = picked?.draft ?? '';
     const putBack = () => caption && field?.putBack(caption, draft);
@@ -132,7 +136,7 @@ export function useAttaching({ sendFiles, words }: Options) {
     }),
     picked,
     pick: preview,
-    cancel: close,
+    cancel: () => close([]),
     send: (ready: ReadyToSend) => void send(ready),
   };
 }
