@@ -34,6 +34,7 @@ export function useMyStickers() {
   const [stickers, setStickers] = useState<ShownSticker[] | null>(null);
   const [photo, setPhoto] = useState<string | null>(null);
   const [isMaking, setIsMaking] = useState(false);
+  /** The edited photo of which a sticker is made for somebody who waits. */
   const making = useRef<string>(null);
 
   const load = useStableCallback(async () => {
@@ -61,7 +62,9 @@ export function useMyStickers() {
     for (const uri of new Set([edited, photo ?? edited]))
       void discardPicked(uri);
     setIsMaking(false);
-    if (isWanted()) setPhoto(null);
+    if (!isWanted()) return;
+    making.current = null;
+    setPhoto(null);
   }
 
   return {
@@ -76,7 +79,7 @@ export function useMyStickers() {
     make,
     /** Nothing comes of it, though the sticker may be half made. */
     cancel() {
-      if (photo !== null && !isMaking) void discardPicked(photo);
+      if (photo !== null && making.current === null) void discardPicked(photo);
       making.current = null;
       setPhoto(null);
     },
