@@ -27,7 +27,7 @@ import { Tools } from './Tools';
 import { type EditedPhoto, useEditing } from './useEditing';
 import { ViewOnceSwitch } from './ViewOnceSwitch';
 
-export type PhotoOptions = { hd: boolean; viewOnce: boolean; caption: string };
+type PhotoOptions = { hd: boolean; viewOnce: boolean; caption: string };
 
 type Props = {
   uri: string;
