@@ -7,7 +7,8 @@ import { addYearsOfUse } from './longUse';
 import { openPhone, picture, pressBack, slowDown } from './phone';
 import { editDatabase } from './phoneDatabase';
 import { signUp } from './signUp';
-import { button, choose, field, findByUsername, write } from './talk';
+import { button, choose, field, write } from './talk';
+import { twoInChat } from './twoInChat';
 
 /** Once the cursor is back in the field. */
 async function writeOn(page: Page, text: string): Promise<void> {
@@ -126,20 +127,14 @@ test('two people talk', async () => {
 });
 
 test('what was written outlives a page that is closed in the same moment', async () => {
-  const [{ page, context }, { page: omar }] = await Promise.all([
-    openPhone(),
-    openPhone(),
-  ]);
-  await signUp(page, 'Amal Haddad');
-  const { username } = await signUp(omar, 'Omar Darwish');
-  await findByUsername(page, username, 'Omar Darwish');
+  const { amal: page, omar } = await twoInChat();
   await page.getByText('No messages yet').waitFor();
 
   let amal = page;
   async function closeAndComeBack(): Promise<void> {
     const chat = amal.url();
     await amal.close();
-    amal = await context.newPage();
+    amal = await page.context().newPage();
     await amal.goto(chat);
   }
   const texts = [0, 10, 40].map((ms) => `Gone after ${ms}`);

@@ -2,9 +2,9 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { coloursOf, takePictures } from './cameraRoll';
-import { openPhone, picture } from './phone';
-import { signUp } from './signUp';
-import { button, findByUsername, seen, write } from './talk';
+import { picture } from './phone';
+import { button, seen, write } from './talk';
+import { offerFiles, twoInChat } from './twoInChat';
 
 const tiles = (page: Page) =>
   seen(page.getByRole('button', { name: /^Open (image|video)$/ }));
@@ -22,14 +22,7 @@ const countFiles = (page: Page) =>
 const openChat = (page: Page) => page.getByTestId('chat-row').click();
 
 test('a video waits for a tap, and a cleared phone loses nothing', async () => {
-  const [{ page: amal }, { page: omar }] = await Promise.all([
-    openPhone(),
-    openPhone(),
-  ]);
-  const [{ username }] = await Promise.all([
-    signUp(omar, 'Omar Darwish'),
-    signUp(amal, 'Amal Haddad'),
-  ]);
+  const { amal, omar } = await twoInChat();
   const chats = new URL('/', omar.url()).href;
   const openStorage = async () => {
     await omar.getByRole('tab', { name: 'Settings' }).click();
@@ -41,13 +34,8 @@ test('a video waits for a tap, and a cleared phone loses nothing', async () => {
   await picture(omar, 'storage');
   await omar.goto(chats);
 
-  await findByUsername(amal, username, 'Omar Darwish');
   await write(amal, 'From the harbour');
-  const files = await takePictures(amal, 'yellow');
-  await button(amal, 'Attach a file').click();
-  const choosing = amal.waitForEvent('filechooser');
-  await button(amal, 'Choose').click();
-  await (await choosing).setFiles(files);
+  await offerFiles(amal, await takePictures(amal, 'yellow'));
   await button(amal, 'Gallery').click();
   await button(amal, 'Select several').click();
   for (const kind of ['Photo', 'Video'])

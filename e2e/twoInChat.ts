@@ -5,10 +5,12 @@ import { signUp } from './signUp';
 import { button, findByUsername } from './talk';
 
 /** Amal and Omar, each with a phone of their own. Amal has opened their chat. */
-export async function twoInChat(): Promise<{ amal: Page; omar: Page }> {
+export async function twoInChat(
+  settings?: Parameters<typeof openPhone>[0],
+): Promise<{ amal: Page; omar: Page }> {
   const [{ page: amal }, { page: omar }] = await Promise.all([
-    openPhone(),
-    openPhone(),
+    openPhone(settings),
+    openPhone(settings),
   ]);
   const [{ username }] = await Promise.all([
     signUp(omar, 'Omar Darwish'),

@@ -4,10 +4,10 @@ import type { Database } from 'libsql';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
-import { openPhone, picture } from './phone';
+import { picture } from './phone';
 import { editDatabase } from './phoneDatabase';
-import { signUp } from './signUp';
-import { button, choose, findByUsername, seen } from './talk';
+import { button, choose, seen } from './talk';
+import { twoInChat } from './twoInChat';
 
 const SECONDS = 300;
 const RATE = 8_000;
@@ -107,20 +107,12 @@ const sound = (page: Page) =>
   });
 
 test('a voice message is played faster, jumped in, and goes on out of sight', async () => {
-  const [{ page: amal }, { page: omar, context }] = await Promise.all([
-    openPhone(),
-    openPhone(),
-  ]);
-  const [{ username }] = await Promise.all([
-    signUp(omar, 'Omar Darwish'),
-    signUp(amal, 'Amal Haddad'),
-  ]);
-  await findByUsername(amal, username, 'Omar Darwish');
+  const { amal, omar } = await twoInChat();
   const refusal = amal.getByText('Don’t allow');
   await amal.addLocatorHandler(refusal, () => refusal.click());
   await sendVoice(amal, 'voice', SECONDS);
   await omar.getByTestId('chat-row').getByText('Voice message').waitFor();
-  await context.addInitScript(listen);
+  await omar.addInitScript(listen);
   await editDatabase(omar, addTexts);
 
   await omar.getByTestId('chat-row').click();

@@ -4,9 +4,9 @@ import { afterAll, beforeAll, inject, test } from 'vitest';
 import { serveApplication } from '../../scripts/serve.mjs';
 import { buildForBrowser } from '../../scripts/steps.mjs';
 import { middleOf, within } from '../../test/measure';
-import { openPhone, slowDown, touch } from '../phone';
-import { signUp } from '../signUp';
-import { button, findByUsername } from '../talk';
+import { slowDown, touch } from '../phone';
+import { button } from '../talk';
+import { twoInChat } from '../twoInChat';
 
 const TIMES = 9;
 
@@ -73,15 +73,11 @@ async function press(page: Page, name: string): Promise<number> {
 
 test('the microphone records soon after the press', async () => {
   const address = application.url;
-  const [{ page, context }, { page: friend }] = await Promise.all([
-    openPhone({ address }),
-    openPhone({ address }),
-  ]);
+  const { amal: page } = await twoInChat({ address });
+  await button(page, 'Record voice message').waitFor();
+  const context = page.context();
   await context.addInitScript(watchMicrophone);
-  const { username } = await signUp(friend, 'Omar Darwish');
-  await signUp(page, 'Amal Haddad');
   await page.reload();
-  await findByUsername(page, username, 'Omar Darwish');
 
   const bare = await context.newPage();
   await bare.route('**/bare', (route) =>
