@@ -5,6 +5,8 @@ import { picture, touch } from './phone';
 import { button, seen } from './talk';
 import { twoInChat } from './twoInChat';
 
+const SCRIPT = '**/mediaWorker*';
+
 const recorded = (page: Page, time: RegExp) =>
   page.getByTestId('recorded').getByText(time).waitFor();
 
@@ -32,6 +34,16 @@ test('what somebody says arrives when they let go, and is lost by nothing but th
   await amal.getByText('Slide to cancel').waitFor({ state: 'hidden' });
   await discarded.lift();
 
+  // What completes a recording can't be loaded.
+  await amal.route(SCRIPT, (route) => route.abort());
+  const unkept = await speak(amal);
+  await unkept.lift();
+  const retry = button(amal, 'Send voice message');
+  await retry.waitFor();
+  await amal.unroute(SCRIPT);
+  await retry.click();
+  await expect.poll(() => notes(omar)).toBe(2);
+
   const locked = await speak(amal);
   await locked.slide({ y: -100 });
   await locked.lift();
@@ -47,10 +59,10 @@ test('what somebody says arrives when they let go, and is lost by nothing but th
   const send = button(again, 'Send voice message');
   await send.waitFor();
   await picture(again, 'recording-waits');
-  expect(await notes(omar)).toBe(1);
+  expect(await notes(omar)).toBe(2);
   await again.getByRole('switch', { name: 'View once' }).click();
   await send.click();
   // Nothing else had come in between.
   await omar.getByText('Tap to view once').waitFor();
-  expect(await notes(omar)).toBe(1);
+  expect(await notes(omar)).toBe(2);
 });

@@ -1,13 +1,21 @@
 import type { MediaAnswer, MediaJobs, MediaOrder } from './mediaWorker';
 
 type Result<Job extends keyof MediaJobs> = Awaited<ReturnType<MediaJobs[Job]>>;
+export type MediaWork = { worker: Worker; failed: Promise<never> };
 
-export const startMediaWorker = () =>
-  new Worker(new URL('./mediaWorker', window.location.href));
+export function startMediaWorker(): MediaWork {
+  const worker = new Worker(new URL('./mediaWorker', window.location.href));
+  const failed = new Promise<never>((_, reject) => {
+    worker.onerror = ({ message }) => reject(new Error(message));
+  });
+  // It may not load long before it has a job; that one fails then.
+  failed.catch(() => undefined);
+  return { worker, failed };
+}
 
 /** Has a worker do its only job, and ends it. */
 export function besideThePage<Job extends keyof MediaJobs>(
-  worker: Worker,
+  { worker, failed }: MediaWork,
   job: Job,
   given: Parameters<MediaJobs[Job]>[0],
 ): Promise<Result<Job>> {
@@ -16,8 +24,7 @@ export function besideThePage<Job extends keyof MediaJobs>(
       'error' in data
         ? reject(data.error)
         : resolve(data.result as Result<Job>);
-    worker.onerror = ({ message }) => reject(new Error(message));
     worker.postMessage({ job, given } satisfies MediaOrder);
   });
-  return answer.finally(() => worker.terminate());
+  return Promise.race([answer, failed]).finally(() => worker.terminate());
 }

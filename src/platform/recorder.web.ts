@@ -2,7 +2,11 @@ import { files, readFile } from './files.web';
 import type { Recorded, Recorder } from './recorder.types';
 import type { RecordingOrder } from './finishRecording.web';
 import { loudness } from './loudness';
-import { besideThePage, startMediaWorker } from './mediaWork.web';
+import {
+  besideThePage,
+  type MediaWork,
+  startMediaWorker,
+} from './mediaWork.web';
 
 /** Twice as much may be lost when the page ends in the middle. */
 const PIECE_MS = 250;
@@ -16,9 +20,9 @@ const pieces = (uri: string) => `${uri}.pieces`;
 async function makeFile(
   uri: string,
   order: RecordingOrder,
-  worker: Worker,
+  work: MediaWork,
 ): Promise<Recorded | null> {
-  const finished = await besideThePage(worker, 'finishRecording', order);
+  const finished = await besideThePage(work, 'finishRecording', order);
   if (!finished) return null;
   const { file, ...recorded } = finished;
   await files.writeAsync(uri, new Uint8Array(file));
@@ -92,11 +96,11 @@ export const recorder: Recorder = {
       return {
         since: performance.now(),
         forgetPieces: keepPieces(media, pieces(uri)),
-        worker: startMediaWorker(),
+        work: startMediaWorker(),
         heard: listen(stream),
       };
     }
-    const { since, forgetPieces, worker, heard } = await begin().catch(
+    const { since, forgetPieces, work, heard } = await begin().catch(
       (error: unknown) => {
         // Otherwise the microphone would stay open.
         letGo();
@@ -119,7 +123,7 @@ export const recorder: Recorder = {
         console.warn('[voice] Could not remove pieces:', error),
       );
     const duration = () => performance.now() - since;
-    let ready: Worker | null = worker;
+    let ready: MediaWork | null = work;
     async function makeAsync() {
       const maker = ready ?? startMediaWorker();
       ready = null;
@@ -136,7 +140,7 @@ export const recorder: Recorder = {
         makeAsync,
       }),
       async discardAsync() {
-        worker.terminate();
+        work.worker.terminate();
         await stop();
         await cleanUp();
       },

@@ -5,11 +5,11 @@ import { throwIfAborted } from './throwIfAborted';
 import type { VideoCutter } from './videoCutter.types';
 
 async function cut(order: CutOrder, signal: AbortSignal): Promise<number> {
-  const worker = startMediaWorker();
-  const stop = () => worker.postMessage('stop');
+  const work = startMediaWorker();
+  const stop = () => work.worker.postMessage('stop');
   signal.addEventListener('abort', stop);
   try {
-    return await besideThePage(worker, 'cutVideo', order);
+    return await besideThePage(work, 'cutVideo', order);
   } finally {
     signal.removeEventListener('abort', stop);
   }
