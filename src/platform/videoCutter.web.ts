@@ -5,6 +5,7 @@ import { throwIfAborted } from './throwIfAborted';
 import type { VideoCutter } from './videoCutter.types';
 
 async function cut(order: CutOrder, signal: AbortSignal): Promise<number> {
+  throwIfAborted(signal);
   const work = startMediaWorker();
   const stop = () => work.worker.postMessage('stop');
   signal.addEventListener('abort', stop);
