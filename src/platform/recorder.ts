@@ -7,7 +7,7 @@ const LEVEL_EVERY_MS = 100;
 /** At 128 kbit a second. */
 const BYTES_A_MS = 16;
 
-async function openRecorder(): Promise<AudioRecorder> {
+async function beginToRecord(): Promise<AudioRecorder> {
   const { AudioModule, RecordingPresets } = await import('expo-audio');
   const { android, ...preset } = RecordingPresets.HIGH_QUALITY!;
   const opened = new AudioModule.AudioRecorder({
@@ -15,19 +15,25 @@ async function openRecorder(): Promise<AudioRecorder> {
     ...android,
     isMeteringEnabled: true,
   });
-  await opened.prepareToRecordAsync();
-  return opened;
+  try {
+    await opened.prepareToRecordAsync();
+    opened.record();
+    return opened;
+  } catch (error) {
+    // Otherwise the microphone would stay taken.
+    opened.release();
+    throw error;
+  }
 }
 
 /** The system's own recorder, which writes into the cache. */
 export const recorder: Recorder = {
   async startAsync(uri, onLost) {
-    const opened = await openRecorder();
+    const opened = await beginToRecord();
     const levels: number[] = [];
     opened.addListener('recordingStatusUpdate', ({ hasError }) => {
       if (hasError) onLost();
     });
-    opened.record();
     const timer = setInterval(() => {
       const { metering } = opened.getStatus();
       if (metering !== undefined) levels.push(metering);
