@@ -1,5 +1,7 @@
+import type { Attachment } from '../../../database/records';
 import type { ChatPage } from '../../../sync/chatPage';
-import { tileSize } from '../bubbles/tileSize';
+import { type BubbleContent, readBubble } from '../bubbles/bubbleContent';
+import { gifSize, STICKER_SIZE, tileSize } from '../bubbles/tileSize';
 
 /** The lowest that a row, each further line of its text and a quote can be. */
 const ROW_HEIGHT = 41;
@@ -13,6 +15,25 @@ const TEXT_PART = 0.8;
 const AROUND = 110;
 
 type Room = { width: number; height: number };
+
+/** Without further lines. */
+function heightOf(
+  bubble: BubbleContent,
+  attachment: Attachment | undefined,
+): number {
+  switch (bubble.kind) {
+    case 'media':
+      return tileSize(attachment).height;
+    case 'gif':
+      return gifSize(bubble.gif).height;
+    case 'sticker':
+      return STICKER_SIZE.height;
+    case 'voice':
+      return VOICE_HEIGHT;
+    default:
+      return ROW_HEIGHT;
+  }
+}
 
 /**
  * How many of the newest messages surely fill a window of this size, with those
@@ -29,12 +50,11 @@ export function rowsToFill(
   let rows = 0;
   for (const message of messages) {
     if (left <= 0) break;
-    const { content, messageType, replyToMessageId, clientMessageId } = message;
-    if (messageType === 'image' || messageType === 'video')
-      left -= tileSize(attachments.get(clientMessageId)).height - ROW_HEIGHT;
-    if (messageType === 'voice') left -= VOICE_HEIGHT - ROW_HEIGHT;
-    const lines = Math.floor((content?.length ?? 0) / lettersInLine);
-    left -= ROW_HEIGHT + lines * LINE_HEIGHT;
+    const { content, replyToMessageId, clientMessageId } = message;
+    const bubble = readBubble(message);
+    const letters = 'text' in bubble ? bubble.text.length : 0;
+    left -= heightOf(bubble, attachments.get(clientMessageId));
+    left -= Math.floor(letters / lettersInLine) * LINE_HEIGHT;
     if (content !== null && replyToMessageId !== null) left -= QUOTE_HEIGHT;
     rows += 1;
   }

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+
+import { textMessage } from '../../../../test/textMessage';
+import type { Message } from '../../../database/records';
+import { buildGifPayload } from '../../../media/gifs';
+import { rowsToFill } from './rowsToFill';
+
+const gif = buildGifPayload({
+  id: 'cat',
+  url: `https://media.giphy.com/${'a'.repeat(200)}.gif`,
+  previewUrl: '',
+  width: 480,
+  height: 270,
+  title: 'b'.repeat(120),
+});
+
+test.each<[what: string, Message, height: number]>([
+  ['GIFs', textMessage(gif, { messageType: 'gif' }), 124],
+  ['stickers', textMessage(null, { messageType: 'sticker' }), 140],
+  [
+    'deleted photos',
+    textMessage(null, {
+      messageType: 'image',
+      deletedAt: '2026-05-03T11:00:00.000Z',
+    }),
+    41,
+  ],
+])('a chat of %s opens without a gap at its top', (_, message, height) => {
+  const chat = { messages: Array(40).fill(message), attachments: new Map() };
+  const rows = rowsToFill(chat, { width: 360, height: 740 });
+  expect(rows).toBe(Math.ceil(630 / height));
+});
