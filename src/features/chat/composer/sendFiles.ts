@@ -159,6 +159,8 @@ export async function sendFiles(
 ): Promise<PickedItem[]> {
   const shown = items.map((item): Shown => {
     const { messageType, caption: content, file, made } = item;
+    // Its failure counts when its turn comes.
+    made?.catch(() => undefined);
     const message = newMessage({
       conversationId,
       senderId,
