@@ -2,6 +2,7 @@ import type { Database } from 'libsql';
 import type { Page } from 'playwright-core';
 
 import { sendFiles } from './longUse';
+import { mediaFolder } from './mediaFolder';
 
 export type Photo = { name: string; preview: string };
 
@@ -9,22 +10,10 @@ const WIDTH = 1_600;
 const HEIGHT = 1_200;
 
 /** Runs in the page. Each photo is another one, with all the detail of a camera's. */
-async function draw({
-  count,
-  width,
-  height,
-}: {
-  count: number;
-  width: number;
-  height: number;
-}): Promise<Photo[]> {
-  const root = await navigator.storage.getDirectory();
-  const documents = await root.getDirectoryHandle('documents', {
-    create: true,
-  });
-  const folder = await documents.getDirectoryHandle('wendral-media', {
-    create: true,
-  });
+async function draw(
+  folder: FileSystemDirectoryHandle,
+  { count, width, height }: { count: number; width: number; height: number },
+): Promise<Photo[]> {
   const canvas = new OffscreenCanvas(width, height);
   const small = new OffscreenCanvas(320, (320 * height) / width);
   const [pen, smallPen] = [canvas.getContext('2d'), small.getContext('2d')];
@@ -58,7 +47,8 @@ async function draw({
 /** Puts files into the phone's media folder. The application has to start anew. */
 export async function takePhotos(page: Page, count: number): Promise<Photo[]> {
   await page.goto(new URL('/favicon.ico', page.url()).href);
-  return page.evaluate(draw, { count, width: WIDTH, height: HEIGHT });
+  const folder = await mediaFolder(page);
+  return folder.evaluate(draw, { count, width: WIDTH, height: HEIGHT });
 }
 
 /** Makes photos of the newest messages of a chat. */

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { coloursOf, takePictures } from './cameraRoll';
+import { mediaFolder } from './mediaFolder';
 import { picture } from './phone';
 import { button, seen, write } from './talk';
 import { offerFiles, twoInChat } from './twoInChat';
@@ -9,11 +10,8 @@ import { offerFiles, twoInChat } from './twoInChat';
 const tiles = (page: Page) =>
   seen(page.getByRole('button', { name: /^Open (image|video)$/ }));
 /** Whole files; what is still coming has another ending. */
-const countFiles = (page: Page) =>
-  page.evaluate(async () => {
-    const root = await navigator.storage.getDirectory();
-    const documents = await root.getDirectoryHandle('documents');
-    const folder = await documents.getDirectoryHandle('wendral-media');
+const countFiles = async (page: Page) =>
+  (await mediaFolder(page)).evaluate(async (folder) => {
     let count = 0;
     for await (const name of folder.keys())
       if (/\.(jpg|webm|mp4)$/.test(name)) count += 1;

@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url';
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
+import { mediaFolder } from './mediaFolder';
 import { picture } from './phone';
 import { button, seen } from './talk';
 import { offerFiles, twoInChat } from './twoInChat';
@@ -72,11 +73,8 @@ async function film(page: Page): Promise<Buffer> {
 /** All that is in the only video of a phone, shown or not. */
 async function contentOf(page: Page) {
   await page.addScriptTag({ path: TOOLS });
-  return page.evaluate(
-    async ({ RED, GREEN }) => {
-      const root = await navigator.storage.getDirectory();
-      const documents = await root.getDirectoryHandle('documents');
-      const folder = await documents.getDirectoryHandle('wendral-media');
+  return (await mediaFolder(page)).evaluate(
+    async (folder, { RED, GREEN }) => {
       for await (const handle of folder.values()) {
         if (!(handle instanceof FileSystemFileHandle)) continue;
         const input = new Mediabunny.Input({

@@ -1,11 +1,15 @@
 import type { Page } from 'playwright-core';
 
 import type { StoredFile } from './longUse';
+import { mediaFolder } from './mediaFolder';
 
 const SECONDS = 5;
 
 /** Runs in the page: records one sound, and keeps it under many names. */
-async function record({ count, ms }: { count: number; ms: number }) {
+async function record(
+  folder: FileSystemDirectoryHandle,
+  { count, ms }: { count: number; ms: number },
+) {
   const context = new AudioContext();
   const tone = context.createOscillator();
   const stream = context.createMediaStreamDestination();
@@ -21,12 +25,10 @@ async function record({ count, ms }: { count: number; ms: number }) {
   const sound = await recorded;
   await context.close();
 
-  const root = await navigator.storage.getDirectory();
-  const create = { create: true };
-  const documents = await root.getDirectoryHandle('documents', create);
-  const folder = await documents.getDirectoryHandle('wendral-media', create);
   for (let number = 0; number < count; number += 1) {
-    const file = await folder.getFileHandle(`voice-${number}.m4a`, create);
+    const file = await folder.getFileHandle(`voice-${number}.m4a`, {
+      create: true,
+    });
     const stream = await file.createWritable();
     await stream.write(sound);
     await stream.close();
@@ -42,7 +44,8 @@ export async function takeVoices(
   count: number,
 ): Promise<StoredFile[]> {
   await page.goto(new URL('/favicon.ico', page.url()).href);
-  await page.evaluate(record, { count, ms: SECONDS * 1_000 });
+  const folder = await mediaFolder(page);
+  await folder.evaluate(record, { count, ms: SECONDS * 1_000 });
   return Array.from({ length: count }, (_, number) => ({
     type: 'voice',
     name: `voice-${number}.m4a`,

@@ -9,6 +9,7 @@ import { serveApplication } from '../../scripts/serve.mjs';
 import { buildForBrowser } from '../../scripts/steps.mjs';
 import { newChatPhone } from '../../test/chatPhone';
 import { within } from '../../test/measure';
+import { mediaFolder } from '../mediaFolder';
 import { browserMemory } from '../memory';
 import { slowDown } from '../phone';
 import { pause } from '../phoneInUse';
@@ -104,12 +105,12 @@ async function sendPlain(page: Page): Promise<number> {
   );
 }
 
-/** Runs in the page: whether its media folder holds a file of this length. */
-async function isHere(size: number): Promise<boolean> {
-  const root = await navigator.storage.getDirectory();
+/** Runs in the page: whether the folder holds a file of this length. */
+async function isIn(
+  folder: FileSystemDirectoryHandle,
+  size: number,
+): Promise<boolean> {
   try {
-    const documents = await root.getDirectoryHandle('documents');
-    const folder = await documents.getDirectoryHandle('wendral-media');
     for await (const entry of folder.values())
       if (
         entry instanceof FileSystemFileHandle &&
@@ -117,7 +118,7 @@ async function isHere(size: number): Promise<boolean> {
       )
         if ((await entry.getFile()).size === size) return true;
   } catch {
-    // Nothing is there yet, or it is being moved.
+    // It is being moved.
   }
   return false;
 }
@@ -157,12 +158,13 @@ test('a long video comes without holding anything up', async () => {
   await tile.getByText('MB').waitFor({ timeout: 300_000 });
   peer.end();
 
+  const files = await mediaFolder(page);
   await slowDown(page);
   await pause(3_000);
   const memory = watchMemory();
   await page.evaluate(watchFrames);
   await tile.click();
-  while (!(await page.evaluate(isHere, VIDEO_BYTES))) await pause(500);
+  while (!(await files.evaluate(isIn, VIDEO_BYTES))) await pause(500);
   const longest = await page.evaluate(() => longestFrame);
   within('longest frame while a long video comes', longest, 50, 'ms');
   within('memory while a long video comes', memory(), 64, 'MiB');
