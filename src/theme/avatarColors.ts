@@ -1,6 +1,6 @@
 import { pickFor } from '../utils/pickFor';
 
-type Gradient = readonly [string, string];
+export type Gradient = readonly [string, string];
 
 const AVATAR_GRADIENTS: readonly [Gradient, ...Gradient[]] = [
   ['#7A77F2', '#3A36DB'],
