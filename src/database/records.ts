@@ -41,6 +41,9 @@ export type Message = {
 
 export type ConversationKind = 'direct' | 'group';
 
+/** Whether the user is still in a chat that this phone holds. */
+export type Membership = 'in' | 'left' | 'removed';
+
 export type Conversation = {
   id: string;
   kind: ConversationKind;

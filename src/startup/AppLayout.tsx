@@ -17,6 +17,8 @@ const WITHOUT_HEADER = new Set([
   '(tabs)',
   'conversation/[id]',
   'view-once/[id]',
+  'scan-qr',
+  'u/[username]',
   VIEWER,
 ]);
 
@@ -28,10 +30,17 @@ export function AppLayout() {
   const rtl = layoutDirection.isRtl();
 
   const titles: Record<string, string> = {
+    'add-contact': t('nav', 'addContact'),
+    'contact/[id]': t('nav', 'contact'),
     contacts: t('nav', 'contacts'),
     directory: t('nav', 'newChat'),
     'find-friends': t('nav', 'findFriends'),
+    'group/create': t('nav', 'newGroup'),
+    'group/[id]/add-members': t('nav', 'addMembers'),
+    'group/[id]/info': t('nav', 'groupInfo'),
+    'my-qr': t('nav', 'myQr'),
     'new-contact': t('nav', 'newContact'),
+    'nfc-share': t('nav', 'addByNfc'),
     profile: t('nav', 'profile'),
     'settings/account': t('settings', 'account'),
     'settings/appearance': t('settings', 'appearance'),

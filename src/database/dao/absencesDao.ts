@@ -1,5 +1,6 @@
 import { getDatabase } from '../client';
-import { removeSyncState } from './syncStateDao';
+import type { Membership } from '../records';
+import { readSyncState, removeSyncState } from './syncStateDao';
 
 const PREFIX = 'out_of:';
 
@@ -33,3 +34,9 @@ export async function listReturns(
 
 export const settleReturn = (conversationId: string) =>
   removeSyncState(PREFIX + conversationId);
+
+/** Of the user in a chat that this phone holds. */
+export const readMembership = async (
+  conversationId: string,
+): Promise<Membership> =>
+  (await readSyncState(PREFIX + conversationId)) === null ? 'in' : 'removed';

@@ -1,10 +1,11 @@
 import { useEffect, useState } from 'react';
 
+import { readMembership } from '../../../database/dao/absencesDao';
 import {
   getLocalConversation,
   upsertLocalConversation,
 } from '../../../database/dao/conversationsDao';
-import type { Conversation } from '../../../database/records';
+import type { Conversation, Membership } from '../../../database/records';
 import { remoteConversation } from '../../../services/backendRows';
 import { supabase } from '../../../services/supabase';
 import { followChat } from '../../../services/chatChanges';
@@ -14,7 +15,11 @@ import { reuseValue } from '../../../utils/reuse';
 import { afterOpening } from './afterOpening';
 import type { OpenChat } from './openChat';
 
-type Chat = { conversation: Conversation | null; isMuted: boolean };
+type Chat = {
+  conversation: Conversation | null;
+  isMuted: boolean;
+  membership: Membership;
+};
 
 async function fetchFromServer(conversationId: string): Promise<void> {
   const { data } = await supabase
@@ -31,18 +36,22 @@ export function useConversation({ id, ownUserId }: OpenChat): Chat {
   const [chat, setChat] = useState<Chat>({
     conversation: null,
     isMuted: false,
+    membership: 'in',
   });
   useEffect(
     () =>
       afterOpening(() => {
         let isOpen = true;
         const read = coalesced(async () => {
-          const [conversation, isMuted] = await Promise.all([
+          const [conversation, isMuted, membership] = await Promise.all([
             getLocalConversation(id),
             isConversationMuted(id, ownUserId),
+            readMembership(id),
           ]);
           if (isOpen)
-            setChat((shown) => reuseValue(shown, { conversation, isMuted }));
+            setChat((shown) =>
+              reuseValue(shown, { conversation, isMuted, membership }),
+            );
         });
         const report = (error: unknown) =>
           console.warn('[Conversation] Could not read the chat:', error);
