@@ -106,6 +106,10 @@ async function live(amal: Person, omar: Person) {
   await keepContact(amal, omar);
   await insert(amal, 'blocked_users', { blocked_id: omar.id });
   await insert(amal, 'client_errors', { message: 'Lost' });
+  await insert(amal, 'user_reports', {
+    reported_user_id: omar.id,
+    reason: 'spam',
+  });
   await call(amal, 'claim_push_token', {
     push_token: 'token',
     push_platform: 'android',

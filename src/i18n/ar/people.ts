@@ -75,6 +75,22 @@ export const people = {
     docsCount: 'المستندات · {{count}}',
     linksCount: 'الروابط · {{count}}',
   },
+  report: {
+    thisMessage: 'الإبلاغ عن هذه الرسالة',
+    why: 'ما سبب الإبلاغ؟',
+    spam: 'إزعاج أو احتيال',
+    harassment: 'مضايقة أو كراهية',
+    impersonation: 'انتحال شخصية',
+    illegal: 'محتوى غير قانوني',
+    other: 'سبب آخر',
+    question: 'الإبلاغ عن {{name}}؟',
+    messageBody:
+      'سيطّلع فريق Wendral على هذه الرسالة ويراجعها. ولن يعرف صاحبها من أبلغ عنه.',
+    accountBody: 'سيراجع فريق Wendral هذا الحساب. ولن يعرف صاحبه من أبلغ عنه.',
+    only: 'الإبلاغ فقط',
+    andBlock: 'الإبلاغ والحظر',
+    reportedAndBlocked: 'تم الإبلاغ عن {{name}} مع الحظر.',
+  },
   addPeople: {
     invalidPhone: 'أدخل رقم هاتف صحيحًا.',
     ownNumber: 'هذا رقمك أنت.',

@@ -72,6 +72,23 @@ export const people = {
     docsCount: 'Docs · {{count}}',
     linksCount: 'Links · {{count}}',
   },
+  report: {
+    thisMessage: 'Report this message',
+    why: 'Why are you reporting?',
+    spam: 'Spam or scam',
+    harassment: 'Harassment or hate',
+    impersonation: 'Pretending to be someone',
+    illegal: 'Illegal content',
+    other: 'Something else',
+    question: 'Report {{name}}?',
+    messageBody:
+      'The Wendral team will see this message and review it. They will not be told who reported them.',
+    accountBody:
+      'The Wendral team will review this account. They will not be told who reported them.',
+    only: 'Report only',
+    andBlock: 'Report and block',
+    reportedAndBlocked: 'Reported and blocked {{name}}.',
+  },
   addPeople: {
     invalidPhone: 'Enter a valid phone number.',
     ownNumber: 'That’s your own number.',
