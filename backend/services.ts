@@ -3,6 +3,7 @@ import type { Database } from './database';
 import { Functions } from './functions';
 import { GifProvider } from './gifs/gifProvider';
 import { Jobs } from './jobs';
+import { NfcField } from './nfcField';
 import { PhoneCodes } from './phoneCodes';
 import { PushRelay } from './pushRelay';
 import { Realtime } from './realtime';
@@ -42,6 +43,7 @@ export async function startServices({
   const storage = new Storage(database, tokens, filesFolder);
   const pushRelay = new PushRelay();
   const gifProvider = new GifProvider();
+  const nfcField = new NfcField();
   const jobs = new Jobs(database, web.url, log);
 
   const functions = new Functions(functionsFolder, {
@@ -101,6 +103,8 @@ export async function startServices({
         return gifProvider.search(url);
       case 'gifs':
         return gifProvider.picture(url.pathname.split('/')[2] ?? '');
+      case 'nfc':
+        return nfcField.touch(request);
       case 'local':
         return answerLocally(request, url);
       default:

@@ -21,6 +21,7 @@ import { links } from '../../../src/platform/links';
 import { locale } from '../../../src/platform/locale';
 import { systemNavigationBar } from '../../../src/platform/navigationBar';
 import { networkState } from '../../../src/platform/networkState';
+import { nfc } from '../../../src/platform/nfc';
 import { orientation } from '../../../src/platform/orientation';
 import { permissions } from '../../../src/platform/permissions';
 import { photoLibrary } from '../../../src/platform/photoLibrary';
@@ -239,6 +240,19 @@ export const doors: Record<string, Door> = {
       return networkState.fetchAsync();
     },
     answers: { isConnected: true, isInternetReachable: true, kind: 'wifi' },
+  },
+  nfc: {
+    // Without its module the phone has none.
+    ask() {
+      nfc.offer({ short: 'a', full: 'b' });
+      nfc.startListening();
+      nfc.onLink(() => undefined)();
+      nfc.withdraw();
+      nfc.cancelNotification();
+      nfc.openSettings();
+      return [nfc.isSupported(), nfc.isOn()];
+    },
+    answers: [false, false],
   },
   orientation: {
     async ask() {
