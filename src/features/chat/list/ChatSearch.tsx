@@ -40,7 +40,14 @@ export function ChatSearch({ ref }: { ref: Ref<TextInput> }) {
   );
 }
 
-/** Leads back to the field when what was found has pushed it out of sight. */
+/** What was found has pushed the field out of sight. */
+export function useIsSearchedFromAfar(): boolean {
+  const isSearching = useListViewStore(({ query }) => query.trim() !== '');
+  const isAway = useIsSearchAway();
+  return isSearching && isAway;
+}
+
+/** Leads back to the field. */
 export function BackToSearch({
   field,
 }: {
@@ -49,8 +56,6 @@ export function BackToSearch({
   const { t } = useTranslation();
   const color = useCanopyTint();
   const query = useListViewStore((state) => state.query.trim());
-  const isAway = useIsSearchAway();
-  if (query === '' || !isAway) return null;
   return (
     <View style={styles.back}>
       <CanopyButton

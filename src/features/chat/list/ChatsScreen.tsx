@@ -19,12 +19,12 @@ import { handleChatAction } from './chatActions';
 import { ChatList } from './ChatList';
 import { ChatListActionsSheet } from './ChatListActionsSheet';
 import { useChatListStore, visitChatList } from './chatListStore';
-import { BackToSearch } from './ChatSearch';
 import {
   EmptyChatList,
   LoadingChatList,
   UnreadableLocks,
 } from './EmptyChatList';
+import { HeaderButtons } from './HeaderButtons';
 import { useListViewStore } from './listView';
 import { MessageHits } from './MessageHits';
 import { NewChatButton } from './NewChatButton';
@@ -83,7 +83,7 @@ function ChatsPane({ userId, paneFor }: Props & { userId: string }) {
         logo
         behindList
         title={t('chats', 'title')}
-        right={<BackToSearch field={search} />}
+        right={<HeaderButtons search={search} />}
       />
       <View style={styles.chats}>
         <Chats
