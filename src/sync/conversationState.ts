@@ -8,6 +8,7 @@ import {
   upsertLocalConversation,
 } from '../database/dao/conversationsDao';
 import { remoteConversation } from '../services/backendRows';
+import { chatsChanged } from '../services/chatChanges';
 import { requireStill, requireUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
 
@@ -31,6 +32,21 @@ export async function fetchConversation(
   await undeleteConversation(conversationId);
   await upsertLocalConversation(row);
   return true;
+}
+
+/** The server's view of a chat that this phone holds, if there is a connection. */
+export async function refreshConversation(
+  conversationId: string,
+): Promise<void> {
+  const userId = requireUserId();
+  const { data } = await supabase
+    .from('conversations')
+    .select('*')
+    .eq('id', conversationId)
+    .maybeSingle();
+  const row = remoteConversation.read(data);
+  requireStill(userId);
+  if (row) chatsChanged(await upsertLocalConversation(row));
 }
 
 /** Null when the account isn't in the chat. */

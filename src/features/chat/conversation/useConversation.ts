@@ -1,14 +1,10 @@
 import { useEffect, useState } from 'react';
 
 import { readMembership } from '../../../database/dao/absencesDao';
-import {
-  getLocalConversation,
-  upsertLocalConversation,
-} from '../../../database/dao/conversationsDao';
+import { getLocalConversation } from '../../../database/dao/conversationsDao';
 import type { Conversation, Membership } from '../../../database/records';
-import { remoteConversation } from '../../../services/backendRows';
-import { supabase } from '../../../services/supabase';
 import { followChat } from '../../../services/chatChanges';
+import { refreshConversation } from '../../../sync/conversationState';
 import { isConversationMuted } from '../../../sync/conversationStore';
 import { coalesced } from '../../../utils/coalesced';
 import { reuseValue } from '../../../utils/reuse';
@@ -20,16 +16,6 @@ type Chat = {
   isMuted: boolean;
   membership: Membership;
 };
-
-async function fetchFromServer(conversationId: string): Promise<void> {
-  const { data } = await supabase
-    .from('conversations')
-    .select('*')
-    .eq('id', conversationId)
-    .maybeSingle();
-  const row = remoteConversation.read(data);
-  if (row) await upsertLocalConversation(row);
-}
 
 /** The chat as this phone holds it, then as the server does. */
 export function useConversation({ id, ownUserId }: OpenChat): Chat {
@@ -56,8 +42,7 @@ export function useConversation({ id, ownUserId }: OpenChat): Chat {
         const report = (error: unknown) =>
           console.warn('[Conversation] Could not read the chat:', error);
         read()
-          .then(() => fetchFromServer(id))
-          .then(read)
+          .then(() => refreshConversation(id))
           .catch(report);
         const stop = followChat(id, () => void read().catch(report));
         return () => {
