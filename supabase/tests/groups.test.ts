@@ -146,3 +146,23 @@ test('passes to somebody else when its owner leaves, and ends with the last', as
     ),
   ).toBe('This is not a group.');
 });
+
+test('is made once, however often its maker asks, and is nobody else’s', async () => {
+  const request = crypto.randomUUID();
+  const ask = ({ client }: Person, group_title: string, people: Person[]) =>
+    done<string>(
+      client.rpc('create_group_conversation', {
+        group_title,
+        member_ids: people.map(({ id }) => id),
+        request,
+      }),
+    );
+  const [group, again] = await Promise.all([
+    ask(amal, 'Trip', [omar]),
+    ask(amal, 'Trip', [omar]),
+  ]);
+  expect(again).toBe(group);
+  await keepContact(amal, lina);
+  expect(await ask(lina, 'Mine', [amal])).not.toBe(group);
+  expect(await roles(amal, group)).toEqual({ Amal: 'owner', Omar: 'member' });
+});
