@@ -166,15 +166,25 @@ export function BackButton(props: { home?: Href }) {
 /** For a screen that draws its own header. */
 export const NO_NAVIGATOR_HEADER = { headerShown: false };
 
-/** Names the header that the navigator draws above a screen. */
-export function ScreenTitle(props: { title: string; shadow?: boolean }) {
-  const { title, shadow } = props;
+/**
+ * Names the header that the navigator draws above a screen. `isPlain`: one
+ * surface with what is below.
+ */
+export function ScreenTitle(props: {
+  title: string;
+  shadow?: boolean;
+  isPlain?: boolean;
+}) {
+  const { title, shadow, isPlain = false } = props;
+  const { background } = useTheme();
   const navigation = useNavigation();
   useLayoutEffect(() => {
-    navigation.setOptions(
-      shadow === undefined ? { title } : { title, headerShadowVisible: shadow },
-    );
-  }, [navigation, title, shadow]);
+    navigation.setOptions({
+      title,
+      ...(shadow !== undefined && { headerShadowVisible: shadow }),
+      ...(isPlain && { headerStyle: { backgroundColor: background } }),
+    });
+  }, [navigation, title, shadow, isPlain, background]);
   return null;
 }
 

@@ -149,6 +149,12 @@ function WaysToFindPeople({ isAllowed }: { isAllowed: boolean }) {
   return (
     <Card>
       <NavigationRow
+        label={t('nav', 'newGroup')}
+        icon="people-circle"
+        onPress={() => router.push('/group/create')}
+        divider
+      />
+      <NavigationRow
         label={t('nav', 'newContact')}
         description={t('people', 'newContactHint')}
         icon="person-add"

@@ -15,9 +15,13 @@ type Props = {
   label?: string;
   isBusy?: boolean;
   disabled?: boolean;
+  /** Given in a list where several people can be chosen. */
+  isChosen?: boolean;
   /** Without it the row is only looked at. */
   onPress?: () => void;
   right?: ReactNode;
+  avatarSize?: number;
+  testID?: string;
 };
 
 /** Somebody in a list of people. */
@@ -28,19 +32,25 @@ export const PersonRow = memo(function PersonRow({
   label,
   isBusy = false,
   disabled = false,
+  isChosen,
   onPress,
   right,
+  avatarSize = 50,
+  testID,
 }: Props) {
   const theme = useTheme();
   return (
     <PressableRow
+      testID={testID}
+      role={isChosen === undefined ? 'button' : 'checkbox'}
+      aria-checked={isChosen}
       aria-label={label}
       aria-busy={isBusy}
       disabled={disabled}
       onPress={onPress}
       style={styles.row}
     >
-      <Avatar name={name} url={avatarUrl} size={50} />
+      <Avatar name={name} url={avatarUrl} size={avatarSize} />
       <View style={styles.texts}>
         <Text
           numberOfLines={1}

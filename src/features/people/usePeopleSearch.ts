@@ -11,7 +11,7 @@ type Answer = { query: string; people: ProfileMatch[]; hasFailed: boolean };
 const NOBODY: ProfileMatch[] = [];
 
 /** Searches once the person pauses in typing; `retry` asks the same again. */
-export function usePeopleSearch(text: string) {
+export function usePeopleSearch(text: string, pauseMs = PAUSE_MS) {
   const query = text.trim();
   const [answer, setAnswer] = useState<Answer>();
   const [attempt, setAttempt] = useState(0);
@@ -21,14 +21,14 @@ export function usePeopleSearch(text: string) {
   useEffect(() => {
     if (query === '') return;
     const ask = () => searchProfiles(query).catch(() => null);
-    return afterPause(PAUSE_MS, ask, (people) =>
+    return afterPause(pauseMs, ask, (people) =>
       setAnswer({
         query,
         people: people ?? NOBODY,
         hasFailed: people === null,
       }),
     );
-  }, [query, attempt, backOnlineAt]);
+  }, [query, pauseMs, attempt, backOnlineAt]);
 
   const isSearching = query !== '' && answer?.query !== query;
   return {
