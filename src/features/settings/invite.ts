@@ -1,8 +1,7 @@
-import { t } from '../../i18n';
 import { share } from '../../platform/share';
 import { withAppLockHeld } from '../../services/appLockHold';
 import { useAuthStore } from '../../services/authStore';
-import { showToast } from '../../store/toasts';
+import { shareText } from '../../services/shareText';
 import { DOWNLOAD_LINK } from './links';
 
 export function inviteMessage(): string {
@@ -14,12 +13,7 @@ export function inviteMessage(): string {
   ].join('\n\n');
 }
 
-export async function shareInvite(): Promise<void> {
-  const outcome = await withAppLockHeld(() =>
-    share.textAsync(inviteMessage()),
-  ).catch(() => null);
-  if (outcome === 'copied') showToast(t('chat', 'copied'), 'success');
-}
+export const shareInvite = () => shareText(inviteMessage());
 
 /** By text message; where there is none, by whatever the person chooses. */
 export async function inviteBySms(number: string): Promise<void> {
