@@ -1,5 +1,5 @@
 import { memo, useMemo } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { PixelRatio, StyleSheet, View } from 'react-native';
 import Svg, { Path } from 'react-native-svg';
 
 import { BrandMark } from './brand/BrandMark';
@@ -7,18 +7,20 @@ import { qrCode, type QrCode } from './qrCode';
 
 /** Light modules around the code, without which no camera finds it. */
 const QUIET = 2;
-/** Rows and runs overlap a little, or fine lines would show between them. */
-const OVERLAP = 0.5;
 const PLATE = 0.22;
 
-function outline({ runs }: QrCode, cell: number): string {
+/** Each module covers whole pixels: edges stay sharp, and no lines show between. */
+function outline({ modules, runs }: QrCode, size: number): string {
+  const pixels = size * PixelRatio.get();
+  const cell = Math.floor(pixels / (modules + 2 * QUIET));
+  const margin = Math.floor((pixels - cell * modules) / 2);
+  const points = (count: number) => count / PixelRatio.get();
   return runs
     .map(({ row, start, length }) => {
-      const width = length * cell + OVERLAP;
-      const height = cell + OVERLAP;
-      const x = (QUIET + start) * cell;
-      const y = (QUIET + row) * cell;
-      return `M${x} ${y}h${width}v${height}h${-width}z`;
+      const x = points(margin + start * cell);
+      const y = points(margin + row * cell);
+      const width = points(length * cell);
+      return `M${x} ${y}h${width}v${points(cell)}h${-width}z`;
     })
     .join('');
 }
@@ -53,10 +55,7 @@ export const QRCodeView = memo(function QRCodeView({
       ]}
     >
       <Svg width={size} height={size} style={StyleSheet.absoluteFill}>
-        <Path
-          d={outline(code, size / (code.modules + 2 * QUIET))}
-          fill={color}
-        />
+        <Path d={outline(code, size)} fill={color} />
       </Svg>
       {withLogo && (
         <View
