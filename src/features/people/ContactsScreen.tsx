@@ -175,6 +175,13 @@ function WaysToFindPeople({ isAllowed }: { isAllowed: boolean }) {
         description={t('people', 'findByUsernameHint')}
         icon="at"
         onPress={() => router.push('/directory')}
+        divider
+      />
+      <NavigationRow
+        label={t('nav', 'myQr')}
+        description={t('people', 'myQrHint')}
+        icon="qr-code"
+        onPress={() => router.push('/my-qr')}
       />
     </Card>
   );
