@@ -1,3 +1,4 @@
+import { peopleChanged } from '../../services/peopleChanges';
 import { getDatabase } from '../client';
 
 /**
@@ -78,6 +79,7 @@ export async function replaceAddressBookMatches(
         [userId, phone, name, now],
       );
   });
+  peopleChanged();
 }
 
 export async function savePhoneContact({
@@ -94,6 +96,7 @@ export async function savePhoneContact({
        updated_at = excluded.updated_at`,
     [userId, phone, name, new Date().toISOString()],
   );
+  peopleChanged();
 }
 
 /** Leaves the person's entry alone when it stands in the address book. */
@@ -103,4 +106,5 @@ export async function removeManualPhoneContact(userId: string): Promise<void> {
     `DELETE FROM phone_contacts WHERE user_id = ? AND source = 'manual'`,
     [userId],
   );
+  peopleChanged();
 }

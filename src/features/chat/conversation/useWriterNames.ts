@@ -3,6 +3,7 @@ import { useStore } from 'zustand';
 
 import { getProfileNamesByIds } from '../../../database/dao/profilesDao';
 import type { Message } from '../../../database/records';
+import { onPeopleChanged } from '../../../services/peopleChanges';
 import { reuseMap } from '../../../utils/reuse';
 import type { OpenChat } from './openChat';
 
@@ -24,15 +25,19 @@ export function useWriterNames(
   useEffect(() => {
     if (writers === '') return;
     let isWanted = true;
-    getProfileNamesByIds(writers.split(','))
-      .then((found) => {
-        if (isWanted) setNames((shown) => reuseMap(shown, found));
-      })
-      .catch((error: unknown) =>
-        console.warn('[Conversation] Could not read names:', error),
-      );
+    const read = () =>
+      void getProfileNamesByIds(writers.split(','))
+        .then((found) => {
+          if (isWanted) setNames((shown) => reuseMap(shown, found));
+        })
+        .catch((error: unknown) =>
+          console.warn('[Conversation] Could not read names:', error),
+        );
+    read();
+    const stop = onPeopleChanged(read);
     return () => {
       isWanted = false;
+      stop();
     };
   }, [writers]);
   return names;

@@ -5,6 +5,7 @@ import type { ConversationPreview } from '../../../database/records';
 import { useAuthStore } from '../../../services/authStore';
 import { noteFirstFaces } from '../../../services/faces';
 import { perfMark, perfMarkOnce } from '../../../services/perfLog';
+import { onPeopleChanged } from '../../../services/peopleChanges';
 import { signedInUserId } from '../../../services/signedInUser';
 import { onSignOut } from '../../../services/signOutHooks';
 import { useUnreadBadgeStore } from '../../../store/unreadBadgeStore';
@@ -219,6 +220,7 @@ export function startChatList(userId: string): () => void {
   const typing = listenForTyping(userId);
   const stops = [
     onChatsChanged(reload),
+    onPeopleChanged(reload),
     useChatListStore.subscribe(({ chats }) => typing.follow(chats)),
     typing.stop,
   ];
