@@ -58,6 +58,7 @@ const load = async () => ({
   ...(await import('../src/sync/conversationStore')),
   ...(await import('../src/sync/deleteConversation')),
   ...(await import('../src/sync/editHistory')),
+  ...(await import('../src/sync/groupMembers')),
   ...(await import('../src/sync/lifetimes')),
   ...(await import('../src/sync/syncEngine')),
   ...(await import('../src/sync/viewOnce')),

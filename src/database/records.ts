@@ -44,6 +44,18 @@ export type ConversationKind = 'direct' | 'group';
 /** Whether the user is still in a chat that this phone holds. */
 export type Membership = 'in' | 'left' | 'removed';
 
+export type GroupRole = 'owner' | 'admin' | 'member';
+
+export type GroupMember = {
+  userId: string;
+  role: GroupRole;
+  username: string;
+  /** As the user saved it, else as the person wrote it. */
+  displayName: string;
+  /** As stored: `Avatar` finds the picture. */
+  avatarUrl: string | null;
+};
+
 export type Conversation = {
   id: string;
   kind: ConversationKind;

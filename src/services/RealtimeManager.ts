@@ -282,7 +282,7 @@ class RealtimeManagerImpl {
           );
         }
         listen('*', { table: 'conversation_members', filter }, (row) =>
-          this.emitAccount({ type: 'membership_change', row }),
+          this.emitAccount({ type: 'membership_change', row, hasLeft: false }),
         );
       },
     );

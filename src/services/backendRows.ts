@@ -60,6 +60,14 @@ export const remoteConversation = rowShape('conversation', {
 });
 export type RemoteConversation = Row<typeof remoteConversation>;
 
+export const remoteMember = rowShape('group member', {
+  conversation_id: text,
+  user_id: text,
+  role: oneOf('owner', 'admin', 'member'),
+  joined_at: text,
+});
+export type RemoteMember = Row<typeof remoteMember>;
+
 export const remoteMessage = rowShape('message', {
   id: text,
   client_message_id: text,

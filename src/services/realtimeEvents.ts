@@ -25,13 +25,13 @@ export type RealtimeRow = Record<string, unknown>;
 /** What the chat list and open chats hear. */
 export type RealtimeEvent =
   | { type: 'reaction'; row: RealtimeRow; eventKind: 'INSERT' | 'DELETE' }
+  | { type: 'membership_change'; row: RealtimeRow; hasLeft: boolean }
   | {
       type:
         | 'message_insert'
         | 'message_update'
         | 'conversation_insert'
         | 'conversation_update'
-        | 'membership_change'
         | 'device_revoked'
         | 'receipt'
         /** To many people without its `thumbnail`: whoever needs that reads the row. */
@@ -67,6 +67,7 @@ export function routeOf(name: InboxEventName, payload: RealtimeRow): Route {
         account: {
           type: name,
           row: isRow(payload.row) ? payload.row : payload,
+          hasLeft: payload.op === 'DELETE',
         },
       };
     case 'receipt':

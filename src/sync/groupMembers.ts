@@ -1,50 +1,160 @@
-import { getProfileNamesByIds } from '../database/dao/profilesDao';
+import { create } from 'zustand';
+
+import {
+  readGroupMembers,
+  removeGroupMember,
+  replaceGroupMembers,
+  storeGroupMember,
+} from '../database/dao/groupMembersDao';
+import { upsertProfilesLocal } from '../database/dao/profilesDao';
+import type { GroupMember } from '../database/records';
+import { remoteMember } from '../services/backendRows';
+import { onPeopleChanged } from '../services/peopleChanges';
+import { RealtimeManager, type RealtimeRow } from '../services/RealtimeManager';
 import { answerOf } from '../services/serverAnswer';
+import {
+  requireStill,
+  requireUserId,
+  signedInUserId,
+} from '../services/signedInUser';
+import { onSignOut } from '../services/signOutHooks';
 import { supabase } from '../services/supabase';
+import { coalesced } from '../utils/coalesced';
+import { reuseItems } from '../utils/reuse';
 import { name, nullable, rowShape, text } from '../utils/rowShape';
+import { shared } from '../utils/shared';
+import { meetPeople } from './people';
 
-export type GroupRole = 'owner' | 'admin' | 'member';
+export type { GroupMember, GroupRole } from '../database/records';
 
-export type GroupMember = {
-  userId: string;
-  role: GroupRole;
-  username: string;
-  /** As the user saved it, else as the person wrote it. */
-  displayName: string;
-  /** As stored: `Avatar` finds the picture. */
-  avatarUrl: string | null;
-};
+/** By group, who is in it; absent until somebody has told. */
+export const useGroupMembersStore = create<
+  Partial<Record<string, GroupMember[]>>
+>()(() => ({}));
 
-const memberRow = rowShape('group member', {
-  user_id: text,
-  role: text,
+const memberProfile = rowShape('group member', {
   profiles: rowShape('profile', {
+    id: text,
     username: nullable(text),
     display_name: nullable(name),
     avatar_url: nullable(text),
   }).read,
 });
 
-/** Who is in the chat now, in the server's order. */
+/** Counts what was announced: an answer from before it is out of date. */
+let changes = 0;
+
+async function readFromServer(conversationId: string): Promise<unknown> {
+  const changesBefore = changes;
+  const rows = answerOf(
+    await supabase
+      .from('conversation_members')
+      .select(
+        `conversation_id, user_id, role, joined_at,
+         profiles!inner(id, username, display_name, avatar_url)`,
+      )
+      .eq('conversation_id', conversationId),
+  );
+  return changes === changesBefore ? rows : readFromServer(conversationId);
+}
+
+async function askServer(conversationId: string): Promise<void> {
+  const userId = requireUserId();
+  const rows = await readFromServer(conversationId);
+  requireStill(userId);
+  const members = remoteMember.readAll(rows);
+  // Whoever is out of the group keeps what was known of it.
+  if (members.length === 0) return;
+  const profiles = memberProfile.readAll(rows).map((row) => row.profiles);
+  await upsertProfilesLocal(profiles.filter((profile) => profile !== null));
+  await replaceGroupMembers(conversationId, members, userId);
+}
+
+/** By group, how many look at its members. */
+const readers = new Map<string, number>();
+
+const show = coalesced(async () => {
+  const userId = signedInUserId();
+  if (!userId) return;
+  for (const id of readers.keys()) {
+    const fresh = await readGroupMembers(id, userId);
+    if (signedInUserId() !== userId) return;
+    const shown = useGroupMembersStore.getState()[id];
+    const members = reuseItems(shown ?? [], fresh, (member) => member.userId);
+    if (fresh.length > 0 && members !== shown)
+      useGroupMembersStore.setState({ [id]: members });
+  }
+});
+
+const asking = shared<void>();
+
+/** Asks the server now; whoever looks at the group sees the answer. */
+export const refreshGroupMembers = (conversationId: string): Promise<void> =>
+  asking(conversationId, async () => {
+    await askServer(conversationId);
+    await show();
+  });
+
+/** Who is in the chat now; without a network, as far as this phone knows. */
 export async function getGroupMembers(
   conversationId: string,
 ): Promise<GroupMember[]> {
-  const rows = memberRow.readAll(
-    answerOf(
-      await supabase
-        .from('conversation_members')
-        .select(
-          'user_id, role, profiles!inner(username, display_name, avatar_url)',
-        )
-        .eq('conversation_id', conversationId),
-    ),
+  const userId = requireUserId();
+  const refusal = await refreshGroupMembers(conversationId).then(
+    () => null,
+    (error: unknown) => error,
   );
-  const names = await getProfileNamesByIds(rows.map((row) => row.user_id));
-  return rows.map(({ user_id: userId, role, profiles }) => ({
-    userId,
-    role: role as GroupRole,
-    username: profiles?.username ?? '',
-    displayName: names.get(userId) ?? profiles?.display_name ?? '',
-    avatarUrl: profiles?.avatar_url ?? null,
-  }));
+  requireStill(userId);
+  const members = await readGroupMembers(conversationId, userId);
+  if (refusal && members.length === 0) throw refusal;
+  return members;
 }
+
+const report = (error: unknown) =>
+  console.warn('[groups] Could not read who is in a group:', error);
+
+/**
+ * Keeps the group's members in the store: first as this phone knows them, then as
+ * the server says, which is asked once for all who look at the same time.
+ */
+export function watchGroupMembers(conversationId: string): () => void {
+  const others = readers.get(conversationId) ?? 0;
+  readers.set(conversationId, others + 1);
+  if (others === 0) {
+    show().catch(report);
+    refreshGroupMembers(conversationId).catch(() => undefined); // Offline.
+  }
+  return () => {
+    const left = (readers.get(conversationId) ?? 1) - 1;
+    if (left > 0) readers.set(conversationId, left);
+    else readers.delete(conversationId);
+  };
+}
+
+/** Takes over that somebody came, left or has another role. */
+export async function applyMembershipChange(
+  row: RealtimeRow,
+  hasLeft: boolean,
+): Promise<void> {
+  changes += 1;
+  const ownUserId = requireUserId();
+  const member = remoteMember.read(row);
+  if (!member) return;
+  const { conversation_id: conversationId, user_id: userId } = member;
+  if (!hasLeft) {
+    await storeGroupMember(conversationId, member, ownUserId);
+    await meetPeople([userId]);
+  } else if (userId !== ownUserId)
+    await removeGroupMember(conversationId, userId);
+  await show();
+}
+
+onPeopleChanged(() => void show().catch(report));
+RealtimeManager.onJoined(() => {
+  for (const id of readers.keys())
+    refreshGroupMembers(id).catch(() => undefined); // Joins again.
+});
+onSignOut(() => {
+  readers.clear();
+  useGroupMembersStore.setState({}, true);
+});

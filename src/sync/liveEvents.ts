@@ -18,6 +18,7 @@ import {
   fetchUnknownConversations,
   restoreConversationsWithNewMessages,
 } from './conversationSync';
+import { applyMembershipChange } from './groupMembers';
 import { applyFileEvent } from './receivedFiles';
 import { storeReceivedMessages } from './receivedMessages';
 import { applyReactionEvent } from './reactions';
@@ -79,7 +80,8 @@ export function startLiveEvents(
     if (conversation) chatsChanged(await upsertLocalConversation(conversation));
   }
 
-  function onAccountEvent({ type, row }: RealtimeEvent): void {
+  function onAccountEvent(event: RealtimeEvent): void {
+    const { type, row } = event;
     if (type === 'message_insert' || type === 'message_update') {
       const message = remoteMessage.read(row);
       if (!message) return;
@@ -90,6 +92,8 @@ export function startLiveEvents(
       });
     } else if (type === 'conversation_insert' || type === 'conversation_update')
       storeConversation(row).catch(report('a chat'));
+    else if (type === 'membership_change')
+      applyMembershipChange(row, event.hasLeft).catch(report('a member'));
     // A group that the account was added to has a past.
     if (type === 'conversation_insert') catchUp();
   }

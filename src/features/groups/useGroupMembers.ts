@@ -1,6 +1,10 @@
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 
-import { getGroupMembers, type GroupMember } from '../../sync/groupMembers';
+import {
+  type GroupMember,
+  useGroupMembersStore,
+  watchGroupMembers,
+} from '../../sync/groupMembers';
 
 const NOBODY: GroupMember[] = [];
 
@@ -10,24 +14,13 @@ export function useGroupMembers(conversationId: string | null): {
   /** False until somebody has answered once. */
   isLoaded: boolean;
 } {
-  const [loaded, setLoaded] = useState<{
-    conversationId: string;
-    members: GroupMember[];
-  }>();
-  useEffect(() => {
-    if (conversationId === null) return;
-    let isWanted = true;
-    getGroupMembers(conversationId).then(
-      (members) => {
-        if (isWanted) setLoaded({ conversationId, members });
-      },
-      () => undefined,
-    );
-    return () => {
-      isWanted = false;
-    };
-  }, [conversationId]);
-  const isLoaded =
-    loaded !== undefined && loaded.conversationId === conversationId;
-  return { members: isLoaded ? loaded.members : NOBODY, isLoaded };
+  const members = useGroupMembersStore((groups) =>
+    conversationId === null ? undefined : groups[conversationId],
+  );
+  useEffect(
+    () =>
+      conversationId === null ? undefined : watchGroupMembers(conversationId),
+    [conversationId],
+  );
+  return { members: members ?? NOBODY, isLoaded: members !== undefined };
 }

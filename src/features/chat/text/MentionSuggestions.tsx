@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useMemo } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 
 import { Avatar } from '../../../components/Avatar';
@@ -6,7 +6,7 @@ import { Pressable } from '../../../components/Pressable';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, shadows, spacing, typography } from '../../../theme/tokens';
 import { leftToRight } from '../../../utils/leftToRight';
-import { listMentionableMembers } from './conversationMembers';
+import { useGroupMembers } from '../../groups/useGroupMembers';
 import {
   completeMention,
   suggestMembers,
@@ -77,23 +77,19 @@ export function MentionSuggestions({
   );
 }
 
-const NOBODY: MemberSuggestion[] = [];
-
-function useMembers(conversationId: string, selfUserId: string | null) {
-  const [loaded, setLoaded] = useState({ conversationId, members: NOBODY });
-  useEffect(() => {
-    let current = true;
-    listMentionableMembers(conversationId, selfUserId).then(
-      (members) => {
-        if (current) setLoaded({ conversationId, members });
-      },
-      () => undefined, // A name can always be typed out.
-    );
-    return () => {
-      current = false;
-    };
-  }, [conversationId, selfUserId]);
-  return loaded.conversationId === conversationId ? loaded.members : NOBODY;
+/** Everybody else with a username. */
+function useMembers(
+  conversationId: string,
+  selfUserId: string | null,
+): MemberSuggestion[] {
+  const { members } = useGroupMembers(conversationId);
+  return useMemo(
+    () =>
+      members
+        .filter(({ userId, username }) => userId !== selfUserId && username)
+        .map(({ userId, ...member }) => ({ id: userId, ...member })),
+    [members, selfUserId],
+  );
 }
 
 const styles = StyleSheet.create({

@@ -1,0 +1,80 @@
+import type { RemoteMember } from '../../services/backendRows';
+import { getDatabase } from '../client';
+import type { GroupMember } from '../records';
+import { personName } from './personName';
+
+/** Otherwise there is only the user's own row, for their marks on the chat. */
+const isKnown = (ownUserId: string) => `EXISTS (
+  SELECT 1 FROM conversation_members AS known
+  WHERE known.conversation_id = ?1
+    AND (known.role = 'owner' OR known.user_id <> ${ownUserId}))`;
+
+/** In the order in which they came. Empty while nobody has told. */
+export async function readGroupMembers(
+  conversationId: string,
+  ownUserId: string,
+): Promise<GroupMember[]> {
+  const db = await getDatabase();
+  return db.getAllAsync<GroupMember>(
+    `SELECT member.user_id AS userId, member.role, profile.username,
+       ${personName('member.user_id')} AS displayName,
+       profile.avatar_url AS avatarUrl
+     FROM conversation_members AS member
+     JOIN profiles AS profile ON profile.id = member.user_id
+     WHERE member.conversation_id = ?1 AND ${isKnown('?2')}
+     ORDER BY member.joined_at, member.user_id`,
+    [conversationId, ownUserId],
+  );
+}
+
+const STORE = `INSERT INTO conversation_members
+    (conversation_id, user_id, role, joined_at)
+  SELECT ?1, value ->> 'user_id', value ->> 'role', value ->> 'joined_at'
+  FROM json_each(?2) WHERE true`;
+const MERGE = `ON CONFLICT (conversation_id, user_id) DO UPDATE SET
+    role = excluded.role, joined_at = excluded.joined_at
+  WHERE role <> excluded.role OR joined_at <> excluded.joined_at`;
+
+/** Everybody who is in the group now. The user's own marks stay. */
+export async function replaceGroupMembers(
+  conversationId: string,
+  members: RemoteMember[],
+  ownUserId: string,
+): Promise<void> {
+  const db = await getDatabase();
+  const values = [conversationId, JSON.stringify(members)];
+  await db.withTransactionAsync(async (tx) => {
+    await tx.runAsync(`${STORE} ${MERGE}`, values);
+    await tx.runAsync(
+      `DELETE FROM conversation_members
+       WHERE conversation_id = ?1 AND user_id <> ?3
+         AND user_id NOT IN (SELECT value ->> 'user_id' FROM json_each(?2))`,
+      [...values, ownUserId],
+    );
+  });
+}
+
+/** One who came, or whose role changed. Nothing for groups never looked at. */
+export async function storeGroupMember(
+  conversationId: string,
+  member: RemoteMember,
+  ownUserId: string,
+): Promise<void> {
+  const db = await getDatabase();
+  await db.runAsync(`${STORE} AND ${isKnown('?3')} ${MERGE}`, [
+    conversationId,
+    JSON.stringify([member]),
+    ownUserId,
+  ]);
+}
+
+export async function removeGroupMember(
+  conversationId: string,
+  userId: string,
+): Promise<void> {
+  const db = await getDatabase();
+  await db.runAsync(
+    'DELETE FROM conversation_members WHERE conversation_id = ? AND user_id = ?',
+    [conversationId, userId],
+  );
+}

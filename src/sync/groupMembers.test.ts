@@ -1,0 +1,56 @@
+import { expect, test, vi } from 'vitest';
+
+import { newChatPhone } from '../../test/chatPhone';
+import { done, keepContact, signUp } from '../../test/people';
+
+vi.spyOn(console, 'info').mockReturnValue();
+vi.spyOn(console, 'warn').mockReturnValue();
+const wait = { timeout: 15_000, interval: 50 };
+
+test('whoever looks at a group sees who comes and goes, also without a network', async () => {
+  const [sara, omar, zeina] = await Promise.all([
+    signUp('sara'),
+    signUp('omar'),
+    signUp('zeina'),
+  ]);
+  const amal = await newChatPhone('amal');
+  const owner = { ...sara, id: amal.userId };
+  for (const friend of [sara, omar, zeina]) await keepContact(friend, owner);
+  const call = (name: string, values: object) =>
+    done(amal.app.supabase.rpc(name, values));
+  const group: string = await call('create_group_conversation', {
+    group_title: 'Soup',
+    member_ids: [sara.id, omar.id],
+  });
+  const person = { phone: '', name: 'Omar from work', userId: omar.id };
+  await amal.app.savePhoneContact(person);
+
+  const seen = () =>
+    amal.app.useGroupMembersStore
+      .getState()
+      [group]?.filter(({ userId }) => userId !== amal.userId)
+      .map(({ displayName, role }) => `${displayName}: ${role}`)
+      .sort();
+  amal.app.watchGroupMembers(group);
+  await expect
+    .poll(seen, wait)
+    .toEqual(['Omar from work: member', 'sara: member']);
+
+  await call('remove_group_member', { group_id: group, member_id: omar.id });
+  await call('set_group_member_role', {
+    group_id: group,
+    member_id: sara.id,
+    new_role: 'admin',
+  });
+  await call('add_group_member', { group_id: group, member_id: zeina.id });
+  const now = ['sara: admin', 'zeina: member'];
+  await expect.poll(seen, wait).toEqual(now);
+
+  amal.end();
+  amal.setOnline(false);
+  await amal.reopen();
+  expect(seen()).toBeUndefined();
+  amal.app.watchGroupMembers(group);
+  await expect.poll(seen, wait).toEqual(now);
+  expect(await amal.app.getGroupMembers(group)).toHaveLength(3);
+});
