@@ -1,9 +1,7 @@
 import { useState } from 'react';
-import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 
-import { Avatar } from '../../components/Avatar';
-import { AvatarStage } from '../../components/AvatarStage';
-import { Icon } from '../../components/Icon';
+import { PhotoButton } from '../../components/PhotoButton';
 import {
   type PhotoSource,
   PhotoSourceSheet,
@@ -34,38 +32,15 @@ export function OwnPhoto({ size, name, onFailure, ...props }: Props) {
 
   return (
     <View style={styles.column}>
-      <Pressable
+      <PhotoButton
         testID="own-photo"
-        aria-label={label}
-        aria-busy={isBusy}
-        disabled={isBusy}
+        size={size}
+        name={name}
+        photo={photo}
+        label={label}
+        isBusy={isBusy}
         onPress={choose}
-      >
-        <AvatarStage size={size}>
-          {photo || name ? (
-            <Avatar name={name || '?'} url={photo} size={size} />
-          ) : (
-            <View
-              style={[styles.nobody, { backgroundColor: theme.surfaceRaised }]}
-            >
-              <Icon name="person" size={48} color={theme.textTertiary} />
-            </View>
-          )}
-          {isBusy && (
-            <View style={[StyleSheet.absoluteFill, styles.busy]}>
-              <ActivityIndicator color="#FFFFFF" />
-            </View>
-          )}
-        </AvatarStage>
-        <View
-          style={[
-            styles.badge,
-            { backgroundColor: theme.brand, borderColor: theme.surface },
-          ]}
-        >
-          <Icon name="camera" size={17} color={theme.textInverse} />
-        </View>
-      </Pressable>
+      />
       {/* The same again in words, for eyes only. */}
       <Pressable aria-hidden tabIndex={-1} onPress={choose} reach={8}>
         <Text
@@ -86,29 +61,5 @@ export function OwnPhoto({ size, name, onFailure, ...props }: Props) {
 
 const styles = StyleSheet.create({
   column: { alignItems: 'center', gap: spacing.sm },
-  nobody: {
-    flex: 1,
-    alignSelf: 'stretch',
-    borderRadius: 999,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
-  busy: {
-    borderRadius: 999,
-    alignItems: 'center',
-    justifyContent: 'center',
-    backgroundColor: 'rgba(0,0,0,0.45)',
-  },
-  badge: {
-    position: 'absolute',
-    end: 0,
-    bottom: 0,
-    width: 36,
-    height: 36,
-    borderRadius: 18,
-    borderWidth: 3,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
   label: { fontSize: 14, fontWeight: '600' },
 });
