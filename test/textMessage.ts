@@ -20,6 +20,7 @@ export const textMessage = (
   createdAt: '2026-05-03T10:00:00.000Z',
   syncStatus: 'read',
   pinnedAt: null,
+  refusal: null,
   starred: false,
   ...changes,
 });

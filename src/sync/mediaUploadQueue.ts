@@ -34,6 +34,7 @@ import { coalesced } from '../utils/coalesced';
 import { repeatEvery } from '../utils/repeatEvery';
 import { retryDelay } from '../utils/retryDelay';
 import { encryptionStateNow } from './conversationState';
+import { ownReason } from './refusals';
 
 const PERIOD_MS = 2_000;
 /** What a satellite link takes. */
@@ -41,7 +42,7 @@ const SATELLITE_BYTES = 204_800;
 /** No photo waits for a long video. */
 const SMALL_BYTES = 4 << 20;
 
-const FILE_GONE = 'The file is no longer on this phone';
+const FILE_GONE = ownReason('fileGone');
 
 /** Bad data, a broken rule, or no right to attach a file here. */
 const isPermanent = (code: string, status: number) =>
@@ -91,7 +92,7 @@ async function store(
 ): Promise<UploadPlan> {
   const { conversationId, localUri, storageBucket, mimeType } = file;
   const chat = await encryptionStateNow(conversationId);
-  if (!chat) throw new UploadError('You are no longer in this chat.', true);
+  if (!chat) throw new UploadError(ownReason('notInChat'), true);
   const encryptionVersion = chat.version;
   const keyEpoch =
     encryptionVersion > 0

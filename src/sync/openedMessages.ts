@@ -3,12 +3,14 @@ import { ENCRYPTED_PLACEHOLDER } from '../crypto/placeholders';
 import type { StoredMessage } from '../database/dao/messageRows';
 import type { Message } from '../database/records';
 import { withNoticeName } from './noticeNames';
+import { refusalText } from './refusals';
 
 /** A stored message with its text as it is read. */
 export async function openMessage({
   storedContent,
-  ...message
+  ...stored
 }: StoredMessage): Promise<Message> {
+  const message = { ...stored, refusal: refusalText(stored.refusal) };
   const { conversationId, keyEpoch, senderId, clientMessageId } = message;
   if (message.messageType === 'system')
     return {

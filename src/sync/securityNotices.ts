@@ -22,5 +22,6 @@ export const noticeToMessage = (notice: SecurityNotice): Message => ({
   createdAt: notice.createdAt,
   syncStatus: 'sent',
   pinnedAt: null,
+  refusal: null,
   starred: false,
 });

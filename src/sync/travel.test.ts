@@ -169,7 +169,11 @@ test('a text of a chat that was encrypted meanwhile leaves sealed; a broken one 
   );
   expect(rows.map(({ content }) => content)).toEqual([null]);
   const [, failed] = await amal.read(plain);
-  expect(failed).toMatchObject({ content: 'broken', syncStatus: 'failed' });
+  expect(failed).toMatchObject({
+    content: 'broken',
+    syncStatus: 'failed',
+    refusal: 'This message can no longer be read.',
+  });
   sara.end();
 });
 

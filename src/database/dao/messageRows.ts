@@ -21,6 +21,7 @@ export type MessageRow = {
   expires_at: string | null;
   created_at: string;
   sync_status: SyncStatus;
+  refusal: string | null;
   pinned_at: string | null;
   starred: number;
 };
@@ -41,11 +42,22 @@ export const SYNC_STATUS = `CASE
     FROM media_upload_queue AS upload
     WHERE upload.client_message_id = m.client_message_id), m.sync_status) END`;
 
+/** What was said when the message m or its file was refused for good. */
+const REFUSAL = `COALESCE((
+    SELECT last_error FROM outbox
+    WHERE m.sync_status = 'failed' AND client_message_id = m.client_message_id
+  ), (
+    SELECT last_error FROM media_upload_queue
+    WHERE m.message_type NOT IN ('text', 'system')
+      AND client_message_id = m.client_message_id
+      AND attempt_count >= ${UPLOAD_REFUSED}))`;
+
 /** Of the table under the name m. */
 export const MESSAGE_COLUMNS = `m.id, m.client_message_id, m.conversation_id, m.sender_id,
   m.message_type, m.content, m.encryption_version, m.key_epoch,
   m.reply_to_message_id, m.edited_at, m.deleted_at, m.expires_at, m.created_at,
-  ${SYNC_STATUS} AS sync_status, m.pinned_at, m.starred`;
+  ${SYNC_STATUS} AS sync_status, ${REFUSAL} AS refusal,
+  m.pinned_at, m.starred`;
 
 export const rowToMessage = (row: MessageRow): StoredMessage => ({
   id: row.id,
@@ -62,6 +74,7 @@ export const rowToMessage = (row: MessageRow): StoredMessage => ({
   expiresAt: row.expires_at,
   createdAt: row.created_at,
   syncStatus: row.sync_status,
+  refusal: row.refusal,
   pinnedAt: row.pinned_at,
   starred: row.starred === 1,
 });

@@ -109,6 +109,7 @@ async function write(name: string, changes = {}) {
     createdAt: '2026-03-10T09:30:00.000Z',
     syncStatus: 'sending' as const,
     pinnedAt: null,
+    refusal: null,
     starred: false,
     ...changes,
   };

@@ -2,6 +2,12 @@ import type { messages as english } from '../en/messages';
 import type { Translated } from '../types';
 
 export const messages = {
+  refusal: {
+    notInChat: 'لم تعد في هذه المحادثة.',
+    unreadable: 'لم يعد بالإمكان قراءة هذه الرسالة.',
+    takenPlace: 'وصلت رسالة أخرى مكانها.',
+    fileGone: 'لم يعد هذا الملف على هاتفك.',
+  },
   bubble: {
     notSent: 'لم تُرسل',
     notSentRetry: 'لم تُرسل · اضغط لإعادة المحاولة',

@@ -1,4 +1,10 @@
 export const messages = {
+  refusal: {
+    notInChat: 'You are no longer in this chat.',
+    unreadable: 'This message can no longer be read.',
+    takenPlace: 'Another message has arrived in its place.',
+    fileGone: 'This file is no longer on your phone.',
+  },
   bubble: {
     notSent: 'Not sent',
     notSentRetry: 'Not sent · tap to retry',

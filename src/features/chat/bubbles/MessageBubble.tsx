@@ -216,6 +216,7 @@ function WrittenMessage({
 /** What is gone for everyone has no menu to take its marks off again. */
 const withoutMarks = (message: Message): Message => ({
   ...message,
+  refusal: null,
   starred: false,
   pinnedAt: null,
 });

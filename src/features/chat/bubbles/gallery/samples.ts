@@ -78,6 +78,7 @@ function sample(
       createdAt: new Date(2026, 4, 3, 10, count).toISOString(),
       syncStatus: 'read',
       pinnedAt: null,
+      refusal: null,
       starred: false,
       ...message,
     },
