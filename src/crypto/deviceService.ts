@@ -101,7 +101,6 @@ export async function getMyDevices(): Promise<Device[]> {
   const { data, error } = await supabase
     .from('devices')
     .select('*')
-    // The server also shows devices of people whom the user chats with.
     .eq('user_id', requireUserId())
     .is('revoked_at', null)
     .order('last_active_at', { ascending: false });

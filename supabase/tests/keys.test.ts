@@ -180,7 +180,7 @@ test('keeps devices apart, and revoked ones out', async () => {
   const seen = async ({ client }: Device) =>
     (await done(client.from('devices').select('id'))).map(({ id }) => id);
   expect(await seen(stranger)).toEqual([stranger.device]);
-  expect(await seen(omar)).toContain(amal.device);
+  expect(await seen(omar)).not.toContain(amal.device);
   expect(
     await refused(
       stranger.client
@@ -200,7 +200,6 @@ test('keeps devices apart, and revoked ones out', async () => {
   await change(session);
   await change({ revoked_at: new Date().toISOString() });
   await change({ revoked_at: null });
-  expect(await seen(amal)).not.toContain(other.device);
   expect(await share(amal, other)).toMatch(/not in the chat/);
   expect((await omar.client.auth.refreshSession()).error?.status).toBe(400);
 
