@@ -2,13 +2,14 @@ import type { KeyFlaw } from '../database/dao/sessionKeysDao';
 import { digest } from '../platform/digest';
 import { sodium } from '../platform/sodium';
 import { supabase } from '../services/supabase';
+import { inSlices } from '../utils/inSlices';
 import { nullable, type Row, rowShape, text } from '../utils/rowShape';
 import { type ChatEpoch, type ChatKey, prepareLocalKey } from './chatKeyStore';
 import { ensureDeviceRegistered } from './deviceRegistration';
 import { getCurrentDeviceId } from './deviceService';
 import {
   type DeviceIdentity,
-  observeDevice,
+  observeDevices,
   outsiderTest,
   readDeviceIdentities,
   trustFetchedKey,
@@ -46,11 +47,11 @@ export async function usableMemberDevices(
       cause: error,
     });
   const isOutsider = await outsiderTest(conversationId);
-  const usable: DeviceIdentity[] = [];
-  for (const device of readDeviceIdentities(data))
-    if (!isOutsider(device) && (await observeDevice(device, conversationId)))
-      usable.push(device);
-  return usable;
+  const devices = readDeviceIdentities(data)
+    .filter((device) => !isOutsider(device))
+    .map((device) => ({ ...device, conversationId }));
+  const usable = await observeDevices(devices);
+  return devices.filter(({ deviceId }) => usable.has(deviceId));
 }
 
 export type Recipient = Pick<DeviceIdentity, 'deviceId' | 'kxPublicKey'>;
@@ -120,7 +121,8 @@ export async function establishNewEpoch(place: ChatEpoch): Promise<void> {
   const saveKey = await prepareLocalKey(chatKey);
 
   const keys = [];
-  for (const device of await usableMemberDevices(conversationId)) {
+  const devices = await usableMemberDevices(conversationId);
+  for await (const device of inSlices(devices)) {
     const copy = await wrapKey(chatKey, device);
     if (copy)
       keys.push({
@@ -210,9 +212,7 @@ async function makeRoomForAnother(
 }
 
 /** This device's copy, opened. Null when there is none that can be trusted. */
-export async function fetchKeyCopy(
-  place: ChatEpoch,
-): Promise<FetchedKey | null> {
+export async function fetchKeyCopy(place: ChatEpoch): Promise<FetchedKey | null> {
   const { conversationId, epoch } = place;
   const recipientDeviceId = await getCurrentDeviceId();
   const { data, error } = await supabase

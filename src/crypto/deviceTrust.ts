@@ -4,13 +4,14 @@ import {
   type NoticeKind,
   type PinnedDevice,
   readPinnedDevice,
-  updatePinnedDevice,
+  updatePinnedDevices,
 } from '../database/dao/pinnedDevicesDao';
 import { sodium } from '../platform/sodium';
 import { chatsChanged } from '../services/chatChanges';
 import { onSignOut } from '../services/signOutHooks';
 import { signedInUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
+import { inSlices } from '../utils/inSlices';
 import { nullable, type Row, rowShape, text } from '../utils/rowShape';
 import { sameData } from '../utils/sameData';
 import {
@@ -23,14 +24,15 @@ import {
 
 const LOOKUP_VALID_MS = 300_000;
 
-const deviceRow = rowShape('device identity', {
+export const deviceFields = {
   device_id: text,
   user_id: text,
   platform: nullable(text),
   identity_signing_public_key: nullable(text),
   identity_kx_public_key: nullable(text),
   identity_kx_signature: nullable(text),
-});
+};
+const deviceRow = rowShape('device identity', deviceFields);
 
 export type DeviceIdentity = {
   deviceId: string;
@@ -41,7 +43,7 @@ export type DeviceIdentity = {
   kxSignature: string | null;
 };
 
-const rowToIdentity = (row: Row<typeof deviceRow>): DeviceIdentity => ({
+export const rowToIdentity = (row: Row<typeof deviceRow>): DeviceIdentity => ({
   deviceId: row.device_id,
   userId: row.user_id,
   platform: row.platform,
@@ -124,35 +126,49 @@ export function meetDevice(
   };
 }
 
+/** A device, and the chat in which it shows itself. */
+export type SeenDevice = DeviceIdentity & { conversationId: string };
+
 /**
- * Takes note of a device. Null for one that must not be used: its own signature
- * contradicts the key that the server shows for it.
+ * Takes note of devices. Those that must not be used are left out: their own
+ * signature contradicts the key that the server shows for them.
  */
-export async function observeDevice(
-  device: DeviceIdentity,
-  conversationId: string | null,
-): Promise<PinnedDevice | null> {
+export async function observeDevices(
+  seen: SeenDevice[],
+): Promise<Map<string, PinnedDevice>> {
   await sodium.ready;
-  const signs = kxBindingState(verifySignature, device);
-  if (signs === false) {
-    console.warn(
-      '[DeviceTrust] A device key is not vouched for by its own identity key; not using it:',
-      device.deviceId,
-    );
-    return null;
+  const met = new Map<string, SeenDevice & { signs: boolean }>();
+  for await (const device of inSlices(seen)) {
+    if (met.has(device.deviceId)) continue;
+    const signs = kxBindingState(verifySignature, device);
+    if (signs === false)
+      console.warn(
+        '[DeviceTrust] A device key is not vouched for by its own identity key; not using it:',
+        device.deviceId,
+      );
+    else met.set(device.deviceId, { ...device, signs: signs === true });
   }
+
   const now = new Date().toISOString();
-  const isOwn = device.userId === signedInUserId();
-  let known: PinnedDevice | undefined;
-  const warned = await updatePinnedDevice(device, now, (record) => {
-    const { pinned, change } = meetDevice(record, device, signs === true, now);
-    known = pinned;
-    if (sameData(pinned, record.pinned)) return null;
-    const notice = change && !isOwn ? { kind: change, conversationId } : null;
-    return { pinned, notice };
-  });
+  const ownUser = signedInUserId();
+  const known = new Map<string, PinnedDevice>();
+  const warned = await updatePinnedDevices(
+    [...met.values()],
+    now,
+    (device, record) => {
+      const { pinned, change } = meetDevice(record, device, device.signs, now);
+      known.set(device.deviceId, pinned);
+      if (sameData(pinned, record.pinned)) return null;
+      const { userId, conversationId } = device;
+      const isTold = change && userId !== ownUser;
+      return {
+        pinned,
+        notice: isTold ? { kind: change, conversationId } : null,
+      };
+    },
+  );
   chatsChanged(warned);
-  return known ?? null;
+  return known;
 }
 
 /**
@@ -224,8 +240,12 @@ export async function trustFetchedKey(
   const isOutsider = await outsiderTest(place.conversationId);
   if (creator && isOutsider(creator))
     return refused('made by somebody who is not in the chat');
+  const { conversationId } = place;
   const observed =
-    creator && (await observeDevice(creator, place.conversationId));
+    creator &&
+    (await observeDevices([{ ...creator, conversationId }])).get(
+      creator.deviceId,
+    );
   const verdict = observed
     ? judge(observed)
     : refused(

@@ -26,51 +26,76 @@ export type DeviceRecord = {
 export type DeviceUpdate = {
   pinned: PinnedDevice;
   /** Tells of the change in the chats with the person, and in this one. */
-  notice: { kind: NoticeKind; conversationId: string | null } | null;
+  notice: { kind: NoticeKind; conversationId: string } | null;
 } | null;
 
 type Device = Pick<PinnedDevice, 'deviceId' | 'userId'>;
 
-async function readRecord(
-  db: SqlRunner,
-  { deviceId, userId }: Device,
-): Promise<DeviceRecord> {
-  const pinned = await db.getFirstAsync<PinnedDevice>(
-    `SELECT device_id AS deviceId, user_id AS userId,
-       signing_public_key AS signingPublicKey, kx_public_key AS kxPublicKey,
-       signs_since AS signsSince, first_seen_at AS firstSeenAt,
-       changed_at AS changedAt
-     FROM pinned_devices WHERE device_id = ?`,
+const FIELDS = `device_id AS deviceId, user_id AS userId,
+  signing_public_key AS signingPublicKey, kx_public_key AS kxPublicKey,
+  signs_since AS signsSince, first_seen_at AS firstSeenAt,
+  changed_at AS changedAt`;
+
+export async function readPinnedDevice(
+  deviceId: string,
+): Promise<PinnedDevice | null> {
+  const db = await getDatabase();
+  return db.getFirstAsync<PinnedDevice>(
+    `SELECT ${FIELDS} FROM pinned_devices WHERE device_id = ?`,
     [deviceId],
   );
-  const other = await db.getFirstAsync(
-    'SELECT 1 FROM pinned_devices WHERE user_id = ? LIMIT 1',
-    [userId],
-  );
-  return { pinned, knowsUser: other !== null };
 }
 
-const writePinned = (db: SqlRunner, device: PinnedDevice) =>
+/** What changes, decided with what is known; each device also knows those before it. */
+async function decideAll<D extends Device>(
+  db: SqlRunner,
+  devices: D[],
+  decide: (device: D, record: DeviceRecord) => DeviceUpdate,
+): Promise<NonNullable<DeviceUpdate>[]> {
+  const listed = JSON.stringify(
+    devices.map(({ deviceId, userId }) => ({ deviceId, userId })),
+  );
+  const rows = await db.getAllAsync<PinnedDevice>(
+    `SELECT ${FIELDS} FROM pinned_devices
+     WHERE device_id IN (SELECT value ->> 'deviceId' FROM json_each(?))`,
+    [listed],
+  );
+  const people = await db.getAllAsync<{ userId: string }>(
+    `SELECT DISTINCT user_id AS userId FROM pinned_devices
+     WHERE user_id IN (SELECT value ->> 'userId' FROM json_each(?))`,
+    [listed],
+  );
+  const pinned = new Map(rows.map((row) => [row.deviceId, row]));
+  const known = new Set(people.map(({ userId }) => userId));
+  const updates = [];
+  for (const device of devices) {
+    const update = decide(device, {
+      pinned: pinned.get(device.deviceId) ?? null,
+      knowsUser: known.has(device.userId),
+    });
+    if (!update) continue;
+    updates.push(update);
+    known.add(device.userId);
+  }
+  return updates;
+}
+
+const writePinned = (db: SqlRunner, devices: PinnedDevice[]) =>
   db.runAsync(
     `INSERT OR REPLACE INTO pinned_devices (device_id, user_id,
        signing_public_key, kx_public_key, signs_since, first_seen_at, changed_at)
-     VALUES (?, ?, ?, ?, ?, ?, ?)`,
-    [
-      device.deviceId,
-      device.userId,
-      device.signingPublicKey,
-      device.kxPublicKey,
-      device.signsSince,
-      device.firstSeenAt,
-      device.changedAt,
-    ],
+     SELECT value ->> 'deviceId', value ->> 'userId',
+       value ->> 'signingPublicKey', value ->> 'kxPublicKey',
+       value ->> 'signsSince', value ->> 'firstSeenAt', value ->> 'changedAt'
+     FROM json_each(?)`,
+    [JSON.stringify(devices)],
   );
 
 /** Returns the chats that have a new notice. */
 async function writeNotices(
   db: SqlRunner,
   { deviceId, userId }: Device,
-  { kind, conversationId }: { kind: NoticeKind; conversationId: string | null },
+  { kind, conversationId }: { kind: NoticeKind; conversationId: string },
   now: string,
 ): Promise<string[]> {
   const written = await db.getAllAsync<{ chat: string }>(
@@ -80,7 +105,7 @@ async function writeNotices(
      FROM (
        SELECT id AS chat FROM conversations
        WHERE kind = 'direct' AND peer_user_id = ?2
-       UNION SELECT ?5 WHERE ?5 IS NOT NULL
+       UNION SELECT ?5
      )
      RETURNING conversation_id AS chat`,
     [deviceId, userId, kind, now, conversationId],
@@ -88,28 +113,28 @@ async function writeNotices(
   return written.map(({ chat }) => chat);
 }
 
-export const readPinnedDevice = async (
-  deviceId: string,
-): Promise<PinnedDevice | null> =>
-  (await readRecord(await getDatabase(), { deviceId, userId: '' })).pinned;
-
 /**
  * Decides with what is known and keeps the outcome. Two who see a new device at
  * the same moment can't both take it for new: who writes looks again. Returns
  * the chats that have a new notice.
  */
-export async function updatePinnedDevice(
-  device: Device,
+export async function updatePinnedDevices<D extends Device>(
+  devices: D[],
   now: string,
-  decide: (record: DeviceRecord) => DeviceUpdate,
+  decide: (device: D, record: DeviceRecord) => DeviceUpdate,
 ): Promise<string[]> {
   const db = await getDatabase();
   // Most devices are as they were, and a look costs less than a transaction.
-  if (!decide(await readRecord(db, device))) return [];
+  if ((await decideAll(db, devices, decide)).length === 0) return [];
   return db.withTransactionAsync(async (tx) => {
-    const update = decide(await readRecord(tx, device));
-    if (!update) return [];
-    await writePinned(tx, update.pinned);
-    return update.notice ? writeNotices(tx, device, update.notice, now) : [];
+    const updates = await decideAll(tx, devices, decide);
+    await writePinned(
+      tx,
+      updates.map(({ pinned }) => pinned),
+    );
+    const warned: string[] = [];
+    for (const { pinned, notice } of updates)
+      if (notice) warned.push(...(await writeNotices(tx, pinned, notice, now)));
+    return warned;
   });
 }
