@@ -173,18 +173,13 @@ export async function establishNextEpoch(
     }
 }
 
-export type FetchedKey = ChatKey & {
-  /** By the server's clock. */
-  copiedAt: string;
-};
-
 type CopyRow = Row<typeof copyRow>;
 
 /** The key in this device's copy, or why it is of no use. */
 async function openCopy(
   row: CopyRow,
   place: ChatEpoch,
-): Promise<FetchedKey | string> {
+): Promise<ChatKey | string> {
   const key = await IdentityKeyService.openSealedBox(row.wrapped_key);
   if (key?.length !== KEY_BYTES) return 'does not open';
   const chatKey = { ...place, key };
@@ -193,7 +188,7 @@ async function openCopy(
   let flaw: KeyFlaw | null = null;
   if (!row.signature) flaw = 'unsigned';
   else if (!row.key_check) flaw = 'unchecked';
-  return { ...chatKey, flaw, copiedAt: row.created_at };
+  return { ...chatKey, flaw };
 }
 
 /** While the server holds a copy for this device, it takes no other. */
@@ -212,7 +207,7 @@ async function makeRoomForAnother(
 }
 
 /** This device's copy, opened. Null when there is none that can be trusted. */
-export async function fetchKeyCopy(place: ChatEpoch): Promise<FetchedKey | null> {
+export async function fetchKeyCopy(place: ChatEpoch): Promise<ChatKey | null> {
   const { conversationId, epoch } = place;
   const recipientDeviceId = await getCurrentDeviceId();
   const { data, error } = await supabase

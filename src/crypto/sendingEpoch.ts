@@ -10,6 +10,7 @@ import {
 } from '../database/dao/syncStateDao';
 import { serverNow } from '../services/serverClock';
 import { supabase } from '../services/supabase';
+import { number, rowShape, text } from '../utils/rowShape';
 import { severalAtOnce } from '../utils/severalAtOnce';
 import { shared } from '../utils/shared';
 import { establishNextEpoch, fetchKeyCopy } from './chatKeyCopies';
@@ -37,28 +38,24 @@ const inUseKey = (conversationId: string) => `key_since:${conversationId}`;
 const noteKeyInUse = ({ conversationId, epoch }: ChatEpoch) =>
   writeSyncState(inUseKey(conversationId), `${epoch}@${Date.now()}`);
 
-async function readCurrentEpoch(conversationId: string): Promise<number> {
-  const { data, error } = await supabase
-    .from('conversations')
-    .select('current_epoch')
-    .eq('id', conversationId)
-    .maybeSingle();
+const newestKey = rowShape('newest key', { key_epoch: number, made_at: text });
+
+/** Whoever made it, and whether or not anything was written with it yet. */
+async function readNewestKey(conversationId: string) {
+  const { data, error } = await supabase.rpc('get_newest_key_epoch', {
+    target_conversation: conversationId,
+  });
   if (error) throw new Error(error.message, { cause: error });
-  return Number(data?.current_epoch ?? 0);
+  const [newest] = newestKey.readAll(data);
+  return { epoch: newest?.key_epoch ?? 0, madeAt: newest?.made_at ?? '' };
 }
 
-/**
- * Takes the key that another device made, if texts can be sealed with it.
- * `since`: whoever left at that time must not have it, so an older key won't do.
- */
-async function takeEpoch(
-  place: ChatEpoch,
-  since: string | null,
-): Promise<boolean> {
+/** Whether texts can be sealed with that key, which is at hand then. */
+async function takeEpoch(place: ChatEpoch): Promise<boolean> {
+  const own = await newestOwnEpoch(place.conversationId);
+  if (own.epoch === place.epoch) return own.seals;
   const fetched = await fetchKeyCopy(place);
   if (!fetched || fetched.flaw) return false;
-  if (since && !(Date.parse(fetched.copiedAt) > Date.parse(since)))
-    return false;
   await saveLocalKey(fetched);
   return true;
 }
@@ -71,23 +68,33 @@ async function adoptEpoch(place: ChatEpoch): Promise<number> {
 }
 
 /**
- * Moves the chat to a key above the given epoch. With `since` it has to be newer
- * than that time; otherwise the server's current one is as good.
+ * Moves the chat to a key above the given epoch, or with `since` to one that was
+ * made later: whoever left at that time has all the older ones. If another
+ * member's phone has made such a key, it serves all.
  */
 async function moveOn(
   conversationId: string,
   above: number,
   since: string | null,
 ): Promise<number> {
-  const current = await readCurrentEpoch(conversationId);
-  if (!since && current > above) {
-    const place = { conversationId, epoch: current };
-    if (await takeEpoch(place, since)) return adoptEpoch(place);
-  }
+  const takeNewest = async () => {
+    const { epoch, madeAt } = await readNewestKey(conversationId);
+    const serves = since
+      ? Date.parse(madeAt) > Date.parse(since)
+      : epoch > above;
+    const isTaken = serves && (await takeEpoch({ conversationId, epoch }));
+    return { epoch, isTaken };
+  };
+  const newest = await takeNewest();
+  if (newest.isTaken)
+    return adoptEpoch({ conversationId, epoch: newest.epoch });
   const epoch = await establishNextEpoch(
     conversationId,
-    Math.max(current, above) + 1,
-    (place) => takeEpoch(place, since),
+    Math.max(newest.epoch, above) + 1,
+    async (place) => {
+      const other = await takeNewest();
+      return other.isTaken && other.epoch === place.epoch;
+    },
   );
   const { error } = await supabase.rpc('advance_conversation_epoch', {
     target_conversation: conversationId,
