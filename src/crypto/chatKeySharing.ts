@@ -1,148 +1,149 @@
-import { listHandedKeys, noteHandedKey } from '../database/dao/sessionKeysDao';
 import { readSyncState, writeSyncState } from '../database/dao/syncStateDao';
 import { RealtimeManager } from '../services/RealtimeManager';
+import { serverNow } from '../services/serverClock';
 import { onSignOut } from '../services/signOutHooks';
 import { supabase } from '../services/supabase';
-import { rowShape, text } from '../utils/rowShape';
-import { severalAtOnce } from '../utils/severalAtOnce';
-import { type Recipient, usableMemberDevices, wrapKey } from './chatKeyCopies';
+import { chunksOf } from '../utils/chunksOf';
+import { coalescedEach } from '../utils/coalesced';
+import { inSlices } from '../utils/inSlices';
+import { numbers, rowShape, text } from '../utils/rowShape';
+import { type Recipient, wrapKey } from './chatKeyCopies';
 import { keysArrived } from './chatKeys';
-import { type ChatKey, openedKeys, openedKeysOfChat } from './chatKeyStore';
+import {
+  type ChatKey,
+  nameOf,
+  openedKeys,
+  openedKeysOfChat,
+} from './chatKeyStore';
 import { getCurrentDeviceId } from './deviceService';
+import {
+  deviceFields,
+  observeDevices,
+  outsiderTest,
+  rowToIdentity,
+  type SeenDevice,
+} from './deviceTrust';
 
-/** How soon the keys of one chat are shared again. */
-const SHARE_INTERVAL_MS = 10_000;
 const ANSWER_INTERVAL_MS = 2_000;
 const SHARE_ALL_INTERVAL_MS = 600_000;
-const KEYS_AT_ONCE = 8;
+/** About 150 KB. */
+const COPIES_A_REQUEST = 500;
 
-const lastSharedAt = new Map<string, number>();
 let lastSharedAllAt = -Infinity;
 let sharingAll = false;
 onSignOut(() => {
-  lastSharedAt.clear();
   lastSharedAllAt = -Infinity;
 });
 
-type Handover = 'new' | 'known' | 'failed';
+type Handover = { chatKey: ChatKey; device: Recipient };
 
-/** What can't be handed over now is tried again the next time. */
-async function handKey(chatKey: ChatKey, device: Recipient): Promise<Handover> {
-  const { conversationId, epoch, flaw } = chatKey;
-  // This phone's signature would vouch for it.
-  if (flaw === 'unsigned') return 'known';
-  const copy = await wrapKey(chatKey, device);
-  if (!copy) return 'failed';
-  const { data, error } = await supabase.rpc('add_conversation_device_key', {
-    target_conversation: conversationId,
-    target_epoch: epoch,
-    calling_device: await getCurrentDeviceId(),
-    target_device: device.deviceId,
-    target_wrapped_key: copy.wrappedKey,
-    target_signature: copy.signature,
-  });
-  if (error) {
-    console.warn('[Crypto] Could not hand over a chat key:', error.message);
-    return 'failed';
+/** Returns how many of the devices lacked their copy. */
+async function handOver(handovers: Handover[]): Promise<number> {
+  const copies = [];
+  for await (const { chatKey, device } of inSlices(handovers)) {
+    // This phone's signature would vouch for it.
+    if (chatKey.flaw === 'unsigned') continue;
+    const copy = await wrapKey(chatKey, device);
+    if (copy)
+      copies.push({
+        conversation_id: chatKey.conversationId,
+        key_epoch: chatKey.epoch,
+        device_id: device.deviceId,
+        wrapped_key: copy.wrappedKey,
+        signature: copy.signature,
+      });
   }
-  await noteHandedKey(conversationId, { epoch, deviceId: device.deviceId });
-  return data === true ? 'new' : 'known';
-}
-
-/**
- * Tells how each handover went. `again`: whose devices also get copies that they
- * had from this phone before.
- */
-async function shareKeys(
-  conversationId: string,
-  keys: ChatKey[],
-  again: (userId: string) => boolean = () => false,
-): Promise<Handover[]> {
-  const ownId = await getCurrentDeviceId();
-  const handed = new Set(
-    (await listHandedKeys(conversationId)).map(
-      ({ epoch, deviceId }) => `${epoch}:${deviceId}`,
-    ),
-  );
-
-  // Keys of chats that the user has left stay on the phone.
-  const devices = await usableMemberDevices(conversationId).catch(() => null);
-  if (!devices) return ['failed'];
-  const handovers: Handover[] = [];
-  for (const device of devices) {
-    if (device.deviceId === ownId) continue;
-    for (const key of keys) {
-      const isHanded = handed.has(`${key.epoch}:${device.deviceId}`);
-      if (isHanded && !again(device.userId)) continue;
-      handovers.push(await handKey(key, device));
-    }
-  }
-  return handovers;
-}
-
-const countNew = (handovers: Handover[]) =>
-  handovers.filter((handover) => handover === 'new').length;
-
-/**
- * Hands the chat's keys to the members' devices that lack them. `immediate`:
- * somebody asked, if known `askedBy`. In a large group the others must not cost
- * everybody's phone a request for each key. Returns how many copies were missing.
- */
-export async function provisionConversation(
-  conversationId: string,
-  {
-    immediate = false,
-    askedBy,
-  }: { immediate?: boolean; askedBy?: string } = {},
-): Promise<number> {
-  const interval = immediate ? ANSWER_INTERVAL_MS : SHARE_INTERVAL_MS;
-  const last = lastSharedAt.get(conversationId) ?? -Infinity;
-  if (performance.now() - last < interval) return 0;
-  lastSharedAt.set(conversationId, performance.now());
-  const keys = await openedKeysOfChat(conversationId);
-  if (keys.length === 0) return 0;
-  const handovers = await shareKeys(
-    conversationId,
-    keys,
-    (userId) => immediate && (askedBy ?? userId) === userId,
-  );
-  return countNew(handovers);
-}
-
-const deviceMark = rowShape('device mark', {
-  conversation_id: text,
-  mark: text,
-});
-
-/** Which keys the devices of a chat had last from this phone, and which devices. */
-const sharedKey = (conversationId: string) => `keys_shared:${conversationId}`;
-
-/** Looks only into chats that have other devices or keys than the last time. */
-async function shareWithChangedDevices(): Promise<number> {
-  const { data, error } = await supabase.rpc('list_device_marks');
-  if (error) throw new Error(error.message, { cause: error });
-  const keysByChat = new Map<string, ChatKey[]>();
-  for (const key of await openedKeys()) {
-    const known = keysByChat.get(key.conversationId);
-    if (known) known.push(key);
-    else keysByChat.set(key.conversationId, [key]);
-  }
-
   let added = 0;
-  for (const { conversation_id: chat, mark } of deviceMark.readAll(data)) {
-    const keys = keysByChat.get(chat);
-    if (!keys) continue;
-    const shared = `${keys.length} ${mark}`;
-    if ((await readSyncState(sharedKey(chat))) === shared) continue;
-    const handovers = await shareKeys(chat, keys);
-    added += countNew(handovers);
-    if (!handovers.includes('failed'))
-      await writeSyncState(sharedKey(chat), shared);
+  for (const some of chunksOf(copies, COPIES_A_REQUEST)) {
+    const { data, error } = await supabase.rpc('add_conversation_keys', {
+      calling_device: await getCurrentDeviceId(),
+      copies: some,
+    });
+    if (error) throw new Error(error.message, { cause: error });
+    added += Number(data);
   }
   return added;
 }
 
-/** The same for every chat; part of each sync pass, but not too often. */
+const missingKeys = rowShape('device without keys', {
+  ...deviceFields,
+  conversation_id: text,
+  missing_epochs: numbers,
+});
+
+/** A device that lacks these keys of a chat; none if it only came or changed. */
+type Lack = SeenDevice & { epochs: number[] };
+
+/** As the server says, without the devices that may have no keys. */
+async function findLacks(scope: {
+  target_conversation?: string;
+  changed_since?: string | null;
+}): Promise<Lack[]> {
+  const { data, error } = await supabase.rpc('list_missing_keys', {
+    calling_device: await getCurrentDeviceId(),
+    ...scope,
+  });
+  if (error) throw new Error(error.message, { cause: error });
+  const rows = missingKeys.readAll(data);
+  const outsiderTests = new Map(
+    await Promise.all(
+      [...new Set(rows.map((row) => row.conversation_id))].map(
+        async (chat) => [chat, await outsiderTest(chat)] as const,
+      ),
+    ),
+  );
+  const lacks = rows
+    .map((row) => ({
+      ...rowToIdentity(row),
+      conversationId: row.conversation_id,
+      epochs: row.missing_epochs,
+    }))
+    .filter((lack) => !outsiderTests.get(lack.conversationId)?.(lack));
+  const usable = await observeDevices(lacks);
+  return lacks.filter(({ deviceId }) => usable.has(deviceId));
+}
+
+/** With the keys that this phone holds. Returns how many copies were missing. */
+async function fill(lacks: Lack[]): Promise<number> {
+  const chats = new Set(
+    lacks.flatMap(({ epochs, conversationId }) =>
+      epochs.length > 0 ? conversationId : [],
+    ),
+  );
+  const keys = new Map<string, ChatKey>();
+  for (const chat of chats)
+    for (const chatKey of await openedKeysOfChat(chat))
+      keys.set(nameOf(chat, chatKey.epoch), chatKey);
+  return handOver(
+    lacks.flatMap((device) =>
+      device.epochs.flatMap((epoch) => {
+        const chatKey = keys.get(nameOf(device.conversationId, epoch));
+        return chatKey ? { chatKey, device } : [];
+      }),
+    ),
+  );
+}
+
+/**
+ * Hands the chat's keys to the members' devices that lack them: to people who
+ * were just added to a group, with everything written before, and to whoever
+ * asks. Never fails: who goes without a key asks for it.
+ */
+export const provisionConversation = coalescedEach(async (conversationId) => {
+  try {
+    await fill(await findLacks({ target_conversation: conversationId }));
+  } catch (error) {
+    console.warn('[Crypto] Could not hand over the keys of a chat:', error);
+  }
+});
+
+/** Up to when this phone knows which devices came or changed. */
+const DEVICES_KNOWN_KEY = 'devices_known_until';
+
+/**
+ * The same for every chat; part of each sync pass, but not too often. However
+ * many chats there are, one request shows whether anything is missing.
+ */
 export async function syncKeysToNewDevices({
   force = false,
 }: { force?: boolean } = {}): Promise<number> {
@@ -151,7 +152,14 @@ export async function syncKeysToNewDevices({
   sharingAll = true;
   lastSharedAllAt = performance.now();
   try {
-    return await shareWithChangedDevices();
+    const startedAt = serverNow().toISOString();
+    const added = await fill(
+      await findLacks({
+        changed_since: await readSyncState(DEVICES_KNOWN_KEY),
+      }),
+    );
+    await writeSyncState(DEVICES_KNOWN_KEY, startedAt);
+    return added;
   } finally {
     sharingAll = false;
   }
@@ -159,7 +167,7 @@ export async function syncKeysToNewDevices({
 
 /**
  * Every key that this phone holds, for a device that the user has just linked.
- * Returns how many arrived.
+ * Returns how many it lacked.
  */
 export async function provisionAllToDevice(
   deviceId: string,
@@ -167,25 +175,23 @@ export async function provisionAllToDevice(
 ): Promise<number> {
   if (deviceId === (await getCurrentDeviceId())) return 0;
   const device = { deviceId, kxPublicKey };
-  let arrived = 0;
-  await severalAtOnce(KEYS_AT_ONCE, await openedKeys(), async (key) => {
-    if ((await handKey(key, device)) !== 'failed') arrived += 1;
-  });
-  return arrived;
+  const keys = await openedKeys();
+  return handOver(keys.map((chatKey) => ({ chatKey, device })));
 }
+
+/** Who asks shortly after another is served a little later, with all others. */
+const answerRequest = coalescedEach(async (conversationId) => {
+  await provisionConversation(conversationId);
+  await new Promise((resolve) => setTimeout(resolve, ANSWER_INTERVAL_MS));
+});
 
 /** Answers phones that miss a key, and notices when one arrives for this phone. */
 export function startKeyExchange(): () => void {
   const stops = [
     RealtimeManager.subscribeToInboxEvent('key_request', (payload) => {
-      const { conversation_id: conversationId, user_id: userId } = payload;
-      if (typeof conversationId !== 'string') return;
-      provisionConversation(conversationId, {
-        immediate: true,
-        askedBy: typeof userId === 'string' ? userId : undefined,
-      }).catch((error: unknown) =>
-        console.warn('[Crypto] Could not answer a key request:', error),
-      );
+      const { conversation_id: conversationId } = payload;
+      if (typeof conversationId === 'string')
+        void answerRequest(conversationId);
     }),
     RealtimeManager.subscribeToInboxEvent('session_key', (payload) => {
       const { conversation_id: conversationId, device_id: deviceId } = payload;

@@ -238,12 +238,12 @@ test('new devices get every key, and once they are gone no further one', async (
   await second.ensureDeviceRegistered();
   let losses = 1;
   amal.setFate((url) =>
-    url.includes('add_conversation_device_key') && losses-- > 0
+    url.includes('add_conversation_keys') && losses-- > 0
       ? 'is lost'
       : 'arrives',
   );
-  expect(await shareKeys()).toBe(9);
-  expect(await shareKeys()).toBe(1);
+  await expect(shareKeys()).rejects.toThrow();
+  expect(await shareKeys()).toBe(10);
 
   const tablet = await encryptedPhone('tablet', amal.number);
   await tablet.ensureDeviceRegistered();

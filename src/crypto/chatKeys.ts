@@ -65,6 +65,7 @@ async function requestKey(
   });
   if (error) throw new Error(error.message, { cause: error });
   if (data === true) return true;
+  if (data === null) throw new Error('The keys are on their way.');
   lastRequestAt.set(name, performance.now());
   void supabase.functions.invoke('push-notify', {
     body: { conversationId, kind: 'key_request', epoch },

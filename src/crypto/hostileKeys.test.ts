@@ -69,15 +69,19 @@ test('wrong keys from a member keep nobody from reading and writing', async () =
   const tablet = await encryptedPhone('tablet', omar.number);
   const device = await deviceOf(tablet);
   const copy = await wrongCopy(zeina, { chat: group, epoch: 1 }, device);
-  const isTaken = await zeina.call('add_conversation_device_key', {
-    target_conversation: group,
-    target_epoch: 1,
+  const taken = await zeina.call('add_conversation_keys', {
     calling_device: await zeina.getCurrentDeviceId(),
-    target_device: device.deviceId,
-    target_wrapped_key: copy.wrappedKey,
-    target_signature: copy.signature,
+    copies: [
+      {
+        conversation_id: group,
+        key_epoch: 1,
+        device_id: device.deviceId,
+        wrapped_key: copy.wrappedKey,
+        signature: copy.signature,
+      },
+    ],
   });
-  expect(isTaken).toBe(true);
+  expect(taken).toBe(1);
   const everybody = [amal, omar, tablet];
   await talk(everybody, group, 'From a new tablet');
 
@@ -152,8 +156,9 @@ test('a key that nobody has signed opens texts, and seals none', async () => {
   };
   const handed: number[] = [];
   tablet.setFate((url, init) => {
-    if (url.includes('add_conversation_device_key'))
-      handed.push(JSON.parse(String(init?.body)).target_epoch);
+    if (url.includes('add_conversation_keys'))
+      for (const { key_epoch } of JSON.parse(String(init?.body)).copies)
+        handed.push(key_epoch);
     return url.includes('/conversation_session_keys?')
       ? Response.json([answer])
       : 'arrives';
@@ -163,6 +168,7 @@ test('a key that nobody has signed opens texts, and seals none', async () => {
   expect(await tablet.send(group, 'Not for the server')).toBe(2);
 
   // Nor does it reach others with this phone's signature.
+  await deviceOf(await encryptedPhone('new', amal.number));
   await tablet.SessionKeyService.provisionConversation(group);
-  expect(new Set(handed)).toEqual(new Set([2]));
+  expect(handed).toEqual([2]);
 });

@@ -146,7 +146,7 @@ const TABLES = {
     contact_name TEXT NOT NULL
     source TEXT NOT NULL CHECK (source IN ('address_book', 'manual'))
     updated_at TEXT NOT NULL`,
-  // The devices that already have an epoch's key from this phone.
+  // Earlier releases noted here whom they gave a key. Now the server says who lacks one.
   provisioned_device_keys: `
     conversation_id TEXT NOT NULL
     key_epoch INTEGER NOT NULL

@@ -24,3 +24,13 @@ export function coalesced(job: () => Promise<void>): () => Promise<void> {
     return running;
   };
 }
+
+/** The same for each of many, such as chats. */
+export function coalescedEach(job: (id: string) => Promise<void>) {
+  const jobs = new Map<string, () => Promise<void>>();
+  return (id: string): Promise<void> => {
+    const run = jobs.get(id) ?? coalesced(() => job(id));
+    jobs.set(id, run);
+    return run();
+  };
+}

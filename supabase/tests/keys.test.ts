@@ -61,16 +61,35 @@ const store = (by: Device, epoch: number, to: Device[]) =>
     }),
   );
 
-const share = (by: Device, to: Device, epoch = 1) =>
-  by.client
-    .rpc('add_conversation_device_key', {
-      target_conversation: chat,
-      target_epoch: epoch,
+/** How many of them lacked the key. */
+const share = (by: Device, to: Device[], key_epoch = 1) =>
+  done<number>(
+    by.client.rpc('add_conversation_keys', {
       calling_device: by.device,
-      target_device: to.device,
-      target_wrapped_key: 'added',
-    })
-    .then(({ data, error }) => error?.message ?? (data as boolean));
+      copies: to.map(({ device }) => ({
+        conversation_id: chat,
+        key_epoch,
+        device_id: device,
+        wrapped_key: 'added',
+        signature: 'signed',
+      })),
+    }),
+  );
+
+type Lack = { device_id: string; missing_epochs: number[] };
+
+/** Who lacks which keys, as another device of the chat is told. */
+const lacking = async (
+  { client, device }: Device,
+  scope: object = { target_conversation: chat },
+) =>
+  Object.fromEntries(
+    (
+      await done<Lack[]>(
+        client.rpc('list_missing_keys', { calling_device: device, ...scope }),
+      )
+    ).map((lack) => [lack.device_id, lack.missing_epochs]),
+  );
 
 const copies = async ({ client }: Device) =>
   (
@@ -81,14 +100,6 @@ const copies = async ({ client }: Device) =>
         .eq('conversation_id', chat),
     )
   ).map(({ device_id }) => device_id as string);
-
-/** Phones look into the chat when it is another one than before. */
-const deviceMark = async ({ client }: Device) =>
-  (
-    await done<{ conversation_id: string; mark: string }[]>(
-      client.rpc('list_device_marks'),
-    )
-  ).find(({ conversation_id }) => conversation_id === chat)?.mark;
 
 test('hands chat keys to the devices of the chat, and to no other', async () => {
   const listed = await done<{ device_id: string }[]>(
@@ -131,14 +142,17 @@ test('hands chat keys to the devices of the chat, and to no other', async () => 
   expect(await refused(write(omar, chat, sealed))).toBe('23514');
   await done(write(omar, chat, { ...sealed, content: null }));
 
-  const marks = [await deviceMark(amal)];
-  expect(await share(amal, omar)).toBe(true);
-  marks.push(await deviceMark(amal));
-  expect(await share(amal, omar)).toBe(false);
-  expect(await deviceMark(omar)).toBe(marks[1]);
-  expect(await deviceMark(stranger)).toBeUndefined();
-  expect(await share(amal, stranger)).toMatch(/not in the chat/);
-  expect(await share(amal, omar, 2)).toMatch(/^The chat has no such key/);
+  // In a pass over all chats, whoever came or changed is told of as well.
+  const soon = { changed_since: new Date(Date.now() + 300_000) };
+  expect(await lacking(amal)).toEqual({ [omar.device]: [1] });
+  expect(await lacking(amal, soon)).toEqual({ [omar.device]: [1] });
+  expect(await share(amal, [omar, stranger])).toBe(1);
+  expect(await share(amal, [omar])).toBe(0);
+  expect(await share(amal, [omar], 2)).toBe(0);
+  expect(await lacking(amal)).toEqual({});
+  expect(await lacking(amal, soon)).toEqual({});
+  expect(await lacking(amal, {})).toEqual({ [omar.device]: [] });
+  expect(await lacking(stranger)).toEqual({});
   expect(await copies(amal)).toEqual([amal.device]);
   expect(await copies(omar)).toEqual([omar.device]);
   expect(await copies(stranger)).toEqual([]);
@@ -147,9 +161,8 @@ test('hands chat keys to the devices of the chat, and to no other', async () => 
   await register(omar);
   expect(await copies(omar)).toHaveLength(1);
   await register(omar, 'another');
-  marks.push(await deviceMark(amal));
-  expect(new Set(marks).size).toBe(3);
-  expect(await share(amal, omar)).toBe(true);
+  expect(await lacking(amal)).toEqual({ [omar.device]: [1] });
+  expect(await share(amal, [omar])).toBe(1);
   // Nor is one believed whose signer has another key by now.
   await register(amal, 'kx', 'another');
   expect(await copies(omar)).toEqual([]);
@@ -166,14 +179,16 @@ test('takes another copy for a device that has no use for the first', async () =
         refused_wrapped_key: wrapped,
       }),
     );
-  expect(await share(amal, tablet)).toBe(true);
+  expect(await share(amal, [tablet])).toBe(1);
   // Only what the device has seen goes, and not for others.
   await refuse(tablet, 'another');
   await refuse(omar, 'added');
-  expect(await share(omar, tablet)).toBe(false);
+  expect(await share(omar, [tablet])).toBe(0);
   await refuse(tablet, 'added');
-  expect(await share(amal, tablet)).toBe(false);
-  expect(await share(omar, tablet)).toBe(true);
+  expect(await lacking(amal)).not.toHaveProperty(tablet.device);
+  expect(await share(amal, [tablet])).toBe(0);
+  expect(await lacking(omar)).toHaveProperty(tablet.device);
+  expect(await share(omar, [tablet])).toBe(1);
 });
 
 test('keeps devices apart, and revoked ones out', async () => {
@@ -200,7 +215,8 @@ test('keeps devices apart, and revoked ones out', async () => {
   await change(session);
   await change({ revoked_at: new Date().toISOString() });
   await change({ revoked_at: null });
-  expect(await share(amal, other)).toMatch(/not in the chat/);
+  expect(await lacking(amal)).not.toHaveProperty(other.device);
+  expect(await share(amal, [other])).toBe(0);
   expect((await omar.client.auth.refreshSession()).error?.status).toBe(400);
 
   // Who made a key must be known for as long as somebody reads with it.

@@ -110,30 +110,3 @@ export async function listMissingKeys(): Promise<
      FROM messages AS m WHERE ${IS_LOCKED} GROUP BY conversation_id`,
   );
 }
-
-/** A key that a device has from this phone, or had already. */
-export type HandedKey = { epoch: number; deviceId: string };
-
-export async function listHandedKeys(
-  conversationId: string,
-): Promise<HandedKey[]> {
-  const db = await getDatabase();
-  return db.getAllAsync<HandedKey>(
-    `SELECT key_epoch AS epoch, device_id AS deviceId
-     FROM provisioned_device_keys WHERE conversation_id = ?`,
-    [conversationId],
-  );
-}
-
-export async function noteHandedKey(
-  conversationId: string,
-  { epoch, deviceId }: HandedKey,
-): Promise<void> {
-  const db = await getDatabase();
-  await db.runAsync(
-    `INSERT INTO provisioned_device_keys
-       (conversation_id, key_epoch, device_id, created_at)
-     VALUES (?, ?, ?, ?) ON CONFLICT DO NOTHING`,
-    [conversationId, epoch, deviceId, new Date().toISOString()],
-  );
-}

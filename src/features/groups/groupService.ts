@@ -46,10 +46,7 @@ export async function addGroupMember(
 ): Promise<void> {
   await call('add_group_member', { group_id: groupId, member_id: memberId });
   // So that they can read what was written before they came.
-  SessionKeyService.provisionConversation(groupId, { immediate: true }).catch(
-    (error: unknown) =>
-      console.warn('[groups] Keys not handed over yet:', error),
-  );
+  void SessionKeyService.provisionConversation(groupId);
 }
 
 export const removeGroupMember = (groupId: string, memberId: string) =>
