@@ -1,20 +1,14 @@
 import { useState } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet } from 'react-native';
 
 import { useKeyboardAtOnce } from '../../../components/bringKeyboard';
-import { Button } from '../../../components/Button';
+import { DialogCard } from '../../../components/DialogCard';
 import { Overlay } from '../../../components/Overlay';
 import type { Message } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
 import { showAlert } from '../../../store/dialogs';
 import { useTheme } from '../../../theme/ThemeProvider';
-import {
-  radius,
-  shadows,
-  spacing,
-  typeStyles,
-  typography,
-} from '../../../theme/tokens';
+import { radius, spacing } from '../../../theme/tokens';
 import { MessageField } from '../composer/MessageField';
 import { askAboutRewrite } from '../composer/textRewriteNotice';
 import { toSentText, toTypedText } from '../emoji/customEmoji';
@@ -100,24 +94,14 @@ function EditCard({
   }
 
   return (
-    <View
-      role="dialog"
-      aria-label={t('conversation', 'editMessage')}
-      style={[
-        styles.card,
-        shadows.large,
-        { backgroundColor: theme.surface, borderColor: theme.border },
-      ]}
+    <DialogCard
+      title={t('conversation', 'editMessage')}
+      action={t('common', 'save')}
+      canAct={text.trim() !== ''}
+      isBusy={isSaving}
+      onAct={save}
+      onCancel={onClose}
     >
-      <Text
-        role="heading"
-        style={[
-          typeStyles.contentHeading,
-          { color: theme.textPrimary, fontSize: typography.sizeLg },
-        ]}
-      >
-        {t('conversation', 'editMessage')}
-      </Text>
       <MessageField
         ref={field}
         value={text}
@@ -126,42 +110,15 @@ function EditCard({
         aria-label={t('conversation', 'editedMessage')}
         style={[styles.field, { backgroundColor: theme.surfaceRaised }]}
       />
-      <View style={styles.buttons}>
-        <Button
-          variant="outline"
-          label={t('common', 'cancel')}
-          disabled={isSaving}
-          onPress={onClose}
-          style={styles.button}
-        />
-        <Button
-          label={t('common', 'save')}
-          disabled={text.trim() === ''}
-          isLoading={isSaving}
-          onPress={save}
-          style={styles.button}
-        />
-      </View>
-    </View>
+    </DialogCard>
   );
 }
 
 const styles = StyleSheet.create({
-  card: {
-    flexShrink: 1,
-    width: '100%',
-    maxWidth: 420,
-    gap: spacing.lg,
-    padding: spacing.lg,
-    borderRadius: radius.lg,
-    borderWidth: StyleSheet.hairlineWidth,
-  },
   field: {
     minHeight: 112,
     maxHeight: 240,
     padding: spacing.md,
     borderRadius: radius.md,
   },
-  buttons: { flexDirection: 'row', gap: 10 },
-  button: { flex: 1 },
 });
