@@ -13,6 +13,10 @@ type Props = {
   icon?: IconName;
   /** How much waits there; nothing is shown for 0. */
   count?: number;
+  /** Drawn with less weight than the others. */
+  quiet?: boolean;
+  onLongPress?: () => void;
+  'aria-label'?: string;
   testID?: string;
 };
 
@@ -23,18 +27,20 @@ export function Chip({
   onPress,
   icon,
   count = 0,
-  testID,
+  quiet = false,
+  ...pressable
 }: Props) {
   const theme = useTheme();
   return (
     <Pressable
-      testID={testID}
+      {...pressable}
       aria-selected={active}
       onPress={onPress}
       reach={[4, 8]}
       style={({ pressed }) => [
         styles.pill,
         { backgroundColor: active ? theme.brand : theme.surfaceRaised },
+        quiet && !active && [styles.quiet, { borderColor: theme.border }],
         pressed && !active && styles.pressed,
       ]}
     >
@@ -46,6 +52,7 @@ export function Chip({
         />
       )}
       <Text
+        numberOfLines={1}
         style={[
           styles.label,
           { color: active ? theme.textInverse : theme.textPrimary },
@@ -69,6 +76,11 @@ const styles = StyleSheet.create({
     paddingVertical: 4,
     borderRadius: 999,
   },
+  quiet: {
+    borderWidth: 1,
+    borderStyle: 'dashed',
+    backgroundColor: 'transparent',
+  },
   pressed: { opacity: 0.7 },
-  label: { fontSize: 13, fontWeight: '600' },
+  label: { flexShrink: 1, fontSize: 13, fontWeight: '600' },
 });

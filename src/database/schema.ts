@@ -400,6 +400,45 @@ export const DERIVED_SQL: readonly string[] = [
      ON attachments (file_deleted_at, id) WHERE local_uri IS NULL`,
   `CREATE INDEX IF NOT EXISTS idx_files_unreported
      ON attachments (created_at DESC) WHERE copy_acked = 0 AND local_uri IS NOT NULL`,
+  // Texts are sealed, so each is opened once to learn its topic: in chats that are
+  // read by topic, from the newest back to the place that stands here.
+  `CREATE TABLE IF NOT EXISTS sorted_chats (
+     conversation_id TEXT PRIMARY KEY NOT NULL,
+     created_at TEXT NOT NULL, client_message_id TEXT NOT NULL
+   ) WITHOUT ROWID`,
+  // Only messages with a topic, and as null those that came or changed since. "#"
+  // is no topic: no key opens the text yet.
+  `CREATE TABLE IF NOT EXISTS message_topics (
+     conversation_id TEXT NOT NULL, client_message_id TEXT NOT NULL,
+     topic_key TEXT, PRIMARY KEY (conversation_id, client_message_id)
+   ) WITHOUT ROWID`,
+  ...(
+    [
+      ['added', 'INSERT', 'true'],
+      ['changed', 'UPDATE OF content', 'NEW.content IS NOT OLD.content'],
+    ] as const
+  ).map(
+    ([name, change, condition]) =>
+      `CREATE TRIGGER IF NOT EXISTS topic_of_${name}_message
+       AFTER ${change} ON messages WHEN ${condition} AND EXISTS (
+         SELECT 1 FROM sorted_chats WHERE conversation_id = NEW.conversation_id)
+       BEGIN
+         INSERT INTO message_topics
+         VALUES (NEW.conversation_id, NEW.client_message_id, NULL)
+         ON CONFLICT (conversation_id, client_message_id)
+         DO UPDATE SET topic_key = NULL;
+       END`,
+  ),
+  `CREATE TRIGGER IF NOT EXISTS topic_of_removed_message AFTER DELETE ON messages
+   BEGIN
+     DELETE FROM message_topics WHERE conversation_id = OLD.conversation_id
+       AND client_message_id = OLD.client_message_id;
+   END`,
+  `CREATE TRIGGER IF NOT EXISTS topics_behind_key AFTER INSERT ON local_session_keys
+   BEGIN
+     UPDATE message_topics SET topic_key = NULL
+     WHERE conversation_id = NEW.conversation_id AND topic_key = '#';
+   END`,
   // Counting the unread messages of every chat anew takes too long for a
   // repaint, so the triggers below keep the numbers. They count by sender: the
   // schema doesn't know whose phone this is.

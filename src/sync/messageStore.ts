@@ -14,6 +14,7 @@ import { serverNow } from '../services/serverClock';
 import { newestFirst, placeOf } from './messageOrder';
 import { openMessage, openMessages } from './openedMessages';
 import { noticeToMessage } from './securityNotices';
+import { sortChangedTexts } from './topicMessages';
 
 const PAGE = 40;
 
@@ -21,17 +22,25 @@ const now = () => serverNow().toISOString();
 
 /**
  * A page of the chat, newest first. The next one is asked for with the oldest
- * item of the page before.
+ * item of the page before. `topic`: a key, for its messages alone, as far back
+ * as the chat has been looked through for topics.
  */
 export async function getConversationMessages(
   conversationId: string,
-  { limit = PAGE, before }: { limit?: number; before?: Message } = {},
+  {
+    limit = PAGE,
+    before,
+    topic = null,
+  }: { limit?: number; before?: Message; topic?: string | null } = {},
 ): Promise<Message[]> {
   const place = before ? placeOf(before) : null;
+  const page = { limit, before: place, topic, now: now() };
+  if (topic !== null) {
+    await sortChangedTexts(conversationId);
+    return openMessages(await readMessagePage(conversationId, page));
+  }
   const [messages, notices] = await Promise.all([
-    readMessagePage(conversationId, { limit, before: place, now: now() }).then(
-      openMessages,
-    ),
+    readMessagePage(conversationId, page).then(openMessages),
     readSecurityNotices(conversationId, {
       limit,
       before: place?.waiting ? null : place,
@@ -50,12 +59,14 @@ export async function getConversationMessages(
 export async function getLaterMessage(
   message: Message,
   places: number,
+  topic: string | null = null,
 ): Promise<Message | null> {
   const after = placeOf(message);
   if (after.waiting) return null;
   const later = await readLaterMessage(message.conversationId, {
     after,
     places,
+    topic,
     now: now(),
   });
   return later && openMessage(later);

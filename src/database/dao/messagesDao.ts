@@ -17,25 +17,45 @@ export type PagePlace = {
   waiting: boolean;
 };
 
+/** Only messages of this topic; all of them for null. */
+const ofTopic = (conversationId: string, topic: string | null) =>
+  topic === null
+    ? { condition: 'true', keys: [] }
+    : {
+        condition: `m.client_message_id IN (
+          SELECT client_message_id FROM message_topics
+          WHERE conversation_id = ? AND topic_key = ?)`,
+        keys: [conversationId, topic],
+      };
+
 /** Newest first; what still waits to be sent stands before everything else. */
 export async function readMessagePage(
   conversationId: string,
   {
     limit,
     before,
+    topic = null,
     now,
-  }: { limit: number; before: PagePlace | null; now: string },
+  }: {
+    limit: number;
+    before: PagePlace | null;
+    topic?: string | null;
+    now: string;
+  },
 ): Promise<StoredMessage[]> {
   const db = await getDatabase();
+  const inTopic = ofTopic(conversationId, topic);
   const part = (condition: string) =>
     `SELECT * FROM (
        SELECT ${MESSAGE_COLUMNS} FROM messages AS m
        WHERE m.conversation_id = ? AND ${condition} AND ${NOT_EXPIRED}
+         AND ${inTopic.condition}
          AND (m.created_at, m.client_message_id) < (?, ?)
        ORDER BY ${NEWEST_FIRST} LIMIT ?)`;
   const values = (place: PagePlace | null): SqlValue[] => [
     conversationId,
     now,
+    ...inTopic.keys,
     place?.createdAt ?? '~',
     place?.clientMessageId ?? '',
     limit,
@@ -54,15 +74,29 @@ export async function readMessagePage(
 /** The message that stands this many places after another one. */
 export async function readLaterMessage(
   conversationId: string,
-  { after, places, now }: { after: PagePlace; places: number; now: string },
+  {
+    after,
+    places,
+    topic = null,
+    now,
+  }: { after: PagePlace; places: number; topic: string | null; now: string },
 ): Promise<StoredMessage | null> {
   const db = await getDatabase();
+  const inTopic = ofTopic(conversationId, topic);
   const row = await db.getFirstAsync<MessageRow>(
     `SELECT ${MESSAGE_COLUMNS} FROM messages AS m
      WHERE m.conversation_id = ? AND m.id <> m.client_message_id
-       AND ${NOT_EXPIRED} AND (m.created_at, m.client_message_id) > (?, ?)
+       AND ${NOT_EXPIRED} AND ${inTopic.condition}
+       AND (m.created_at, m.client_message_id) > (?, ?)
      ORDER BY m.created_at, m.client_message_id LIMIT 1 OFFSET ?`,
-    [conversationId, now, after.createdAt, after.clientMessageId, places - 1],
+    [
+      conversationId,
+      now,
+      ...inTopic.keys,
+      after.createdAt,
+      after.clientMessageId,
+      places - 1,
+    ],
   );
   return row && rowToMessage(row);
 }

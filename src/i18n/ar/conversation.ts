@@ -37,6 +37,7 @@ export const conversation = {
     postingIn: 'النشر في \u200e#{{topic}}',
     topicEmpty:
       'لا توجد رسائل في \u200e#{{topic}} بعد. اكتب رسالة وستُضاف إلى هذا الموضوع.',
+    sentOutsideTopic: 'أُرسلت إلى المحادثة كلها، لا إلى \u200e#{{topic}}.',
     removeTopic: 'إزالة الموضوع',
     archiveTopic: 'أرشفة الموضوع',
     unarchiveTopic: 'إلغاء أرشفة الموضوع',

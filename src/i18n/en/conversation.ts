@@ -34,6 +34,7 @@ export const conversation = {
     postingIn: 'Posting in #{{topic}}',
     topicEmpty:
       'No messages in #{{topic}} yet. Write one: it will be tagged with this topic.',
+    sentOutsideTopic: 'Sent to the whole chat, not to #{{topic}}.',
     removeTopic: 'Remove topic',
     archiveTopic: 'Archive topic',
     unarchiveTopic: 'Unarchive topic',

@@ -13,6 +13,7 @@ import { Coverable } from '../recorder/Coverable';
 import { useChatRecorder } from '../recorder/useChatRecorder';
 import { Composer, type Words } from './Composer';
 import { ReplyBar } from './ReplyBar';
+import { PostingIn } from '../topics/PostingIn';
 import type { Composing } from './useComposing';
 
 type Props = {
@@ -50,6 +51,9 @@ export function WritingArea({
   return (
     <>
       <View style={[styles.area, { borderTopColor: theme.border }]}>
+        <Coverable recorder={recorder}>
+          <PostingIn topics={chat.topics} />
+        </Coverable>
         {replyTo && (
           <Coverable recorder={recorder}>
             <ReplyBar

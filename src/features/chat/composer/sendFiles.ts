@@ -14,7 +14,7 @@ import {
   newMessage,
 } from '../../../sync/outgoingMessages';
 import { oneAhead } from '../../../utils/oneAhead';
-import type { OpenChat } from '../conversation/openChat';
+import type { Outgoing } from '../conversation/messageFeed';
 import { filesBefore, keepsFiles } from './filesBefore';
 
 /** A message with a file that lies where it was picked. */
@@ -154,7 +154,11 @@ async function keep({ item, message }: Shown): Promise<OutgoingFile> {
  * they are out of the chat again.
  */
 export async function sendFiles(
-  { id: conversationId, ownUserId: senderId, feed }: OpenChat,
+  {
+    id: conversationId,
+    ownUserId: senderId,
+    feed,
+  }: { id: string; ownUserId: string; feed: Outgoing },
   items: PickedItem[],
 ): Promise<PickedItem[]> {
   const shown = items.map((item): Shown => {

@@ -5,7 +5,7 @@ import {
   newMessage,
   type OutgoingMessage,
 } from '../../../sync/outgoingMessages';
-import type { MessageFeed } from '../conversation/messageFeed';
+import type { Outgoing } from '../conversation/messageFeed';
 import { filesBefore } from './filesBefore';
 
 /**
@@ -13,7 +13,7 @@ import { filesBefore } from './filesBefore';
  * couldn't keep it; it is out of the chat again then.
  */
 export async function sendText(
-  feed: MessageFeed,
+  feed: Outgoing,
   text: OutgoingMessage,
 ): Promise<void> {
   perfStart('send', 'tap');

@@ -43,7 +43,7 @@ function tellOfFailed(failed: PickedItem[], all: PickedItem[]): void {
 
 /** What the next message answers, and how it leaves. */
 export function useComposing(chat: OpenChat) {
-  const { id, ownUserId, feed } = chat;
+  const { id, ownUserId, topics } = chat;
   const field = useRef<TextInput>(null);
   const [replyTo, setReplyTo] = useAnswered();
 
@@ -51,10 +51,12 @@ export function useComposing(chat: OpenChat) {
   async function say(
     message: Pick<OutgoingMessage, 'content' | 'messageType' | 'draft'>,
   ): Promise<boolean> {
+    const { content, messageType = 'text' } = message;
     setReplyTo(null);
     try {
-      await sendText(feed, {
+      await sendText(topics.outgoing, {
         ...message,
+        content: topics.tag(messageType, content),
         conversationId: id,
         senderId: ownUserId,
         replyToMessageId: replyTo?.id ?? null,
@@ -69,8 +71,17 @@ export function useComposing(chat: OpenChat) {
 
   async function sendAll(items: PickedItem[]): Promise<PickedItem[]> {
     const letGo = holdPage();
-    const failed = await sendFiles(chat, items);
+    const tagged = new Map(
+      items.map((item) => {
+        const caption = topics.tag(item.messageType, item.caption);
+        return [{ ...item, caption }, item];
+      }),
+    );
+    const notKept = await sendFiles({ id, ownUserId, feed: topics.outgoing }, [
+      ...tagged.keys(),
+    ]);
     letGo();
+    const failed = notKept.flatMap((item) => tagged.get(item) ?? []);
     tellOfFailed(failed, items);
     return failed;
   }

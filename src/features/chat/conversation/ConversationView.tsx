@@ -13,12 +13,14 @@ import { retryMessage } from '../actions/retryMessage';
 import { useComposing } from '../composer/useComposing';
 import { WritingArea } from '../composer/WritingArea';
 import type { ConversationParams } from '../openConversation';
+import { TopicBar } from '../topics/TopicBar';
+import { TopicMessages } from '../topics/TopicMessages';
 import { setFocusedConversation } from '../visibleChat';
 import { leaveVoices, silenceDeleted } from '../voice/voicePlayer';
 import { useIsOpened } from './afterOpening';
 import { ChatGround } from './ChatGround';
 import { ChatHeader } from './ChatHeader';
-import { MessageList, type MessageListHandle } from './MessageList';
+import type { MessageListHandle } from './MessageList';
 import { useOpenChat } from './openChat';
 import { PinnedBanner } from './PinnedBanner';
 import { SearchPanel } from './SearchPanel';
@@ -102,6 +104,9 @@ export function ConversationView({
         />
       </View>
       <PinnedBanner feed={chat.feed} />
+      {details.known?.kind === 'group' && !isSearching && (
+        <TopicBar chat={chat} canWrite={details.membership === 'in'} />
+      )}
       {isSearching && (
         <SearchPanel
           conversationId={id}
@@ -114,7 +119,7 @@ export function ConversationView({
         />
       )}
       <ChatGround conversationId={id}>
-        <MessageList
+        <TopicMessages
           ref={list}
           chat={chat}
           nameOf={details.nameOf}

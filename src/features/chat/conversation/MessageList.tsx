@@ -4,6 +4,7 @@ import {
   useImperativeHandle,
   useRef,
   useState,
+  type ReactNode,
   type Ref,
 } from 'react';
 import { ActivityIndicator, FlatList, StyleSheet } from 'react-native';
@@ -42,6 +43,8 @@ type Props = {
   /** The message for which the chat was opened. */
   focusMessageId: string | undefined;
   actions: RowActions;
+  /** In place of messages while there are none. */
+  empty?: ReactNode;
 };
 
 const NO_REACTIONS: Reaction[] = [];
@@ -51,11 +54,14 @@ const keyOf = (message: Message) => message.clientMessageId;
  * What was said, or that nothing was yet. FlashList and Legend List were measured
  * here too: chats opened up to three times as slowly, and scrolling left gaps.
  */
-export const MessageList = memo(function MessageList(props: Props) {
+export const MessageList = memo(function MessageList({
+  empty = <EmptyChat />,
+  ...props
+}: Props) {
   const { store } = props.chat.feed;
   const isLoaded = useStore(store, (state) => state.isLoaded);
   const isEmpty = useStore(store, ({ messages }) => messages.length === 0);
-  if (isEmpty) return isLoaded && <EmptyChat />;
+  if (isEmpty) return isLoaded && empty;
   return <Messages {...props} />;
 });
 
@@ -67,7 +73,7 @@ function Messages({
   isPeerTrusted,
   focusMessageId,
   actions,
-}: Props) {
+}: Omit<Props, 'empty'>) {
   const { feed, ownUserId } = chat;
   const messages = useStore(feed.store, (state) => state.messages);
   const reactions = useStore(feed.store, (state) => state.reactions);

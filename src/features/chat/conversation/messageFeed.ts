@@ -24,6 +24,7 @@ import {
 import { isOver } from '../../../sync/lifetimes';
 import { isWaiting } from '../../../sync/messageOrder';
 import { mergeRepaint, repaintLimit } from '../../../sync/repaint';
+import { messageHasTopic } from '../../../sync/topics';
 import { coalesced } from '../../../utils/coalesced';
 import { reuseValue } from '../../../utils/reuse';
 import { shared } from '../../../utils/shared';
@@ -68,22 +69,40 @@ const keptIn = (conversationId: string): Unstored[] =>
 /** A message, and how many newer ones are read with it. */
 type PlaceInChat = { messageId: string; newer: number };
 
+/** Shows only some of a chat's messages. */
+export type Topic = {
+  key: string;
+  /** What is in view of it already. */
+  shown: NewestPage;
+  /** Looks further back in the chat. False when there is nothing more. */
+  findOlder: () => Promise<boolean>;
+};
+
 /**
  * The messages of one open chat: from the newest as far back as the person has
  * scrolled, or a part around a message that was looked for.
  */
-export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
-  const known = start ? null : getCachedChat(conversationId);
+export function createMessageFeed(
+  conversationId: string,
+  start?: PlaceInChat,
+  topic?: Topic,
+) {
+  const isShown = ({ content }: Message) =>
+    !topic || messageHasTopic(content, topic.key);
+  const known = start ? null : (topic?.shown ?? getCachedChat(conversationId));
   const store = createStore<FeedState>()(() => ({
     ...(known ?? EMPTY_PAGE),
-    hasOlder: known === null || isFull(known),
+    hasOlder: known === null || isFull(known) || topic !== undefined,
     isLoadingOlder: false,
     hasNewer: false,
     part: 0,
     newerRead: 0,
     isLoaded: known !== null,
   }));
-  let unstored = start ? [] : keptIn(conversationId);
+  let unstored = start
+    ? []
+    : keptIn(conversationId).filter(({ message }) => isShown(message));
+  let mayFindOlder = topic !== undefined;
   /** The part in view ends before this message; null at the end of the chat. */
   let end: Message | null = null;
   /** How many messages from there on a reload covers. */
@@ -136,9 +155,11 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
     touched.clear();
     if (ids.length === 0) return messages;
     const fresh = await getMessagesByIds(ids);
-    return messages.flatMap((message) =>
-      ids.includes(message.id) ? (fresh.get(message.id) ?? []) : message,
-    );
+    return messages
+      .flatMap((message) =>
+        ids.includes(message.id) ? (fresh.get(message.id) ?? []) : message,
+      )
+      .filter(isShown);
   }
 
   /** Leaves what has just come for later. */
@@ -147,7 +168,7 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
     const news = fresh.filter((message) => !known.has(idOf(message)));
     const newest = shown.find((message) => !isWaiting(message));
     if (news.length <= MOST_NEWS || !newest) return;
-    end = await getLaterMessage(newest, 1);
+    end = await getLaterMessage(newest, 1, topic?.key);
   }
 
   async function refresh({ elsewhere = false, newer = 0 } = {}): Promise<void> {
@@ -156,6 +177,7 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
     const fresh = await getConversationMessages(conversationId, {
       limit,
       before: end ?? undefined,
+      topic: topic?.key,
     });
     const shown = elsewhere
       ? []
@@ -174,10 +196,12 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
       ...(elsewhere
         ? { part: part + 1, newerRead: 0 }
         : { newerRead: newerRead + newer }),
-      ...(!merged.keptOlder && { hasOlder: fresh.length === limit }),
+      ...(!merged.keptOlder && {
+        hasOlder: fresh.length === limit || mayFindOlder,
+      }),
     });
     if (merged.keptOlder) covered = Math.max(covered, messages.length);
-    if (end === null)
+    if (end === null && !topic)
       setCachedChat(
         conversationId,
         { ...page, messages: page.messages.slice(0, PAGE) },
@@ -190,6 +214,7 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
     const page = await readChatPage(conversationId, {
       limit: PAGE,
       before: shown.at(-1),
+      topic: topic?.key,
     });
     const known = new Set(shown.map(idOf));
     const older = page.messages.filter((message) => !known.has(idOf(message)));
@@ -199,13 +224,13 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
         { ...store.getState(), messages: shown },
         { ...page, messages: older },
       ),
-      { hasOlder: isFull(page) },
+      { hasOlder: isFull(page) || mayFindOlder },
     );
   }
 
   async function readNewer(): Promise<void> {
     if (end === null) return;
-    end = await getLaterMessage(end, NEWER_PAGE);
+    end = await getLaterMessage(end, NEWER_PAGE, topic?.key);
     covered += NEWER_PAGE;
     await refresh({ newer: NEWER_PAGE });
   }
@@ -216,7 +241,7 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
   }: PlaceInChat): Promise<boolean> {
     const target = (await getMessagesByIds([messageId])).get(messageId);
     if (target?.conversationId !== conversationId) return false;
-    end = await getLaterMessage(target, newer + 1);
+    end = await getLaterMessage(target, newer + 1, topic?.key);
     covered = newer + PAGE;
     await refresh({ elsewhere: true });
     return true;
@@ -241,6 +266,11 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
     }
   }
   const reload = coalesced(() => inTurn(() => refresh()));
+  const findOlder = async () =>
+    (await topic?.findOlder().catch((error: unknown) => {
+      console.warn('[Conversation] Could not look for a topic:', error);
+      return false;
+    })) ?? false;
   const readingNewer = shared<void>();
 
   async function goTo(place: PlaceInChat): Promise<boolean> {
@@ -256,6 +286,7 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
 
   if (known && unstored.length > 0) publish(known);
   if (start) void begin(start);
+  else if (topic) void reload();
   else if (!known) {
     // Whichever is first: what the list reads ahead, or this.
     whenCachedChat(conversationId, (page) => {
@@ -276,9 +307,17 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
 
     async loadOlder(): Promise<void> {
       const { hasOlder, isLoadingOlder, messages } = store.getState();
-      if (!hasOlder || isLoadingOlder || messages.length === 0) return;
+      if (!hasOlder || isLoadingOlder || (messages.length === 0 && !topic))
+        return;
       store.setState({ isLoadingOlder: true });
       await inTurn(readOlder);
+      const oldest = messages.at(-1)?.clientMessageId;
+      const isUnmoved = () =>
+        store.getState().messages.at(-1)?.clientMessageId === oldest;
+      while (mayFindOlder && isUnmoved()) {
+        mayFindOlder = await findOlder();
+        await inTurn(readOlder);
+      }
       store.setState({ isLoadingOlder: false });
     },
 
@@ -303,7 +342,8 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
       const entry = { message, file };
       unstored = [entry, ...unstored];
       if (file) {
-        beingKept.add(entry);
+        // The chat itself keeps it, too.
+        if (!topic) beingKept.add(entry);
         store.setState(({ attachments }) => ({
           attachments: new Map(attachments).set(idOf(message), file),
         }));
@@ -346,3 +386,6 @@ export function createMessageFeed(conversationId: string, start?: PlaceInChat) {
 }
 
 export type MessageFeed = ReturnType<typeof createMessageFeed>;
+
+/** For what is being sent. */
+export type Outgoing = Pick<MessageFeed, 'show' | 'kept' | 'takeBack'>;

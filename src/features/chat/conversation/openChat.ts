@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useWindowDimensions } from 'react-native';
 
+import { type ChatTopics, createChatTopics } from '../topics/chatTopics';
 import { createMessageFeed, type MessageFeed } from './messageFeed';
 import { rowsBeside } from './rowsToFill';
 
@@ -9,6 +10,8 @@ export type OpenChat = {
   readonly id: string;
   readonly ownUserId: string;
   readonly feed: MessageFeed;
+  /** Of a group; elsewhere there are none. */
+  readonly topics: ChatTopics;
 };
 
 /** `focusMessageId`: the message at which the chat opens, instead of its end. */
@@ -18,15 +21,14 @@ export function useOpenChat(
   focusMessageId: string | undefined,
 ): OpenChat {
   const { height } = useWindowDimensions();
-  const [chat] = useState(() => ({
-    id,
-    ownUserId,
-    feed: createMessageFeed(
+  const [chat] = useState(() => {
+    const feed = createMessageFeed(
       id,
       focusMessageId
         ? { messageId: focusMessageId, newer: rowsBeside(height) }
         : undefined,
-    ),
-  }));
+    );
+    return { id, ownUserId, feed, topics: createChatTopics(id, feed) };
+  });
   return chat;
 }

@@ -1,0 +1,129 @@
+import { getDatabase } from '../client';
+import {
+  MESSAGE_COLUMNS,
+  type MessageRow,
+  NEWEST_FIRST,
+  rowToMessage,
+  type StoredMessage,
+} from './messageRows';
+
+/** Stands for the topic of a text that can't be opened yet. No name has a "#". */
+export const LOCKED = '#';
+
+/** `topic`: its key, `LOCKED`, or null for none. */
+export type SortedText = { message: StoredMessage; topic: string | null };
+
+const asJson = (texts: SortedText[]) =>
+  JSON.stringify(
+    texts.map(({ message, topic }) => ({
+      id: message.clientMessageId,
+      content: message.storedContent,
+      topic,
+    })),
+  );
+
+/** Texts that came or changed since their place in the chat was looked through. */
+export async function readChangedTexts(
+  conversationId: string,
+  limit: number,
+): Promise<StoredMessage[]> {
+  const db = await getDatabase();
+  const rows = await db.getAllAsync<MessageRow>(
+    `SELECT ${MESSAGE_COLUMNS} FROM message_topics AS t
+     CROSS JOIN messages AS m ON m.conversation_id = t.conversation_id
+       AND m.client_message_id = t.client_message_id
+     WHERE t.conversation_id = ? AND t.topic_key IS NULL LIMIT ?`,
+    [conversationId, limit],
+  );
+  return rows.map(rowToMessage);
+}
+
+/** One that has changed once more meanwhile stays to be read. */
+export async function storeChangedTopics(
+  conversationId: string,
+  texts: SortedText[],
+): Promise<void> {
+  const db = await getDatabase();
+  await db.withTransactionAsync(async (tx) => {
+    await tx.runAsync(
+      `UPDATE message_topics SET topic_key = COALESCE(text.value ->> 'topic', '')
+       FROM json_each(?2) AS text CROSS JOIN messages AS m
+         ON m.conversation_id = ?1 AND m.client_message_id = text.value ->> 'id'
+       WHERE message_topics.conversation_id = ?1
+         AND message_topics.client_message_id = m.client_message_id
+         AND m.content IS text.value ->> 'content'`,
+      [conversationId, asJson(texts)],
+    );
+    await tx.runAsync(
+      `DELETE FROM message_topics WHERE conversation_id = ? AND topic_key = ''`,
+      [conversationId],
+    );
+  });
+}
+
+type PlaceRow = { created_at: string; client_message_id: string };
+
+/** Back to where the chat was looked through; null when that is its beginning. */
+async function placeOf(conversationId: string): Promise<PlaceRow | null> {
+  const db = await getDatabase();
+  const place = await db.getFirstAsync<PlaceRow>(
+    `SELECT created_at, client_message_id FROM sorted_chats
+     WHERE conversation_id = ?`,
+    [conversationId],
+  );
+  if (!place) return { created_at: '~', client_message_id: '' };
+  return place.created_at === '' ? null : place;
+}
+
+export const hasUnsortedTexts = async (conversationId: string) =>
+  (await placeOf(conversationId)) !== null;
+
+/** The newest texts that nobody has looked through. */
+export async function readUnsortedTexts(
+  conversationId: string,
+  limit: number,
+): Promise<StoredMessage[]> {
+  const db = await getDatabase();
+  // From here on the database notes by itself what comes and changes.
+  await db.runAsync(`INSERT OR IGNORE INTO sorted_chats VALUES (?, '~', '')`, [
+    conversationId,
+  ]);
+  const place = await placeOf(conversationId);
+  if (!place) return [];
+  const rows = await db.getAllAsync<MessageRow>(
+    `SELECT ${MESSAGE_COLUMNS} FROM messages AS m
+     WHERE m.conversation_id = ? AND m.content IS NOT NULL
+       AND m.message_type IN ('text', 'image', 'video', 'document')
+       AND (m.created_at, m.client_message_id) < (?, ?)
+     ORDER BY ${NEWEST_FIRST} LIMIT ?`,
+    [conversationId, place.created_at, place.client_message_id, limit],
+  );
+  return rows.map(rowToMessage);
+}
+
+/** `isLast`: behind them there is nothing more to look through. */
+export async function storeTopics(
+  conversationId: string,
+  texts: SortedText[],
+  isLast: boolean,
+): Promise<void> {
+  const oldest = texts.at(-1)?.message;
+  const db = await getDatabase();
+  await db.withTransactionAsync(async (tx) => {
+    await tx.runAsync(
+      `INSERT INTO message_topics
+       SELECT ?, value ->> 'id', value ->> 'topic' FROM json_each(?) WHERE true
+       ON CONFLICT DO NOTHING`,
+      [conversationId, asJson(texts.filter(({ topic }) => topic !== null))],
+    );
+    await tx.runAsync(
+      `UPDATE sorted_chats SET created_at = ?, client_message_id = ?
+       WHERE conversation_id = ?`,
+      [
+        isLast || !oldest ? '' : oldest.createdAt,
+        isLast || !oldest ? '' : oldest.clientMessageId,
+        conversationId,
+      ],
+    );
+  });
+}

@@ -1,0 +1,49 @@
+import { lockedState } from '../crypto/placeholders';
+import type { StoredMessage } from '../database/dao/messageRows';
+import {
+  LOCKED,
+  readChangedTexts,
+  readUnsortedTexts,
+  type SortedText,
+  storeChangedTopics,
+  storeTopics,
+} from '../database/dao/messageTopicsDao';
+import { openMessage } from './openedMessages';
+import { parseTopicTag, topicKey } from './topics';
+
+/** As many as open within a frame. */
+const AT_ONCE = 50;
+
+async function sorted(message: StoredMessage): Promise<SortedText> {
+  const opened = await openMessage(message);
+  const tag = parseTopicTag(opened.content);
+  const topic = tag && topicKey(tag.topic);
+  return { message, topic: lockedState(opened) ? LOCKED : topic };
+}
+
+/**
+ * Looks through the next older texts of a chat for their topics, each once. Tells
+ * which ones it found.
+ */
+export async function sortOlderTexts(
+  conversationId: string,
+): Promise<{ found: Set<string | null>; isLast: boolean }> {
+  const texts = await readUnsortedTexts(conversationId, AT_ONCE);
+  const isLast = texts.length < AT_ONCE;
+  const topics = await Promise.all(texts.map(sorted));
+  await storeTopics(conversationId, topics, isLast);
+  return { found: new Set(topics.map(({ topic }) => topic)), isLast };
+}
+
+/** What came since, what was edited, and what a new key opens. */
+export async function sortChangedTexts(conversationId: string): Promise<void> {
+  let texts: StoredMessage[];
+  do {
+    texts = await readChangedTexts(conversationId, AT_ONCE);
+    if (texts.length > 0)
+      await storeChangedTopics(
+        conversationId,
+        await Promise.all(texts.map(sorted)),
+      );
+  } while (texts.length === AT_ONCE);
+}
