@@ -12,7 +12,7 @@ import { openMessage } from './openedMessages';
 import { parseTopicTag, topicKey } from './topics';
 
 /** As many as open within a frame. */
-const AT_ONCE = 50;
+export const AT_ONCE = 50;
 
 async function sorted(message: StoredMessage): Promise<SortedText> {
   const opened = await openMessage(message);

@@ -74,6 +74,8 @@ export type Topic = {
   key: string;
   /** What is in view of it already. */
   shown: NewestPage;
+  /** Before it, nothing of that is found in the database. */
+  prepare: () => Promise<void>;
   /** Looks further back in the chat. False when there is nothing more. */
   findOlder: () => Promise<boolean>;
 };
@@ -286,7 +288,7 @@ export function createMessageFeed(
 
   if (known && unstored.length > 0) publish(known);
   if (start) void begin(start);
-  else if (topic) void reload();
+  else if (topic) void inTurn(topic.prepare).then(reload);
   else if (!known) {
     // Whichever is first: what the list reads ahead, or this.
     whenCachedChat(conversationId, (page) => {

@@ -13,7 +13,7 @@ import { t } from '../../../i18n';
 import { followChat } from '../../../services/chatChanges';
 import { onSignOut } from '../../../services/signOutHooks';
 import { showToast } from '../../../store/toasts';
-import { sortOlderTexts } from '../../../sync/topicMessages';
+import { AT_ONCE, sortOlderTexts } from '../../../sync/topicMessages';
 import {
   addConversationTopic,
   messageHasTopic,
@@ -80,6 +80,10 @@ export function createChatTopics(conversationId: string, chat: MessageFeed) {
         messages: hasNewer
           ? []
           : messages.filter(({ content }) => messageHasTopic(content, key)),
+      },
+      async prepare() {
+        for (let seen = 0; isOpen && seen < messages.length; seen += AT_ONCE)
+          await sortOlderTexts(conversationId);
       },
       async findOlder() {
         while (isOpen) {
