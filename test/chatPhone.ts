@@ -31,6 +31,7 @@ const load = async () => ({
   ...(await import('../src/database/dao/cacheDao')),
   ...(await import('../src/database/dao/draftsDao')),
   ...(await import('../src/database/dao/heldFilesDao')),
+  ...(await import('../src/database/dao/membershipDao')),
   ...(await import('../src/database/dao/messageChangesDao')),
   ...(await import('../src/database/dao/messageRemovalDao')),
   ...(await import('../src/database/dao/messagesDao')),

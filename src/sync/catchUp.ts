@@ -1,4 +1,5 @@
 import { listClearedChats, settleClearedChats } from '../database/dao/cacheDao';
+import { listGroups } from '../database/dao/membershipDao';
 import { readCursors } from '../database/dao/remoteMessagesDao';
 import { remoteAttachment, remoteMessage } from '../services/backendRows';
 import { signedInUserId } from '../services/signedInUser';
@@ -14,6 +15,7 @@ import {
 } from './conversationSync';
 import { cursorsAfter } from './cursors';
 import { beginChanges, syncChanges, syncHiddenChanges } from './messageChanges';
+import { syncOwnMembership } from './ownMembership';
 import { fetchMissingFileRows } from './receivedFiles';
 import { storeReceivedMessages } from './receivedMessages';
 import { syncReactions } from './reactions';
@@ -132,7 +134,9 @@ async function pullMessages(cursors: Cursors, userId: string): Promise<number> {
 export const catchUpAllConversations = coalesced(async () => {
   const userId = signedInUserId();
   if (!userId) return;
+  const held = await listGroups();
   const { conversationIds, newest } = await syncConversations();
+  await syncOwnMembership(held, conversationIds);
   const changesSince = await beginChanges(newest);
   const settleReadMarks = await syncReadMarks(userId);
   const cleared = await listClearedChats();

@@ -1,8 +1,10 @@
 import { deleteConversationLocally } from '../database/dao/conversationsDao';
+import { readMembership } from '../database/dao/membershipDao';
 import { clearStoredMessages } from '../database/dao/messageRemovalDao';
 import { supabase } from '../services/supabase';
 import { chatsChanged } from '../services/chatChanges';
 import { forgetCachedChat } from './openChatCache';
+import { noteDepartures } from './ownMembership';
 
 /** From this phone only; a newer message brings the chat back. */
 export async function deleteChatLocally(conversationId: string): Promise<void> {
@@ -20,14 +22,29 @@ export async function clearConversationMessages(
   chatsChanged([conversationId]);
 }
 
-/** "deleted" when the group went with its last member. */
-export async function exitAndDeleteGroup(
+async function leave(
   conversationId: string,
-): Promise<'left' | 'deleted'> {
+): Promise<'left' | 'deleted' | 'was out'> {
+  const isOut = async () => (await readMembership(conversationId)) !== 'in';
+  if (await isOut()) return 'was out';
   const { data, error } = await supabase.rpc('leave_conversation', {
     target_conversation: conversationId,
   });
-  if (error) throw new Error(error.message, { cause: error });
+  if (!error) return data === 'deleted' ? 'deleted' : 'left';
+  // Somebody may have removed the user just now.
+  await noteDepartures([conversationId]).catch(() => undefined);
+  if (await isOut()) return 'was out';
+  throw new Error(error.message, { cause: error });
+}
+
+/**
+ * "deleted" when the group went with its last member, "was out" when the user had
+ * left or was removed before.
+ */
+export async function exitAndDeleteGroup(
+  conversationId: string,
+): Promise<'left' | 'deleted' | 'was out'> {
+  const result = await leave(conversationId);
   await deleteChatLocally(conversationId);
-  return data === 'deleted' ? 'deleted' : 'left';
+  return result;
 }

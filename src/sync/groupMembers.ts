@@ -23,6 +23,7 @@ import { coalesced } from '../utils/coalesced';
 import { reuseItems } from '../utils/reuse';
 import { name, nullable, rowShape, text } from '../utils/rowShape';
 import { shared } from '../utils/shared';
+import { noteDepartures, noteReturns } from './ownMembership';
 import { meetPeople } from './people';
 
 export type { GroupMember, GroupRole } from '../database/records';
@@ -53,7 +54,9 @@ async function readFromServer(conversationId: string): Promise<unknown> {
         `conversation_id, user_id, role, joined_at,
          profiles!inner(id, username, display_name, avatar_url)`,
       )
-      .eq('conversation_id', conversationId),
+      .eq('conversation_id', conversationId)
+      // Meanwhile what the phone knows is shown.
+      .retry(false),
   );
   return changes === changesBefore ? rows : readFromServer(conversationId);
 }
@@ -146,6 +149,8 @@ export async function applyMembershipChange(
     await meetPeople([userId]);
   } else if (userId !== ownUserId)
     await removeGroupMember(conversationId, userId);
+  if (userId === ownUserId)
+    await (hasLeft ? noteDepartures : noteReturns)([conversationId]);
   await show();
 }
 

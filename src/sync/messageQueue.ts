@@ -1,4 +1,5 @@
 import { invalidateDatabaseHandle } from '../database/client';
+import { readMembership } from '../database/dao/membershipDao';
 import { readMessageByClientId } from '../database/dao/messagesDao';
 import {
   listDueMessages,
@@ -169,6 +170,8 @@ async function deliver(message: QueuedMessage): Promise<void> {
   // Nobody, or already the next person.
   if ((await currentUserId()) !== senderId)
     throw new SendError('Not signed in', false);
+  if ((await readMembership(conversationId)) !== 'in')
+    throw new SendError(ownReason('notInChat'), true);
   const payload = await sealIfNeeded(message, message.payload);
 
   const local = await readMessageByClientId(conversationId, clientMessageId);

@@ -1,6 +1,5 @@
 import { getDatabase } from '../client';
-import type { Membership } from '../records';
-import { readSyncState, removeSyncState } from './syncStateDao';
+import { removeSyncState } from './syncStateDao';
 
 const PREFIX = 'out_of:';
 
@@ -34,9 +33,3 @@ export async function listReturns(
 
 export const settleReturn = (conversationId: string) =>
   removeSyncState(PREFIX + conversationId);
-
-/** Of the user in a chat that this phone holds. */
-export const readMembership = async (
-  conversationId: string,
-): Promise<Membership> =>
-  (await readSyncState(PREFIX + conversationId)) === null ? 'in' : 'removed';

@@ -1,6 +1,7 @@
 import type { RemoteMember } from '../../services/backendRows';
 import { getDatabase } from '../client';
 import type { GroupMember } from '../records';
+import { IS_OUT } from './membershipDao';
 import { personName } from './personName';
 
 /** Otherwise there is only the user's own row, for their marks on the chat. */
@@ -22,6 +23,7 @@ export async function readGroupMembers(
      FROM conversation_members AS member
      JOIN profiles AS profile ON profile.id = member.user_id
      WHERE member.conversation_id = ?1 AND ${isKnown('?2')}
+       AND NOT (member.user_id = ?2 AND ${IS_OUT('?1')})
      ORDER BY member.joined_at, member.user_id`,
     [conversationId, ownUserId],
   );

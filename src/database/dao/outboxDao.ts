@@ -1,6 +1,7 @@
+import type { SqlRunner } from '../../platform/sqlite.types';
 import { getDatabase } from '../client';
 import type { MessageType } from '../records';
-import type { StoredMessage } from './messageRows';
+import { type StoredMessage, UPLOAD_REFUSED } from './messageRows';
 import { type OutgoingFile, queueFile } from './uploadQueueDao';
 
 /** From this count on a message is no longer tried: the server refused it. */
@@ -320,4 +321,48 @@ export async function retryFailedMessage(
     );
     return true;
   });
+}
+
+const IN_CHATS = 'conversation_id IN (SELECT value FROM json_each(?))';
+
+/** Nothing that waits for these chats can arrive, neither texts nor files. */
+export async function refuseAll(
+  tx: SqlRunner,
+  conversationIds: string[],
+  reason: string,
+): Promise<void> {
+  const chats = JSON.stringify(conversationIds);
+  await tx.runAsync(
+    `UPDATE messages SET sync_status = 'failed'
+     WHERE id = client_message_id AND ${IN_CHATS}`,
+    [chats],
+  );
+  for (const [table, refused] of [
+    ['outbox', REFUSED],
+    ['media_upload_queue', UPLOAD_REFUSED],
+  ] as const)
+    await tx.runAsync(
+      `UPDATE ${table} SET attempt_count = ?, last_error = ? WHERE ${IN_CHATS}`,
+      [refused, reason, chats],
+    );
+}
+
+/** What was refused in these chats may arrive by now. */
+export async function retryAll(
+  tx: SqlRunner,
+  conversationIds: string[],
+): Promise<void> {
+  const chats = JSON.stringify(conversationIds);
+  for (const table of ['outbox', 'media_upload_queue'])
+    await tx.runAsync(
+      `UPDATE ${table}
+       SET attempt_count = 0, next_attempt_at = ?, last_error = NULL
+       WHERE ${IN_CHATS}`,
+      [new Date().toISOString(), chats],
+    );
+  await tx.runAsync(
+    `UPDATE messages SET sync_status = 'sending'
+     WHERE id = client_message_id AND sync_status = 'failed' AND ${IN_CHATS}`,
+    [chats],
+  );
 }

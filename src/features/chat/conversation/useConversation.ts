@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 
-import { readMembership } from '../../../database/dao/absencesDao';
+import { readMembership } from '../../../database/dao/membershipDao';
 import { getLocalConversation } from '../../../database/dao/conversationsDao';
 import type { Conversation, Membership } from '../../../database/records';
 import { followChat } from '../../../services/chatChanges';

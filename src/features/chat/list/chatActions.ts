@@ -81,10 +81,14 @@ const remove: Action = async ({ id }) => {
   done(t('chatList', 'chatDeleted'));
 };
 
-const exit: Action = async ({ id }) => {
-  const result = await exitAndDeleteGroup(id);
-  done(t('chatList', result === 'deleted' ? 'groupDeleted' : 'leftGroup'));
-};
+const LEFT = {
+  left: 'leftGroup',
+  deleted: 'groupDeleted',
+  'was out': 'chatDeleted',
+} as const;
+
+const exit: Action = async ({ id }) =>
+  done(t('chatList', LEFT[await exitAndDeleteGroup(id)]));
 
 /** Says what went wrong, and draws the chat as it is now in any case. */
 async function run(

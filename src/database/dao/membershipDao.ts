@@ -1,0 +1,68 @@
+import { getDatabase } from '../client';
+import type { Membership } from '../records';
+import { refuseAll, retryAll } from './outboxDao';
+import { readSyncState } from './syncStateDao';
+
+const PREFIX = 'departed:';
+
+export type Departure = {
+  conversationId: string;
+  how: Exclude<Membership, 'in'>;
+};
+
+/** `chat`: the column that names the group which the user may be out of. */
+export const IS_OUT = (chat: string) => `EXISTS (
+  SELECT 1 FROM sync_state WHERE key = '${PREFIX}' || ${chat})`;
+
+/** Of the user in a chat that this phone holds. */
+export async function readMembership(
+  conversationId: string,
+): Promise<Membership> {
+  const how = await readSyncState(PREFIX + conversationId);
+  if (how === null) return 'in';
+  return how === 'removed' ? 'removed' : 'left';
+}
+
+/** Those that this phone holds and believes the user to be in. */
+export async function listGroups(): Promise<string[]> {
+  const db = await getDatabase();
+  const rows = await db.getAllAsync<{ id: string }>(
+    `SELECT id FROM conversations WHERE kind = 'group' AND NOT ${IS_OUT('id')}`,
+  );
+  return rows.map(({ id }) => id);
+}
+
+/** Nothing that waits for these groups is tried any more; `reason` says why. */
+export async function storeDepartures(
+  departures: Departure[],
+  reason: string,
+): Promise<void> {
+  const db = await getDatabase();
+  await db.withTransactionAsync(async (tx) => {
+    await tx.runAsync(
+      `INSERT INTO sync_state (key, value)
+       SELECT '${PREFIX}' || (value ->> 'conversationId'), value ->> 'how'
+       FROM json_each(?) WHERE true
+       ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
+      [JSON.stringify(departures)],
+    );
+    const chats = departures.map(({ conversationId }) => conversationId);
+    await refuseAll(tx, chats, reason);
+  });
+}
+
+/** What was refused meanwhile is tried again. Returns the groups that were left. */
+export async function storeReturns(memberOf: string[]): Promise<string[]> {
+  const db = await getDatabase();
+  return db.withTransactionAsync(async (tx) => {
+    const rows = await tx.getAllAsync<{ id: string }>(
+      `DELETE FROM sync_state
+       WHERE key IN (SELECT '${PREFIX}' || value FROM json_each(?))
+       RETURNING substr(key, ${PREFIX.length + 1}) AS id`,
+      [JSON.stringify(memberOf)],
+    );
+    const chats = rows.map(({ id }) => id);
+    if (chats.length > 0) await retryAll(tx, chats);
+    return chats;
+  });
+}

@@ -1,0 +1,84 @@
+import { expect, test, vi } from 'vitest';
+
+import { newChatPhone } from '../../test/chatPhone';
+import { done, keepContact, signUp } from '../../test/people';
+
+vi.spyOn(console, 'info').mockReturnValue();
+vi.spyOn(console, 'warn').mockReturnValue();
+const wait = { timeout: 15_000, interval: 50 };
+
+const omar = await newChatPhone('omar');
+const { app } = omar;
+await done(
+  app.supabase.rpc('complete_profile_setup', {
+    new_username: `omar.${omar.number.slice(-8)}`,
+    new_display_name: 'Omar',
+  }),
+);
+await app.useAuthStore.getState().refreshProfile();
+const amal = await signUp('amal');
+await keepContact({ ...amal, id: omar.userId, client: app.supabase }, amal);
+const call = (name: string, values: object) =>
+  done(amal.client.rpc(name, values));
+const newGroup = (): Promise<string> =>
+  call('create_group_conversation', {
+    group_title: 'Soup',
+    member_ids: [omar.userId],
+  });
+
+test.each(['looks on', 'is away'])(
+  'who is removed while he %s reads so, and his words wait until he is back',
+  async (meanwhile) => {
+    const group = await newGroup();
+    const omarInGroup = { group_id: group, member_id: omar.userId };
+    const listed = async () =>
+      (await app.getConversationPreviews(omar.userId)).map(({ id }) => id);
+    await expect.poll(listed, wait).toContain(group);
+    omar.setFate((url, init) =>
+      init?.method === 'POST' && /v1\/messages/.test(url)
+        ? 'is lost'
+        : 'arrives',
+    );
+    await omar.write(group, 'on my way');
+    if (meanwhile === 'is away') omar.setOnline(false);
+    await call('remove_group_member', omarInGroup);
+    omar.setOnline(true);
+
+    await expect.poll(() => app.readMembership(group), wait).toBe('removed');
+    omar.setFate(() => 'arrives');
+    const seen = async () => (await omar.read(group)).map(app.messageSummary);
+    await expect.poll(seen, wait).toEqual(['You were removed', 'on my way']);
+    expect((await omar.read(group)).at(-1)).toMatchObject({
+      syncStatus: 'failed',
+      refusal: 'You are no longer in this chat.',
+    });
+
+    await call('add_group_member', omarInGroup);
+    await expect.poll(() => app.readMembership(group), wait).toBe('in');
+    await expect
+      .poll(async () => (await omar.read(group)).at(-1)?.syncStatus, wait)
+      .toBe('sent');
+    expect(await seen()).toEqual([
+      'You were removed',
+      'You joined',
+      'on my way',
+    ]);
+  },
+);
+
+test('a group that one is out of is deleted from the phone', async () => {
+  const group = await newGroup();
+  await app.catchUpAllConversations();
+  await done(
+    app.supabase.rpc('leave_conversation', { target_conversation: group }),
+  );
+  await expect.poll(() => app.readMembership(group), wait).toBe('left');
+  expect((await omar.read(group)).map(app.messageSummary)).toEqual([
+    'You left',
+  ]);
+  // The last one takes it along.
+  await call('leave_conversation', { target_conversation: group });
+  expect(await app.exitAndDeleteGroup(group)).toBe('was out');
+  const chats = await app.getConversationPreviews(omar.userId);
+  expect(chats.map(({ id }) => id)).not.toContain(group);
+});
