@@ -8,8 +8,12 @@ import { newNumber, signIn } from './signIn';
  * A phone with everything up to its encryption, which does by itself what the
  * message and conversation stores would ask of it.
  */
-export async function encryptedPhone(name: string, number = newNumber()) {
-  const phone = newPhone(name);
+export async function encryptedPhone(
+  name: string,
+  number = newNumber(),
+  backendUrl = inject('backendUrl'),
+) {
+  const phone = newPhone(name, { backendUrl });
   const app = await phone.start(async () => ({
     ...(await import('../src/crypto/chatKeyCopies')),
     ...(await import('../src/crypto/chatKeyStore')),
@@ -42,7 +46,7 @@ export async function encryptedPhone(name: string, number = newNumber()) {
   const { MessageCryptoService, SessionKeyService, supabase } = app;
 
   await app.useAuthStore.getState().initialize();
-  const userId = await signIn(supabase, number);
+  const userId = await signIn(supabase, number, backendUrl);
   await vi.waitFor(() => expect(app.signedInUserId()).toBe(userId));
   await app.prepareLocalAccount(userId);
   app.RealtimeManager.start(userId);
