@@ -19,7 +19,7 @@ test('a text opens only as the message that it was written as', async () => {
     ['chat', 2],
     ['other', 1],
   ] as const)
-    await app.saveLocalKey({ conversationId, epoch, key });
+    await app.saveLocalKeys([{ conversationId, epoch, key }]);
 
   const envelope = await encrypt('chat', 1, 'See you', message);
   expect(await encrypt('chat', 1, 'See you', message)).not.toBe(envelope);

@@ -26,7 +26,7 @@ beforeAll(async () => {
   app = await load();
   await libraryReady;
   key = app.sodium.randomBytes(32);
-  await app.saveLocalKey({ conversationId: chat, epoch: 1, key });
+  await app.saveLocalKeys([{ conversationId: chat, epoch: 1, key }]);
 });
 
 /** The library as it is. */

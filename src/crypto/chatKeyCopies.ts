@@ -3,8 +3,8 @@ import { digest } from '../platform/digest';
 import { sodium } from '../platform/sodium';
 import { supabase } from '../services/supabase';
 import { inSlices } from '../utils/inSlices';
-import { nullable, type Row, rowShape, text } from '../utils/rowShape';
-import { type ChatEpoch, type ChatKey, prepareLocalKey } from './chatKeyStore';
+import { nullable, number, type Row, rowShape, text } from '../utils/rowShape';
+import { type ChatEpoch, type ChatKey, prepareLocalKeys } from './chatKeyStore';
 import { ensureDeviceRegistered } from './deviceRegistration';
 import { getCurrentDeviceId } from './deviceService';
 import {
@@ -27,6 +27,7 @@ const KEY_BYTES = 32;
 const EPOCH_TRIES = 5;
 
 const copyRow = rowShape('key copy', {
+  key_epoch: number,
   wrapped_key: text,
   signature: nullable(text),
   key_check: nullable(text),
@@ -118,7 +119,7 @@ export async function establishNewEpoch(place: ChatEpoch): Promise<void> {
   const { conversationId, epoch } = place;
   await ensureDeviceRegistered();
   const chatKey = { ...place, key: sodium.randomBytes(KEY_BYTES) };
-  const saveKey = await prepareLocalKey(chatKey);
+  const saveKey = await prepareLocalKeys([chatKey]);
 
   const keys = [];
   const devices = await usableMemberDevices(conversationId);
@@ -206,23 +207,12 @@ async function makeRoomForAnother(
     console.warn('[Crypto] Could not give back a key copy:', error.message);
 }
 
-/** This device's copy, opened. Null when there is none that can be trusted. */
-export async function fetchKeyCopy(place: ChatEpoch): Promise<ChatKey | null> {
-  const { conversationId, epoch } = place;
-  const recipientDeviceId = await getCurrentDeviceId();
-  const { data, error } = await supabase
-    .from('conversation_session_keys')
-    .select(
-      'wrapped_key, signature, key_check, created_by_device_id, created_at',
-    )
-    .eq('conversation_id', conversationId)
-    .eq('key_epoch', epoch)
-    .eq('device_id', recipientDeviceId)
-    .maybeSingle();
-  if (error) throw new Error(error.message, { cause: error });
-  const row = data && copyRow.read(data);
-  if (!row) return null;
-
+/** Null for a copy that is of no use now; one that never will be goes back. */
+async function acceptCopy(
+  row: CopyRow,
+  conversationId: string,
+): Promise<ChatKey | null> {
+  const place = { conversationId, epoch: row.key_epoch };
   const verdict = await trustFetchedKey(
     {
       wrappedKey: row.wrapped_key,
@@ -230,7 +220,7 @@ export async function fetchKeyCopy(place: ChatEpoch): Promise<ChatKey | null> {
       createdByDeviceId: row.created_by_device_id,
       createdAt: row.created_at,
     },
-    { ...place, recipientDeviceId },
+    { ...place, recipientDeviceId: await getCurrentDeviceId() },
   );
   if (!verdict) {
     console.warn('[Crypto] Could not check who made a key; it has to wait');
@@ -239,8 +229,37 @@ export async function fetchKeyCopy(place: ChatEpoch): Promise<ChatKey | null> {
   const opened = verdict.trusted ? await openCopy(row, place) : verdict.reason;
   if (typeof opened !== 'string') return opened;
   console.warn(
-    `[Crypto] Refused a key for ${conversationId}:${epoch}: ${opened}`,
+    `[Crypto] Refused a key for ${conversationId}:${place.epoch}: ${opened}`,
   );
   await makeRoomForAnother(place, row);
   return null;
+}
+
+/** A longer list doesn't fit into an address. */
+const MOST_KNOWN = 500;
+
+/**
+ * This device's copies of the chat's keys, opened, as far as they can be trusted.
+ * `known`: the epochs, newest first, that nobody has to send again.
+ */
+export async function fetchKeyCopies(
+  conversationId: string,
+  known: number[],
+): Promise<ChatKey[]> {
+  const { data, error } = await supabase
+    .from('conversation_session_keys')
+    .select(
+      'key_epoch, wrapped_key, signature, key_check, created_by_device_id, created_at',
+    )
+    .eq('conversation_id', conversationId)
+    .eq('device_id', await getCurrentDeviceId())
+    .not('key_epoch', 'in', `(${known.slice(0, MOST_KNOWN).join()})`);
+  if (error) throw new Error(error.message, { cause: error });
+  const keys: ChatKey[] = [];
+  for await (const row of inSlices(copyRow.readAll(data))) {
+    if (known.includes(row.key_epoch)) continue;
+    const key = await acceptCopy(row, conversationId);
+    if (key) keys.push(key);
+  }
+  return keys;
 }

@@ -5,7 +5,7 @@ import {
   listSessionKeysOfChat,
   readSessionKey,
   type StoredKey,
-  writeSessionKey,
+  writeSessionKeys,
 } from '../database/dao/sessionKeysDao';
 import { onSignOut } from '../services/signOutHooks';
 import { openLocalKey, sealLocalKey } from './localKeyVault';
@@ -73,21 +73,26 @@ export async function getLocalKey(
  * In two steps, so that a key is only given to others when this phone can keep
  * it as well: the first fails while the vault can't be read.
  */
-export async function prepareLocalKey(
-  chatKey: ChatKey,
+export async function prepareLocalKeys(
+  chatKeys: ChatKey[],
 ): Promise<() => Promise<void>> {
-  const { conversationId, epoch, key, flaw } = chatKey;
   const [keys, misses] = [opened, broken];
-  const stored = await sealLocalKey(conversationId, epoch, key);
+  const rows: StoredKey[] = [];
+  for (const { conversationId, epoch, key, flaw } of chatKeys) {
+    const stored = await sealLocalKey(conversationId, epoch, key);
+    rows.push({ conversationId, epoch, stored, flaw });
+  }
   return async () => {
-    keepInMemory(keys, chatKey);
-    misses.delete(nameOf(conversationId, epoch));
-    await writeSessionKey({ conversationId, epoch, stored, flaw });
+    for (const chatKey of chatKeys) {
+      keepInMemory(keys, chatKey);
+      misses.delete(nameOf(chatKey.conversationId, chatKey.epoch));
+    }
+    await writeSessionKeys(rows);
   };
 }
 
-export async function saveLocalKey(key: ChatKey): Promise<void> {
-  const save = await prepareLocalKey(key);
+export async function saveLocalKeys(chatKeys: ChatKey[]): Promise<void> {
+  const save = await prepareLocalKeys(chatKeys);
   await save();
 }
 

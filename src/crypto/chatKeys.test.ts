@@ -24,7 +24,9 @@ test('a stored key that does not open is fetched again', async () => {
   const key = await getSessionKey(group, 1);
   const stored = await amal.readSessionKey(group, 1);
   const store = async (epoch: number, value: string) => {
-    await amal.writeSessionKey({ conversationId: group, epoch, stored: value });
+    await amal.writeSessionKeys([
+      { conversationId: group, epoch, stored: value },
+    ]);
     await forgetMemory(amal);
   };
 

@@ -3,14 +3,15 @@ import { chatsChanged } from '../services/chatChanges';
 import { onSignOut } from '../services/signOutHooks';
 import { supabase } from '../services/supabase';
 import { shared } from '../utils/shared';
-import { fetchKeyCopy } from './chatKeyCopies';
+import { fetchKeyCopies } from './chatKeyCopies';
 import {
   type ChatEpoch,
   getLocalKey,
   keyInMemory,
   listBrokenKeys,
   nameOf,
-  saveLocalKey,
+  openedKeysOfChat,
+  saveLocalKeys,
 } from './chatKeyStore';
 import { ensureDeviceRegistered } from './deviceRegistration';
 import { getCurrentDeviceId } from './deviceService';
@@ -73,11 +74,25 @@ async function requestKey(
   return false;
 }
 
+const joinFetch = shared<void>();
+
+/** All keys of the chat that wait on the server: who lacks one often lacks more. */
+export const fetchWaitingKeys = (conversationId: string) =>
+  joinFetch(conversationId, async () => {
+    const known = await openedKeysOfChat(conversationId);
+    const epochs = known.map(({ epoch }) => epoch);
+    const keys = await fetchKeyCopies(conversationId, epochs);
+    if (keys.length > 0) await saveLocalKeys(keys);
+  });
+
 /** Null once the server has answered that nobody has handed the key over. */
 async function fetchOrRequest(place: ChatEpoch, options: LookupOptions) {
-  const copy = await fetchKeyCopy(place);
-  if (copy || !(await requestKey(place, options))) return copy;
-  return fetchKeyCopy(place);
+  const fetchKey = async () => {
+    await fetchWaitingKeys(place.conversationId);
+    return getLocalKey(place.conversationId, place.epoch);
+  };
+  const key = await fetchKey();
+  return key || !(await requestKey(place, options)) ? key : fetchKey();
 }
 
 async function lookUp(
@@ -103,9 +118,8 @@ async function lookUp(
     missingUntil.set(name, performance.now() + pause);
     return null;
   }
-  await saveLocalKey(fetched);
   missingUntil.delete(name);
-  return fetched.key;
+  return fetched;
 }
 
 /** From this phone, else from the server. Null while nobody has handed it over. */

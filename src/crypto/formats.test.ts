@@ -62,7 +62,7 @@ test('sealed things keep their form for ever', async () => {
   await sodium.ready;
   const key = bytes(32, 0);
   await app.importVaultKey(sodium.toBase64(bytes(32, 100)));
-  await app.saveLocalKey({ conversationId: chat, epoch, key });
+  await app.saveLocalKeys([{ conversationId: chat, epoch, key }]);
 
   const signer = library.crypto_sign_seed_keypair(bytes(32, 50)).privateKey;
   const sign = (text: string) =>

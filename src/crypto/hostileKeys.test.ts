@@ -123,6 +123,7 @@ test('the server slips no third person into a direct chat', async () => {
   const chatKey = { ...place, key: zeina.sodium.randomBytes(32) };
   const copy = await zeina.wrapKey(chatKey, devices[1]!);
   const answer = {
+    key_epoch: 1,
     wrapped_key: copy!.wrappedKey,
     signature: copy!.signature,
     key_check: await zeina.keyCheckOf(chatKey),
@@ -134,7 +135,7 @@ test('the server slips no third person into a direct chat', async () => {
       ? Response.json([answer])
       : 'arrives',
   );
-  expect(await omar.fetchKeyCopy(place)).toBeNull();
+  expect(await omar.fetchKeyCopies(chat, [])).toEqual([]);
 });
 
 test('a key that nobody has signed opens texts, and seals none', async () => {
@@ -148,6 +149,7 @@ test('a key that nobody has signed opens texts, and seals none', async () => {
   const [chatKey] = await amal.openedKeysOfChat(group);
   const copy = await amal.wrapKey(chatKey!, await deviceOf(tablet));
   const answer = {
+    key_epoch: 1,
     wrapped_key: copy!.wrappedKey,
     signature: null,
     key_check: await amal.keyCheckOf(chatKey!),

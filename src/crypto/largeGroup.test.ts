@@ -57,6 +57,8 @@ test('who adds a person hands over all keys in two requests, and nobody else is 
   expect(await zeina.texts(group)).toEqual(['[Encrypted Message]']);
   await amal.SessionKeyService.provisionConversation(group);
   await expect.poll(() => zeina.texts(group)).toEqual(['Written before']);
+  // With the first all others have come.
+  const fromZeina = requestsOf(zeina);
   for (let epoch = 1; epoch <= KEYS; epoch += 1)
     expect(
       await zeina.SessionKeyService.getSessionKey(group, epoch),
@@ -66,5 +68,5 @@ test('who adds a person hands over all keys in two requests, and nobody else is 
     'list_missing_keys',
     'add_conversation_keys',
   ]);
-  expect(fromOmar).toEqual([]);
+  expect([...fromOmar, ...fromZeina]).toEqual([]);
 });

@@ -13,9 +13,9 @@ import { supabase } from '../services/supabase';
 import { number, rowShape, text } from '../utils/rowShape';
 import { severalAtOnce } from '../utils/severalAtOnce';
 import { shared } from '../utils/shared';
-import { establishNextEpoch, fetchKeyCopy } from './chatKeyCopies';
-import { getSessionKey } from './chatKeys';
-import { type ChatEpoch, newestOwnEpoch, saveLocalKey } from './chatKeyStore';
+import { establishNextEpoch } from './chatKeyCopies';
+import { fetchWaitingKeys, getSessionKey } from './chatKeys';
+import { type ChatEpoch, newestOwnEpoch } from './chatKeyStore';
 
 export const KEY_MAX_AGE_MS = 7 * 24 * 3_600_000;
 /** Catch-up brings old messages too; what they tell was dealt with long ago. */
@@ -51,13 +51,13 @@ async function readNewestKey(conversationId: string) {
 }
 
 /** Whether texts can be sealed with that key, which is at hand then. */
-async function takeEpoch(place: ChatEpoch): Promise<boolean> {
-  const own = await newestOwnEpoch(place.conversationId);
-  if (own.epoch === place.epoch) return own.seals;
-  const fetched = await fetchKeyCopy(place);
-  if (!fetched || fetched.flaw) return false;
-  await saveLocalKey(fetched);
-  return true;
+async function takeEpoch({ conversationId, epoch }: ChatEpoch) {
+  let own = await newestOwnEpoch(conversationId);
+  if (own.epoch !== epoch) {
+    await fetchWaitingKeys(conversationId);
+    own = await newestOwnEpoch(conversationId);
+  }
+  return own.epoch === epoch && own.seals;
 }
 
 async function adoptEpoch(place: ChatEpoch): Promise<number> {

@@ -67,7 +67,7 @@ async function newStore(name: string) {
   );
   for (const { id, peer } of chats) {
     const key = app.sodium.randomBytes(32);
-    await app.saveLocalKey({ conversationId: id, epoch: 1, key });
+    await app.saveLocalKeys([{ conversationId: id, epoch: 1, key }]);
     await app.rememberDirectPeer(id, peer);
   }
 

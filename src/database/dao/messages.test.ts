@@ -20,7 +20,7 @@ const outbox = await import('./outboxDao');
 const remote = await import('./remoteMessagesDao');
 const receipts = await import('./receiptsDao');
 const conversations = await import('./conversationsDao');
-const { writeSessionKey } = await import('./sessionKeysDao');
+const { writeSessionKeys } = await import('./sessionKeysDao');
 const { readPreviews } = await import('./conversationPreviewsDao');
 afterAll(() => rmSync(folder, { recursive: true }));
 
@@ -317,7 +317,9 @@ test('a deleted chat comes back only with something newer', async () => {
 test('a chat stays encrypted, whatever the server says', async () => {
   const state = () => conversations.readEncryptionState(CHAT);
   await conversations.raiseEncryptionState(CHAT, { version: 1, epoch: 3 });
-  await writeSessionKey({ conversationId: CHAT, epoch: 3, stored: 'sealed' });
+  await writeSessionKeys([
+    { conversationId: CHAT, epoch: 3, stored: 'sealed' },
+  ]);
   await conversations.upsertLocalConversation(chatRow);
   expect(await state()).toEqual({ version: 1, epoch: 3 });
 
@@ -376,7 +378,7 @@ test('nobody has read what only waits for its key', async () => {
   const unread = () => receipts.getUnreadIncomingMessageIds(CHAT, ME);
   expect(await unread()).toEqual(['server-open']);
   const key = { conversationId: CHAT, epoch: 2, stored: 'key' };
-  await writeSessionKey(key);
+  await writeSessionKeys([key]);
   expect(await unread()).toEqual(['server-open', 'server-sealed']);
 });
 

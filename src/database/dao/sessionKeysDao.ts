@@ -43,20 +43,17 @@ export async function listSessionKeysAt(
   );
 }
 
-export async function writeSessionKey({
-  conversationId,
-  epoch,
-  stored,
-  flaw = null,
-}: StoredKey): Promise<void> {
+export async function writeSessionKeys(keys: StoredKey[]): Promise<void> {
   const db = await getDatabase();
   await db.runAsync(
     `INSERT INTO local_session_keys
        (conversation_id, key_epoch, session_key, flaw)
-     VALUES (?, ?, ?, ?)
+     SELECT value ->> 'conversationId', value ->> 'epoch', value ->> 'stored',
+       value ->> 'flaw'
+     FROM json_each(?) WHERE TRUE
      ON CONFLICT (conversation_id, key_epoch)
        DO UPDATE SET session_key = excluded.session_key, flaw = excluded.flaw`,
-    [conversationId, epoch, stored, flaw],
+    [JSON.stringify(keys)],
   );
 }
 
