@@ -9,6 +9,8 @@ import {
 } from '../../sync/conversationState';
 import type { GroupRole } from '../../sync/groupMembers';
 
+export const LONGEST_TITLE = 80;
+
 async function call(procedure: string, values: object): Promise<void> {
   answerOf(await supabase.rpc(procedure, values));
 }

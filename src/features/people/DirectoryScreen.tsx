@@ -12,6 +12,7 @@ import { unbroken } from '../../utils/unbroken';
 import { inviteBySms } from '../settings/invite';
 import { isPhoneLike } from './peopleService';
 import { PersonRow } from './PersonRow';
+import { SearchFailed } from './SearchFailed';
 import { useOpenChat } from './useOpenChat';
 import { usePeopleSearch } from './usePeopleSearch';
 
@@ -77,14 +78,7 @@ function NobodyHere(props: {
       />
     );
   if (isSearching) return null;
-  if (hasFailed)
-    return (
-      <StateView
-        icon="cloud-offline-outline"
-        title={t('people', 'serverUnreachable')}
-        action={<Button label={t('common', 'retry')} onPress={retry} />}
-      />
-    );
+  if (hasFailed) return <SearchFailed retry={retry} />;
   const number = asciiDigits(text);
   return isPhoneLike(number) ? (
     <StateView
