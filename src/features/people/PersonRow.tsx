@@ -9,6 +9,8 @@ import { leftToRight } from '../../utils/leftToRight';
 
 type Props = {
   name: string;
+  /** Whose initials stand in for a photo, where the row is called otherwise. */
+  avatarName?: string;
   avatarUrl?: string | null;
   line?: string;
   /** For screen readers: what a press does. */
@@ -27,6 +29,7 @@ type Props = {
 /** Somebody in a list of people. */
 export const PersonRow = memo(function PersonRow({
   name,
+  avatarName = name,
   avatarUrl,
   line,
   label,
@@ -50,7 +53,7 @@ export const PersonRow = memo(function PersonRow({
       onPress={onPress}
       style={styles.row}
     >
-      <Avatar name={name} url={avatarUrl} size={avatarSize} />
+      <Avatar name={avatarName} url={avatarUrl} size={avatarSize} />
       <View style={styles.texts}>
         <Text
           numberOfLines={1}
