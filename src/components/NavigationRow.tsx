@@ -1,12 +1,12 @@
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet } from 'react-native';
 
 import type { IconName } from '../theme/iconName';
-import { isDarkTheme, mixHex, tint } from '../theme/themes';
 import { useTheme } from '../theme/ThemeProvider';
 import { radius, spacing } from '../theme/tokens';
 import { Icon } from './Icon';
 import { PressableRow } from './PressableRow';
 import { RowText } from './RowText';
+import { RowDivider, RowTile } from './RowTile';
 
 type Props = {
   label: string;
@@ -31,10 +31,6 @@ export function NavigationRow({
   testID,
 }: Props) {
   const theme = useTheme();
-  const dark = isDarkTheme(theme);
-  // Colours chosen for a light tile would sink into a dark one.
-  const iconColor =
-    color && dark ? mixHex(color, '#FFFFFF', 0.3) : (color ?? theme.brand);
   return (
     <PressableRow
       testID={testID}
@@ -42,14 +38,7 @@ export function NavigationRow({
       onPress={onPress}
       style={styles.row}
     >
-      <View
-        style={[
-          styles.tile,
-          { backgroundColor: tint(iconColor, dark ? 0.16 : 0.086) },
-        ]}
-      >
-        <Icon name={icon} size={18} color={iconColor} />
-      </View>
+      <RowTile icon={icon} color={color} />
       <RowText
         label={label}
         labelSize={15.5}
@@ -57,14 +46,10 @@ export function NavigationRow({
         lines={1}
       />
       <Icon name="chevron-forward" size={18} color={theme.textTertiary} />
-      {divider && (
-        <View style={[styles.divider, { backgroundColor: theme.divider }]} />
-      )}
+      {divider && <RowDivider />}
     </PressableRow>
   );
 }
-
-const TILE = 34;
 
 const styles = StyleSheet.create({
   row: {
@@ -76,20 +61,5 @@ const styles = StyleSheet.create({
     paddingVertical: 10,
     // As round as the card, whose corners would cut what marks the row.
     borderRadius: radius.lg,
-  },
-  tile: {
-    width: TILE,
-    height: TILE,
-    borderRadius: 10,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
-  // Begins where the texts do, so that the icons read as one column.
-  divider: {
-    position: 'absolute',
-    bottom: 0,
-    end: 0,
-    start: spacing.lg + TILE + spacing.md,
-    height: StyleSheet.hairlineWidth,
   },
 });
