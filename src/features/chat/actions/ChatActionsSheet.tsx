@@ -11,6 +11,7 @@ import { spacing, typeStyles, typography } from '../../../theme/tokens';
 import { leftToRight } from '../../../utils/leftToRight';
 
 export type ChatActionKey =
+  | 'profile'
   | 'search'
   | 'mute'
   | 'disappearing'
@@ -27,6 +28,7 @@ type Action = {
 };
 
 const actionsFor = (muted: boolean): Action[] => [
+  { key: 'profile', icon: 'person-circle-outline', label: 'viewContact' },
   { key: 'search', icon: 'search', label: 'searchInChat' },
   muted
     ? { key: 'mute', icon: 'notifications-off', label: 'unmute' }

@@ -12,16 +12,25 @@ type Props = {
   chat: OpenChat;
   details: ChatDetails;
   onClose: () => void;
+  onViewContact: () => void;
   onSearch: () => void;
 };
 
 /** What can be done with the chat as a whole. */
-export function ChatMenu({ isOpen, chat, details, onClose, onSearch }: Props) {
+export function ChatMenu({
+  isOpen,
+  chat,
+  details,
+  onClose,
+  onViewContact,
+  onSearch,
+}: Props) {
   const { peer, name, avatarUrl, isMuted } = details;
   const [isPicking, setIsPicking] = useState(false);
   const isBlocked = useIsBlocked(isOpen && peer ? peer.userId : null);
   const menu = chatMenuActions(chat, details);
   const actions: Record<ChatActionKey, () => void> = {
+    profile: onViewContact,
     search: onSearch,
     mute: menu.toggleMute,
     disappearing: menu.chooseLifetime,

@@ -22,6 +22,7 @@ import { ChatGround } from './ChatGround';
 import { ChatHeader } from './ChatHeader';
 import type { MessageListHandle } from './MessageList';
 import { useOpenChat } from './openChat';
+import { openChatInfo } from './openChatInfo';
 import { PinnedBanner } from './PinnedBanner';
 import { SearchPanel } from './SearchPanel';
 import { useCatchUp } from './useCatchUp';
@@ -82,6 +83,11 @@ export function ConversationView({
       reactTo(chat, messageId, emoji),
   }));
 
+  const openInfo = () =>
+    void openChatInfo(chat, details).catch((error: unknown) =>
+      console.warn('[Conversation] Could not open the profile:', error),
+    );
+
   useMediaAction(mediaAction, mediaMessageId, {
     reply: composing.reply,
     forward: setForwarded,
@@ -100,6 +106,7 @@ export function ConversationView({
           details={details}
           conversationId={id}
           onCloseSearch={isSearching ? () => setIsSearching(false) : undefined}
+          onOpenInfo={openInfo}
           onOpenMenu={() => setIsMenuOpen(true)}
         />
       </View>
@@ -154,6 +161,7 @@ export function ConversationView({
             chat={chat}
             details={details}
             onClose={() => setIsMenuOpen(false)}
+            onViewContact={openInfo}
             onSearch={() => setIsSearching(true)}
           />
         </>

@@ -1,0 +1,17 @@
+import { openScreen } from '../openConversation';
+import type { OpenChat } from './openChat';
+import type { ChatDetails } from './useChatDetails';
+import { findPeer } from './usePeer';
+
+export const openContact = (userId: string, conversationId?: string): void =>
+  openScreen('contact/[id]', { id: userId, conversationId });
+
+/** Whom the chat is with: the person's page, or that of the group. */
+export async function openChatInfo(
+  { id, ownUserId }: OpenChat,
+  { known, peer }: ChatDetails,
+): Promise<void> {
+  if (known?.kind === 'group') return openScreen('group/[id]/info', { id });
+  const userId = peer?.userId ?? (await findPeer(id, ownUserId));
+  if (userId) openContact(userId, id);
+}
