@@ -29,6 +29,7 @@ const load = async () => ({
   ...(await import('../src/database/client')),
   ...(await import('../src/database/dao/attachmentsDao')),
   ...(await import('../src/database/dao/cacheDao')),
+  ...(await import('../src/database/dao/conversationsDao')),
   ...(await import('../src/database/dao/draftsDao')),
   ...(await import('../src/database/dao/heldFilesDao')),
   ...(await import('../src/database/dao/membershipDao')),

@@ -177,6 +177,23 @@ test('a text of a chat that was encrypted meanwhile leaves sealed; a broken one 
   sara.end();
 });
 
+test('a chat that somebody only opened is listed with their first word', async () => {
+  const sara = await newChatPhone('sara');
+  const opened = await omar.app.openDirectConversation(sara.userId);
+  const listed = async ({ app, userId }: ChatPhone) =>
+    (await app.getConversationPreviews(userId)).map(({ id }) => id);
+  await sara.app.catchUpAllConversations();
+  expect(await sara.app.getLocalConversation(opened)).not.toBeNull();
+  expect(await listed(sara)).toEqual([]);
+  expect(await listed(omar)).toContain(opened);
+
+  await omar.write(opened, 'hello');
+  await expect.poll(() => listed(sara), wait).toEqual([opened]);
+  await sara.app.clearConversationMessages(opened);
+  expect(await listed(sara)).toEqual([opened]);
+  sara.end();
+});
+
 test('receipts rise from sent to read', async () => {
   omar.setOnline(false);
   await amal.write(chat, 'are you there?');

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 
+import { listChatsWithoutPeer } from '../../../database/dao/conversationsDao';
 import { noteFirstChats } from '../../../database/dao/conversationPreviewsDao';
 import type { ConversationPreview } from '../../../database/records';
 import { useAuthStore } from '../../../services/authStore';
@@ -128,14 +129,13 @@ const findNames = (userId: string): Promise<void> =>
   findingNames(userId, () => askForNames(userId));
 
 async function askForNames(userId: string): Promise<void> {
-  const nameless = useChatListStore
-    .getState()
-    .chats.filter(
-      ({ kind, titlePending, peerUserId }) =>
-        kind === 'direct' && (titlePending || !peerUserId),
-    );
-  if (nameless.length === 0) return;
-  if ((await resolveDirectChatPeers(idsOf(nameless), userId)) > 0)
+  const { chats } = useChatListStore.getState();
+  const nameless = new Set([
+    ...idsOf(chats.filter(({ titlePending }) => titlePending)),
+    ...(await listChatsWithoutPeer()),
+  ]);
+  if (nameless.size === 0) return;
+  if ((await resolveDirectChatPeers([...nameless], userId)) > 0)
     await read(userId);
 }
 
