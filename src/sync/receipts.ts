@@ -6,6 +6,8 @@ import {
 import { remoteReceipt, type RemoteReceipt } from '../services/backendRows';
 import { supabase } from '../services/supabase';
 import { chatsChanged } from '../services/chatChanges';
+import { onSignOut } from '../services/signOutHooks';
+import { coalesced } from '../utils/coalesced';
 
 /** More ids than this make an address that servers refuse. */
 const RECEIPTS_FOR = 60;
@@ -17,7 +19,25 @@ async function apply(receipts: RemoteReceipt[]): Promise<boolean> {
   return changed.length > 0;
 }
 
-export const applyReceiptEvent = (receipt: RemoteReceipt) => apply([receipt]);
+/** A text in a large group brings hundreds of receipts within a second. */
+const REST_MS = 250;
+let arrived: RemoteReceipt[] = [];
+onSignOut(() => {
+  arrived = [];
+});
+
+/** The first is stored at once, and what comes soon after it together. */
+const applyArrived = coalesced(async () => {
+  const receipts = arrived;
+  arrived = [];
+  await apply(receipts);
+  await new Promise((resolve) => setTimeout(resolve, REST_MS));
+});
+
+export function applyReceiptEvent(receipt: RemoteReceipt): Promise<void> {
+  arrived.push(receipt);
+  return applyArrived();
+}
 
 /** The senders learn it with the next pass of the receipt queue. */
 export const enqueueReadReceipt = (
