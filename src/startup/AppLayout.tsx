@@ -82,6 +82,13 @@ export function AppLayout() {
             options={split ? { animation: 'none' } : {}}
           />
           <Stack.Screen
+            name="scan-qr"
+            options={{
+              presentation: 'fullScreenModal',
+              animation: 'fade_from_bottom',
+            }}
+          />
+          <Stack.Screen
             name={VIEWER}
             // The chat shows through while a picture is pulled away.
             options={{

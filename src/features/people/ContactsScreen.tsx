@@ -178,6 +178,13 @@ function WaysToFindPeople({ isAllowed }: { isAllowed: boolean }) {
         divider
       />
       <NavigationRow
+        label={t('people', 'scanQr')}
+        description={t('people', 'scanQrHint')}
+        icon="scan"
+        onPress={() => router.push('/scan-qr')}
+        divider
+      />
+      <NavigationRow
         label={t('nav', 'myQr')}
         description={t('people', 'myQrHint')}
         icon="qr-code"

@@ -146,6 +146,7 @@ export const people = {
     pointCamera: 'وجّه الكاميرا نحو رمز QR من Wendral',
     cameraNeeded: 'يحتاج Wendral إلى الكاميرا لمسح رموز QR.',
     allowCamera: 'السماح بالكاميرا',
+    usePicture: 'استخدام صورة للرمز',
   },
   directory: {
     search: 'ابحث برقم الهاتف أو @اسم المستخدم',

@@ -144,6 +144,7 @@ export const people = {
     pointCamera: 'Point your camera at a Wendral QR code',
     cameraNeeded: 'Wendral needs the camera to scan QR codes.',
     allowCamera: 'Allow camera',
+    usePicture: 'Use a picture of the code',
   },
   directory: {
     search: 'Search by phone number or @username',

@@ -1,5 +1,159 @@
-import { Screen } from '../../../components/Screen';
+import { useRouter } from 'expo-router';
+import { StatusBar } from 'expo-status-bar';
+import { useRef, useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
+import { Button } from '../../../components/Button';
+import { Icon } from '../../../components/Icon';
+import { IconButton } from '../../../components/IconButton';
+import { useNavigationBarOverride } from '../../../components/navigationBar';
+import { useGoBack } from '../../../components/useGoBack';
+import { useTranslation } from '../../../i18n';
+import { pickImageFromLibrary } from '../../../media/mediaPickers';
+import { haptics } from '../../../platform/haptics';
+import { qrCamera } from '../../../platform/qrCamera';
+import { radius, spacing, typography } from '../../../theme/tokens';
+import { parseContactQr } from '../contactLink';
+import { useCameraAccess } from './useCameraAccess';
+
+const WHITE = '#FFFFFF';
+const FRAME = 250;
+
+/** Reads the codes of others, with the camera or from a picture. */
 export function ScanQrScreen() {
-  return <Screen>{null}</Screen>;
+  const { t } = useTranslation();
+  const router = useRouter();
+  const goBack = useGoBack();
+  const insets = useSafeAreaInsets();
+  const camera = useCameraAccess();
+  const [isUnknown, setIsUnknown] = useState(false);
+  // The camera goes on reading while the next screen comes.
+  const isDone = useRef(false);
+  useNavigationBarOverride(false);
+
+  function read(text: string | null) {
+    if (isDone.current) return;
+    const username = text === null ? null : parseContactQr(text);
+    if (username === null) return setIsUnknown(true);
+    isDone.current = true;
+    haptics.notice('success');
+    router.replace({ pathname: '/add-contact', params: { u: username } });
+  }
+
+  async function readPicture() {
+    const picture = await pickImageFromLibrary().catch(() => null);
+    if (picture)
+      read(await qrCamera.readPictureAsync(picture.uri).catch(() => null));
+  }
+
+  const usePicture = t('addPeople', 'usePicture');
+  return (
+    <View style={[styles.screen, { paddingBottom: insets.bottom }]}>
+      <StatusBar style="light" />
+      {camera.access === 'granted' && (
+        <qrCamera.View onRead={read} onFailure={camera.noteFailure} />
+      )}
+      <View style={[styles.bar, { paddingTop: insets.top }]}>
+        <IconButton
+          icon="close"
+          label={t('callSheet', 'close')}
+          tint={WHITE}
+          onPress={goBack}
+        />
+        <Text role="heading" numberOfLines={1} style={styles.title}>
+          {t('addPeople', 'scanTitle')}
+        </Text>
+        <IconButton
+          icon="image-outline"
+          label={usePicture}
+          tint={WHITE}
+          onPress={() => void readPicture()}
+        />
+      </View>
+      {camera.access === 'granted' && <View style={styles.frame} />}
+      {camera.access !== null && camera.access !== 'granted' && (
+        <View style={styles.ask}>
+          <Icon name="camera-outline" size={56} color={WHITE} />
+          <Text style={styles.text}>{t('addPeople', 'cameraNeeded')}</Text>
+          {camera.access === 'askable' && (
+            <Button
+              label={t('addPeople', 'allowCamera')}
+              onPress={() => void camera.allow()}
+            />
+          )}
+          {camera.access === 'inSettings' && (
+            <Button
+              label={t('addPeople', 'openSettings')}
+              onPress={() => void camera.openSettings()}
+            />
+          )}
+          {camera.access === 'none' && (
+            <Button label={usePicture} onPress={() => void readPicture()} />
+          )}
+        </View>
+      )}
+      {(camera.access === 'granted' || isUnknown) && (
+        <Text aria-live="polite" style={[styles.text, styles.caption]}>
+          {t('addPeople', isUnknown ? 'notWendralCode' : 'pointCamera')}
+        </Text>
+      )}
+    </View>
+  );
 }
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: '#000000' },
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    paddingHorizontal: spacing.xs,
+    zIndex: 1,
+  },
+  title: {
+    flex: 1,
+    color: WHITE,
+    fontSize: typography.sizeLg,
+    fontWeight: '700',
+    textAlign: 'center',
+  },
+  frame: {
+    width: FRAME,
+    height: FRAME,
+    alignSelf: 'center',
+    marginTop: '18%',
+    borderWidth: 3,
+    borderColor: WHITE,
+    borderRadius: radius.sheet,
+    // Darkens what lies around it.
+    boxShadow: [
+      {
+        offsetX: 0,
+        offsetY: 0,
+        spreadDistance: 2_000,
+        color: 'rgba(0,0,0,0.45)',
+      },
+    ],
+  },
+  ask: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: spacing.lg,
+    padding: spacing.xl,
+  },
+  text: {
+    maxWidth: 260,
+    color: WHITE,
+    fontSize: typography.sizeMd,
+    lineHeight: 22,
+    textAlign: 'center',
+  },
+  caption: {
+    maxWidth: 340,
+    alignSelf: 'center',
+    marginTop: 'auto',
+    marginBottom: spacing.xxl,
+    paddingHorizontal: spacing.md,
+  },
+});
