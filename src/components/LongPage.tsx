@@ -1,0 +1,34 @@
+import type { ReactNode } from 'react';
+import {
+  FlatList,
+  type StyleProp,
+  StyleSheet,
+  type ViewStyle,
+} from 'react-native';
+
+type Props = {
+  children: ReactNode;
+  style?: StyleProp<ViewStyle>;
+  /** Of what scrolls. */
+  contentContainerStyle?: StyleProp<ViewStyle>;
+};
+
+/**
+ * A page that scrolls as a whole, with long lists in it: a FlatList inside draws
+ * only those of its rows that are near the screen.
+ */
+export const LongPage = ({ children, style, contentContainerStyle }: Props) => (
+  <FlatList
+    data={NO_ROWS}
+    renderItem={null}
+    ListHeaderComponent={<>{children}</>}
+    keyboardShouldPersistTaps="handled"
+    showsVerticalScrollIndicator={false}
+    style={[styles.page, style]}
+    ListHeaderComponentStyle={contentContainerStyle}
+  />
+);
+
+const NO_ROWS: never[] = [];
+
+const styles = StyleSheet.create({ page: { flex: 1 } });
