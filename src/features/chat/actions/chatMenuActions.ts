@@ -19,8 +19,12 @@ import { LIFETIMES, lifetimeLabel } from '../lifetimes';
 
 /** What the chat's own menu does with the chat as a whole. */
 export function chatMenuActions(
-  { id, ownUserId }: OpenChat,
-  { conversation, isMuted, peer }: ChatDetails,
+  { id, ownUserId }: Pick<OpenChat, 'id' | 'ownUserId'>,
+  {
+    conversation,
+    isMuted,
+    peer,
+  }: Pick<ChatDetails, 'conversation' | 'isMuted' | 'peer'>,
 ) {
   async function toggleMute(): Promise<void> {
     try {

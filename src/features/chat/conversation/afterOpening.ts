@@ -20,6 +20,11 @@ export function afterOpening(start: () => Stop | void): Stop {
   };
 }
 
+export const atOnce: typeof afterOpening = (start) => {
+  const stop = start();
+  return () => stop?.();
+};
+
 export function useIsOpened(): boolean {
   const [isOpened, setIsOpened] = useState(false);
   useEffect(() => afterOpening(() => setIsOpened(true)), []);

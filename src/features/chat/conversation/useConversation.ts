@@ -17,8 +17,14 @@ type Chat = {
   membership: Membership;
 };
 
-/** The chat as this phone holds it, then as the server does. */
-export function useConversation({ id, ownUserId }: OpenChat): Chat {
+/**
+ * The chat as this phone holds it, then as the server does. `begin`: when to read
+ * it; what isn't the chat itself needs it at once.
+ */
+export function useConversation(
+  { id, ownUserId }: Pick<OpenChat, 'id' | 'ownUserId'>,
+  begin = afterOpening,
+): Chat {
   const [chat, setChat] = useState<Chat>({
     conversation: null,
     isMuted: false,
@@ -26,7 +32,7 @@ export function useConversation({ id, ownUserId }: OpenChat): Chat {
   });
   useEffect(
     () =>
-      afterOpening(() => {
+      begin(() => {
         let isOpen = true;
         const read = coalesced(async () => {
           const [conversation, isMuted, membership] = await Promise.all([
@@ -50,7 +56,7 @@ export function useConversation({ id, ownUserId }: OpenChat): Chat {
           stop();
         };
       }),
-    [id, ownUserId],
+    [id, ownUserId, begin],
   );
   return chat;
 }
