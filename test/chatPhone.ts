@@ -44,6 +44,7 @@ const load = async () => ({
   ...(await import('../src/features/chat/actions/changeMessage')),
   ...(await import('../src/features/chat/bubbles/messageSummary')),
   ...(await import('../src/features/chat/viewOnce/openViewOnce')),
+  ...(await import('../src/features/groups/groupService')),
   ...(await import('../src/features/settings/storageService')),
   ...(await import('../src/sync/mediaCare')),
   ...(await import('../src/sync/messageStore')),

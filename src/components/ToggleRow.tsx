@@ -1,11 +1,13 @@
 import { StyleSheet } from 'react-native';
 
 import { haptics } from '../platform/haptics';
+import type { IconName } from '../theme/iconName';
 import { useTheme } from '../theme/ThemeProvider';
 import { spacing, typography } from '../theme/tokens';
 import { SwitchTrack } from './AppSwitch';
 import { Pressable } from './Pressable';
 import { RowText } from './RowText';
+import { RowDivider, RowTile } from './RowTile';
 
 type Props = {
   label: string;
@@ -15,6 +17,9 @@ type Props = {
   disabled?: boolean;
   /** Without space at the sides, in a card that has its own. */
   flush?: boolean;
+  icon?: IconName;
+  /** A line below, for every row of a card with icons but the last. */
+  divider?: boolean;
   testID?: string;
 };
 
@@ -26,6 +31,8 @@ export function ToggleRow({
   onValueChange,
   disabled = false,
   flush = false,
+  icon,
+  divider = false,
   testID,
 }: Props) {
   const theme = useTheme();
@@ -47,12 +54,14 @@ export function ToggleRow({
         disabled && styles.disabled,
       ]}
     >
+      {icon && <RowTile icon={icon} />}
       <RowText
         label={label}
         labelSize={typography.sizeMd}
         description={description}
       />
       <SwitchTrack on={value} />
+      {divider && <RowDivider />}
     </Pressable>
   );
 }

@@ -1,5 +1,51 @@
-import { Screen } from '../../components/Screen';
+import { StyleSheet } from 'react-native';
 
+import { LongPage } from '../../components/LongPage';
+import { Screen } from '../../components/Screen';
+import { useAuthStore } from '../../services/authStore';
+import { layout, spacing } from '../../theme/tokens';
+import { Description } from './Description';
+import { ExitGroup } from './ExitGroup';
+import { GroupHead } from './GroupHead';
+import { GroupSafety } from './GroupSafety';
+import { MemberList } from './MemberList';
+import { useGroupInfo } from './useGroupInfo';
+
+/** One group: what it is, who is in it, and what its admins decide. */
 export function GroupInfoScreen({ id }: { id: string }) {
-  return <Screen key={id}>{null}</Screen>;
+  const ownUserId = useAuthStore((state) => state.session?.user.id);
+  return ownUserId ? <Page key={id} id={id} ownUserId={ownUserId} /> : null;
 }
+
+const WIDEST = 640;
+
+function Page(props: { id: string; ownUserId: string }) {
+  const group = useGroupInfo(props.id, props.ownUserId);
+  const isIn = group.membership === 'in';
+  return (
+    <Screen>
+      <LongPage contentContainerStyle={styles.content}>
+        <GroupHead group={group} />
+        {group.conversation && (
+          <>
+            <Description group={group} />
+            <GroupSafety group={group} />
+            {isIn && <MemberList group={group} />}
+            <ExitGroup group={group} />
+          </>
+        )}
+      </LongPage>
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({
+  content: {
+    width: '100%',
+    maxWidth: WIDEST,
+    alignSelf: 'center',
+    gap: spacing.lg,
+    paddingHorizontal: layout.screenGutter,
+    paddingBottom: spacing.lg,
+  },
+});

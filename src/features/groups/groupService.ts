@@ -2,12 +2,14 @@ import { maybeEncryptNewConversation } from '../../crypto/encryptByDefault';
 import { SessionKeyService } from '../../crypto/SessionKeyService';
 import { chatsChanged } from '../../services/chatChanges';
 import { answerOf } from '../../services/serverAnswer';
+import { requireUserId } from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
 import {
   fetchConversation,
   refreshConversation,
 } from '../../sync/conversationState';
 import type { GroupRole } from '../../sync/groupMembers';
+import { noteDepartures } from '../../sync/ownMembership';
 
 export const LONGEST_TITLE = 80;
 
@@ -53,6 +55,12 @@ export async function addGroupMember(
 
 export const removeGroupMember = (groupId: string, memberId: string) =>
   call('remove_group_member', { group_id: groupId, member_id: memberId });
+
+/** The chat stays on the phone, to be read. */
+export async function leaveGroup(groupId: string): Promise<void> {
+  await removeGroupMember(groupId, requireUserId());
+  await noteDepartures([groupId]).catch(() => undefined); // Told anyway.
+}
 
 export const setGroupMemberRole = (
   groupId: string,

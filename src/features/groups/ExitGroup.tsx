@@ -1,0 +1,51 @@
+import { router } from 'expo-router';
+
+import { Card } from '../../components/Card';
+import { SheetRow } from '../../components/SheetRow';
+import { t, useTranslation } from '../../i18n';
+import { showAlert } from '../../store/dialogs';
+import { exitAndDeleteGroup } from '../../sync/deleteConversation';
+import { reasonOf } from '../../utils/reasonOf';
+import { leaveGroup } from './groupService';
+import type { GroupInfo } from './useGroupInfo';
+
+/** The way out, with the chat or without it. */
+export function ExitGroup({ group }: { group: GroupInfo }) {
+  const { t } = useTranslation();
+  if (group.ownRole === null && group.membership === 'in') return null;
+  return (
+    <Card>
+      <SheetRow
+        testID="group-info-exit"
+        destructive
+        icon="exit-outline"
+        label={t('groupInfo', 'exitGroup')}
+        onPress={() => confirmLeave(group)}
+      />
+    </Card>
+  );
+}
+
+function confirmLeave({ id, membership }: GroupInfo): void {
+  const exit = (text: string, work: () => Promise<unknown>) => ({
+    text,
+    style: 'destructive' as const,
+    onPress: () => void leave(work),
+  });
+  showAlert(t('groupInfo', 'exitQuestion'), t('groupInfo', 'exitBody'), [
+    { text: t('common', 'cancel'), style: 'cancel' },
+    exit(t('chatMenu', 'exitAndDelete'), () => exitAndDeleteGroup(id)),
+    ...(membership === 'in'
+      ? [exit(t('groupInfo', 'exitOnly'), () => leaveGroup(id))]
+      : []),
+  ]);
+}
+
+async function leave(work: () => Promise<unknown>): Promise<void> {
+  try {
+    await work();
+    router.dismissTo('/chats');
+  } catch (error) {
+    showAlert(t('groupInfo', 'couldNotLeave'), reasonOf(error));
+  }
+}

@@ -1,0 +1,30 @@
+import { useState } from 'react';
+
+import { t } from '../../i18n';
+import { chatsChanged } from '../../services/chatChanges';
+import { showAlert } from '../../store/dialogs';
+import { showToast } from '../../store/toasts';
+import { setConversationMuted } from '../../sync/conversationStore';
+import { reasonOf } from '../../utils/reasonOf';
+import type { GroupInfo } from './useGroupInfo';
+
+/** Shows at once what was chosen, and the truth again when it failed. */
+export function useGroupMute({ id, ownUserId, isMuted }: GroupInfo) {
+  const [chosen, setChosen] = useState<boolean | null>(null);
+  const shown = chosen ?? isMuted;
+
+  async function toggle() {
+    const wanted = !shown;
+    setChosen(wanted);
+    try {
+      await setConversationMuted(id, ownUserId, wanted);
+      chatsChanged([id]);
+      showToast(t('groupInfo', wanted ? 'muted' : 'unmuted'), 'success');
+    } catch (error) {
+      setChosen(!wanted);
+      showAlert(t('groupInfo', 'couldNotChangeNotifications'), reasonOf(error));
+    }
+  }
+
+  return { isMuted: shown, toggleMute: () => void toggle() };
+}

@@ -1,0 +1,63 @@
+import { t } from '../../i18n';
+import type { GroupMember } from '../../database/records';
+import { askFirst, showAlert } from '../../store/dialogs';
+import { refreshGroupMembers } from '../../sync/groupMembers';
+import { reasonOf } from '../../utils/reasonOf';
+import { openScreen } from '../chat/openConversation';
+import { useOpenChat } from '../people/useOpenChat';
+import {
+  removeGroupMember,
+  setGroupMemberRole,
+  transferGroupOwnership,
+} from './groupService';
+import type { MemberAction } from './memberActions';
+
+/** Does what was chosen for a member of the group. */
+export function useMemberActions(groupId: string) {
+  const { openChat } = useOpenChat();
+
+  async function change(
+    work: () => Promise<void>,
+    failure: 'couldNotComplete' | 'couldNotTransfer' = 'couldNotComplete',
+  ) {
+    try {
+      await work();
+      await refreshGroupMembers(groupId).catch(() => undefined); // Told anyway.
+    } catch (error) {
+      showAlert(t('groupInfo', failure), reasonOf(error));
+    }
+  }
+
+  return (action: MemberAction, member: GroupMember): void => {
+    const { userId, displayName: name, avatarUrl } = member;
+    switch (action) {
+      case 'message':
+        return void openChat({ id: userId, name, avatarUrl });
+      case 'view':
+        return openScreen('contact/[id]', { id: userId });
+      case 'admin':
+      case 'dismiss': {
+        const role = action === 'admin' ? 'admin' : 'member';
+        return void change(() => setGroupMemberRole(groupId, userId, role));
+      }
+      case 'owner':
+        return askFirst({
+          title: t('groupInfo', 'makeOwnerQuestion'),
+          body: t('groupInfo', 'makeOwnerBody', { name }),
+          yes: t('groupInfo', 'makeOwnerConfirm'),
+          onYes: () =>
+            void change(
+              () => transferGroupOwnership(groupId, userId),
+              'couldNotTransfer',
+            ),
+        });
+      case 'remove':
+        return askFirst({
+          title: t('groupInfo', 'removeQuestion', { name }),
+          body: '',
+          yes: t('contactInfo', 'remove'),
+          onYes: () => void change(() => removeGroupMember(groupId, userId)),
+        });
+    }
+  };
+}
