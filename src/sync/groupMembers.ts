@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 
 import {
+  isKnownMember,
   readGroupMembers,
   removeGroupMember,
   replaceGroupMembers,
@@ -113,6 +114,24 @@ export async function getGroupMembers(
   return members;
 }
 
+const LOOKED_UP_FOR_MS = 60_000;
+/** By chat, when the server was asked whether a stranger is in it. */
+const lookedUp = new Map<string, number>();
+
+/** A newcomer may be unknown to this phone; somebody who only says so isn't. */
+export async function isInChat(
+  conversationId: string,
+  userId: string,
+): Promise<boolean> {
+  if (await isKnownMember(conversationId, userId)) return true;
+  const now = performance.now();
+  const before = lookedUp.get(conversationId);
+  if (before !== undefined && now - before < LOOKED_UP_FOR_MS) return false;
+  lookedUp.set(conversationId, now);
+  await refreshGroupMembers(conversationId);
+  return isKnownMember(conversationId, userId);
+}
+
 const report = (error: unknown) =>
   console.warn('[groups] Could not read who is in a group:', error);
 
@@ -161,5 +180,6 @@ RealtimeManager.onJoined(() => {
 });
 onSignOut(() => {
   readers.clear();
+  lookedUp.clear();
   useGroupMembersStore.setState({}, true);
 });

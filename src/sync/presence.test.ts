@@ -2,6 +2,25 @@ import { expect, test } from 'vitest';
 
 import { twoInChat } from '../../test/chatPhone';
 
+test('only people of a chat are believed to write in it', async () => {
+  const { amal, omar, chat } = await twoInChat();
+  const { applyTyping, useTypingStore } = amal.app;
+  const typists = () => useTypingStore.getState().typingByConversation[chat];
+  const stranger = crypto.randomUUID();
+  await applyTyping(chat, { userId: stranger, state: 'typing' });
+  await applyTyping(chat, { userId: omar.userId, state: 'recording' });
+  expect(typists()).toEqual({ [omar.userId]: 'recording' });
+
+  // Who stops before they are believed doesn't write for ever.
+  await applyTyping(chat, { userId: omar.userId, state: 'idle' });
+  await Promise.all(
+    (['typing', 'idle'] as const).map((state) =>
+      applyTyping(chat, { userId: omar.userId, state }),
+    ),
+  );
+  expect(typists()).toEqual({});
+});
+
 test('people are online while their chat says so, then as the server saw them last', async () => {
   const { amal, omar, chat } = await twoInChat();
   const { applyPresence, isEntryOnline, useOnlineStore } = amal.app;

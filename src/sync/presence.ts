@@ -2,9 +2,10 @@ import { create } from 'zustand';
 
 import { getLocalConversation } from '../database/dao/conversationsDao';
 import { appState } from '../platform/appState';
-import type { TypingState } from '../services/presenceChannels';
+import type { TypingPayload, TypingState } from '../services/presenceChannels';
 import { serverNow } from '../services/serverClock';
 import { supabase } from '../services/supabase';
+import { isInChat } from './groupMembers';
 
 /** What the others in a chat do right now, by person. */
 export type Typists = Record<string, Exclude<TypingState, 'idle'>>;
@@ -24,6 +25,11 @@ function without<T>(record: Record<string, T>, key: string): Record<string, T> {
   return rest;
 }
 
+const typistKey = (conversationId: string, userId = '') =>
+  `${conversationId} ${userId}`;
+/** What was said last, also by those who are still to be believed. */
+const lastTyping = new Map<string, Typists[string]>();
+
 export const useTypingStore = create<TypingStore>()((set) => ({
   typingByConversation: {},
   setTypingState: (conversationId, userId, state) =>
@@ -39,11 +45,32 @@ export const useTypingStore = create<TypingStore>()((set) => ({
         },
       };
     }),
-  clearConversation: (conversationId) =>
+  clearConversation: (conversationId) => {
+    for (const key of lastTyping.keys())
+      if (key.startsWith(typistKey(conversationId))) lastTyping.delete(key);
     set(({ typingByConversation }) => ({
       typingByConversation: without(typingByConversation, conversationId),
-    })),
+    }));
+  },
 }));
+
+/**
+ * Takes over what somebody says that they do in the chat. Phones say themselves who
+ * they are: only its people are believed.
+ */
+export async function applyTyping(
+  conversationId: string,
+  { userId, state }: TypingPayload,
+): Promise<void> {
+  const key = typistKey(conversationId, userId);
+  if (state === 'idle') lastTyping.delete(key);
+  else lastTyping.set(key, state);
+  const { typingByConversation, setTypingState } = useTypingStore.getState();
+  const isShown = typingByConversation[conversationId]?.[userId] !== undefined;
+  if (isShown || (state !== 'idle' && (await isInChat(conversationId, userId))))
+    // They may have stopped meanwhile.
+    setTypingState(conversationId, userId, lastTyping.get(key) ?? 'idle');
+}
 
 /** A little more than the time between two heartbeats. */
 export const ONLINE_WINDOW_MS = 75_000;

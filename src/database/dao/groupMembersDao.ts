@@ -29,6 +29,22 @@ export async function readGroupMembers(
   );
 }
 
+/** As far as this phone knows, in groups and direct chats. */
+export async function isKnownMember(
+  conversationId: string,
+  userId: string,
+): Promise<boolean> {
+  const db = await getDatabase();
+  const row = await db.getFirstAsync(
+    `SELECT 1 FROM conversations WHERE id = ?1 AND peer_user_id = ?2
+     UNION ALL
+     SELECT 1 FROM conversation_members
+     WHERE conversation_id = ?1 AND user_id = ?2`,
+    [conversationId, userId],
+  );
+  return row !== null;
+}
+
 const STORE = `INSERT INTO conversation_members
     (conversation_id, user_id, role, joined_at)
   SELECT ?1, value ->> 'user_id', value ->> 'role', value ->> 'joined_at'

@@ -6,7 +6,11 @@ import {
 } from '../../../services/RealtimeManager';
 import { supabase } from '../../../services/supabase';
 import { useNetworkStore } from '../../../store/networkStore';
-import { applyPresence, useTypingStore } from '../../../sync/presence';
+import {
+  applyPresence,
+  applyTyping,
+  useTypingStore,
+} from '../../../sync/presence';
 import type { TypingState } from '../../../services/presenceChannels';
 import { afterOpening } from './afterOpening';
 import type { OpenChat } from './openChat';
@@ -24,9 +28,10 @@ export function usePresence({
   useEffect(
     () =>
       afterOpening(() => {
-        const { setTypingState, clearConversation } = useTypingStore.getState();
+        const { clearConversation } = useTypingStore.getState();
         const channel = RealtimeManager.subscribeToPresence(id, ownUserId, {
-          onTyping: ({ userId, state }) => setTypingState(id, userId, state),
+          onTyping: (payload) =>
+            void applyTyping(id, payload).catch(() => undefined),
           onPresence: (present) =>
             // Nobody shows as online then.
             void applyPresence(

@@ -2,7 +2,7 @@ import {
   type PresenceHandle,
   RealtimeManager,
 } from '../../../services/RealtimeManager';
-import { useTypingStore } from '../../../sync/presence';
+import { applyTyping } from '../../../sync/presence';
 
 const CHATS_FOLLOWED = 15;
 
@@ -15,8 +15,9 @@ export function listenForTyping(userId: string) {
 
   const join = (conversationId: string) =>
     RealtimeManager.subscribeToPresence(conversationId, userId, {
-      onTyping: ({ userId: typist, state }) =>
-        useTypingStore.getState().setTypingState(conversationId, typist, state),
+      onTyping: (payload) =>
+        // Nobody shows as writing then.
+        void applyTyping(conversationId, payload).catch(() => undefined),
     });
 
   function follow(chats: readonly { id: string }[]): void {
