@@ -121,7 +121,8 @@ test("another device's key is good enough when it is younger than the departure"
   const departure = (await amal.messages(group)).at(-1)!.created_at;
   for (const one of [amal, omar])
     await one.SessionKeyService.noteMemberLeft(group, departure);
-  expect(await amal.SessionKeyService.ensureSendingEpoch(group)).toBe(3);
+  for (const one of [amal, omar])
+    expect(await one.SessionKeyService.ensureSendingEpoch(group)).toBe(3);
 
   // Both at once settle for one key.
   await amal.SessionKeyService.requireFreshKeys();

@@ -3,7 +3,7 @@ import {
   type DeviceRecord,
   type NoticeKind,
   type PinnedDevice,
-  readPinnedDevice,
+  readPinnedDevices,
   updatePinnedDevices,
 } from '../database/dao/pinnedDevicesDao';
 import { sodium } from '../platform/sodium';
@@ -126,6 +126,12 @@ export function meetDevice(
   };
 }
 
+/** It did, for the same keys: what was checked once needn't be checked again. */
+const hasVouched = (pinned: PinnedDevice | undefined, device: DeviceIdentity) =>
+  Boolean(pinned?.signsSince && device.kxSignature) &&
+  pinned?.signingPublicKey === device.signingPublicKey &&
+  pinned?.kxPublicKey === device.kxPublicKey;
+
 /** A device, and the chat in which it shows itself. */
 export type SeenDevice = DeviceIdentity & { conversationId: string };
 
@@ -137,10 +143,13 @@ export async function observeDevices(
   seen: SeenDevice[],
 ): Promise<Map<string, PinnedDevice>> {
   await sodium.ready;
+  const before = await readPinnedDevices(seen.map(({ deviceId }) => deviceId));
   const met = new Map<string, SeenDevice & { signs: boolean }>();
   for await (const device of inSlices(seen)) {
     if (met.has(device.deviceId)) continue;
-    const signs = kxBindingState(verifySignature, device);
+    const signs =
+      hasVouched(before.get(device.deviceId), device) ||
+      kxBindingState(verifySignature, device);
     if (signs === false)
       console.warn(
         '[DeviceTrust] A device key is not vouched for by its own identity key; not using it:',
@@ -234,7 +243,8 @@ export async function trustFetchedKey(
   const creator = await lookUpDevice(copy.createdByDeviceId);
   if (creator === undefined) {
     // The device may have other keys by now.
-    const verdict = judge(await readPinnedDevice(copy.createdByDeviceId));
+    const known = await readPinnedDevices([copy.createdByDeviceId]);
+    const verdict = judge(known.get(copy.createdByDeviceId) ?? null);
     return verdict.trusted ? verdict : null;
   }
   const isOutsider = await outsiderTest(place.conversationId);

@@ -1,5 +1,5 @@
-/** Leaves half of a frame to the screen. */
-const SLICE_MS = 8;
+/** One frame. */
+const SLICE_MS = 16;
 
 /**
  * Gives the items one after another, for work that takes long all together, and

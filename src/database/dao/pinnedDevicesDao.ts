@@ -36,15 +36,21 @@ const FIELDS = `device_id AS deviceId, user_id AS userId,
   signs_since AS signsSince, first_seen_at AS firstSeenAt,
   changed_at AS changedAt`;
 
-export async function readPinnedDevice(
-  deviceId: string,
-): Promise<PinnedDevice | null> {
-  const db = await getDatabase();
-  return db.getFirstAsync<PinnedDevice>(
-    `SELECT ${FIELDS} FROM pinned_devices WHERE device_id = ?`,
-    [deviceId],
+/** By their device ids. */
+async function readPinned(
+  db: SqlRunner,
+  deviceIds: string[],
+): Promise<Map<string, PinnedDevice>> {
+  const rows = await db.getAllAsync<PinnedDevice>(
+    `SELECT ${FIELDS} FROM pinned_devices
+     WHERE device_id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(deviceIds)],
   );
+  return new Map(rows.map((row) => [row.deviceId, row]));
 }
+
+export const readPinnedDevices = async (deviceIds: string[]) =>
+  readPinned(await getDatabase(), deviceIds);
 
 /** What changes, decided with what is known; each device also knows those before it. */
 async function decideAll<D extends Device>(
@@ -52,20 +58,15 @@ async function decideAll<D extends Device>(
   devices: D[],
   decide: (device: D, record: DeviceRecord) => DeviceUpdate,
 ): Promise<NonNullable<DeviceUpdate>[]> {
-  const listed = JSON.stringify(
-    devices.map(({ deviceId, userId }) => ({ deviceId, userId })),
-  );
-  const rows = await db.getAllAsync<PinnedDevice>(
-    `SELECT ${FIELDS} FROM pinned_devices
-     WHERE device_id IN (SELECT value ->> 'deviceId' FROM json_each(?))`,
-    [listed],
+  const pinned = await readPinned(
+    db,
+    devices.map(({ deviceId }) => deviceId),
   );
   const people = await db.getAllAsync<{ userId: string }>(
     `SELECT DISTINCT user_id AS userId FROM pinned_devices
-     WHERE user_id IN (SELECT value ->> 'userId' FROM json_each(?))`,
-    [listed],
+     WHERE user_id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(devices.map(({ userId }) => userId))],
   );
-  const pinned = new Map(rows.map((row) => [row.deviceId, row]));
   const known = new Set(people.map(({ userId }) => userId));
   const updates = [];
   for (const device of devices) {

@@ -1,0 +1,75 @@
+import { expect, test, vi } from 'vitest';
+
+import { newChatPhone, type ChatPhone } from '../../test/chatPhone';
+
+const wait = { timeout: 15_000 };
+
+test('who was removed reads nothing written since, who is added reads everything', async () => {
+  for (const level of ['info', 'warn'] as const)
+    vi.spyOn(console, level).mockReturnValue();
+  const amal = await newChatPhone('amal');
+  const omar = await newChatPhone('omar');
+  const zeina = await newChatPhone('zeina');
+  const tablet = await newChatPhone('tablet', zeina.number);
+  const dina = await newChatPhone('dina');
+
+  const call = async (procedure: string, values: object) => {
+    const { data, error } = await amal.app.supabase.rpc(procedure, values);
+    if (error) throw error;
+    return data as unknown;
+  };
+  for (const { app, userId } of [omar, zeina, dina])
+    await app.supabase
+      .from('contacts')
+      .insert({ owner_user_id: userId, contact_user_id: amal.userId });
+  const group = String(
+    await call('create_group_conversation', {
+      group_title: 'Harbour',
+      member_ids: [omar.userId, zeina.userId],
+    }),
+  );
+  expect(await amal.app.maybeEncryptNewConversation(group)).toBe(true);
+  await amal.app.catchUpAllConversations();
+  const read = (phone: ChatPhone) => async () =>
+    (await phone.texts(group)).filter((text) => !text?.startsWith('{'));
+
+  await amal.write(group, 'With Zeina');
+  for (const phone of [omar, zeina, tablet])
+    await expect.poll(read(phone), wait).toEqual(['With Zeina']);
+
+  // She is away when it happens, and her phone comes back later.
+  zeina.setOnline(false);
+  tablet.end();
+  await call('remove_group_member', {
+    group_id: group,
+    member_id: zeina.userId,
+  });
+  await amal.app.catchUpAllConversations();
+  await amal.write(group, 'Without her');
+  const all = ['With Zeina', 'Without her'];
+  await expect.poll(read(omar), wait).toEqual(all);
+  await omar.write(group, 'And without her again');
+  all.push('And without her again');
+  await expect.poll(read(amal), wait).toEqual(all);
+
+  await call('add_group_member', { group_id: group, member_id: dina.userId });
+  await amal.app.SessionKeyService.provisionConversation(group);
+  await expect.poll(read(dina), wait).toEqual(all);
+
+  zeina.setOnline(true);
+  await tablet.reopen();
+  for (const phone of [zeina, tablet]) {
+    await phone.app.runFullSyncPass();
+    expect(await read(phone)()).toEqual(['With Zeina']);
+    expect(
+      await phone.app.SessionKeyService.getSessionKey(group, 2),
+    ).toBeNull();
+  }
+  // One new key served both who wrote since.
+  const messages = await amal.read(group);
+  expect(
+    messages
+      .filter(({ messageType }) => messageType === 'text')
+      .map(({ keyEpoch }) => keyEpoch),
+  ).toEqual([1, 2, 2]);
+});
