@@ -11,8 +11,19 @@ import { BackToSearch, useIsSearchedFromAfar } from './ChatSearch';
 
 /** Quick ways to people nearby, unless somebody is looking through the chats. */
 export function HeaderButtons(props: { search: RefObject<TextInput | null> }) {
+  const { t } = useTranslation();
+  const router = useRouter();
   if (useIsSearchedFromAfar()) return <BackToSearch field={props.search} />;
-  return <View style={styles.row}>{nfc.isSupported() && <NfcButton />}</View>;
+  return (
+    <View style={styles.row}>
+      <CanopyButton
+        icon="scan-outline"
+        label={t('chats', 'scanQr')}
+        onPress={() => router.push('/scan-qr')}
+      />
+      {nfc.isSupported() && <NfcButton />}
+    </View>
+  );
 }
 
 function NfcButton() {

@@ -8,6 +8,7 @@ import { QRCodeView } from '../../../components/QRCodeView';
 import { Screen } from '../../../components/Screen';
 import { VerifiedBadge } from '../../../components/VerifiedBadge';
 import { useTranslation } from '../../../i18n';
+import { nfc } from '../../../platform/nfc';
 import { type OwnProfile, useAuthStore } from '../../../services/authStore';
 import { shareText } from '../../../services/shareText';
 import {
@@ -47,6 +48,13 @@ export function MyQrScreen() {
           variant="outline"
           onPress={() => router.replace('/scan-qr')}
         />
+        {nfc.isSupported() && (
+          <Button
+            label={t('addPeople', 'addByNfc')}
+            variant="ghost"
+            onPress={() => router.push('/nfc-share')}
+          />
+        )}
       </View>
     </Screen>
   );
