@@ -26,7 +26,7 @@ import { boot, getReadyForSignIn } from './boot';
 import { startOrientationWatcher } from './orientation';
 import { StartScreen } from './StartScreen';
 import { useStartupStore } from './startupStore';
-import { useAwaitedChat } from './useAwaitedChat';
+import { useAwaitedScreen } from './useAwaitedScreen';
 import { useCurrentTheme } from './useCurrentTheme';
 import { useRouteGuard } from './useRouteGuard';
 
@@ -87,7 +87,7 @@ function Screens() {
   // The screen of the code is busy until the next one can take its place.
   const waitsItself =
     booted && failedFor === null && segments.at(-1) === 'verify';
-  useAwaitedChat(isInPlace && segments[0] === '(app)');
+  useAwaitedScreen(isInPlace && segments[0] === '(app)');
 
   useEffect(() => {
     if (!isInPlace) return;

@@ -13,7 +13,7 @@ import { takePendingAccountAction } from '../services/accountSlots';
  * one that was open when the system took the screens down. Over the main
  * screens, so that there is a way back to them.
  */
-export function useAwaitedChat(isInside: boolean): void {
+export function useAwaitedScreen(isInside: boolean): void {
   useScreensForChats();
   useEffect(() => {
     if (!isInside) return;
