@@ -29,6 +29,10 @@ const compressed = new Set(['.js', '.json', '.css', '.svg', '.ttf', '.wasm']);
 /** Any key does for the local server; by this one the application knows it. */
 export const localKey = 'sb_publishable_local';
 
+/** Every address of a screen is the one page. A username may end like a file. */
+const isPage = (path) =>
+  !extname(path) || path === '/index.html' || path.startsWith('/u/');
+
 function pathOf(request) {
   try {
     return normalize(decodeURIComponent(request.url.split('?')[0]));
@@ -60,7 +64,7 @@ export function serveApplication({ folder, port, backendUrl }) {
     const type = types[extname(file)];
     if (!isWelcome(request.headers)) {
       response.writeHead(403).end();
-    } else if (!extname(path) || path === '/index.html') {
+    } else if (isPage(path)) {
       response.writeHead(200, {
         'content-type': types['.html'],
         'cache-control': 'no-store',
