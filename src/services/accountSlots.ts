@@ -19,12 +19,10 @@ export type SlotAccount = {
   phone: string | null;
 };
 
-/** What a tap asked for before the application restarted in another slot. */
-export type PendingAccountAction = {
-  type: 'open_chat';
-  conversationId: string;
-  name?: string;
-};
+/** What a tap asked for before the right account was there to show it. */
+export type PendingAccountAction =
+  | { type: 'open_chat'; conversationId: string; name?: string }
+  | { type: 'open_link'; path: string };
 
 const ACTIVE_SLOT_KEY = 'ovu_active_account_slot';
 const REGISTRY_KEY = 'ovu_account_slots_v1';
@@ -156,8 +154,10 @@ export const setPendingAccountAction = (action: PendingAccountAction | null) =>
 
 function isPendingAction(value: unknown): value is PendingAccountAction {
   if (typeof value !== 'object' || value === null) return false;
-  const { type, conversationId } = value as Partial<PendingAccountAction>;
-  return type === 'open_chat' && typeof conversationId === 'string';
+  const { type, conversationId, path } = value as Record<string, unknown>;
+  return type === 'open_link'
+    ? typeof path === 'string'
+    : type === 'open_chat' && typeof conversationId === 'string';
 }
 
 /** Hands the action over once. */

@@ -87,7 +87,10 @@ function Screens() {
   // The screen of the code is busy until the next one can take its place.
   const waitsItself =
     booted && failedFor === null && segments.at(-1) === 'verify';
-  useAwaitedScreen(isInPlace && segments[0] === '(app)');
+  // What comes after signing up comes first.
+  const isInside =
+    segments[0] === '(app)' && segments.at(-1) !== 'find-friends';
+  useAwaitedScreen(isInPlace && isInside);
 
   useEffect(() => {
     if (!isInPlace) return;

@@ -1,4 +1,15 @@
+import { setPendingAccountAction } from '../services/accountSlots';
 import { handleTestUpdatesLink, isTestUpdatesPath } from '../services/updates';
+
+/** What people hand to others: the ways to their chat and to their contact. */
+const HANDED_OUT = /^\/(u\/|add-contact\?)/;
+
+/** Opens it once the person is inside. False for any other address. */
+export function keepForLater(path: string): boolean {
+  if (!HANDED_OUT.test(path)) return false;
+  setPendingAccountAction({ type: 'open_link', path });
+  return true;
+}
 
 /** The path to open for a link that the system hands over; null for none. */
 export function redirectSystemPath(link: {
@@ -6,7 +17,12 @@ export function redirectSystemPath(link: {
   /** It started the application. */
   initial: boolean;
 }): string | null {
-  if (!isTestUpdatesPath(link.path)) return link.path;
+  if (!isTestUpdatesPath(link.path)) {
+    // Over the main screens, so that there is a way back to them.
+    const isKept =
+      link.initial && keepForLater(link.path.replace(/^\w+:\/+/, '/'));
+    return isKept ? '/' : link.path;
+  }
   handleTestUpdatesLink(link.path).catch(() => undefined);
   return link.initial ? '/' : null;
 }

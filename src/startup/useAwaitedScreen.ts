@@ -1,3 +1,4 @@
+import { type Href, useRouter } from 'expo-router';
 import { useEffect } from 'react';
 
 import {
@@ -9,20 +10,22 @@ import {
 import { takePendingAccountAction } from '../services/accountSlots';
 
 /**
- * Opens the chat that a tap asked for before the account was switched, or the
- * one that was open when the system took the screens down. Over the main
- * screens, so that there is a way back to them.
+ * Opens what a tap asked for before somebody was there to see it, or the chat
+ * that was open when the system took the screens down. Over the main screens, so
+ * that there is a way back to them.
  */
 export function useAwaitedScreen(isInside: boolean): void {
+  const router = useRouter();
   useScreensForChats();
   useEffect(() => {
     if (!isInside) return;
     const reopened = takeChatOpenAtRebuild();
     const asked = takePendingAccountAction();
-    if (asked)
+    if (asked?.type === 'open_link') router.push(asked.path as Href);
+    else if (asked)
       openConversation({ id: asked.conversationId, initialName: asked.name });
     else if (reopened) openConversation({ id: reopened });
-  }, [isInside]);
+  }, [isInside, router]);
 
   // The application lives on without them.
   useEffect(() => () => noteScreensTakenDown(), []);

@@ -1,8 +1,14 @@
-import { useRootNavigationState, useRouter, useSegments } from 'expo-router';
+import {
+  useRootNavigationState,
+  useRouter,
+  useSegments,
+  useUnstableGlobalHref,
+} from 'expo-router';
 import { useEffect } from 'react';
 
 import { useAuthStore } from '../services/authStore';
 import { useOnboardingStore } from '../store/onboardingStore';
+import { keepForLater } from './incomingLinks';
 import { decideRoute, type GuardDecision } from './routeGuard';
 import { useStartupStore } from './startupStore';
 
@@ -37,9 +43,11 @@ export function useRouteGuard(): GuardDecision {
   const decision = isFree && booted ? 'stay' : decided;
   const target = typeof decision === 'object' ? decision.goTo : null;
   // Also when a redirect of the page itself led elsewhere meanwhile.
-  const place = segments.join('/');
+  const place = useUnstableGlobalHref();
   useEffect(() => {
-    if (target !== null) router.replace(target);
+    if (target === null) return;
+    keepForLater(place);
+    router.replace(target);
   }, [router, target, place]);
 
   // Offered once: from there the person may go where they like.
