@@ -9,7 +9,25 @@ import { openDirectConversation } from '../../sync/conversationStore';
 import { isChatLocked } from '../chat/lock/chatLock';
 import { openConversation } from '../chat/openConversation';
 
-type Person = { id: string; name: string; avatarUrl: string | null };
+export type Person = { id: string; name: string; avatarUrl: string | null };
+
+/** The chat with a person, made if needed, and what opens it. */
+export async function prepareChat({ id, name, avatarUrl }: Person) {
+  const conversationId = await openDirectConversation(id, {
+    displayName: name,
+    avatarUrl,
+  });
+  if (!isChatLocked(conversationId)) await prefetchChat(conversationId);
+  return (where: { inPlace: boolean }) =>
+    openConversation(
+      {
+        id: conversationId,
+        initialName: name,
+        initialAvatar: avatarUrl ?? undefined,
+      },
+      where,
+    );
+}
 
 /**
  * Opens the chat with a person: over this screen, or in its place when it was
@@ -18,24 +36,14 @@ type Person = { id: string; name: string; avatarUrl: string | null };
 export function useOpenChat({ inPlace = false } = {}) {
   const [openingId, setOpeningId] = useState<string | null>(null);
 
-  async function openChat({ id, name, avatarUrl }: Person) {
+  async function openChat(person: Person) {
+    const { id } = person;
     if (openingId !== null) return;
     if (id === signedInUserId()) return showToast(t('addPeople', 'ownNumber'));
     setOpeningId(id);
     try {
-      const conversationId = await openDirectConversation(id, {
-        displayName: name,
-        avatarUrl,
-      });
-      if (!isChatLocked(conversationId)) await prefetchChat(conversationId);
-      openConversation(
-        {
-          id: conversationId,
-          initialName: name,
-          initialAvatar: avatarUrl ?? undefined,
-        },
-        { inPlace },
-      );
+      const open = await prepareChat(person);
+      open({ inPlace });
     } catch (error) {
       console.warn('[people] Chat not opened:', error);
       const isOutOfReach = error instanceof ServerError && !error.refused;

@@ -2,8 +2,9 @@ import { useEffect, useState } from 'react';
 
 import { useAuthStore } from '../../../services/authStore';
 import { useNetworkStore } from '../../../store/networkStore';
-import { findByUsername, isContact } from '../contactsService';
+import { isContact } from '../contactsService';
 import type { ProfileMatch } from '../peopleService';
+import { findPerson } from './findPerson';
 
 export type CodeOwner =
   | { state: 'loading' | 'self' | 'missing' | 'unreachable' }
@@ -50,7 +51,7 @@ export function useIsOwnUsername(username: string): boolean {
 }
 
 async function findOwner(username: string): Promise<CodeOwner> {
-  const person = await findByUsername(username);
+  const person = await findPerson(username);
   if (!person) return { state: 'missing' };
   const isSaved = await isContact(person.id).catch(() => false);
   return { state: 'found', person, isSaved };
