@@ -1,4 +1,4 @@
-import { memo, useEffect, useState, type ReactNode } from 'react';
+import { memo, use, useEffect, useState, type ReactNode } from 'react';
 import {
   Modal,
   Pressable as Backdrop,
@@ -17,6 +17,7 @@ import Animated, {
 import { scheduleOnRN } from 'react-native-worklets';
 
 import { t } from '../i18n';
+import { CoveredContext } from '../platform/coveredScreen';
 import { forgetHeldFinger } from '../platform/heldFinger';
 import { useTheme } from '../theme/ThemeProvider';
 import { layout, motion } from '../theme/tokens';
@@ -60,6 +61,8 @@ export function Overlay({
   const reducedMotion = useReducedMotion();
   const [mounted, setMounted] = useState(visible);
   if (visible && !mounted) setMounted(true);
+  const isCovered = use(CoveredContext);
+  if (isCovered && mounted && !visible) setMounted(false);
   useBackOverWindow(visible, onDismiss);
   useQuietReturn(mounted);
   useEffect(() => {
@@ -98,8 +101,9 @@ export function Overlay({
         },
   );
 
-  // Mounted anew each time: in browsers the youngest window lies on top.
-  if (!mounted) return null;
+  // Mounted anew each time: in browsers the youngest window lies on top. It would
+  // also lie over the screen to which its choice has led.
+  if (!mounted || isCovered) return null;
   return (
     <Modal
       visible

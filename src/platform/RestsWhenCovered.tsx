@@ -1,4 +1,7 @@
+import { useIsFocused } from 'expo-router';
 import type { ReactNode } from 'react';
+
+import { CoveredContext } from './coveredScreen';
 
 export type RestsWhenCoveredProps = {
   screenKey: string;
@@ -8,5 +11,6 @@ export type RestsWhenCoveredProps = {
 };
 
 /** A phone's navigation does this itself. */
-export const RestsWhenCovered = ({ children }: RestsWhenCoveredProps) =>
-  children;
+export const RestsWhenCovered = ({ children }: RestsWhenCoveredProps) => (
+  <CoveredContext value={!useIsFocused()}>{children}</CoveredContext>
+);

@@ -1,7 +1,8 @@
 import { useIsFocused, useNavigation } from 'expo-router';
-import type { ReactNode } from 'react';
+import { type ReactNode, useLayoutEffect, useState } from 'react';
 import { Freeze } from 'react-freeze';
 
+import { CoveredContext } from './coveredScreen';
 import type { RestsWhenCoveredProps } from './RestsWhenCovered';
 
 const NOWHERE = { routes: [], index: 0 };
@@ -20,10 +21,16 @@ export function RestsWhenCovered({
   const isRightBelow = routes[index - 1]?.key === screenKey;
   const isSeen =
     isFocused || (isRightBelow && routes[index]?.name === seenThrough);
+  // Drawn once more, unseen: its open sheets have to go.
+  const [wasSeen, setWasSeen] = useState(isSeen);
+  // eslint-disable-next-line react-hooks/set-state-in-effect -- Once a change.
+  useLayoutEffect(() => setWasSeen(isSeen), [isSeen]);
   return (
-    <Freeze freeze={!isSeen}>
-      <Unreachable when={!isFocused}>{children}</Unreachable>
-    </Freeze>
+    <CoveredContext value={!isFocused}>
+      <Freeze freeze={!isSeen && !wasSeen}>
+        <Unreachable when={!isFocused}>{children}</Unreachable>
+      </Freeze>
+    </CoveredContext>
   );
 }
 
