@@ -13,6 +13,7 @@ import {
   getPinnedMessage,
 } from './messageStore';
 import { readViewOnceOf } from './viewOnce';
+import { readWritersOf } from './writers';
 
 /** Messages, the newest first, with all that is drawn around them. */
 export type ChatPage = {
@@ -71,6 +72,7 @@ export async function completePage(messages: Message[]): Promise<ChatPage> {
     getMessagesByIds(answered),
     readViewOnceOf(messages),
   ]);
+  await readWritersOf([...messages, ...replyTargets.values()]);
   return { messages, reactions, attachments, replyTargets };
 }
 

@@ -3,6 +3,7 @@ import type { Translated } from '../types';
 
 export const conversation = {
   conversation: {
+    mention: 'الإشارة إلى {{name}}',
     composerPlaceholder: 'اكتب رسالة…',
     sendMessage: 'إرسال الرسالة',
     attachFile: 'إرفاق ملف',

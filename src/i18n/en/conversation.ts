@@ -1,5 +1,6 @@
 export const conversation = {
   conversation: {
+    mention: 'Mention {{name}}',
     composerPlaceholder: 'Write a message...',
     sendMessage: 'Send message',
     attachFile: 'Attach a file',

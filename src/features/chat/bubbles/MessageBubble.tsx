@@ -7,6 +7,7 @@ import { Pressable } from '../../../components/Pressable';
 import type { Attachment, Message, Reaction } from '../../../database/records';
 import { t } from '../../../i18n';
 import { layoutDirection } from '../../../platform/layoutDirection';
+import { isDarkTheme } from '../../../theme/themes';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { letterSpacing, radius, shadows } from '../../../theme/tokens';
 import { splitByDirection } from '../text/textDirection';
@@ -18,10 +19,13 @@ import { MessageContent } from './MessageContent';
 import { INSET } from './MessageText';
 import { ReplyQuote } from './Quote';
 import { Reactions } from './Reactions';
+import { senderColor } from './senderColor';
 import { spokenMessage } from './spokenMessage';
 import { SystemLine } from './SystemLine';
 import { useTileSize } from './tileSize';
 import { useBubbleColors } from './useBubbleColors';
+
+export type Sender = { id: string; name: string };
 
 /** Without it the last word would follow the footer's room to a new line. */
 const MAY_BREAK = '\u200b';
@@ -39,9 +43,7 @@ export type BubbleProps = {
   /** Its file. */
   attachment?: Attachment;
   senderName?: string | null;
-  /** It opens a run in a group. */
-  showSenderName?: boolean;
-  senderNameColor?: string;
+  /** The first of a run says who wrote it. */
   inGroup?: boolean;
   groupAvatarUrl?: string | null;
   /** Stands beside what is heard of them. */
@@ -56,6 +58,8 @@ export type BubbleProps = {
   mayGrow?: boolean;
   replyToMessage?: Message | null;
   replyToSenderName?: string | null;
+  /** In a group. */
+  onPressSender: (sender: Sender) => void;
   onPressReply: (messageId: string) => void;
   onRetry: (message: Message) => void;
   onToggleReaction: (messageId: string, emoji: string) => void;
@@ -77,8 +81,6 @@ function WrittenMessage({
   reactions,
   attachment,
   senderName = null,
-  showSenderName = false,
-  senderNameColor,
   inGroup = false,
   groupAvatarUrl,
   senderAvatarUrl = null,
@@ -88,6 +90,7 @@ function WrittenMessage({
   mayGrow = true,
   replyToMessage,
   replyToSenderName = null,
+  onPressSender,
   onPressReply,
   onRetry,
   onToggleReaction,
@@ -138,11 +141,11 @@ function WrittenMessage({
         inGroup && !isOwnMessage && styles.besideAvatar,
       ]}
     >
-      {!isOwnMessage && showSenderName && senderName && (
-        <Sender
-          name={senderName}
-          color={senderNameColor}
+      {inGroup && !isOwnMessage && !joinsOlder && senderName && (
+        <SenderLine
+          sender={{ id: message.senderId, name: senderName }}
           avatarUrl={groupAvatarUrl}
+          onPress={onPressSender}
         />
       )}
       {message.pinnedAt && <PinnedBadge />}
@@ -237,23 +240,43 @@ const leavesRoomForFooter = (content: BubbleContent): boolean =>
   (content.kind === 'media' && content.text !== '');
 
 type SenderProps = {
-  name: string;
-  color: string | undefined;
+  sender: Sender;
   avatarUrl: string | null | undefined;
+  onPress: (sender: Sender) => void;
 };
 
 /** Who wrote what follows, in a group. */
-function Sender({ name, color, avatarUrl }: SenderProps) {
+function SenderLine({ sender, avatarUrl, onPress }: SenderProps) {
   const theme = useTheme();
+  const { id, name } = sender;
+  const press = () => onPress(sender);
   return (
     <>
-      <Avatar name={name} url={avatarUrl} size={30} style={styles.avatar} />
-      <Text
-        numberOfLines={1}
-        style={[styles.aside, styles.name, onWallpaper(theme, color)]}
+      {/* The name beside it says the same to a screen reader. */}
+      <Pressable
+        aria-hidden
+        tabIndex={-1}
+        onPress={press}
+        style={styles.avatar}
       >
-        {name}
-      </Text>
+        <Avatar name={name} url={avatarUrl} size={30} />
+      </Pressable>
+      <Pressable
+        aria-label={t('bubble', 'senderActions', { name })}
+        reach={[16, 6]}
+        onPress={press}
+        style={[styles.aside, styles.sender]}
+      >
+        <Text
+          numberOfLines={1}
+          style={[
+            styles.name,
+            onWallpaper(theme, senderColor(id, isDarkTheme(theme))),
+          ]}
+        >
+          {name}
+        </Text>
+      </Pressable>
     </>
   );
 }
@@ -281,6 +304,9 @@ const GUTTER = 36;
 const EDGE = 10;
 const BORDER = 1;
 
+/** Words beside a bubble. */
+const label = { paddingHorizontal: 6, borderRadius: radius.sm };
+
 const styles = StyleSheet.create({
   row: { paddingHorizontal: EDGE, paddingVertical: 1.5 },
   own: { alignItems: 'flex-end' },
@@ -288,14 +314,15 @@ const styles = StyleSheet.create({
   opensRun: { paddingTop: 8.5 },
   besideAvatar: { paddingStart: EDGE + GUTTER },
   avatar: { position: 'absolute', start: EDGE, top: 8.5 },
-  aside: {
-    marginHorizontal: 6,
-    marginBottom: 2,
-    paddingHorizontal: 6,
-    borderRadius: radius.sm,
+  aside: { marginHorizontal: 6, marginBottom: 2 },
+  sender: { maxWidth: '70%' },
+  name: {
+    ...label,
+    fontSize: 13,
+    lineHeight: 18,
+    fontWeight: '700',
   },
-  name: { maxWidth: '70%', fontSize: 13, lineHeight: 18, fontWeight: '700' },
-  badge: { flexDirection: 'row', alignItems: 'center', gap: 3 },
+  badge: { ...label, flexDirection: 'row', alignItems: 'center', gap: 3 },
   badgeText: {
     fontSize: 10,
     lineHeight: 16,

@@ -10,6 +10,7 @@ import { radius, spacing, typography } from '../../../theme/tokens';
 import { AnimatedEmojiLine } from '../emoji/AnimatedEmojiLine';
 import { LinkPreviewCard } from '../text/LinkPreviewCard';
 import { openLinkWithWarning } from '../text/openLink';
+import { openMention } from '../text/openMention';
 import { VoiceBubble } from '../voice/VoiceBubble';
 import type { BubbleContent } from './bubbleContent';
 import { DocumentBubble } from './DocumentBubble';
@@ -67,6 +68,8 @@ export function MessageContent({
   children,
 }: ContentProps) {
   const scale = useChatTextScale();
+  const pressMention = (username: string) =>
+    void openMention(username, message.conversationId);
   switch (content.kind) {
     case 'notice':
       return (
@@ -100,6 +103,7 @@ export function MessageContent({
                 text={content.text}
                 colors={colors}
                 onLongPress={onLongPress}
+                onPressMention={pressMention}
               >
                 {children}
               </MessageText>
@@ -183,6 +187,7 @@ export function MessageContent({
             text={content.text}
             colors={colors}
             onLongPress={onLongPress}
+            onPressMention={pressMention}
           >
             {children}
           </MessageText>

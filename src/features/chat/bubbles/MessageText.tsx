@@ -22,12 +22,19 @@ type Props = {
   colors: BubbleColors;
   /** A link takes the finger from the bubble, so it gets this as well. */
   onLongPress?: () => void;
+  onPressMention?: (username: string) => void;
   /** Stands behind the last word. */
   children?: ReactNode;
 };
 
 /** Text as a person wrote it, with its links, mentions and marks. */
-export function MessageText({ text, colors, onLongPress, children }: Props) {
+export function MessageText({
+  text,
+  colors,
+  onLongPress,
+  onPressMention,
+  children,
+}: Props) {
   const scale = useChatTextScale();
   const parts = splitByDirection(text);
   return parts.map((part, place) => (
@@ -48,6 +55,7 @@ export function MessageText({ text, colors, onLongPress, children }: Props) {
           colors={colors}
           scale={scale}
           onLongPress={onLongPress}
+          onPressMention={onPressMention}
         />
       ))}
       {place === parts.length - 1 && children}
@@ -55,14 +63,18 @@ export function MessageText({ text, colors, onLongPress, children }: Props) {
   ));
 }
 
-type SegmentProps = {
+type SegmentProps = Pick<Props, 'colors' | 'onLongPress' | 'onPressMention'> & {
   segment: RichTextSegment;
-  colors: BubbleColors;
   scale: number;
-  onLongPress?: () => void;
 };
 
-function Segment({ segment, colors, scale, onLongPress }: SegmentProps) {
+function Segment({
+  segment,
+  colors,
+  scale,
+  onLongPress,
+  onPressMention,
+}: SegmentProps) {
   switch (segment.kind) {
     case 'link':
       return (
@@ -77,7 +89,14 @@ function Segment({ segment, colors, scale, onLongPress }: SegmentProps) {
       );
     case 'mention':
       return (
-        <Text style={[styles.bold, { color: colors.accent }]}>
+        <Text
+          {...(onPressMention && {
+            role: 'link',
+            onPress: () => onPressMention(segment.username),
+            onLongPress,
+          })}
+          style={[styles.bold, { color: colors.accent }]}
+        >
           {segment.text}
         </Text>
       );

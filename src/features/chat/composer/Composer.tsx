@@ -18,6 +18,7 @@ import { Coverable } from '../recorder/Coverable';
 import { BUTTON_WIDTH, useDrag } from '../recorder/drag';
 import { RecordButton } from '../recorder/RecordButton';
 import { RecorderBar } from '../recorder/RecorderBar';
+import { MentionSuggestions } from '../text/MentionSuggestions';
 import { MessageField } from './MessageField';
 import { MessagePicker } from './MessagePicker';
 import { type Draft, useDraft } from './useDraft';
@@ -27,6 +28,9 @@ import { useTypingSignal } from './useTypingSignal';
 
 type Props = {
   conversationId: string;
+  ownUserId: string;
+  /** Others can be mentioned: in a group. */
+  canMention: boolean;
   /** Words that the text begins with. */
   begin: string;
   /** What the list knows of a text that was begun before. */
@@ -55,6 +59,8 @@ export type Words = Pick<Draft, 'read' | 'handOver' | 'putBack'>;
 /** Where the person writes. */
 export const Composer = memo(function Composer({
   conversationId,
+  ownUserId,
+  canMention,
   begin,
   draft: listedDraft,
   onSend,
@@ -114,6 +120,19 @@ export const Composer = memo(function Composer({
 
   return (
     <>
+      {canMention && (
+        <Coverable recorder={recorder}>
+          <MentionSuggestions
+            conversationId={conversationId}
+            selfUserId={ownUserId}
+            draft={text}
+            onPick={(written) => {
+              write(written);
+              fieldRef.current?.focus();
+            }}
+          />
+        </Coverable>
+      )}
       <View style={styles.row}>
         <Coverable
           recorder={recorder}

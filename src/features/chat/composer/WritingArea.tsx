@@ -19,6 +19,7 @@ import type { Composing } from './useComposing';
 type Props = {
   chat: OpenChat;
   composing: Composing;
+  isGroup: boolean;
   nameOf: NameOf;
   chatName: string;
   headerBottom: RefObject<number>;
@@ -32,6 +33,7 @@ type Props = {
 export function WritingArea({
   chat,
   composing,
+  isGroup,
   nameOf,
   chatName,
   headerBottom,
@@ -69,6 +71,8 @@ export function WritingArea({
         )}
         <Composer
           conversationId={chat.id}
+          ownUserId={chat.ownUserId}
+          canMention={isGroup}
           begin={statusReply && `Replying to ${statusReply}: `}
           draft={draft}
           onSend={composing.send}

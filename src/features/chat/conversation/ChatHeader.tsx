@@ -13,7 +13,7 @@ import { useTheme } from '../../../theme/ThemeProvider';
 import { nameStyle, radius, spacing } from '../../../theme/tokens';
 import { formatLastSeen } from '../../../utils/date';
 import { typingLabel } from './typingLabel';
-import type { ChatDetails } from './useChatDetails';
+import type { ChatDetails, NameOf } from './useChatDetails';
 import { usePeerStatus } from './usePeerStatus';
 
 type Props = {
@@ -29,7 +29,7 @@ type Props = {
 /** Whom the chat is with, and what they are doing. */
 export function ChatHeader({
   conversationId,
-  details: { known, name, avatarUrl, peer },
+  details: { known, name, avatarUrl, peer, nameOf },
   onCloseSearch,
   onOpenInfo,
   onOpenMenu,
@@ -60,6 +60,7 @@ export function ChatHeader({
           </View>
           <Subtitle
             conversationId={conversationId}
+            nameOf={isGroup ? nameOf : undefined}
             isOnline={isOnline}
             lastSeenAt={lastSeenAt}
             isEncrypted={
@@ -95,6 +96,8 @@ export function ChatHeader({
 
 type SubtitleProps = {
   conversationId: string;
+  /** Of a group, where somebody has to be named. */
+  nameOf: NameOf | undefined;
   isOnline: boolean;
   lastSeenAt: string | undefined;
   /** Only when nothing else is going to be said. */
@@ -104,6 +107,7 @@ type SubtitleProps = {
 /** What is happening now goes before what was, that before what always holds. */
 function Subtitle({
   conversationId,
+  nameOf,
   isOnline,
   lastSeenAt,
   isEncrypted,
@@ -113,7 +117,7 @@ function Subtitle({
   const typists = useTypingStore(
     (state) => state.typingByConversation[conversationId],
   );
-  const typing = typingLabel(typists, t);
+  const typing = typingLabel(typists, t, nameOf);
   const line = (text: string, color: string) => (
     <Text
       aria-live="polite"

@@ -10,6 +10,8 @@ import { ChatMenu } from '../actions/ChatMenu';
 import { MessageMenu } from '../actions/MessageMenu';
 import { reactTo } from '../actions/reactTo';
 import { retryMessage } from '../actions/retryMessage';
+import { SenderMenu } from '../actions/SenderMenu';
+import type { Sender } from '../bubbles/MessageBubble';
 import { useComposing } from '../composer/useComposing';
 import { WritingArea } from '../composer/WritingArea';
 import type { ConversationParams } from '../openConversation';
@@ -53,6 +55,7 @@ export function ConversationView({
     name: initialName,
     avatarUrl: isOurPicture(initialAvatar) ? initialAvatar : '',
   });
+  const isGroup = details.known?.kind === 'group';
   const composing = useComposing(chat);
   useCatchUp(chat);
   useEffect(() => {
@@ -73,11 +76,13 @@ export function ConversationView({
   const [isMenuOpen, setIsMenuOpen] = useState(false);
   const [selected, setSelected] = useState<Message | null>(null);
   const [forwarded, setForwarded] = useState<Message | null>(null);
+  const [sender, setSender] = useState<Sender | null>(null);
   // Made once: every row has them.
   const [actions] = useState(() => ({
     onReply: composing.reply,
     onLongPress: setSelected,
     onRetry: retryMessage,
+    onPressSender: setSender,
     onPressReply: (messageId: string) => list.current?.bringIntoView(messageId),
     onToggleReaction: (messageId: string, emoji: string) =>
       reactTo(chat, messageId, emoji),
@@ -111,7 +116,7 @@ export function ConversationView({
         />
       </View>
       <PinnedBanner feed={chat.feed} />
-      {details.known?.kind === 'group' && !isSearching && (
+      {isGroup && !isSearching && (
         <TopicBar chat={chat} canWrite={details.membership === 'in'} />
       )}
       {isSearching && (
@@ -130,6 +135,7 @@ export function ConversationView({
           ref={list}
           chat={chat}
           nameOf={details.nameOf}
+          isGroup={isGroup}
           peerAvatarUrl={details.peer && details.avatarUrl}
           isPeerTrusted={details.peer?.isContact ?? false}
           focusMessageId={focusMessageId}
@@ -139,6 +145,7 @@ export function ConversationView({
       <WritingArea
         chat={chat}
         composing={composing}
+        isGroup={isGroup}
         nameOf={details.nameOf}
         chatName={details.name}
         headerBottom={headerBottom}
@@ -156,6 +163,7 @@ export function ConversationView({
             onForward={setForwarded}
             onToggleReaction={actions.onToggleReaction}
           />
+          <SenderMenu sender={sender} onClose={() => setSender(null)} />
           <ChatMenu
             isOpen={isMenuOpen}
             chat={chat}

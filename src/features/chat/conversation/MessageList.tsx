@@ -12,6 +12,7 @@ import { useStore } from 'zustand';
 
 import type { Message, Reaction } from '../../../database/records';
 import { serverNow } from '../../../services/serverClock';
+import { useWritersStore } from '../../../sync/writers';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { spacing } from '../../../theme/tokens';
 import { sightOfList } from '../bubbles/inSight';
@@ -36,6 +37,7 @@ type Props = {
   ref?: Ref<MessageListHandle>;
   chat: OpenChat;
   nameOf: NameOf;
+  isGroup: boolean;
   /** Of the other person. */
   peerAvatarUrl: string | null;
   /** The other person is one of the contacts. */
@@ -69,6 +71,7 @@ function Messages({
   ref,
   chat,
   nameOf,
+  isGroup,
   peerAvatarUrl,
   isPeerTrusted,
   focusMessageId,
@@ -80,6 +83,7 @@ function Messages({
   const attachments = useStore(feed.store, (state) => state.attachments);
   const firstUnreadId = useStore(feed.store, (state) => state.firstUnreadId);
   const replyTargets = useStore(feed.store, (state) => state.replyTargets);
+  const writers = useWritersStore((all) => (isGroup ? all : null));
   const [openedAt] = useState(() => serverNow().toISOString());
   const list = useRef<FlatList<Message>>(null);
   const position = useListPosition(list, feed, focusMessageId);
@@ -99,9 +103,13 @@ function Messages({
           message={item}
           isOwnMessage={item.senderId === ownUserId}
           senderName={nameOf(item.senderId)}
+          inGroup={isGroup}
+          groupAvatarUrl={writers?.[item.senderId]?.avatarUrl}
           senderAvatarUrl={item.messageType === 'voice' ? peerAvatarUrl : null}
           // The others needn't be drawn anew once this is known.
-          autoLoadLinkPreview={isPeerTrusted && firstUrl(item.content) !== null}
+          autoLoadLinkPreview={
+            (isGroup || isPeerTrusted) && firstUrl(item.content) !== null
+          }
           mayGrow={item.createdAt > openedAt}
           reactions={reactions.get(item.id) ?? NO_REACTIONS}
           attachment={attachments.get(item.clientMessageId)}
@@ -128,6 +136,8 @@ function Messages({
       firstUnreadId,
       ownUserId,
       nameOf,
+      isGroup,
+      writers,
       peerAvatarUrl,
       isPeerTrusted,
       openedAt,

@@ -22,7 +22,12 @@ type Props = BubbleProps & {
 /** What a person can do with a message; the same functions for every row. */
 export type RowActions = Pick<
   Props,
-  'onReply' | 'onLongPress' | 'onRetry' | 'onPressReply' | 'onToggleReaction'
+  | 'onReply'
+  | 'onLongPress'
+  | 'onRetry'
+  | 'onPressSender'
+  | 'onPressReply'
+  | 'onToggleReaction'
 >;
 
 const canBeAnswered = ({ messageType, deletedAt }: Message) =>

@@ -1,4 +1,4 @@
-import { useCallback } from 'react';
+import { useCallback, useMemo } from 'react';
 
 import type {
   Conversation,
@@ -6,11 +6,13 @@ import type {
   Membership,
 } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
+import { useWritersStore, type Writers } from '../../../sync/writers';
+import { useGroupMembers } from '../../groups/useGroupMembers';
+import { useIsOpened } from './afterOpening';
 import type { OpenChat } from './openChat';
 import { useConversation } from './useConversation';
 import type { KnownChat } from './useListedChat';
 import { type Peer, usePeer } from './usePeer';
-import { useWriterNames } from './useWriterNames';
 
 /** Who wrote a message: "You" for the person's own; null for an unknown name. */
 export type NameOf = (userId: string) => string | null;
@@ -30,6 +32,8 @@ export type ChatDetails = {
   nameOf: NameOf;
 };
 
+const NOBODY: Writers = {};
+
 type Initial = { name: string; avatarUrl: string };
 
 /**
@@ -47,7 +51,14 @@ export function useChatDetails(
   const known = conversation ?? listed;
   const peer = usePeer(chat, listed, conversation);
   const isGroup = known?.kind === 'group';
-  const names = useWriterNames(chat, isGroup);
+  const writers = useWritersStore((all) => (isGroup ? all : NOBODY));
+  // Not everybody has written already.
+  const isOpened = useIsOpened();
+  const { members } = useGroupMembers(isOpened && isGroup ? chat.id : null);
+  const memberNames = useMemo(
+    () => new Map(members.map((member) => [member.userId, member.displayName])),
+    [members],
+  );
   const name =
     peer?.contactName ||
     peer?.profile?.displayName ||
@@ -71,9 +82,10 @@ export function useChatDetails(
     nameOf: useCallback(
       (userId) => {
         if (userId === ownUserId) return t('chat', 'you');
-        return isGroup ? (names.get(userId) ?? null) : name;
+        if (!isGroup) return name;
+        return writers[userId]?.name || memberNames.get(userId) || null;
       },
-      [t, ownUserId, isGroup, names, name],
+      [t, ownUserId, isGroup, writers, memberNames, name],
     ),
   };
 }

@@ -3,14 +3,13 @@ import { useEffect, useState } from 'react';
 import { getProfileNamesByIds } from '../../../database/dao/profilesDao';
 import type { ConversationPreview } from '../../../database/records';
 import { type Typists, useTypingStore } from '../../../sync/presence';
+import { firstWord } from '../../../utils/firstWord';
 
 type Typist = {
   state: Typists[string];
   /** Only where it isn't clear who it is. */
   name: string | null;
 };
-
-const firstWord = (name: string) => name.trim().split(/\s+/)[0] ?? '';
 
 /** Who writes in the chat right now; null when nobody does. */
 export function useTypist(chat: ConversationPreview): Typist | null {

@@ -1,13 +1,15 @@
-import { useMemo } from 'react';
+import { useDeferredValue, useMemo } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 
 import { Avatar } from '../../../components/Avatar';
 import { Pressable } from '../../../components/Pressable';
+import { useTranslation } from '../../../i18n';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, shadows, spacing, typography } from '../../../theme/tokens';
 import { leftToRight } from '../../../utils/leftToRight';
 import { useGroupMembers } from '../../groups/useGroupMembers';
 import {
+  activeMentionQuery,
   completeMention,
   suggestMembers,
   type MemberSuggestion,
@@ -29,8 +31,16 @@ export function MentionSuggestions({
   onPick,
 }: Props) {
   const theme = useTheme();
+  const { t } = useTranslation();
   const members = useMembers(conversationId, selfUserId);
-  const matches = suggestMembers(members, draft);
+  // First the letter, then what it leads to.
+  const asked = useDeferredValue(
+    activeMentionQuery(draft) === null ? '' : draft,
+  );
+  const matches = useMemo(
+    () => suggestMembers(members, asked),
+    [members, asked],
+  );
   if (matches.length === 0) return null;
   return (
     <ScrollView
@@ -43,7 +53,7 @@ export function MentionSuggestions({
       {matches.map(({ id, username, displayName }) => (
         <Pressable
           key={id}
-          aria-label={`Mention ${displayName}`}
+          aria-label={t('conversation', 'mention', { name: displayName })}
           onPress={() => onPick(completeMention(draft, username))}
           style={({ pressed }) => [
             styles.row,
@@ -93,10 +103,14 @@ function useMembers(
 }
 
 const styles = StyleSheet.create({
+  // Over the messages, which stay where they are.
   box: {
-    flexGrow: 0,
+    position: 'absolute',
+    bottom: '100%',
+    start: spacing.sm,
+    end: spacing.sm,
     maxHeight: 240,
-    marginHorizontal: spacing.sm,
+    marginBottom: spacing.sm,
     borderWidth: StyleSheet.hairlineWidth,
     borderRadius: radius.md,
     ...shadows.small,

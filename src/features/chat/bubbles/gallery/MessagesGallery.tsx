@@ -2,13 +2,10 @@ import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import type { Message } from '../../../../database/records';
-import { isDarkTheme } from '../../../../theme/themes';
-import { useTheme } from '../../../../theme/ThemeProvider';
 import { MessageActionsSheet } from '../../actions/MessageActionsSheet';
 import { ChatWallpaper } from '../../wallpaper/WallpaperBackground';
 import { MessageBubble } from '../MessageBubble';
 import { sameRun } from '../runs';
-import { senderColor } from '../senderColor';
 import { OWN, samples, type Sample } from './samples';
 
 const nothing = () => undefined;
@@ -61,7 +58,6 @@ function Row({
   newer,
   onLongPress,
 }: RowProps) {
-  const theme = useTheme();
   const joinsOlder = sameRun(older?.message, message, always);
   return (
     <View testID="message">
@@ -72,12 +68,11 @@ function Row({
         attachment={attachment}
         senderName="Omar Nasser"
         inGroup={inGroup}
-        showSenderName={inGroup && !joinsOlder}
-        senderNameColor={senderColor(message.senderId, isDarkTheme(theme))}
         joinsOlder={joinsOlder}
         joinsNewer={sameRun(newer?.message, message, always)}
         replyToMessage={replyTo}
         replyToSenderName="Omar Nasser"
+        onPressSender={nothing}
         onPressReply={nothing}
         onRetry={nothing}
         onToggleReaction={nothing}

@@ -1,0 +1,43 @@
+import { OptionsSheet } from '../../../components/OptionsSheet';
+import { useTranslation } from '../../../i18n';
+import { firstWord } from '../../../utils/firstWord';
+import { useOpenChat } from '../../people/useOpenChat';
+import type { Sender } from '../bubbles/MessageBubble';
+import { openContact } from '../conversation/openChatInfo';
+
+type Props = {
+  /** The menu is open while there is one. */
+  sender: Sender | null;
+  onClose: () => void;
+};
+
+/** What can be done with somebody who wrote in a group. */
+export function SenderMenu({ sender, onClose }: Props) {
+  const { t } = useTranslation();
+  const { openChat } = useOpenChat();
+  const name = sender?.name ?? '';
+  return (
+    <OptionsSheet
+      visible={sender !== null}
+      title={name}
+      options={[
+        {
+          key: 'message',
+          icon: 'chatbubble-outline',
+          label: t('people', 'messageName', { name: firstWord(name) }),
+        },
+        {
+          key: 'view',
+          icon: 'person-circle-outline',
+          label: t('chatMenu', 'viewContact'),
+        },
+      ]}
+      onClose={onClose}
+      onSelect={(key) => {
+        if (!sender) return;
+        if (key === 'view') openContact(sender.id);
+        else void openChat({ ...sender, avatarUrl: null });
+      }}
+    />
+  );
+}
