@@ -8,17 +8,21 @@ import {
   storeChangedTopics,
   storeTopics,
 } from '../database/dao/messageTopicsDao';
+import { inSlices } from '../utils/inSlices';
 import { openMessage } from './openedMessages';
 import { parseTopicTag, topicKey } from './topics';
 
-/** As many as open within a frame. */
-export const AT_ONCE = 50;
+export const AT_ONCE = 250;
 
-async function sorted(message: StoredMessage): Promise<SortedText> {
-  const opened = await openMessage(message);
-  const tag = parseTopicTag(opened.content);
-  const topic = tag && topicKey(tag.topic);
-  return { message, topic: lockedState(opened) ? LOCKED : topic };
+async function topicsOf(texts: StoredMessage[]): Promise<SortedText[]> {
+  const sorted: SortedText[] = [];
+  for await (const message of inSlices(texts)) {
+    const opened = await openMessage(message);
+    const tag = parseTopicTag(opened.content);
+    const topic = tag && topicKey(tag.topic);
+    sorted.push({ message, topic: lockedState(opened) ? LOCKED : topic });
+  }
+  return sorted;
 }
 
 /**
@@ -30,7 +34,7 @@ export async function sortOlderTexts(
 ): Promise<{ found: Set<string | null>; isLast: boolean }> {
   const texts = await readUnsortedTexts(conversationId, AT_ONCE);
   const isLast = texts.length < AT_ONCE;
-  const topics = await Promise.all(texts.map(sorted));
+  const topics = await topicsOf(texts);
   await storeTopics(conversationId, topics, isLast);
   return { found: new Set(topics.map(({ topic }) => topic)), isLast };
 }
@@ -41,9 +45,6 @@ export async function sortChangedTexts(conversationId: string): Promise<void> {
   do {
     texts = await readChangedTexts(conversationId, AT_ONCE);
     if (texts.length > 0)
-      await storeChangedTopics(
-        conversationId,
-        await Promise.all(texts.map(sorted)),
-      );
+      await storeChangedTopics(conversationId, await topicsOf(texts));
   } while (texts.length === AT_ONCE);
 }

@@ -63,33 +63,43 @@ export async function storeChangedTopics(
 
 type PlaceRow = { created_at: string; client_message_id: string };
 
-/** Back to where the chat was looked through; null when that is its beginning. */
-async function placeOf(conversationId: string): Promise<PlaceRow | null> {
+/** Before the newest message, and behind the oldest. */
+const START = { created_at: '~', client_message_id: '' };
+const END = { created_at: '', client_message_id: '' };
+
+/** How far back the chat has been looked through. */
+async function placeOf(conversationId: string): Promise<PlaceRow> {
   const db = await getDatabase();
   const place = await db.getFirstAsync<PlaceRow>(
     `SELECT created_at, client_message_id FROM sorted_chats
      WHERE conversation_id = ?`,
     [conversationId],
   );
-  if (!place) return { created_at: '~', client_message_id: '' };
-  return place.created_at === '' ? null : place;
+  return place ?? START;
 }
 
-export const hasUnsortedTexts = async (conversationId: string) =>
-  (await placeOf(conversationId)) !== null;
+async function storePlace(
+  conversationId: string,
+  { created_at: createdAt, client_message_id: clientMessageId }: PlaceRow,
+): Promise<void> {
+  const db = await getDatabase();
+  await db.runAsync('INSERT OR REPLACE INTO sorted_chats VALUES (?, ?, ?)', [
+    conversationId,
+    createdAt,
+    clientMessageId,
+  ]);
+}
 
 /** The newest texts that nobody has looked through. */
 export async function readUnsortedTexts(
   conversationId: string,
   limit: number,
 ): Promise<StoredMessage[]> {
-  const db = await getDatabase();
-  // From here on the database notes by itself what comes and changes.
-  await db.runAsync(`INSERT OR IGNORE INTO sorted_chats VALUES (?, '~', '')`, [
-    conversationId,
-  ]);
   const place = await placeOf(conversationId);
-  if (!place) return [];
+  if (place.created_at === END.created_at) return [];
+  // From here on the database notes by itself what comes and changes.
+  if (place === START) await storePlace(conversationId, START);
+  const db = await getDatabase();
   const rows = await db.getAllAsync<MessageRow>(
     `SELECT ${MESSAGE_COLUMNS} FROM messages AS m
      WHERE m.conversation_id = ? AND m.content IS NOT NULL
@@ -107,23 +117,24 @@ export async function storeTopics(
   texts: SortedText[],
   isLast: boolean,
 ): Promise<void> {
-  const oldest = texts.at(-1)?.message;
+  const withTopic = texts.filter(({ topic }) => topic !== null);
   const db = await getDatabase();
-  await db.withTransactionAsync(async (tx) => {
-    await tx.runAsync(
+  if (withTopic.length > 0)
+    await db.runAsync(
       `INSERT INTO message_topics
        SELECT ?, value ->> 'id', value ->> 'topic' FROM json_each(?) WHERE true
        ON CONFLICT DO NOTHING`,
-      [conversationId, asJson(texts.filter(({ topic }) => topic !== null))],
+      [conversationId, asJson(withTopic)],
     );
-    await tx.runAsync(
-      `UPDATE sorted_chats SET created_at = ?, client_message_id = ?
-       WHERE conversation_id = ?`,
-      [
-        isLast || !oldest ? '' : oldest.createdAt,
-        isLast || !oldest ? '' : oldest.clientMessageId,
-        conversationId,
-      ],
-    );
-  });
+  // Not before: what ends the application in between has them read again.
+  const oldest = texts.at(-1)?.message;
+  await storePlace(
+    conversationId,
+    isLast || !oldest
+      ? END
+      : {
+          created_at: oldest.createdAt,
+          client_message_id: oldest.clientMessageId,
+        },
+  );
 }
