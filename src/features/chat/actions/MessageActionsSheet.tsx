@@ -25,6 +25,7 @@ type Props = {
   message: Message | null;
   reactions: readonly Reaction[];
   selfUserId: string;
+  hasTopics: boolean;
   onClose: () => void;
   /** Whoever does it closes the sheet. */
   onAction: (key: ActionKey, message: Message) => void;
@@ -36,6 +37,7 @@ export function MessageActionsSheet({
   message,
   reactions,
   selfUserId,
+  hasTopics,
   onClose,
   onAction,
   onToggleReaction,
@@ -86,15 +88,17 @@ export function MessageActionsSheet({
           </View>
         </PaneWidthContext>
       ) : (
-        actionsFor(message, isOwn).map(({ key, label, hint, ...action }) => (
-          <SheetRow
-            key={key}
-            label={t('messageActions', label)}
-            hint={hint && t('messageActions', hint)}
-            {...action}
-            onPress={() => onAction(key, message)}
-          />
-        ))
+        actionsFor(message, { isOwn, hasTopics }).map(
+          ({ key, label, hint, ...action }) => (
+            <SheetRow
+              key={key}
+              label={t('messageActions', label)}
+              hint={hint && t('messageActions', hint)}
+              {...action}
+              onPress={() => onAction(key, message)}
+            />
+          ),
+        )
       )}
     </Sheet>
   );

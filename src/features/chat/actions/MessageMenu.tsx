@@ -10,6 +10,7 @@ import { t } from '../../../i18n';
 import { chatsChanged } from '../../../services/chatChanges';
 import { showToast } from '../../../store/toasts';
 import type { OpenChat } from '../conversation/openChat';
+import { MoveToTopicSheet } from '../topics/MoveToTopicSheet';
 import { confirmDelete } from './confirmDelete';
 import { copyText } from './copyText';
 import { EditDialog } from './EditDialog';
@@ -35,7 +36,7 @@ type Props = {
 /** What can be done with one message, and what some of it opens. */
 export function MessageMenu({
   message,
-  chat: { feed, ownUserId },
+  chat: { feed, topics, ownUserId },
   onClose,
   onReply,
   forwarded,
@@ -44,10 +45,15 @@ export function MessageMenu({
 }: Props) {
   const [edited, setEdited] = useState<Message | null>(null);
   const [earlier, setEarlier] = useState<Message | null>(null);
-  const reactions = useStore(feed.store, (state) =>
+  const [moved, setMoved] = useState<Message | null>(null);
+  const inView = useStore(topics.store, ({ chosen }) => chosen?.feed ?? feed);
+  const hasTopics = useStore(topics.store, ({ known }) => known.length > 0);
+  const reactions = useStore(inView.store, (state) =>
     state.reactions.get(message?.id ?? ''),
   );
-  const reload = (changed: Message) => void feed.reload(changed.id);
+  function reload({ id }: Message): void {
+    for (const shown of new Set([feed, inView])) void shown.reload(id);
+  }
 
   async function mark(marked: Message, store: () => Promise<void>) {
     await store();
@@ -68,6 +74,8 @@ export function MessageMenu({
         return saveFileOf(chosen);
       case 'forward':
         return onForward(chosen);
+      case 'topic':
+        return setMoved(chosen);
       case 'history':
         return setEarlier(chosen);
       case 'delete':
@@ -95,6 +103,7 @@ export function MessageMenu({
         message={message}
         reactions={reactions ?? []}
         selfUserId={ownUserId}
+        hasTopics={hasTopics}
         onClose={onClose}
         onAction={(key, chosen) => {
           onClose();
@@ -109,6 +118,12 @@ export function MessageMenu({
         message={edited}
         onClose={() => setEdited(null)}
         onSaved={reload}
+      />
+      <MoveToTopicSheet
+        message={moved}
+        topics={topics}
+        onClose={() => setMoved(null)}
+        onMoved={reload}
       />
       <ForwardPickerSheet
         visible={forwarded !== null}

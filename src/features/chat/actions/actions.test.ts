@@ -10,7 +10,7 @@ import { quickReactions } from './reactionChoices';
 const TIME = '2026-05-03T11:00:00.000Z';
 
 test.each<[what: string, isOwn: boolean, Partial<Message>, labels: string]>([
-  ['an own text', true, {}, 'reply edit copy forward delete star pin'],
+  ['an own text', true, {}, 'reply edit copy forward delete topic star pin'],
   [
     'an own text on its way',
     true,
@@ -36,6 +36,12 @@ test.each<[what: string, isOwn: boolean, Partial<Message>, labels: string]>([
     'reply save forward deleteForMe star pin',
   ],
   [
+    'an own GIF, which no topic takes',
+    true,
+    { messageType: 'gif' },
+    'reply forward delete star pin',
+  ],
+  [
     'a voice message',
     false,
     { messageType: 'voice', content: null },
@@ -54,7 +60,10 @@ test.each<[what: string, isOwn: boolean, Partial<Message>, labels: string]>([
     'deleteForMe',
   ],
 ])('%s offers what is possible', (_, isOwn, changes, labels) => {
-  const offered = actionsFor(textMessage('Hello', changes), isOwn);
+  const offered = actionsFor(textMessage('Hello', changes), {
+    isOwn,
+    hasTopics: true,
+  });
   expect(offered.map(({ label }) => label).join(' ')).toBe(labels);
 });
 

@@ -11,6 +11,7 @@ export type ActionKey =
   | 'save'
   | 'forward'
   | 'delete'
+  | 'topic'
   | 'history'
   | 'star'
   | 'pin';
@@ -42,8 +43,25 @@ const FORWARDED = [...WITH_FILE, 'text', 'gif', 'sticker'];
 export const canReactTo = (message: Message): boolean =>
   hasLeft(message) && !message.deletedAt;
 
+/** A tag goes in front of their words. */
+const IN_TOPICS: Message['messageType'][] = [
+  'text',
+  'image',
+  'video',
+  'document',
+];
+
+type Situation = {
+  isOwn: boolean;
+  /** The chat has topics to put it into. */
+  hasTopics: boolean;
+};
+
 /** What can be done with a message, in the order in which it is offered. */
-export function actionsFor(message: Message, isOwn: boolean): MessageAction[] {
+export function actionsFor(
+  message: Message,
+  { isOwn, hasTopics }: Situation,
+): MessageAction[] {
   const { messageType, deletedAt, editedAt, pinnedAt, starred } = message;
   const canChooseForWhom = isOwn && !deletedAt;
   const remove: MessageAction = {
@@ -80,6 +98,19 @@ export function actionsFor(message: Message, isOwn: boolean): MessageAction[] {
     [
       FORWARDED.includes(messageType) && !lockedState(message),
       { key: 'forward', icon: 'arrow-redo-outline', label: 'forward' },
+    ],
+    [
+      hasTopics &&
+        isOwn &&
+        IN_TOPICS.includes(messageType) &&
+        hasLeft(message) &&
+        !lockedState(message),
+      {
+        key: 'topic',
+        icon: 'pricetag-outline',
+        label: 'topic',
+        hint: 'topicHint',
+      },
     ],
     [
       editedAt !== null,

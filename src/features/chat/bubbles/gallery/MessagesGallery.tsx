@@ -32,6 +32,7 @@ export function MessagesGallery({ page }: { page: string }) {
       <MessageActionsSheet
         message={selected}
         reactions={[]}
+        hasTopics
         selfUserId={OWN}
         onClose={() => setSelected(null)}
         onAction={() => setSelected(null)}
