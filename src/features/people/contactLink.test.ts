@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
 
-import { contactQrPayload, parseContactQr } from './contactLink';
+import {
+  contactQrPayload,
+  nameInContactLink,
+  parseContactQr,
+} from './contactLink';
 
 test('a link carries a short card and is read back', () => {
   const link = contactQrPayload('sara_k', {
@@ -23,4 +27,14 @@ test.each([
   ['ovuwendral://add-contact?u=%E0%A', null],
 ])('%s names %s', (text, username) => {
   expect(parseContactQr(text)).toBe(username);
+});
+
+test.each([
+  ['?u=sara&n=Sara+K&b=Hi', 'Sara K'],
+  ['?n=Sara%3DK=dropped&n=%E0%A', 'Sara=K'],
+  ['?n=Sara&n=', null],
+  ['?n=%E0%A', null],
+  ['', null],
+])('add-contact%s calls its owner %s', (query, name) => {
+  expect(nameInContactLink(`ovuwendral://add-contact${query}`)).toBe(name);
 });

@@ -46,3 +46,19 @@ export function parseContactQr(text: string): string | null {
     return null;
   }
 }
+
+/** What a link calls its owner, before anybody was asked about them. */
+export function nameInContactLink(text: string): string | null {
+  let name = '';
+  const [, ...query] = text.split('?');
+  for (const parameter of query.join('?').split('&')) {
+    const [key, value = ''] = parameter.split('=');
+    if (key !== 'n') continue;
+    try {
+      name = decodeURIComponent(value.replace(/\+/g, ' '));
+    } catch {
+      // One that is broken says nothing.
+    }
+  }
+  return cut(name) || null;
+}
