@@ -9,6 +9,7 @@ import { useTheme } from '../theme/ThemeProvider';
 import { displayFont } from '../theme/tokens';
 import { ScreenBoundary } from './ScreenBoundary';
 import { SignedInArea } from './SignedInArea';
+import { signedInScreen } from './signedInScreen';
 
 const VIEWER = 'media-viewer/[id]';
 
@@ -21,6 +22,8 @@ const WITHOUT_HEADER = new Set([
   'u/[username]',
   VIEWER,
 ]);
+
+const NfcContactListener = signedInScreen((part) => part.NfcContactListener);
 
 /** Everything that a signed-in person reaches, over the main screens. */
 export function AppLayout() {
@@ -98,6 +101,7 @@ export function AppLayout() {
             }}
           />
         </Stack>
+        <NfcContactListener />
       </LocaleProvider>
     </SignedInArea>
   );

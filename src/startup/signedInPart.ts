@@ -25,6 +25,7 @@ export { ContactsScreen } from '../features/people/ContactsScreen';
 export { DirectoryScreen } from '../features/people/DirectoryScreen';
 export { FindFriendsScreen } from '../features/people/FindFriendsScreen';
 export { NewContactScreen } from '../features/people/NewContactScreen';
+export { NfcContactListener } from '../features/people/nfc/NfcContactListener';
 export { NfcShareScreen } from '../features/people/nfc/NfcShareScreen';
 export { ProfileScreen } from '../features/people/ProfileScreen';
 export { AccountScreen } from '../features/settings/AccountScreen';
