@@ -11,21 +11,28 @@ import { afterAll, inject } from 'vitest';
 
 export const SMALL_PHONE = { width: 360, height: 640 };
 
-let browser: Promise<Browser> | undefined;
+/** By what their cameras see. */
+const browsers = new Map<string | undefined, Promise<Browser>>();
 
-const startBrowser = () =>
-  chromium.launch({
-    executablePath: process.env.BROWSER_PATH ?? '/usr/bin/chromium',
-    args: [
-      '--disable-background-networking',
-      '--use-fake-device-for-media-stream',
-      '--allow-loopback-in-peer-connection',
-    ],
-  });
+function browserFor(camera: string | undefined): Promise<Browser> {
+  const browser =
+    browsers.get(camera) ??
+    chromium.launch({
+      executablePath: process.env.BROWSER_PATH ?? '/usr/bin/chromium',
+      args: [
+        '--disable-background-networking',
+        '--use-fake-device-for-media-stream',
+        '--allow-loopback-in-peer-connection',
+        ...(camera ? [`--use-file-for-fake-video-capture=${camera}`] : []),
+      ],
+    });
+  browsers.set(camera, browser);
+  return browser;
+}
 
 afterAll(async () => {
-  await (await browser)?.close();
-  browser = undefined;
+  for (const browser of browsers.values()) await (await browser).close();
+  browsers.clear();
 });
 
 type PhoneSettings = {
@@ -34,6 +41,8 @@ type PhoneSettings = {
   size?: { width: number; height: number };
   /** Where the application is served. */
   address?: string;
+  /** What its camera sees: a file of `filmOf`. */
+  camera?: string;
 };
 
 /** A phone of its own: nothing is shared with the others but the server. */
@@ -42,16 +51,20 @@ export async function openPhone({
   dark = false,
   size = SMALL_PHONE,
   address = inject('appUrl'),
+  camera,
 }: PhoneSettings = {}): Promise<{ page: Page; context: BrowserContext }> {
-  browser ??= startBrowser();
-  const context = await (
-    await browser
-  ).newContext({
+  const browser = await browserFor(camera);
+  const context = await browser.newContext({
     viewport: size,
     locale: language === 'ar' ? 'ar-EG' : 'en-GB',
     colorScheme: dark ? 'dark' : 'light',
     hasTouch: true,
-    permissions: ['clipboard-read', 'clipboard-write', 'microphone'],
+    permissions: [
+      'clipboard-read',
+      'clipboard-write',
+      'microphone',
+      ...(camera ? ['camera'] : []),
+    ],
   });
   context.setDefaultTimeout(40_000);
   const page = await context.newPage();

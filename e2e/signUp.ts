@@ -7,10 +7,11 @@ let lastNumber = 7_400_000_000 + Math.floor(Math.random() * 99_000_000);
 /** Nobody else's, as its owner types it: without the country code 44. */
 export const newNumber = (): string => String((lastNumber += 1));
 
-/** Makes an account as a person does, up to the list of chats. */
+/** Makes an account as a person does, up to the list of chats or what is awaited. */
 export async function signUp(
   page: Page,
   name: string,
+  firstSeen = page.getByRole('tab', { name: 'Chats' }),
 ): Promise<{ phone: string; username: string }> {
   const number = newNumber();
   const press = (label: string) =>
@@ -27,7 +28,7 @@ export async function signUp(
   await page.getByText(`@${username} is available`).waitFor();
   await press('Continue');
   await press('Not now');
-  await page.getByRole('tab', { name: 'Chats' }).waitFor();
+  await firstSeen.waitFor();
   return { phone: `+44${number}`, username };
 }
 
