@@ -12,6 +12,8 @@ export type ConversationParams = {
   statusReply?: string;
   /** A message to bring into view. */
   focusMessageId?: string;
+  /** Any text: it opens with its search. */
+  search?: string;
   /** What the viewer was left for, and the message of its photo. */
   mediaAction?: MediaAction;
   mediaMessageId?: string;

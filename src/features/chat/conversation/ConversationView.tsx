@@ -1,9 +1,10 @@
-import { useFocusEffect } from 'expo-router';
+import { router, useFocusEffect } from 'expo-router';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { View } from 'react-native';
 
 import { OfflineBanner } from '../../../components/OfflineBanner';
 import { Screen } from '../../../components/Screen';
+import { useStableCallback } from '../../../components/useStableCallback';
 import type { ConversationPreview, Message } from '../../../database/records';
 import { isOurPicture } from '../../../services/avatarLinks';
 import { ChatMenu } from '../actions/ChatMenu';
@@ -47,6 +48,7 @@ export function ConversationView({
   initialAvatar = '',
   statusReply = '',
   focusMessageId,
+  search,
   mediaAction,
   mediaMessageId,
 }: Props) {
@@ -87,6 +89,13 @@ export function ConversationView({
     onToggleReaction: (messageId: string, emoji: string) =>
       reactTo(chat, messageId, emoji),
   }));
+
+  const startSearch = useStableCallback(() => setIsSearching(true));
+  useEffect(() => {
+    if (search === undefined) return;
+    router.setParams({ search: undefined });
+    startSearch();
+  }, [search, startSearch]);
 
   const openInfo = () =>
     void openChatInfo(chat, details).catch((error: unknown) =>
