@@ -9,10 +9,21 @@ import { openDirectConversation } from '../../sync/conversationStore';
 import { isChatLocked } from '../chat/lock/chatLock';
 import { openConversation } from '../chat/openConversation';
 
-export type Person = { id: string; name: string; avatarUrl: string | null };
+export type Person = {
+  id: string;
+  name: string;
+  avatarUrl: string | null;
+  /** What is quoted in the answer that is begun there. */
+  statusReply?: string;
+};
 
 /** The chat with a person, made if needed, and what opens it. */
-export async function prepareChat({ id, name, avatarUrl }: Person) {
+export async function prepareChat({
+  id,
+  name,
+  avatarUrl,
+  statusReply,
+}: Person) {
   const conversationId = await openDirectConversation(id, {
     displayName: name,
     avatarUrl,
@@ -24,6 +35,7 @@ export async function prepareChat({ id, name, avatarUrl }: Person) {
         id: conversationId,
         initialName: name,
         initialAvatar: avatarUrl ?? undefined,
+        statusReply,
       },
       where,
     );

@@ -244,7 +244,6 @@ export const conversation = {
     pin: 'تثبيت',
     unpin: 'إلغاء التثبيت',
     report: 'الإبلاغ عن الرسالة',
-    reportHint: 'تُرسل معرّفات الرسالة، لا نصها المشفّر',
     delete: 'حذف',
     deleteForMe: 'الحذف لديّ',
     deleteChoose: 'اختر لدى من تُحذف',

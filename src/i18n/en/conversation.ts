@@ -248,7 +248,6 @@ export const conversation = {
     pin: 'Pin',
     unpin: 'Unpin',
     report: 'Report message',
-    reportHint: 'Send identifiers, not encrypted message text',
     delete: 'Delete',
     deleteForMe: 'Delete for me',
     deleteChoose: 'Choose who it is removed for',

@@ -17,6 +17,7 @@ export type ChatActionKey =
   | 'disappearing'
   | 'wallpaper'
   | 'clear'
+  | 'report'
   | 'block'
   | 'unblock';
 
@@ -41,6 +42,7 @@ const actionsFor = (muted: boolean): Action[] => [
     label: 'deleteChat',
     destructive: true,
   },
+  { key: 'report', icon: 'flag-outline', label: 'report', destructive: true },
 ];
 
 type Peer = {

@@ -36,6 +36,7 @@ export function ChatMenu({
     disappearing: menu.chooseLifetime,
     wallpaper: () => setIsPicking(true),
     clear: menu.deleteChat,
+    report: () => menu.report(name),
     block: menu.block,
     unblock: () => menu.unblock(name),
   };

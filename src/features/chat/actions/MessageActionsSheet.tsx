@@ -17,7 +17,12 @@ import { messageSummary } from '../bubbles/messageSummary';
 import { EmojiGlyph } from '../emoji/EmojiGlyph';
 import { EmojiGrid } from '../emoji/EmojiGrid';
 import { shownPreview } from '../text/shownText';
-import { actionsFor, canReactTo, type ActionKey } from './messageActions';
+import {
+  actionsFor,
+  canReactTo,
+  type ActionKey,
+  type Situation,
+} from './messageActions';
 import { ALL_REACTIONS, ownReactions, quickReactions } from './reactionChoices';
 
 type Props = {
@@ -25,7 +30,7 @@ type Props = {
   message: Message | null;
   reactions: readonly Reaction[];
   selfUserId: string;
-  hasTopics: boolean;
+  situation: Omit<Situation, 'isOwn'>;
   onClose: () => void;
   /** Whoever does it closes the sheet. */
   onAction: (key: ActionKey, message: Message) => void;
@@ -37,7 +42,7 @@ export function MessageActionsSheet({
   message,
   reactions,
   selfUserId,
-  hasTopics,
+  situation,
   onClose,
   onAction,
   onToggleReaction,
@@ -64,7 +69,7 @@ export function MessageActionsSheet({
       header={
         <>
           <Preview message={message} />
-          {canReactTo(message) && (
+          {situation.canWrite && canReactTo(message) && (
             <QuickReactions
               chosen={ownReactions(reactions, selfUserId)}
               showsAll={showsAllEmoji}
@@ -88,7 +93,7 @@ export function MessageActionsSheet({
           </View>
         </PaneWidthContext>
       ) : (
-        actionsFor(message, { isOwn, hasTopics }).map(
+        actionsFor(message, { isOwn, ...situation }).map(
           ({ key, label, hint, ...action }) => (
             <SheetRow
               key={key}

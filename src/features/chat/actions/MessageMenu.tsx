@@ -9,7 +9,12 @@ import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { chatsChanged } from '../../../services/chatChanges';
 import { showToast } from '../../../store/toasts';
+import { useWritersStore } from '../../../sync/writers';
+import { hidePresence } from '../../../services/presenceChannels';
+import { openReportFlow } from '../../people/reportFlow';
+import { useOpenChat } from '../../people/useOpenChat';
 import type { OpenChat } from '../conversation/openChat';
+import type { ChatDetails } from '../conversation/useChatDetails';
 import { MoveToTopicSheet } from '../topics/MoveToTopicSheet';
 import { confirmDelete } from './confirmDelete';
 import { copyText } from './copyText';
@@ -19,12 +24,14 @@ import { forwardMessage } from './forwardMessage';
 import { ForwardPickerSheet } from './ForwardPickerSheet';
 import type { ActionKey } from './messageActions';
 import { MessageActionsSheet } from './MessageActionsSheet';
+import { quoteOf, readableText } from './quoteOf';
 import { saveFileOf } from './saveFile';
 
 type Props = {
   /** Null while the menu is closed. */
   message: Message | null;
   chat: OpenChat;
+  details: ChatDetails;
   onClose: () => void;
   onReply: (message: Message) => void;
   /** The message that goes into another chat, once the person has chosen one. */
@@ -37,6 +44,7 @@ type Props = {
 export function MessageMenu({
   message,
   chat: { feed, topics, ownUserId },
+  details: { known, membership, name, nameOf },
   onClose,
   onReply,
   forwarded,
@@ -51,6 +59,10 @@ export function MessageMenu({
   const reactions = useStore(inView.store, (state) =>
     state.reactions.get(message?.id ?? ''),
   );
+  const { openChat } = useOpenChat();
+  const isGroup = known?.kind === 'group';
+  const writerOf = ({ senderId }: Message) =>
+    nameOf(senderId) ?? t('bubble', 'someone');
   function reload({ id }: Message): void {
     for (const shown of new Set([feed, inView])) void shown.reload(id);
   }
@@ -61,11 +73,22 @@ export function MessageMenu({
     chatsChanged([marked.conversationId]);
   }
 
+  const replyPrivately = (answered: Message) =>
+    openChat({
+      id: answered.senderId,
+      name: writerOf(answered),
+      avatarUrl:
+        useWritersStore.getState()[answered.senderId]?.avatarUrl ?? null,
+      statusReply: quoteOf(answered, name),
+    });
+
   function run(key: ActionKey, chosen: Message): void | Promise<void> {
     const { id, conversationId, starred, pinnedAt } = chosen;
     switch (key) {
       case 'reply':
         return onReply(chosen);
+      case 'replyPrivately':
+        return replyPrivately(chosen);
       case 'edit':
         return setEdited(chosen);
       case 'copy':
@@ -94,6 +117,15 @@ export function MessageMenu({
             pinnedAt ? null : new Date().toISOString(),
           ),
         );
+      case 'report':
+        return openReportFlow({
+          reportedUserId: chosen.senderId,
+          name: writerOf(chosen),
+          conversationId,
+          messageId: id,
+          messageText: readableText(chosen),
+          onBlocked: () => isGroup || hidePresence(conversationId),
+        });
     }
   }
 
@@ -103,7 +135,7 @@ export function MessageMenu({
         message={message}
         reactions={reactions ?? []}
         selfUserId={ownUserId}
-        hasTopics={hasTopics}
+        situation={{ isGroup, canWrite: membership === 'in', hasTopics }}
         onClose={onClose}
         onAction={(key, chosen) => {
           onClose();

@@ -36,7 +36,7 @@ export function SenderMenu({ sender, onClose }: Props) {
       onSelect={(key) => {
         if (!sender) return;
         if (key === 'view') openContact(sender.id);
-        else void openChat({ ...sender, avatarUrl: null });
+        else void openChat(sender);
       }}
     />
   );

@@ -9,6 +9,8 @@ import { quickReactions } from './reactionChoices';
 
 const TIME = '2026-05-03T11:00:00.000Z';
 
+const IN_CHAT = { isGroup: false, canWrite: true, hasTopics: true };
+
 test.each<[what: string, isOwn: boolean, Partial<Message>, labels: string]>([
   ['an own text', true, {}, 'reply edit copy forward delete topic star pin'],
   [
@@ -21,19 +23,19 @@ test.each<[what: string, isOwn: boolean, Partial<Message>, labels: string]>([
     "another's edited text, starred and pinned",
     false,
     { editedAt: TIME, starred: true, pinnedAt: TIME },
-    'reply copy forward deleteForMe history unstar unpin',
+    'reply copy forward deleteForMe history unstar unpin report',
   ],
   [
     'a text that waits for its key',
     false,
     { content: ENCRYPTED_PLACEHOLDER },
-    'reply star pin deleteForMe',
+    'reply star pin report deleteForMe',
   ],
   [
     'a photo',
     false,
     { messageType: 'image', content: null },
-    'reply save forward deleteForMe star pin',
+    'reply save forward deleteForMe star pin report',
   ],
   [
     'an own GIF, which no topic takes',
@@ -45,13 +47,13 @@ test.each<[what: string, isOwn: boolean, Partial<Message>, labels: string]>([
     'a voice message',
     false,
     { messageType: 'voice', content: null },
-    'reply save forward deleteForMe star pin',
+    'reply save forward deleteForMe star pin report',
   ],
   [
     'a photo to view once',
     false,
     { messageType: 'view_once_image' },
-    'reply deleteForMe',
+    'reply report deleteForMe',
   ],
   [
     'an own deleted text that was edited',
@@ -60,10 +62,23 @@ test.each<[what: string, isOwn: boolean, Partial<Message>, labels: string]>([
     'deleteForMe',
   ],
 ])('%s offers what is possible', (_, isOwn, changes, labels) => {
-  const offered = actionsFor(textMessage('Hello', changes), {
-    isOwn,
-    hasTopics: true,
-  });
+  const message = textMessage('Hello', changes);
+  const offered = actionsFor(message, { isOwn, ...IN_CHAT });
+  expect(offered.map(({ label }) => label).join(' ')).toBe(labels);
+});
+
+test.each([
+  [
+    false,
+    true,
+    'reply replyPrivately copy forward deleteForMe star pin report',
+  ],
+  [true, true, 'reply edit copy forward delete star pin'],
+  [false, false, 'replyPrivately copy forward deleteForMe star pin report'],
+  [true, false, 'copy forward deleteForMe star pin'],
+])('a text of a group: own %s, still in it %s', (isOwn, canWrite, labels) => {
+  const where = { isOwn, isGroup: true, canWrite, hasTopics: false };
+  const offered = actionsFor(textMessage('Hello'), where);
   expect(offered.map(({ label }) => label).join(' ')).toBe(labels);
 });
 

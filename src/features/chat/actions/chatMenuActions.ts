@@ -12,6 +12,7 @@ import {
 import { deleteChatLocally } from '../../../sync/deleteConversation';
 import { reasonOf } from '../../../utils/reasonOf';
 import { blockUser, unblockUser } from '../../people/blockService';
+import { openReportFlow } from '../../people/reportFlow';
 import type { OpenChat } from '../conversation/openChat';
 import type { ChatDetails } from '../conversation/useChatDetails';
 import { findPeer } from '../conversation/usePeer';
@@ -78,6 +79,25 @@ export function chatMenuActions(
     }
   }
 
+  async function report(name: string): Promise<void> {
+    try {
+      openReportFlow({
+        reportedUserId: await otherPerson(),
+        name,
+        conversationId: id,
+        onBlocked() {
+          hidePresence(id);
+          router.back();
+        },
+      });
+    } catch (error) {
+      showAlert(
+        t('chat', 'reportFailed'),
+        reasonOf(error, t('contactInfo', 'tryAgain')),
+      );
+    }
+  }
+
   async function unblock(name: string): Promise<void> {
     try {
       await unblockUser(await otherPerson());
@@ -92,6 +112,7 @@ export function chatMenuActions(
 
   return {
     toggleMute: () => void toggleMute(),
+    report: (name: string) => void report(name),
     unblock: (name: string) => void unblock(name),
 
     chooseLifetime: () => {

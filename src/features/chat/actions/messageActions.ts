@@ -6,6 +6,7 @@ import type { IconName } from '../../../theme/iconName';
 
 export type ActionKey =
   | 'reply'
+  | 'replyPrivately'
   | 'edit'
   | 'copy'
   | 'save'
@@ -14,7 +15,8 @@ export type ActionKey =
   | 'topic'
   | 'history'
   | 'star'
-  | 'pin';
+  | 'pin'
+  | 'report';
 
 type MessageAction = {
   key: ActionKey;
@@ -51,8 +53,11 @@ const IN_TOPICS: Message['messageType'][] = [
   'document',
 ];
 
-type Situation = {
+export type Situation = {
   isOwn: boolean;
+  isGroup: boolean;
+  /** Off for whoever is out of the chat. */
+  canWrite: boolean;
   /** The chat has topics to put it into. */
   hasTopics: boolean;
 };
@@ -60,10 +65,10 @@ type Situation = {
 /** What can be done with a message, in the order in which it is offered. */
 export function actionsFor(
   message: Message,
-  { isOwn, hasTopics }: Situation,
+  { isOwn, isGroup, canWrite, hasTopics }: Situation,
 ): MessageAction[] {
   const { messageType, deletedAt, editedAt, pinnedAt, starred } = message;
-  const canChooseForWhom = isOwn && !deletedAt;
+  const canChooseForWhom = isOwn && !deletedAt && canWrite;
   const remove: MessageAction = {
     key: 'delete',
     icon: 'trash-outline',
@@ -77,9 +82,17 @@ export function actionsFor(
   const canBeKept = !isViewOnce(messageType);
   const hasFile = WITH_FILE.includes(messageType);
   const offered: [isOffered: boolean, MessageAction][] = [
-    [true, { key: 'reply', icon: 'arrow-undo-outline', label: 'reply' }],
+    [canWrite, { key: 'reply', icon: 'arrow-undo-outline', label: 'reply' }],
     [
-      isText && isOwn && hasLeft(message),
+      isGroup && !isOwn,
+      {
+        key: 'replyPrivately',
+        icon: 'person-outline',
+        label: 'replyPrivately',
+      },
+    ],
+    [
+      isText && isOwn && hasLeft(message) && canWrite,
       { key: 'edit', icon: 'create-outline', label: 'edit' },
     ],
     [isText, { key: 'copy', icon: 'copy-outline', label: 'copy' }],
@@ -101,6 +114,7 @@ export function actionsFor(
     ],
     [
       hasTopics &&
+        canWrite &&
         isOwn &&
         IN_TOPICS.includes(messageType) &&
         hasLeft(message) &&
@@ -132,6 +146,15 @@ export function actionsFor(
         icon: pinnedAt ? 'pin' : 'pin-outline',
         label: pinnedAt ? 'unpin' : 'pin',
         selected: pinnedAt !== null,
+      },
+    ],
+    [
+      !isOwn,
+      {
+        key: 'report',
+        icon: 'flag-outline',
+        label: 'report',
+        destructive: true,
       },
     ],
   ];

@@ -25,7 +25,7 @@ import { SystemLine } from './SystemLine';
 import { useTileSize } from './tileSize';
 import { useBubbleColors } from './useBubbleColors';
 
-export type Sender = { id: string; name: string };
+export type Sender = { id: string; name: string; avatarUrl: string | null };
 
 /** Without it the last word would follow the footer's room to a new line. */
 const MAY_BREAK = '\u200b';
@@ -82,7 +82,7 @@ function WrittenMessage({
   attachment,
   senderName = null,
   inGroup = false,
-  groupAvatarUrl,
+  groupAvatarUrl = null,
   senderAvatarUrl = null,
   joinsOlder = false,
   joinsNewer = false,
@@ -143,8 +143,11 @@ function WrittenMessage({
     >
       {inGroup && !isOwnMessage && !joinsOlder && senderName && (
         <SenderLine
-          sender={{ id: message.senderId, name: senderName }}
-          avatarUrl={groupAvatarUrl}
+          sender={{
+            id: message.senderId,
+            name: senderName,
+            avatarUrl: groupAvatarUrl,
+          }}
           onPress={onPressSender}
         />
       )}
@@ -241,14 +244,13 @@ const leavesRoomForFooter = (content: BubbleContent): boolean =>
 
 type SenderProps = {
   sender: Sender;
-  avatarUrl: string | null | undefined;
   onPress: (sender: Sender) => void;
 };
 
 /** Who wrote what follows, in a group. */
-function SenderLine({ sender, avatarUrl, onPress }: SenderProps) {
+function SenderLine({ sender, onPress }: SenderProps) {
   const theme = useTheme();
-  const { id, name } = sender;
+  const { id, name, avatarUrl } = sender;
   const press = () => onPress(sender);
   return (
     <>

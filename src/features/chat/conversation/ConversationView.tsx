@@ -166,6 +166,7 @@ export function ConversationView({
           <MessageMenu
             message={selected}
             chat={chat}
+            details={details}
             onClose={() => setSelected(null)}
             onReply={actions.onReply}
             forwarded={forwarded}

@@ -32,8 +32,12 @@ export function MessagesGallery({ page }: { page: string }) {
       <MessageActionsSheet
         message={selected}
         reactions={[]}
-        hasTopics
         selfUserId={OWN}
+        situation={{
+          isGroup: page === 'group',
+          canWrite: true,
+          hasTopics: true,
+        }}
         onClose={() => setSelected(null)}
         onAction={() => setSelected(null)}
         onToggleReaction={nothing}
