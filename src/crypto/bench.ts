@@ -225,7 +225,8 @@ test('the first text after somebody left a group of 200', async () => {
   async function alone() {
     epoch += 1;
     const keys = devices.map(({ deviceId, kxPublicKey }) => {
-      const box = sodium.boxSeal(key, sodium.fromBase64(kxPublicKey ?? ''));
+      const publicKey = sodium.fromBase64(kxPublicKey ?? '');
+      const box = library.crypto_box_seal(key, publicKey);
       const wrapped_key = sodium.toBase64(box);
       const signature = sodium.signDetached(wrapped_key, privateKey);
       return {

@@ -182,6 +182,34 @@ function randomBytes(count: number): Uint8Array {
   return bytes;
 }
 
+function joined(first: Uint8Array, second: Uint8Array): Uint8Array {
+  const both = new Uint8Array(first.length + second.length);
+  both.set(first);
+  both.set(second, first.length);
+  return both;
+}
+
+/**
+ * What crypto_box_seal does. That one asks the system for every four bytes of the
+ * key that it uses once, which takes longer than all the rest.
+ */
+function boxSeal(message: Uint8Array, publicKey: Uint8Array): Uint8Array {
+  const once = wrapper.crypto_box_seed_keypair(randomBytes(KEY_BYTES));
+  const nonce = wrapper.crypto_generichash(
+    NONCE_BYTES,
+    joined(once.publicKey, publicKey),
+    null,
+  );
+  const box = wrapper.crypto_box_easy(
+    message,
+    nonce,
+    publicKey,
+    once.privateKey,
+  );
+  once.privateKey.fill(0);
+  return joined(once.publicKey, box);
+}
+
 export const sodium: Sodium = {
   ready: compiled.ready,
   randomBytes,
@@ -222,7 +250,7 @@ export const sodium: Sodium = {
   },
 
   boxKeyPair: () => wrapper.crypto_box_keypair(),
-  boxSeal: (message, publicKey) => wrapper.crypto_box_seal(message, publicKey),
+  boxSeal,
   boxSealOpen: (sealed, { publicKey, privateKey }) =>
     wrapper.crypto_box_seal_open(sealed, publicKey, privateKey),
 

@@ -1,5 +1,5 @@
-/** One frame. */
-const SLICE_MS = 16;
+/** Leaves half of a frame to the screen. */
+const SLICE_MS = 8;
 
 /**
  * Gives the items one after another, for work that takes long all together, and
