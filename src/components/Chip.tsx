@@ -15,6 +15,8 @@ type Props = {
   count?: number;
   /** Drawn with less weight than the others. */
   quiet?: boolean;
+  /** Ends a longer label with dots. */
+  maxWidth?: number;
   onLongPress?: () => void;
   'aria-label'?: string;
   testID?: string;
@@ -28,6 +30,7 @@ export function Chip({
   icon,
   count = 0,
   quiet = false,
+  maxWidth,
   ...pressable
 }: Props) {
   const theme = useTheme();
@@ -39,6 +42,7 @@ export function Chip({
       reach={[4, 8]}
       style={({ pressed }) => [
         styles.pill,
+        { maxWidth },
         { backgroundColor: active ? theme.brand : theme.surfaceRaised },
         quiet && !active && [styles.quiet, { borderColor: theme.border }],
         pressed && !active && styles.pressed,

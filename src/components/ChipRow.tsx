@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { ReactNode, Ref } from 'react';
 import {
   ScrollView,
   type StyleProp,
@@ -8,11 +8,16 @@ import {
 
 import { spacing } from '../theme/tokens';
 
-type Props = { children: ReactNode; style?: StyleProp<ViewStyle> };
+type Props = {
+  ref?: Ref<ScrollView>;
+  children: ReactNode;
+  style?: StyleProp<ViewStyle>;
+};
 
 /** Chips beside each other, which scroll where they don't all fit. */
-export const ChipRow = ({ children, style }: Props) => (
+export const ChipRow = ({ ref, children, style }: Props) => (
   <ScrollView
+    ref={ref}
     horizontal
     showsHorizontalScrollIndicator={false}
     keyboardShouldPersistTaps="handled"

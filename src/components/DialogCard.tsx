@@ -14,23 +14,30 @@ import { Button } from './Button';
 
 type Props = {
   title: string;
+  hint?: string;
   /** What the person does by it. */
   action: string;
   canAct: boolean;
   isBusy: boolean;
   onAct: () => void;
   onCancel: () => void;
+  /** Before the buttons. */
+  start?: ReactNode;
+  testID?: string;
   children: ReactNode;
 };
 
 /** Something to fill in, in the middle of the screen. */
 export function DialogCard({
   title,
+  hint,
   action,
   canAct,
   isBusy,
   onAct,
   onCancel,
+  start,
+  testID,
   children,
 }: Props) {
   const theme = useTheme();
@@ -45,17 +52,25 @@ export function DialogCard({
         { backgroundColor: theme.surface, borderColor: theme.border },
       ]}
     >
-      <Text
-        role="heading"
-        style={[
-          typeStyles.contentHeading,
-          { color: theme.textPrimary, fontSize: typography.sizeLg },
-        ]}
-      >
-        {title}
-      </Text>
+      <View>
+        <Text
+          role="heading"
+          style={[
+            typeStyles.contentHeading,
+            { color: theme.textPrimary, fontSize: typography.sizeLg },
+          ]}
+        >
+          {title}
+        </Text>
+        {hint && (
+          <Text style={[styles.hint, { color: theme.textSecondary }]}>
+            {hint}
+          </Text>
+        )}
+      </View>
       {children}
       <View style={styles.buttons}>
+        {start}
         <Button
           variant="outline"
           label={t('common', 'cancel')}
@@ -64,6 +79,7 @@ export function DialogCard({
           style={styles.button}
         />
         <Button
+          testID={testID}
           label={action}
           disabled={!canAct}
           isLoading={isBusy}
@@ -85,6 +101,7 @@ const styles = StyleSheet.create({
     borderRadius: radius.lg,
     borderWidth: StyleSheet.hairlineWidth,
   },
-  buttons: { flexDirection: 'row', gap: 10 },
+  hint: { fontSize: typography.sizeSm, lineHeight: 20, marginTop: 2 },
+  buttons: { flexDirection: 'row', alignItems: 'center', gap: 10 },
   button: { flex: 1 },
 });

@@ -1,24 +1,20 @@
 import { type ReactNode, useState } from 'react';
-import { StyleSheet, Text, TextInput, View } from 'react-native';
+import { StyleSheet, TextInput } from 'react-native';
 
 import { useTranslation } from '../i18n';
 import { useTheme } from '../theme/ThemeProvider';
-import {
-  radius,
-  shadows,
-  spacing,
-  typeStyles,
-  typography,
-} from '../theme/tokens';
+import { radius, spacing, typeStyles } from '../theme/tokens';
 import { useKeyboardAtOnce } from './bringKeyboard';
-import { Button } from './Button';
+import { DialogCard } from './DialogCard';
 import { noOutline } from './noOutline';
 import { Overlay } from './Overlay';
 
 type CardProps = {
   title: string;
-  /** Who will see it. */
+  /** Who will see it, or what it is for. */
   hint: string;
+  /** What the person does by it; saves unless told otherwise. */
+  action?: string;
   /** What the field begins with. */
   initial: string;
   placeholder: string;
@@ -54,29 +50,17 @@ function Card(props: CardProps) {
   const save = () => canSave && props.onSave(text);
 
   return (
-    <View
-      role="dialog"
-      aria-label={title}
-      style={[
-        styles.card,
-        shadows.large,
-        { backgroundColor: theme.surface, borderColor: theme.border },
-      ]}
+    <DialogCard
+      title={title}
+      hint={props.hint}
+      action={props.action ?? t('common', 'save')}
+      canAct={canSave}
+      isBusy={isSaving}
+      onAct={save}
+      onCancel={props.onClose}
+      start={props.start}
+      testID={testID && `${testID}-save`}
     >
-      <View>
-        <Text
-          role="heading"
-          style={[
-            typeStyles.contentHeading,
-            { color: theme.textPrimary, fontSize: typography.sizeLg },
-          ]}
-        >
-          {title}
-        </Text>
-        <Text style={[styles.hint, { color: theme.textSecondary }]}>
-          {props.hint}
-        </Text>
-      </View>
       <TextInput
         ref={field}
         testID={testID && `${testID}-input`}
@@ -100,38 +84,11 @@ function Card(props: CardProps) {
           },
         ]}
       />
-      <View style={styles.buttons}>
-        {props.start}
-        <Button
-          variant="outline"
-          label={t('common', 'cancel')}
-          onPress={props.onClose}
-          style={styles.button}
-        />
-        <Button
-          testID={testID && `${testID}-save`}
-          label={t('common', 'save')}
-          disabled={!canSave}
-          isLoading={isSaving}
-          onPress={save}
-          style={styles.button}
-        />
-      </View>
-    </View>
+    </DialogCard>
   );
 }
 
 const styles = StyleSheet.create({
-  card: {
-    flexShrink: 1,
-    width: '100%',
-    maxWidth: 420,
-    gap: spacing.lg,
-    padding: spacing.lg,
-    borderRadius: radius.lg,
-    borderWidth: StyleSheet.hairlineWidth,
-  },
-  hint: { fontSize: typography.sizeSm, marginTop: 2 },
   field: {
     minHeight: 50,
     paddingHorizontal: spacing.md,
@@ -140,6 +97,4 @@ const styles = StyleSheet.create({
     ...noOutline,
   },
   tall: { minHeight: 112, maxHeight: 200, textAlignVertical: 'top' },
-  buttons: { flexDirection: 'row', alignItems: 'center', gap: 10 },
-  button: { flex: 1 },
 });

@@ -10,6 +10,7 @@ import {
 import { ActivityIndicator, FlatList, StyleSheet } from 'react-native';
 import { useStore } from 'zustand';
 
+import { useLater } from '../../../components/useLater';
 import type { Message, Reaction } from '../../../database/records';
 import { serverNow } from '../../../services/serverClock';
 import { useWritersStore } from '../../../sync/writers';
@@ -49,6 +50,7 @@ type Props = {
   empty?: ReactNode;
 };
 
+const WORTH_A_SPINNER_MS = 300;
 const NO_REACTIONS: Reaction[] = [];
 const keyOf = (message: Message) => message.clientMessageId;
 
@@ -183,9 +185,14 @@ function Messages({
 }
 
 function OlderOnTheirWay({ feed }: { feed: MessageFeed }) {
-  const theme = useTheme();
   const isLoading = useStore(feed.store, (state) => state.isLoadingOlder);
-  if (!isLoading) return null;
+  return isLoading && <Spinner />;
+}
+
+/** What is there at once needs none. */
+function Spinner() {
+  const theme = useTheme();
+  if (!useLater(WORTH_A_SPINNER_MS)) return null;
   return <ActivityIndicator color={theme.brand} style={styles.loading} />;
 }
 

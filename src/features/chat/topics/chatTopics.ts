@@ -11,6 +11,7 @@ import type {
 } from '../../../database/records';
 import { t } from '../../../i18n';
 import { followChat } from '../../../services/chatChanges';
+import { serverNow } from '../../../services/serverClock';
 import { onSignOut } from '../../../services/signOutHooks';
 import { showToast } from '../../../store/toasts';
 import { AT_ONCE, sortOlderTexts } from '../../../sync/topicMessages';
@@ -34,7 +35,12 @@ import {
 /** With a tag, a GIF couldn't be read, and the others have no words. */
 const TAGGED: MessageType[] = ['text', 'image', 'video', 'document'];
 
-export type ChosenTopic = { name: string; feed: MessageFeed };
+export type ChosenTopic = {
+  name: string;
+  feed: MessageFeed;
+  /** When it was chosen. */
+  since: string;
+};
 
 type TopicsState = {
   /** The one used last comes first. */
@@ -99,7 +105,7 @@ export function createChatTopics(conversationId: string, chat: MessageFeed) {
       isOpen = false;
       stop();
     };
-    return { name, feed };
+    return { name, feed, since: serverNow().toISOString() };
   }
 
   /** Null for the whole chat. */
