@@ -8,6 +8,7 @@ test.each([
   ['  sun ', 'SU'],
   ['x', 'X'],
   ['🦊 fox', '🦊F'],
+  ['Trip 🏖️', 'T🏖️'],
   ['Lina (work)', 'LW'],
   ['Omar -', 'OM'],
   ['سارة حداد', 'س\u200cح'],

@@ -18,5 +18,7 @@ export function initialsOf(name: string | null | undefined): string {
 /** "(work)" stands under W. */
 const withoutSigns = (word: string) => word.replace(/^[\p{P}+]+/u, '');
 
-// By whole characters: half of an emoji is no letter.
-const lettersOf = (word: string, count: number) => [...word].slice(0, count);
+// By whole characters: half of an emoji is no letter, and without the mark behind
+// it some lose their colours.
+const lettersOf = (word: string, count: number) =>
+  (word.match(/.\uFE0F?/gu) ?? []).slice(0, count);
