@@ -16,6 +16,7 @@ import {
 import { cursorsAfter } from './cursors';
 import { beginChanges, syncChanges, syncHiddenChanges } from './messageChanges';
 import { syncOwnMembership } from './ownMembership';
+import { meetWriters } from './people';
 import { fetchMissingFileRows } from './receivedFiles';
 import { storeReceivedMessages } from './receivedMessages';
 import { syncReactions } from './reactions';
@@ -147,6 +148,7 @@ export const catchUpAllConversations = coalesced(async () => {
   await syncChanges(changesSince, newest);
   await syncHiddenChanges(conversationIds, changesSince);
   await syncNewestReceipts(userId);
+  await meetWriters();
   await fetchMissingFileRows(userId);
   fetchFilesAhead();
 });

@@ -20,6 +20,7 @@ import {
 } from './conversationSync';
 import { applyMembershipChange } from './groupMembers';
 import { applyFileEvent } from './receivedFiles';
+import { meetWriters } from './people';
 import { storeReceivedMessages } from './receivedMessages';
 import { applyReactionEvent } from './reactions';
 import { processReceiptQueueOnce } from './receiptQueue';
@@ -70,6 +71,7 @@ export function startLiveEvents(
     const rows = arrived;
     arrived = [];
     await storeReceivedMessages(rows, { userId });
+    meetWriters().catch(report('who wrote'));
     await restoreConversationsWithNewMessages();
     await fetchUnknownConversations(rows.map((row) => row.conversation_id));
     await processReceiptQueueOnce();

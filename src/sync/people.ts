@@ -1,5 +1,6 @@
 import {
   listUnknownPeople,
+  listUnknownWriters,
   upsertProfilesLocal,
 } from '../database/dao/profilesDao';
 import { remoteProfile } from '../services/backendRows';
@@ -11,15 +12,27 @@ import { chunksOf } from '../utils/chunksOf';
 /** More ids than this make an address that servers refuse. */
 const PEOPLE_A_CALL = 100;
 
+/** Their accounts have ended, so that nobody is asked again and again. */
+const gone = new Set<string>();
+
 /** Learns what people are called whom this phone has not met yet. */
 export async function meetPeople(userIds: string[]): Promise<void> {
   const ownUserId = requireUserId();
-  const unknown = await listUnknownPeople(userIds);
+  const unknown = await listUnknownPeople(
+    userIds.filter((id) => !gone.has(id)),
+  );
   for (const ids of chunksOf(unknown, PEOPLE_A_CALL)) {
     const rows = answerOf(
       await supabase.from('profiles').select('*').in('id', ids),
     );
     requireStill(ownUserId);
-    await upsertProfilesLocal(remoteProfile.readAll(rows));
+    const profiles = remoteProfile.readAll(rows);
+    await upsertProfilesLocal(profiles);
+    const found = new Set(profiles.map(({ id }) => id));
+    for (const id of ids) if (!found.has(id)) gone.add(id);
   }
 }
+
+/** The same for all who have written in any chat, also before they left it. */
+export const meetWriters = async () =>
+  meetPeople(await listUnknownWriters(requireUserId()));
