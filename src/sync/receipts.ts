@@ -9,7 +9,7 @@ import { chatsChanged } from '../services/chatChanges';
 import { onSignOut } from '../services/signOutHooks';
 import { coalesced } from '../utils/coalesced';
 
-/** More ids than this make an address that servers refuse. */
+/** As many own messages as anybody sees without looking back. */
 const RECEIPTS_FOR = 60;
 
 /** What other members' phones report. True when a status rose. */
@@ -55,11 +55,9 @@ async function pullReceipts(
     limit: RECEIPTS_FOR,
   });
   if (messageIds.length === 0) return false;
-  const { data } = await supabase
-    .from('message_receipts')
-    .select('message_id, user_id, delivered_at, read_at')
-    .in('message_id', messageIds)
-    .neq('user_id', userId);
+  const { data } = await supabase.rpc('list_first_receipts', {
+    messages: messageIds,
+  });
   return apply(remoteReceipt.readAll(data));
 }
 
