@@ -1,0 +1,77 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, inject, test } from 'vitest';
+
+import { serveApplication } from '../../scripts/serve.mjs';
+import { buildForBrowser } from '../../scripts/steps.mjs';
+import { allOf, newLargeGroup } from '../../test/largeGroup';
+import { middleOf, within } from '../../test/measure';
+import { done, newClient, type Person } from '../../test/people';
+import { signIn } from '../../test/signIn';
+import { watchChat } from '../chatMeasures';
+import { slowDown } from '../phone';
+import { pause } from '../phoneInUse';
+import { openPhoneOnDisk } from '../phoneOnDisk';
+import { signUp } from '../signUp';
+import { field, write } from '../talk';
+
+const OTHERS = 199;
+
+const owner = newClient();
+let page: Page;
+let group: string;
+let people: Person[];
+let close = () => {};
+
+beforeAll(async () => {
+  const application = await serveApplication({
+    folder: await buildForBrowser(),
+    port: 0,
+    backendUrl: inject('backendUrl'),
+  });
+  close = application.close;
+  page = await openPhoneOnDisk(application.url);
+  await page.addInitScript(watchChat);
+  const { phone } = await signUp(page, 'Amal Haddad');
+  await signIn(owner, phone);
+  ({ group, people } = await newLargeGroup(owner, OTHERS));
+  await page.goto(application.url);
+  await page.getByText('The whole village').click();
+  await write(page, 'Who comes?');
+  await pause(5_000);
+  await slowDown(page);
+  await field(page).click();
+}, 300_000);
+
+afterAll(() => close());
+
+async function keyTimes(text: string): Promise<number[]> {
+  await page.evaluate(() => measures.start());
+  await page.keyboard.type(text, { delay: 60 });
+  return (await page.evaluate(() => measures.stop())).keyMs;
+}
+
+test('writing in a group of 200 is as quick as in a chat of two', async () => {
+  const plain = await keyTimes('I bring the bread, and you');
+  within('key press to letter', middleOf(plain), 16, 'ms');
+  const mention = await keyTimes(' @villager11 @villager @v');
+  within('… after "@"', middleOf(mention), 16, 'ms');
+
+  const { id } = await done(
+    owner
+      .from('messages')
+      .select('id')
+      .eq('conversation_id', group)
+      .eq('message_type', 'text')
+      .single(),
+  );
+  const seen = { target_conversation: group, target_messages: [id] };
+  let isOver = false;
+  const receipts = allOf(people, async ({ client }) => {
+    await done(client.rpc('mark_messages_delivered', seen));
+    await done(client.rpc('mark_messages_read', seen));
+  }).finally(() => (isOver = true));
+  const meanwhile: number[] = [];
+  while (!isOver) meanwhile.push(...(await keyTimes(' and then')));
+  await receipts;
+  within('… while 400 receipts come in', middleOf(meanwhile), 16, 'ms');
+});
