@@ -26,6 +26,7 @@ const ABSENT = new Set([
   'NativePerformanceCxx',
   'NativeUnimoduleProxy',
   'OvuNetwork',
+  'OvuNfc',
   'RNEdgeToEdge',
   'RNVectorIconsManager',
   'RNVectorIconsModule',
