@@ -123,7 +123,7 @@ test('every door answers as the phone does', async () => {
 
   const platform = join(root, 'src/platform');
   const isNative = (name: string) =>
-    /(from |import\()'(?!react')[^.]/.test(
+    /(from |import\()'(?!react'|expo-router')[^.]/.test(
       readFileSync(join(platform, name), 'utf8'),
     );
   const native = readdirSync(platform).filter(

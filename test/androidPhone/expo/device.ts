@@ -151,6 +151,11 @@ export function device(make: (name: string) => Native) {
     ExponentImagePicker: {
       functions: { launchImageLibrary: picked, launchCamera: picked },
     },
+    ExpoCamera: {
+      functions: {
+        scanFromURLAsync: () => [{ data: 'https://wendral.app/u/omar' }],
+      },
+    },
     ExpoImageManipulator: {
       functions: { manipulate: make('ExpoImageManipulator.Context') },
       classes: {

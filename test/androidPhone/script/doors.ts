@@ -27,6 +27,7 @@ import { permissions } from '../../../src/platform/permissions';
 import { photoLibrary } from '../../../src/platform/photoLibrary';
 import { photoPainter } from '../../../src/platform/photoPainter';
 import { pictureCache } from '../../../src/platform/pictureCache';
+import { qrCamera } from '../../../src/platform/qrCamera';
 import { recorder } from '../../../src/platform/recorder';
 import { restartRuntime } from '../../../src/platform/restart';
 import { satelliteLink } from '../../../src/platform/satelliteLink';
@@ -317,6 +318,14 @@ export const doors: Record<string, Door> = {
       return [missing, (await pictureCache.openAsync(uri)) === uri];
     },
     answers: [null, true],
+  },
+  qrCamera: {
+    ask: async () => [
+      await qrCamera.readAccessAsync(),
+      await qrCamera.requestAccessAsync(),
+      await qrCamera.readPictureAsync('file:///code.png'),
+    ],
+    answers: ['granted', 'granted', 'https://wendral.app/u/omar'],
   },
   recorder: {
     async ask() {
