@@ -5,8 +5,8 @@ import Svg, { Path } from 'react-native-svg';
 import { BrandMark } from './brand/BrandMark';
 import { qrCode, type QrCode } from './qrCode';
 
-/** Light modules around the code, without which no camera finds it. */
-const QUIET = 2;
+/** Light modules around the code: cameras need them, and as many again outside. */
+const QUIET = 1;
 const PLATE = 0.22;
 
 /** Each module covers whole pixels: edges stay sharp, and no lines show between. */
