@@ -26,6 +26,7 @@ import { noOutline } from './noOutline';
 import { useBackOverWindow } from './useBackOverWindow';
 import { useQuietReturn } from './useQuietReturn';
 import { useReducedMotion } from './useReducedMotion';
+import { useStableCallback } from './useStableCallback';
 
 type Props = {
   visible: boolean;
@@ -47,29 +48,45 @@ const Lingering = memo(
 );
 Lingering.displayName = 'Lingering';
 
-/** Dims the screen and shows something over it. */
-export function Overlay({
+/**
+ * Dims the screen and shows something over it. Until then it costs nothing:
+ * screens hold many that nobody opens.
+ */
+export function Overlay(props: Props) {
+  const { visible } = props;
+  const [mounted, setMounted] = useState(visible);
+  if (visible && !mounted) setMounted(true);
+  const isCovered = use(CoveredContext);
+  if (isCovered && mounted && !visible) setMounted(false);
+  return mounted ? (
+    <OverlayWindow
+      {...props}
+      isCovered={isCovered}
+      onGone={() => setMounted(false)}
+    />
+  ) : null;
+}
+
+function OverlayWindow({
   visible,
   onDismiss,
   dismissLabel = t('callSheet', 'close'),
   dismissBeside = true,
   from,
   children,
-}: Props) {
+  isCovered,
+  onGone,
+}: Props & { isCovered: boolean; onGone: () => void }) {
   const theme = useTheme();
   const { height } = useWindowDimensions();
   const reducedMotion = useReducedMotion();
-  const [mounted, setMounted] = useState(visible);
-  if (visible && !mounted) setMounted(true);
-  const isCovered = use(CoveredContext);
-  if (isCovered && mounted && !visible) setMounted(false);
+  const gone = useStableCallback(onGone);
   useBackOverWindow(visible, onDismiss);
-  useQuietReturn(mounted);
+  useQuietReturn(true);
   useEffect(() => {
     if (visible) forgetHeldFinger();
   }, [visible]);
-  const isClosing = mounted && !visible;
-  useEffect(() => (isClosing ? noteClosing() : undefined), [isClosing]);
+  useEffect(() => (visible ? undefined : noteClosing()), [visible]);
 
   const shown = useSharedValue(0);
   useEffect(() => {
@@ -82,10 +99,10 @@ export function Overlay({
     const easing = visible ? Easing.out(Easing.cubic) : Easing.in(Easing.quad);
     shown.set(
       withTiming(target, { duration, easing }, (finished) => {
-        if (finished && target === 0) scheduleOnRN(setMounted, false);
+        if (finished && target === 0) scheduleOnRN(gone);
       }),
     );
-  }, [visible, reducedMotion, shown]);
+  }, [visible, reducedMotion, shown, gone]);
 
   const dimmed = useAnimatedStyle(() => ({ opacity: shown.get() }));
   const arriving = useAnimatedStyle(() =>
@@ -103,7 +120,7 @@ export function Overlay({
 
   // Mounted anew each time: in browsers the youngest window lies on top. It would
   // also lie over the screen to which its choice has led.
-  if (!mounted || isCovered) return null;
+  if (isCovered) return null;
   return (
     <Modal
       visible

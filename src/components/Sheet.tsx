@@ -2,6 +2,7 @@ import { useEffect, type ReactNode } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { Gesture, GestureDetector } from 'react-native-gesture-handler';
 import Animated, {
+  type SharedValue,
   useAnimatedStyle,
   useSharedValue,
   withSpring,
@@ -32,21 +33,37 @@ const FAR = 90;
 const FAST = 700;
 
 /** Rises from the bottom over any screen. */
-export function Sheet({
-  visible,
-  onClose,
-  closeLabel,
-  header,
-  scrollable = true,
-  children,
-}: Props) {
-  const theme = useTheme();
-  const insets = useSafeAreaInsets();
+export function Sheet({ visible, onClose, closeLabel, ...content }: Props) {
   const pulled = useSharedValue(0);
   useEffect(() => {
     if (visible) pulled.set(0);
   }, [visible, pulled]);
+  return (
+    <Overlay
+      visible={visible}
+      onDismiss={onClose}
+      dismissLabel={closeLabel}
+      from="bottom"
+    >
+      <Surface {...content} pulled={pulled} onClose={onClose} />
+    </Overlay>
+  );
+}
 
+type SurfaceProps = Omit<Props, 'visible' | 'closeLabel'> & {
+  /** How far a finger has pulled it down. */
+  pulled: SharedValue<number>;
+};
+
+function Surface({
+  pulled,
+  onClose,
+  header,
+  scrollable = true,
+  children,
+}: SurfaceProps) {
+  const theme = useTheme();
+  const insets = useSafeAreaInsets();
   const pull = Gesture.Pan()
     .onUpdate(({ translationY }) => {
       pulled.set(Math.max(0, translationY));
@@ -60,44 +77,37 @@ export function Sheet({
   }));
 
   return (
-    <Overlay
-      visible={visible}
-      onDismiss={onClose}
-      dismissLabel={closeLabel}
-      from="bottom"
+    <Animated.View
+      style={[
+        styles.sheet,
+        {
+          marginTop: insets.top + spacing.xl,
+          paddingBottom: insets.bottom + spacing.md,
+          backgroundColor: theme.surface,
+        },
+        moved,
+      ]}
     >
-      <Animated.View
-        style={[
-          styles.sheet,
-          {
-            marginTop: insets.top + spacing.xl,
-            paddingBottom: insets.bottom + spacing.md,
-            backgroundColor: theme.surface,
-          },
-          moved,
-        ]}
-      >
-        <GestureDetector gesture={pull}>
-          <View style={styles.header}>
-            <SheetHandle />
-            {header}
-          </View>
-        </GestureDetector>
-        {scrollable ? (
-          <ScrollView
-            bounces={false}
-            overScrollMode="never"
-            keyboardShouldPersistTaps="handled"
-            showsVerticalScrollIndicator={false}
-            style={styles.content}
-          >
-            {children}
-          </ScrollView>
-        ) : (
-          <View style={styles.content}>{children}</View>
-        )}
-      </Animated.View>
-    </Overlay>
+      <GestureDetector gesture={pull}>
+        <View style={styles.header}>
+          <SheetHandle />
+          {header}
+        </View>
+      </GestureDetector>
+      {scrollable ? (
+        <ScrollView
+          bounces={false}
+          overScrollMode="never"
+          keyboardShouldPersistTaps="handled"
+          showsVerticalScrollIndicator={false}
+          style={styles.content}
+        >
+          {children}
+        </ScrollView>
+      ) : (
+        <View style={styles.content}>{children}</View>
+      )}
+    </Animated.View>
   );
 }
 
