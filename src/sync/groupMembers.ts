@@ -7,9 +7,13 @@ import {
   replaceGroupMembers,
   storeGroupMember,
 } from '../database/dao/groupMembersDao';
+import {
+  getPhoneContacts,
+  type PhoneContact,
+} from '../database/dao/phoneContactsDao';
 import { upsertProfilesLocal } from '../database/dao/profilesDao';
 import type { GroupMember } from '../database/records';
-import { remoteMember } from '../services/backendRows';
+import { type RemoteMember, remoteMember } from '../services/backendRows';
 import { onPeopleChanged } from '../services/peopleChanges';
 import { RealtimeManager, type RealtimeRow } from '../services/RealtimeManager';
 import { answerOf } from '../services/serverAnswer';
@@ -22,7 +26,7 @@ import { onSignOut } from '../services/signOutHooks';
 import { supabase } from '../services/supabase';
 import { coalesced } from '../utils/coalesced';
 import { reuseItems } from '../utils/reuse';
-import { name, nullable, rowShape, text } from '../utils/rowShape';
+import { name, nullable, type Row, rowShape, text } from '../utils/rowShape';
 import { shared } from '../utils/shared';
 import { noteDepartures, noteReturns } from './ownMembership';
 import { meetPeople } from './people';
@@ -34,14 +38,14 @@ export const useGroupMembersStore = create<
   Partial<Record<string, GroupMember[]>>
 >()(() => ({}));
 
-const memberProfile = rowShape('group member', {
-  profiles: rowShape('profile', {
-    id: text,
-    username: nullable(text),
-    display_name: nullable(name),
-    avatar_url: nullable(text),
-  }).read,
+const profileShape = rowShape('profile', {
+  id: text,
+  username: nullable(text),
+  display_name: nullable(name),
+  avatar_url: nullable(text),
 });
+type MemberProfile = Row<typeof profileShape>;
+const memberProfile = rowShape('group member', { profiles: profileShape.read });
 
 /** Counts what was announced: an answer from before it is out of date. */
 let changes = 0;
@@ -64,14 +68,44 @@ async function readFromServer(conversationId: string): Promise<unknown> {
 
 async function askServer(conversationId: string): Promise<void> {
   const userId = requireUserId();
-  const rows = await readFromServer(conversationId);
+  const isShown = useGroupMembersStore.getState()[conversationId] !== undefined;
+  const [rows, contacts] = await Promise.all([
+    readFromServer(conversationId),
+    isShown ? null : getPhoneContacts(),
+  ]);
   requireStill(userId);
   const members = remoteMember.readAll(rows);
   // Whoever is out of the group keeps what was known of it.
   if (members.length === 0) return;
-  const profiles = memberProfile.readAll(rows).map((row) => row.profiles);
-  await upsertProfilesLocal(profiles.filter((profile) => profile !== null));
+  const profiles = memberProfile
+    .readAll(rows)
+    .map((row) => row.profiles)
+    .filter((profile) => profile !== null);
+  if (contacts) showUnstored(conversationId, members, profiles, contacts);
+  await upsertProfilesLocal(profiles);
   await replaceGroupMembers(conversationId, members, userId);
+}
+
+/** Nobody should have to wait until 200 people are stored. */
+function showUnstored(
+  conversationId: string,
+  members: RemoteMember[],
+  profiles: MemberProfile[],
+  contacts: PhoneContact[],
+): void {
+  const roles = new Map(members.map((row) => [row.user_id, row.role]));
+  const savedNames = new Map(
+    contacts.map(({ userId, name }) => [userId, name.trim()]),
+  );
+  useGroupMembersStore.setState({
+    [conversationId]: profiles.map((profile) => ({
+      userId: profile.id,
+      role: roles.get(profile.id) ?? 'member',
+      username: profile.username ?? '',
+      displayName: savedNames.get(profile.id) || (profile.display_name ?? ''),
+      avatarUrl: profile.avatar_url,
+    })),
+  });
 }
 
 /** By group, how many look at its members. */
