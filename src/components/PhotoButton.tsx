@@ -11,23 +11,25 @@ type Props = {
   /** Whose initials stand in for a photo. */
   name: string;
   photo: string | null;
-  /** For screen readers: what a press does. */
+  /** For screen readers: what a press does, or what this is. */
   label: string;
   isBusy: boolean;
-  onPress: () => void;
+  /** Without it the picture is only looked at. */
+  onPress?: () => void;
   testID?: string;
 };
 
-/** The picture of a person or group, for whoever may change it. */
+/** The picture of a person or group, as a button for whoever may change it. */
 export function PhotoButton({ size, name, photo, label, ...props }: Props) {
   const theme = useTheme();
   const { isBusy, onPress, testID } = props;
   return (
     <Pressable
       testID={testID}
+      role={onPress ? 'button' : 'img'}
       aria-label={label}
       aria-busy={isBusy}
-      disabled={isBusy}
+      disabled={isBusy || !onPress}
       onPress={onPress}
     >
       <AvatarStage size={size}>
@@ -46,14 +48,16 @@ export function PhotoButton({ size, name, photo, label, ...props }: Props) {
           </View>
         )}
       </AvatarStage>
-      <View
-        style={[
-          styles.badge,
-          { backgroundColor: theme.brand, borderColor: theme.surface },
-        ]}
-      >
-        <Icon name="camera" size={17} color={theme.textInverse} />
-      </View>
+      {onPress && (
+        <View
+          style={[
+            styles.badge,
+            { backgroundColor: theme.brand, borderColor: theme.surface },
+          ]}
+        >
+          <Icon name="camera" size={17} color={theme.textInverse} />
+        </View>
+      )}
     </Pressable>
   );
 }

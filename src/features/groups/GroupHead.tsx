@@ -3,8 +3,6 @@ import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { ActionTile } from '../../components/ActionTile';
-import { Avatar } from '../../components/Avatar';
-import { AvatarStage } from '../../components/AvatarStage';
 import { Icon } from '../../components/Icon';
 import { PhotoButton } from '../../components/PhotoButton';
 import { PhotoSourceSheet } from '../../components/PhotoSourceSheet';
@@ -86,14 +84,6 @@ function GroupPhoto({ group }: { group: GroupInfo }) {
   const { name, photo, isAdmin } = group;
   const { isBusy, change } = useGroupPhoto(group.id);
   const [isChoosing, setIsChoosing] = useState(false);
-  if (!isAdmin)
-    return (
-      <View role="img" aria-label={t('groupInfo', 'photo')}>
-        <AvatarStage size={PHOTO}>
-          <Avatar name={name} url={photo} size={PHOTO} />
-        </AvatarStage>
-      </View>
-    );
   return (
     <>
       <PhotoButton
@@ -101,9 +91,9 @@ function GroupPhoto({ group }: { group: GroupInfo }) {
         size={PHOTO}
         name={name}
         photo={photo}
-        label={t('groupInfo', 'changePhoto')}
+        label={t('groupInfo', isAdmin ? 'changePhoto' : 'photo')}
         isBusy={isBusy}
-        onPress={() => setIsChoosing(true)}
+        onPress={isAdmin ? () => setIsChoosing(true) : undefined}
       />
       <PhotoSourceSheet
         visible={isChoosing}

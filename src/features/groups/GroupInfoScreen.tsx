@@ -1,9 +1,13 @@
 import { StyleSheet } from 'react-native';
 
+import { Card } from '../../components/Card';
 import { LongPage } from '../../components/LongPage';
+import { NavigationRow } from '../../components/NavigationRow';
 import { Screen } from '../../components/Screen';
+import { useTranslation } from '../../i18n';
 import { useAuthStore } from '../../services/authStore';
 import { layout, spacing } from '../../theme/tokens';
+import { openConversation } from '../chat/openConversation';
 import { Description } from './Description';
 import { ExitGroup } from './ExitGroup';
 import { GroupHead } from './GroupHead';
@@ -19,8 +23,9 @@ export function GroupInfoScreen({ id }: { id: string }) {
 
 const WIDEST = 640;
 
-function Page(props: { id: string; ownUserId: string }) {
-  const group = useGroupInfo(props.id, props.ownUserId);
+function Page({ id, ownUserId }: { id: string; ownUserId: string }) {
+  const { t } = useTranslation();
+  const group = useGroupInfo(id, ownUserId);
   const isIn = group.membership === 'in';
   return (
     <Screen>
@@ -29,6 +34,13 @@ function Page(props: { id: string; ownUserId: string }) {
         {group.conversation && (
           <>
             <Description group={group} />
+            <Card>
+              <NavigationRow
+                icon="search"
+                label={t('chatMenu', 'searchInChat')}
+                onPress={() => openConversation({ id, search: '1' })}
+              />
+            </Card>
             <GroupSafety group={group} />
             {isIn && <MemberList group={group} />}
             <ExitGroup group={group} />

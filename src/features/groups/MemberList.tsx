@@ -25,7 +25,7 @@ import { useMemberActions } from './useMemberActions';
 
 const AVATAR = 44;
 /** As many as a screen shows. */
-const FIRST = 10;
+const FIRST = 6;
 
 /** Who is in the group. A press on somebody offers what can be done with them. */
 export function MemberList({ group }: { group: GroupInfo }) {

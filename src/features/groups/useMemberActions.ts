@@ -3,7 +3,7 @@ import type { GroupMember } from '../../database/records';
 import { askFirst, showAlert } from '../../store/dialogs';
 import { refreshGroupMembers } from '../../sync/groupMembers';
 import { reasonOf } from '../../utils/reasonOf';
-import { openScreen } from '../chat/openConversation';
+import { openContact } from '../chat/conversation/openChatInfo';
 import { useOpenChat } from '../people/useOpenChat';
 import {
   removeGroupMember,
@@ -34,7 +34,7 @@ export function useMemberActions(groupId: string) {
       case 'message':
         return void openChat({ id: userId, name, avatarUrl });
       case 'view':
-        return openScreen('contact/[id]', { id: userId });
+        return openContact(userId);
       case 'admin':
       case 'dismiss': {
         const role = action === 'admin' ? 'admin' : 'member';
