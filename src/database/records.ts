@@ -106,6 +106,7 @@ export type ConversationPreview = {
   draft: string | null;
   /** Something was said there, and neither sent nor deleted yet. */
   hasRecording: boolean;
+  membership: Membership;
 };
 
 export type Attachment = {

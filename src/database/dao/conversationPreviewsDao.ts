@@ -1,5 +1,6 @@
 import { getDatabase } from '../client';
 import type { ConversationPreview } from '../records';
+import { DEPARTURE, toMembership } from './membershipDao';
 import { SYNC_STATUS } from './messageRows';
 import { personName } from './personName';
 import { hasRecording } from './recordingsDao';
@@ -83,7 +84,7 @@ const queryOf = (condition: string) => `WITH unread AS MATERIALIZED (${UNREAD})
     CASE m.message_type WHEN 'document' THEN (
       SELECT file_name FROM attachments WHERE message_id = m.id LIMIT 1) END,
     m.client_message_id, m.sender_id, m.content, m.encryption_version,
-    m.key_epoch
+    m.key_epoch, ${DEPARTURE('c.id')}
   ) AS row
   FROM conversations AS c
   LEFT JOIN messages AS m ON m.rowid = ${LAST_MESSAGE}
@@ -122,6 +123,7 @@ type Values = [
   string | null,
   number,
   number,
+  string | null,
 ];
 
 function toStoredPreview(row: Values, userId: string): StoredPreview {
@@ -149,6 +151,7 @@ function toStoredPreview(row: Values, userId: string): StoredPreview {
     storedContent,
     lastEncryptionVersion,
     keyEpoch,
+    departure,
   ] = row;
   const isSealed = lastEncryptionVersion > 0;
   return {
@@ -176,6 +179,7 @@ function toStoredPreview(row: Values, userId: string): StoredPreview {
       mutedUntil,
       draft,
       hasRecording: isRecorded === 1,
+      membership: toMembership(departure),
     },
     lastMessage:
       clientMessageId === null || senderId === null

@@ -14,14 +14,20 @@ export type Departure = {
 export const IS_OUT = (chat: string) => `EXISTS (
   SELECT 1 FROM sync_state WHERE key = '${PREFIX}' || ${chat})`;
 
-/** Of the user in a chat that this phone holds. */
-export async function readMembership(
-  conversationId: string,
-): Promise<Membership> {
-  const how = await readSyncState(PREFIX + conversationId);
-  if (how === null) return 'in';
-  return how === 'removed' ? 'removed' : 'left';
+/** How the user got out of it; null while they are in. */
+export const DEPARTURE = (chat: string) => `(
+  SELECT value FROM sync_state WHERE key = '${PREFIX}' || ${chat})`;
+
+export function toMembership(departure: string | null): Membership {
+  if (departure === null) return 'in';
+  return departure === 'removed' ? 'removed' : 'left';
 }
+
+/** Of the user in a chat that this phone holds. */
+export const readMembership = async (
+  conversationId: string,
+): Promise<Membership> =>
+  toMembership(await readSyncState(PREFIX + conversationId));
 
 /** Those that this phone holds and believes the user to be in. */
 export async function listGroups(): Promise<string[]> {

@@ -58,6 +58,8 @@ export type BubbleProps = {
   mayGrow?: boolean;
   replyToMessage?: Message | null;
   replyToSenderName?: string | null;
+  /** Off for whoever is out of the chat. */
+  canWrite?: boolean;
   /** In a group. */
   onPressSender: (sender: Sender) => void;
   onPressReply: (messageId: string) => void;
@@ -90,16 +92,18 @@ function WrittenMessage({
   mayGrow = true,
   replyToMessage,
   replyToSenderName = null,
+  canWrite = true,
   onPressSender,
   onPressReply,
   onRetry,
   onToggleReaction,
   onLongPress,
 }: BubbleProps) {
+  const theme = useTheme();
   const colors = useBubbleColors(isOwnMessage);
   const message = stored.deletedAt ? withoutMarks(stored) : stored;
   const content = readBubble(message);
-  const footer = footerText(message);
+  const footer = footerText(message, { canRetry: canWrite });
   const hasRoom = leavesRoomForFooter(content) && !message.starred;
   const { kind } = content;
   const photo = kind === 'media' ? content : null;
@@ -112,7 +116,7 @@ function WrittenMessage({
   });
   const hasReactions = reactions.length > 0 && !message.deletedAt;
   const hasFailed = message.syncStatus === 'failed';
-  const retry = hasFailed ? () => onRetry(message) : undefined;
+  const retry = hasFailed && canWrite ? () => onRetry(message) : undefined;
   const openActions = () => onLongPress(message);
   const footerView = (
     <Footer
@@ -212,8 +216,23 @@ function WrittenMessage({
       {hasReactions && (
         <Reactions
           reactions={reactions}
-          onToggle={(emoji) => onToggleReaction(message.id, emoji)}
+          onToggle={
+            canWrite
+              ? (emoji) => onToggleReaction(message.id, emoji)
+              : undefined
+          }
         />
+      )}
+      {message.refusal && (
+        <Text
+          style={[
+            styles.aside,
+            styles.refusal,
+            onWallpaper(theme, theme.danger),
+          ]}
+        >
+          {message.refusal}
+        </Text>
       )}
     </View>
   );
@@ -318,6 +337,13 @@ const styles = StyleSheet.create({
   avatar: { position: 'absolute', start: EDGE, top: 8.5 },
   aside: { marginHorizontal: 6, marginBottom: 2 },
   sender: { maxWidth: '70%' },
+  refusal: {
+    ...label,
+    maxWidth: '80%',
+    marginTop: 3,
+    fontSize: 12,
+    lineHeight: 17,
+  },
   name: {
     ...label,
     fontSize: 13,

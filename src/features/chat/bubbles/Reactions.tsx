@@ -9,7 +9,7 @@ import { EmojiGlyph } from '../emoji/EmojiGlyph';
 
 type Props = {
   reactions: readonly Reaction[];
-  onToggle: (emoji: string) => void;
+  onToggle: ((emoji: string) => void) | undefined;
 };
 
 /** How often each emoji was chosen, in the order of their first. */
@@ -31,9 +31,10 @@ export function Reactions({ reactions, onToggle }: Props) {
         <Pressable
           key={emoji}
           reach={[0, 10]}
+          disabled={!onToggle}
           onPress={() => {
             haptics.impact('light');
-            onToggle(emoji);
+            onToggle?.(emoji);
           }}
           style={[
             styles.chip,

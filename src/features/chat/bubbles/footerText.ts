@@ -3,12 +3,16 @@ import { t } from '../../../i18n';
 import { formatClockTime } from '../../../utils/formatDate';
 
 /** What stands in a bubble's corner, before the mark of its delivery. */
-export function footerText({
-  syncStatus,
-  editedAt,
-  createdAt,
-}: Pick<Message, 'syncStatus' | 'editedAt' | 'createdAt'>): string {
-  if (syncStatus === 'failed') return t('bubble', 'notSentRetry');
+export function footerText(
+  {
+    syncStatus,
+    editedAt,
+    createdAt,
+  }: Pick<Message, 'syncStatus' | 'editedAt' | 'createdAt'>,
+  { canRetry }: { canRetry: boolean },
+): string {
+  if (syncStatus === 'failed')
+    return t('bubble', canRetry ? 'notSentRetry' : 'notSent');
   const time = formatClockTime(createdAt);
   return editedAt ? t('bubble', 'editedPrefix') + time : time;
 }

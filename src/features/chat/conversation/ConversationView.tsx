@@ -13,6 +13,7 @@ import { reactTo } from '../actions/reactTo';
 import { retryMessage } from '../actions/retryMessage';
 import { SenderMenu } from '../actions/SenderMenu';
 import type { Sender } from '../bubbles/MessageBubble';
+import { NoLongerIn } from '../composer/NoLongerIn';
 import { useComposing } from '../composer/useComposing';
 import { WritingArea } from '../composer/WritingArea';
 import type { ConversationParams } from '../openConversation';
@@ -58,6 +59,8 @@ export function ConversationView({
     avatarUrl: isOurPicture(initialAvatar) ? initialAvatar : '',
   });
   const isGroup = details.known?.kind === 'group';
+  const { membership } = details;
+  const canWrite = membership === 'in';
   const composing = useComposing(chat);
   useCatchUp(chat);
   useEffect(() => {
@@ -125,9 +128,7 @@ export function ConversationView({
         />
       </View>
       <PinnedBanner feed={chat.feed} />
-      {isGroup && !isSearching && (
-        <TopicBar chat={chat} canWrite={details.membership === 'in'} />
-      )}
+      {isGroup && !isSearching && <TopicBar chat={chat} canWrite={canWrite} />}
       {isSearching && (
         <SearchPanel
           conversationId={id}
@@ -145,22 +146,27 @@ export function ConversationView({
           chat={chat}
           nameOf={details.nameOf}
           isGroup={isGroup}
+          canWrite={canWrite}
           peerAvatarUrl={details.peer && details.avatarUrl}
           isPeerTrusted={details.peer?.isContact ?? false}
           focusMessageId={focusMessageId}
           actions={actions}
         />
       </ChatGround>
-      <WritingArea
-        chat={chat}
-        composing={composing}
-        isGroup={isGroup}
-        nameOf={details.nameOf}
-        chatName={details.name}
-        headerBottom={headerBottom}
-        statusReply={statusReply}
-        draft={listed?.draft ?? ''}
-      />
+      {membership === 'in' ? (
+        <WritingArea
+          chat={chat}
+          composing={composing}
+          isGroup={isGroup}
+          nameOf={details.nameOf}
+          chatName={details.name}
+          headerBottom={headerBottom}
+          statusReply={statusReply}
+          draft={listed?.draft ?? ''}
+        />
+      ) : (
+        <NoLongerIn how={membership} />
+      )}
       {isOpened && (
         <>
           <MessageMenu

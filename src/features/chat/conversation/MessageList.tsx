@@ -39,6 +39,8 @@ type Props = {
   chat: OpenChat;
   nameOf: NameOf;
   isGroup: boolean;
+  /** Off for whoever is out of the chat. */
+  canWrite: boolean;
   /** Of the other person. */
   peerAvatarUrl: string | null;
   /** The other person is one of the contacts. */
@@ -74,6 +76,7 @@ function Messages({
   chat,
   nameOf,
   isGroup,
+  canWrite,
   peerAvatarUrl,
   isPeerTrusted,
   focusMessageId,
@@ -106,6 +109,7 @@ function Messages({
           isOwnMessage={item.senderId === ownUserId}
           senderName={nameOf(item.senderId)}
           inGroup={isGroup}
+          canWrite={canWrite}
           groupAvatarUrl={writers?.[item.senderId]?.avatarUrl}
           senderAvatarUrl={item.messageType === 'voice' ? peerAvatarUrl : null}
           // The others needn't be drawn anew once this is known.
@@ -139,6 +143,7 @@ function Messages({
       ownUserId,
       nameOf,
       isGroup,
+      canWrite,
       writers,
       peerAvatarUrl,
       isPeerTrusted,

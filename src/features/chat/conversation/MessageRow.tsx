@@ -51,7 +51,7 @@ export const MessageRow = memo(function MessageRow({
     >
       {dayLabel !== null && <DayLabel label={dayLabel} />}
       {startsUnread && <UnreadLine />}
-      {canBeAnswered(message) ? (
+      {bubble.canWrite && canBeAnswered(message) ? (
         <SwipeToReply
           isOwnMessage={isOwnMessage}
           onReply={() => onReply(message)}

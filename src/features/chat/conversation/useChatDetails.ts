@@ -70,7 +70,7 @@ export function useChatDetails(
     known,
     conversation,
     isMuted,
-    membership,
+    membership: conversation ? membership : (listed?.membership ?? 'in'),
     peer,
     name,
     avatarUrl:

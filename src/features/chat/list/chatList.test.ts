@@ -22,6 +22,7 @@ const chat = (about: Partial<ConversationPreview>): ConversationPreview => ({
   lastContentLocked: false,
   lastSyncStatus: 'sent',
   lastSenderId: 'amal',
+  membership: 'in',
   lastSenderName: 'Amal',
   isLastOwn: false,
   fileName: null,
