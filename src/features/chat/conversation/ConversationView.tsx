@@ -100,6 +100,11 @@ export function ConversationView({
     startSearch();
   }, [search, startSearch]);
 
+  // The field has it: no words belong into an address, which browsers keep.
+  useEffect(() => {
+    if (statusReply !== '') router.setParams({ statusReply: undefined });
+  }, [statusReply]);
+
   const openInfo = () =>
     void openChatInfo(chat, details).catch((error: unknown) =>
       console.warn('[Conversation] Could not open the profile:', error),
