@@ -240,7 +240,10 @@ export async function removeQueuedMessage(
   ]);
 }
 
-/** Refused for good: it stays where it is until the user tries again. */
+/**
+ * Refused for good: it stays where it is until the user tries again. The first
+ * reason stays as well.
+ */
 export async function markMessageFailed(
   clientMessageId: string,
   error: string,
@@ -253,13 +256,13 @@ export async function markMessageFailed(
     );
     await tx.runAsync(
       `UPDATE outbox SET last_error = ?, attempt_count = ?
-       WHERE client_message_id = ?`,
-      [error, REFUSED, clientMessageId],
+       WHERE client_message_id = ? AND attempt_count < ?`,
+      [error, REFUSED, clientMessageId, REFUSED],
     );
   });
 }
 
-/** It stays queued, however often it has failed. */
+/** It stays queued, however often it has failed, unless it was refused meanwhile. */
 export async function postponeMessage(
   clientMessageId: string,
   {
@@ -271,12 +274,13 @@ export async function postponeMessage(
   const db = await getDatabase();
   await db.runAsync(
     `UPDATE outbox SET attempt_count = ?, next_attempt_at = ?, last_error = ?
-     WHERE client_message_id = ?`,
+     WHERE client_message_id = ? AND attempt_count < ?`,
     [
       Math.min(attempts, REFUSED - 1),
       nextAttemptAt.toISOString(),
       error,
       clientMessageId,
+      REFUSED,
     ],
   );
 }

@@ -280,7 +280,7 @@ export async function finishUpload(
   });
 }
 
-/** It stays queued, however often it has failed. */
+/** It stays queued, however often it has failed, unless it was refused meanwhile. */
 export async function postponeUpload(
   { clientMessageId }: FileName,
   {
@@ -293,12 +293,13 @@ export async function postponeUpload(
   await db.runAsync(
     `UPDATE media_upload_queue
      SET attempt_count = ?, next_attempt_at = ?, last_error = ?
-     WHERE client_message_id = ?`,
+     WHERE client_message_id = ? AND attempt_count < ?`,
     [
       Math.min(attempts, UPLOAD_REFUSED - 1),
       nextAttemptAt.toISOString(),
       error,
       clientMessageId,
+      UPLOAD_REFUSED,
     ],
   );
 }
