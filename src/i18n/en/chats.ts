@@ -49,6 +49,7 @@ export const chats = {
       'You will leave this group and the chat will be removed from this phone.',
     deleteGroupBody:
       'The chat is removed from this phone. You stay in the group, so new messages bring it back.',
+    deleteLeftBody: 'The chat is removed from this phone.',
     deleteDirectBody:
       'The chat is removed from this phone. A new message from them brings it back.',
     delete: 'Delete',

@@ -89,9 +89,14 @@ test('one reaction of the person’s own joins the usual ones', () => {
   ]);
 });
 
-test('a locked chat is named as a target only once its owner was here', () => {
-  const chats = ['Joanna', 'ANN', 'Omar'].map(
-    (title) => ({ id: title, title }) as ConversationPreview,
+test('a locked chat is named as a target only once its owner was here, a left one never', () => {
+  const chats = ['Joanna', 'ANN', 'Omar', 'Annoyed'].map(
+    (title) =>
+      ({
+        id: title,
+        title,
+        membership: title === 'Annoyed' ? 'left' : 'in',
+      }) as ConversationPreview,
   );
   const lock = { locked: new Set(['ANN']), loaded: true };
   const find = (query: string, unlockedThisSession: boolean) =>

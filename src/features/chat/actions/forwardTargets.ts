@@ -15,7 +15,8 @@ export function forwardTargets(
   if (!loaded) return [];
   const wanted = query.trim().toLowerCase();
   return chats.filter(
-    ({ id, title }) =>
+    ({ id, title, membership }) =>
+      membership === 'in' &&
       (unlockedThisSession || !locked.has(id)) &&
       title.toLowerCase().includes(wanted),
   );

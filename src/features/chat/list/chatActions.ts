@@ -114,23 +114,28 @@ export function handleChatAction(
   chat: ConversationPreview,
   userId: string,
 ): void {
-  const { title, kind } = chat;
+  const { title, kind, membership } = chat;
   const failure = t('chatList', 'deleteFailed');
+  const isOut = membership !== 'in';
   switch (action) {
     case 'exit':
       return askFirst({
-        title: t('chatList', 'exitQuestion', { title }),
-        body: t('chatList', 'exitBody'),
+        title: t('chatList', isOut ? 'deleteQuestion' : 'exitQuestion', {
+          title,
+        }),
+        body: t('chatList', isOut ? 'deleteLeftBody' : 'exitBody'),
         yes: t('chatMenu', 'exitAndDelete'),
         onYes: () => void run(exit, chat, { userId, failure }),
       });
     case 'delete':
       return askFirst({
         title: t('chatList', 'deleteQuestion', { title }),
-        body: t(
-          'chatList',
-          kind === 'group' ? 'deleteGroupBody' : 'deleteDirectBody',
-        ),
+        body: isOut
+          ? t('chatList', 'deleteLeftBody')
+          : t(
+              'chatList',
+              kind === 'group' ? 'deleteGroupBody' : 'deleteDirectBody',
+            ),
         yes: t('chatList', 'delete'),
         onYes: () => void run(remove, chat, { userId, failure }),
       });
