@@ -60,6 +60,8 @@ async function readFromServer(conversationId: string): Promise<unknown> {
          profiles!inner(id, username, display_name, avatar_url)`,
       )
       .eq('conversation_id', conversationId)
+      .order('joined_at')
+      .order('user_id')
       // Meanwhile what the phone knows is shown.
       .retry(false),
   );
