@@ -12,7 +12,7 @@ import { slowDown } from '../phone';
 import { pause } from '../phoneInUse';
 import { openPhoneOnDisk } from '../phoneOnDisk';
 import { signUp } from '../signUp';
-import { field, write } from '../talk';
+import { button, field, write } from '../talk';
 
 const OTHERS = 199;
 
@@ -74,4 +74,49 @@ test('writing in a group of 200 is as quick as in a chat of two', async () => {
   while (!isOver) meanwhile.push(...(await keyTimes(' and then')));
   await receipts;
   within('… while 400 receipts come in', middleOf(meanwhile), 16, 'ms');
+});
+
+/** Runs in the page: from the server's answer until the first member can be seen. */
+async function timeAfterAnswer(): Promise<number> {
+  const nextFrame = () => new Promise(requestAnimationFrame);
+  const member = '[data-testid^=group-member-]';
+  while (!document.querySelector(member)?.checkVisibility()) await nextFrame();
+  // The next frame begins when this one can be seen.
+  await nextFrame();
+  const shownAt = performance.now();
+  const answer = performance
+    .getEntriesByType('resource')
+    .filter(({ name }) => /conversation_members.*profiles/.test(name))
+    .at(-1) as PerformanceResourceTiming;
+  return shownAt - answer.responseEnd;
+}
+
+test('who is in a group of 200 stands as soon as the server has told', async () => {
+  const asked = /conversation_members.*profiles/;
+  const times: number[] = [];
+  await button(page, 'Go back').click();
+  for (const group_title of ['Harbour', 'Garden', 'Market', 'Mill', 'Well']) {
+    // The answer waits until the page does.
+    let answer = () => {};
+    const isAwaited = new Promise<void>((resolve) => (answer = resolve));
+    await page.route(asked, async (route) => {
+      await isAwaited;
+      await route.continue();
+    });
+    const member_ids = people.map(({ id }) => id);
+    await done(
+      owner.rpc('create_group_conversation', { group_title, member_ids }),
+    );
+    await page.getByText(group_title).click();
+    await button(page, 'View profile').click();
+    await page.getByText('Members', { exact: true }).waitFor();
+    await pause(1_000);
+    const time = page.evaluate(timeAfterAnswer);
+    answer();
+    times.push(await time);
+    await page.unroute(asked);
+    await button(page, 'Go back').click();
+    await button(page, 'Go back').click();
+  }
+  within('answer to first members', middleOf(times), 150, 'ms');
 });
