@@ -14,6 +14,7 @@ import { afterAll, afterEach, beforeAll, expect, inject, test } from 'vitest';
 import { buildForAndroidPhone, testServer } from '../../scripts/build.mjs';
 import { compileForHermes } from '../../scripts/hermes.mjs';
 import { root } from '../../scripts/steps.mjs';
+import { contactQrPayload } from '../../src/features/people/contactLink';
 import { newChatPhone } from '../chatPhone';
 import { done } from '../people';
 import { owner } from './person';
@@ -85,7 +86,7 @@ test('two people find each other and talk, and one starts anew', async () => {
   expect(again.keyStoreWaits).toEqual(['opens ovu_account_slots_v1']);
 }, 240_000);
 
-test('a photo arrives, opens, and is answered with a GIF', async () => {
+test('a photo of somebody whose code is scanned opens, and is answered with a GIF', async () => {
   const amal = owner('Amal Haddad', start('amal with photos'));
   const username = await amal.signUp();
   const omar = await newChatPhone('omar');
@@ -104,7 +105,11 @@ test('a photo arrives, opens, and is answered with a GIF', async () => {
     Buffer.from('Nothing is drawn here'),
   );
 
-  await amal.press('Omar Saleh');
+  await amal.press('Scan a QR code');
+  await amal.scan(contactQrPayload(`omar.${omar.number.slice(-8)}`));
+  await amal.press('Add to contacts');
+  await amal.see('In your contacts');
+  await amal.press('Message');
   await amal.press('Open image');
   await amal.press('Reply to this photo');
   await amal.see('Replying to Omar Saleh');

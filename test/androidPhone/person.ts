@@ -54,10 +54,18 @@ export function owner(name: string, phone: AndroidPhone) {
     tell(field, 'topChange', { text, eventCount: field.identity.changes });
   }
 
+  /** Holds the open camera over a code. */
+  async function scan(code: string): Promise<void> {
+    const isCamera = ({ name }: View) => name.endsWith('ExpoCamera');
+    const camera = await vi.waitUntil(() => views().find(isCamera), PATIENCE);
+    tell(camera, 'topOnBarcodeScanned', { type: 'qr', data: code });
+  }
+
   return {
     see,
     press,
     write,
+    scan,
     /** Up to the list of chats. Answers the name that others find them by. */
     async signUp(): Promise<string> {
       const number = newNumber();

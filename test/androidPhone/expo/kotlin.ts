@@ -43,6 +43,16 @@ function nameInConstant(code: string): string {
   return new RegExp(`\\b${constant}\\s*=\\s*"([^"]+)"`).exec(code)?.[1] ?? '';
 }
 
+/** What `Events(…)` lists, itself or in a constant. */
+function eventNames(code: string, at: number): string[] {
+  const listFrom = (start: number) =>
+    code.slice(start, code.indexOf(')', start));
+  const given = listFrom(at);
+  const [, constant] = /\((\w+)$/.exec(given) ?? [];
+  const list = constant ? listFrom(code.indexOf(`val ${constant} =`)) : given;
+  return [...list.matchAll(/"([^"]+)"/g)].map(([, event = '']) => event);
+}
+
 function readModule(source: string): ModuleDeclaration | null {
   const code = plain(source);
   const start = code.search(/ModuleDefinition\s*\{/);
@@ -61,11 +71,8 @@ function readModule(source: string): ModuleDeclaration | null {
 
     const [, word = '', generic, text, type = generic] = match;
     const kind = word.includes('Async') ? 'async' : 'sync';
-    if (word === 'Events') {
-      const list = code.slice(match.index, code.indexOf(')', match.index));
-      for (const [, event = ''] of list.matchAll(/"([^"]+)"/g))
-        into.events.push(event);
-    } else if (word === 'Class' || word === 'View') {
+    if (word === 'Events') into.events.push(...eventNames(code, match.index));
+    else if (word === 'Class' || word === 'View') {
       const inner = declaration(text ?? type?.split('.').at(-1));
       if (!inner.name) continue;
       const list: Declaration[] =
