@@ -4,6 +4,7 @@ import type { Attachment, Message } from '../../../database/records';
 import {
   type ChatPage,
   completeNewestPage,
+  completePage,
   EMPTY_PAGE,
   joinPages,
   type NewestPage,
@@ -74,8 +75,11 @@ export type Topic = {
   key: string;
   /** What is in view of it already. */
   shown: NewestPage;
-  /** Before it, nothing of that is found in the database. */
-  prepare: () => Promise<void>;
+  /**
+   * Before it, nothing of that is found in the database. False when all of the
+   * topic is.
+   */
+  prepare: () => Promise<boolean>;
   /** Looks further back in the chat. False when there is nothing more. */
   findOlder: () => Promise<boolean>;
 };
@@ -191,7 +195,9 @@ export function createMessageFeed(
     }
     const merged = mergeRepaint(shown, fresh, limit);
     const messages = await rereadTouched(merged.messages);
-    const page = await completeNewestPage(conversationId, messages);
+    const page = topic
+      ? { ...EMPTY_PAGE, ...(await completePage(messages)) }
+      : await completeNewestPage(conversationId, messages);
     const { part, newerRead } = store.getState();
     publishNewest(page, {
       hasNewer: end !== null,
@@ -288,7 +294,11 @@ export function createMessageFeed(
 
   if (known && unstored.length > 0) publish(known);
   if (start) void begin(start);
-  else if (topic) void inTurn(topic.prepare).then(reload);
+  else if (topic)
+    void inTurn(async () => {
+      mayFindOlder = await topic.prepare();
+      await refresh();
+    });
   else if (!known) {
     // Whichever is first: what the list reads ahead, or this.
     whenCachedChat(conversationId, (page) => {
@@ -312,7 +322,9 @@ export function createMessageFeed(
       if (!hasOlder || isLoadingOlder || (messages.length === 0 && !topic))
         return;
       store.setState({ isLoadingOlder: true });
-      await inTurn(readOlder);
+      await inTurn(async () => {
+        if (store.getState().hasOlder) await readOlder();
+      });
       const oldest = messages.at(-1)?.clientMessageId;
       const isUnmoved = () =>
         store.getState().messages.at(-1)?.clientMessageId === oldest;

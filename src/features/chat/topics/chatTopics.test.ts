@@ -12,10 +12,9 @@ const app = await newPhone('reader').start(async () => ({
   ...(await import('./chatTopics')),
 }));
 
-let groups = 0;
 /** A group in which these texts were written, one after another. */
 async function groupOf(texts: string[]) {
-  const id = `group ${(groups += 1)}`;
+  const id = crypto.randomUUID();
   const db = await app.getDatabase();
   let written = 0;
   async function write(...more: string[]) {

@@ -88,8 +88,10 @@ export function createChatTopics(conversationId: string, chat: MessageFeed) {
           : messages.filter(({ content }) => messageHasTopic(content, key)),
       },
       async prepare() {
-        for (let seen = 0; isOpen && seen < messages.length; seen += AT_ONCE)
-          await sortOlderTexts(conversationId);
+        let isAll = false;
+        for (let seen = 0; !isAll && seen < messages.length; seen += AT_ONCE)
+          isAll = (await sortOlderTexts(conversationId)).isLast;
+        return !isAll;
       },
       async findOlder() {
         while (isOpen) {
