@@ -5,6 +5,7 @@ import { layoutDirection } from '../../../platform/layoutDirection';
 import { useChatTextScale } from '../../../theme/appearanceStore';
 import { spacing, typography } from '../../../theme/tokens';
 import { withFewAccents } from '../../../utils/fewAccents';
+import { leftToRight } from '../../../utils/leftToRight';
 import { openLinkWithWarning } from '../text/openLink';
 import { parseRichText, type RichTextSegment } from '../text/richText';
 import { shownText } from '../text/shownText';
@@ -97,7 +98,7 @@ function Segment({
           })}
           style={[styles.bold, { color: colors.accent }]}
         >
-          {segment.text}
+          {leftToRight(segment.text)}
         </Text>
       );
     case 'text':

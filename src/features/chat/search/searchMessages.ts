@@ -7,6 +7,7 @@ import {
 import type { Message } from '../../../database/records';
 import { serverNow } from '../../../services/serverClock';
 import { openMessages } from '../../../sync/openedMessages';
+import { readWritersOf } from '../../../sync/writers';
 import { messageSummary } from '../bubbles/messageSummary';
 
 const OPENED_AT_ONCE = 200;
@@ -58,7 +59,9 @@ export async function searchConversationMessages(
     needle,
     limit: resultLimit,
   });
-  return hits.map(({ message }) => message);
+  const found = hits.map(({ message }) => message);
+  await readWritersOf(found);
+  return found;
 }
 
 /** `excludeConversationIds`: locked chats, which aren't even opened. */
