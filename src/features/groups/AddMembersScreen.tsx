@@ -47,7 +47,7 @@ export function AddMembersScreen({ id }: { id: string }) {
 
   return (
     <Screen withKeyboard>
-      <ScreenTitle title={t('groupCreate', 'addMembersTitle')} />
+      <ScreenTitle title={t('groupCreate', 'addMembersTitle')} isPlain />
       <View style={styles.top}>
         <SearchInput
           testID="add-members-search"

@@ -39,7 +39,7 @@ export function ChosenPeople({ people, onRemove }: Props) {
           <Pressable
             key={person.id}
             aria-label={t('groupCreate', 'removeName', { name: person.name })}
-            reach={[2, 4]}
+            reach={[2, REACH]}
             onPress={() => onRemove(person)}
             style={({ pressed }) => [
               styles.chip,
@@ -61,6 +61,8 @@ export function ChosenPeople({ people, onRemove }: Props) {
 }
 
 const CHIP = 34;
+/** How far above and below a chip a finger may hit it. */
+const REACH = 4;
 const MOST_LINES = 2.5;
 
 const styles = StyleSheet.create({
@@ -69,8 +71,14 @@ const styles = StyleSheet.create({
     flexGrow: 0,
     flexShrink: 0,
     maxHeight: MOST_LINES * (CHIP + spacing.sm),
+    marginVertical: -REACH,
   },
-  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm },
+  chips: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    gap: spacing.sm,
+    paddingVertical: REACH,
+  },
   chip: {
     maxWidth: 200,
     minHeight: CHIP,

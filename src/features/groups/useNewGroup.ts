@@ -40,15 +40,20 @@ export function useNewGroup() {
 
   return {
     title,
-    setTitle,
+    setTitle(typed: string) {
+      setFailure('');
+      setTitle(typed);
+    },
     chosen,
     /** Chooses somebody, or no longer. */
-    toggle: (person: GroupCandidate) =>
+    toggle(person: GroupCandidate) {
+      setFailure('');
       setChosen((people) =>
         people.some(({ id }) => id === person.id)
           ? people.filter(({ id }) => id !== person.id)
           : [...people, person],
-      ),
+      );
+    },
     failure,
     isReady: title.trim() !== '' && chosen.length > 0,
     isCreating,
