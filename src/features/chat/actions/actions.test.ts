@@ -5,6 +5,7 @@ import { ENCRYPTED_PLACEHOLDER } from '../../../crypto/placeholders';
 import type { ConversationPreview, Message } from '../../../database/records';
 import { forwardTargets } from './forwardTargets';
 import { actionsFor } from './messageActions';
+import { quoteOf } from './quoteOf';
 import { quickReactions } from './reactionChoices';
 
 const TIME = '2026-05-03T11:00:00.000Z';
@@ -106,4 +107,15 @@ test('a locked chat is named as a target only once its owner was here, a left on
   expect(find(' ann ', true)).toEqual(['Joanna', 'ANN']);
   expect(find(' ann ', false)).toEqual(['Joanna']);
   expect(find('  ', false)).toEqual(['Joanna', 'Omar']);
+});
+
+test.each<[string | null, Partial<Message>, quote: string]>([
+  ['See you\n\n at eight', {}, '"See you at eight" in Soup'],
+  ['#trip Bread', {}, '"Bread" in Soup'],
+  ['😀'.repeat(81), {}, `"${'😀'.repeat(80)}…" in Soup`],
+  [null, { messageType: 'image' }, 'your message in Soup'],
+  ['{"id":"x"}', { messageType: 'gif' }, 'your message in Soup'],
+  [ENCRYPTED_PLACEHOLDER, {}, 'your message in Soup'],
+])('a private answer to %j quotes it', (content, changes, quote) => {
+  expect(quoteOf(textMessage(content, changes), 'Soup')).toBe(quote);
 });

@@ -59,7 +59,10 @@ export function useChatDetails(
     () => new Map(members.map((member) => [member.userId, member.displayName])),
     [members],
   );
+  // It may be renamed while its chat is open.
+  const group = isGroup ? conversation : null;
   const name =
+    group?.title ||
     peer?.contactName ||
     peer?.profile?.displayName ||
     listed?.title ||
@@ -73,12 +76,13 @@ export function useChatDetails(
     membership: conversation ? membership : (listed?.membership ?? 'in'),
     peer,
     name,
-    avatarUrl:
-      peer?.profile?.avatarUrl ||
-      listed?.avatarUrl ||
-      initial.avatarUrl ||
-      conversation?.avatarUrl ||
-      null,
+    avatarUrl: group
+      ? group.avatarUrl
+      : peer?.profile?.avatarUrl ||
+        listed?.avatarUrl ||
+        initial.avatarUrl ||
+        conversation?.avatarUrl ||
+        null,
     nameOf: useCallback(
       (userId) => {
         if (userId === ownUserId) return t('chat', 'you');

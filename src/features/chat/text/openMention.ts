@@ -1,27 +1,8 @@
 import { t } from '../../../i18n';
 import { useAuthStore } from '../../../services/authStore';
 import { showAlert } from '../../../store/dialogs';
-import {
-  getGroupMembers,
-  useGroupMembersStore,
-} from '../../../sync/groupMembers';
-import { findByUsername } from '../../people/contactsService';
 import { openScreen } from '../openConversation';
-
-/** The search for people leaves out whoever blocked the one who asks. */
-async function findPerson(
-  username: string,
-  conversationId: string,
-): Promise<string | null> {
-  const members =
-    useGroupMembersStore.getState()[conversationId] ??
-    (await getGroupMembers(conversationId).catch(() => []));
-  const member = members.find(
-    (person) => person.username.toLowerCase() === username,
-  );
-  if (member) return member.userId;
-  return (await findByUsername(username))?.id ?? null;
-}
+import { findMentioned } from './findMentioned';
 
 /** Shows whom a text mentions, by their username in small letters. */
 export async function openMention(
@@ -31,7 +12,7 @@ export async function openMention(
   if (useAuthStore.getState().profile?.username.toLowerCase() === username)
     return openScreen('profile', {});
   try {
-    const id = await findPerson(username, conversationId);
+    const id = await findMentioned(username, conversationId);
     if (id) openScreen('contact/[id]', { id });
     else
       showAlert(
