@@ -1,7 +1,7 @@
 /** Runs beside the page, where looking for a code holds up no frame. */
 import { decodeQR, type DecodeOpts } from 'qr/decode.js';
 
-export type QrOrder = { image: ImageBitmap; isPhoto: boolean };
+export type QrOrder = { image: ImageBitmap | VideoFrame; isPhoto: boolean };
 /** Null when no code is found. */
 export type QrAnswer = string | null;
 
@@ -9,7 +9,10 @@ export type QrAnswer = string | null;
 const PATIENT: DecodeOpts = { effort: Infinity, timeLimit: 3_000 };
 
 function read({ image, isPhoto }: QrOrder): QrAnswer {
-  const { width, height } = image;
+  const [width, height] =
+    'displayWidth' in image
+      ? [image.displayWidth, image.displayHeight]
+      : [image.width, image.height];
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext('2d', { willReadFrequently: true });
   context?.drawImage(image, 0, 0);
