@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router';
 import { StatusBar } from 'expo-status-bar';
-import { useRef, useState } from 'react';
+import { use, useEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
@@ -11,6 +11,7 @@ import { useNavigationBarOverride } from '../../../components/navigationBar';
 import { useGoBack } from '../../../components/useGoBack';
 import { useTranslation } from '../../../i18n';
 import { pickImageFromLibrary } from '../../../media/mediaPickers';
+import { CoveredContext } from '../../../platform/coveredScreen';
 import { haptics } from '../../../platform/haptics';
 import { qrCamera } from '../../../platform/qrCamera';
 import { radius, spacing, typography } from '../../../theme/tokens';
@@ -28,8 +29,17 @@ export function ScanQrScreen() {
   const insets = useSafeAreaInsets();
   const camera = useCameraAccess();
   const [isUnknown, setIsUnknown] = useState(false);
-  // The camera goes on reading while the next screen comes.
+  // The camera goes on reading while the next screen comes, and a picture may
+  // still be read when this one is gone.
   const isDone = useRef(false);
+  useEffect(() => {
+    isDone.current = false;
+    return () => {
+      isDone.current = true;
+    };
+  }, []);
+  // Nothing is read for a screen that nobody sees.
+  const isCovered = use(CoveredContext);
   useNavigationBarOverride(false);
 
   function read(text: string | null) {
@@ -47,11 +57,10 @@ export function ScanQrScreen() {
       read(await qrCamera.readPictureAsync(picture.uri).catch(() => null));
   }
 
-  const usePicture = t('addPeople', 'usePicture');
   return (
     <View style={[styles.screen, { paddingBottom: insets.bottom }]}>
       <StatusBar style="light" />
-      {camera.access === 'granted' && (
+      {camera.access === 'granted' && !isCovered && (
         <qrCamera.View onRead={read} onFailure={camera.noteFailure} />
       )}
       <View style={[styles.bar, { paddingTop: insets.top }]}>
@@ -66,38 +75,40 @@ export function ScanQrScreen() {
         </Text>
         <IconButton
           icon="image-outline"
-          label={usePicture}
+          label={t('addPeople', 'usePicture')}
           tint={WHITE}
           onPress={() => void readPicture()}
         />
       </View>
       {camera.access === 'granted' && <View style={styles.frame} />}
-      {camera.access !== null && camera.access !== 'granted' && (
-        <View style={styles.ask}>
-          <Icon name="camera-outline" size={56} color={WHITE} />
-          <Text style={styles.text}>{t('addPeople', 'cameraNeeded')}</Text>
-          {camera.access === 'askable' && (
-            <Button
-              label={t('addPeople', 'allowCamera')}
-              onPress={() => void camera.allow()}
-            />
-          )}
-          {camera.access === 'inSettings' && (
-            <Button
-              label={t('addPeople', 'openSettings')}
-              onPress={() => void camera.openSettings()}
-            />
-          )}
-          {camera.access === 'none' && (
-            <Button label={usePicture} onPress={() => void readPicture()} />
-          )}
-        </View>
-      )}
+      <WayToCamera {...camera} onPicture={() => void readPicture()} />
       {(camera.access === 'granted' || isUnknown) && (
         <Text aria-live="polite" style={[styles.text, styles.caption]}>
           {t('addPeople', isUnknown ? 'notWendralCode' : 'pointCamera')}
         </Text>
       )}
+    </View>
+  );
+}
+
+/** In place of the camera, as long as it can't be used. */
+function WayToCamera(
+  props: ReturnType<typeof useCameraAccess> & { onPicture: () => void },
+) {
+  const { t } = useTranslation();
+  const { access } = props;
+  if (access === null || access === 'granted') return null;
+  const ways = {
+    askable: [t('addPeople', 'allowCamera'), props.allow],
+    inSettings: [t('addPeople', 'openSettings'), props.openSettings],
+    none: [t('addPeople', 'usePicture'), props.onPicture],
+  } as const;
+  const [label, go] = ways[access];
+  return (
+    <View style={styles.ask}>
+      <Icon name="camera-outline" size={56} color={WHITE} />
+      <Text style={styles.text}>{t('addPeople', 'cameraNeeded')}</Text>
+      <Button label={label} onPress={() => void go()} />
     </View>
   );
 }
@@ -121,7 +132,7 @@ const styles = StyleSheet.create({
     width: FRAME,
     height: FRAME,
     alignSelf: 'center',
-    marginTop: '18%',
+    marginTop: spacing.xxxl,
     borderWidth: 3,
     borderColor: WHITE,
     borderRadius: radius.sheet,
