@@ -12,7 +12,12 @@ type Props = Omit<PressableProps, 'style' | 'children'> & {
 /** A row whose ground shows that it is pressed. Without `onPress` it is only read. */
 export function PressableRow({ style, children, ...props }: Props) {
   const theme = useTheme();
-  if (!props.onPress) return <View style={style}>{children}</View>;
+  if (!props.onPress)
+    return (
+      <View testID={props.testID} style={style}>
+        {children}
+      </View>
+    );
   return (
     <Pressable
       {...props}
