@@ -1,30 +1,36 @@
 import type { Database } from '../backend/database';
 import { sql } from '../backend/sql';
 import { kxBindingMessage } from '../src/crypto/keyBinding';
+import type { Sodium } from '../src/platform/sodium.types';
 import type { EncryptedPhone } from './encryptedPhone';
 
-/** People whose phones nobody has to see, with working keys. Returns their ids. */
+/** A phone that is only there to get keys. */
+export function newDevice(sodium: Sodium) {
+  const device = crypto.randomUUID();
+  const signing = sodium.signKeyPair();
+  const kxKey = sodium.toBase64(sodium.boxKeyPair().publicKey);
+  const signature = sodium.signDetached(
+    kxBindingMessage(device, kxKey),
+    signing.privateKey,
+  );
+  return {
+    device,
+    signing_key: sodium.toBase64(signing.publicKey),
+    kx_key: kxKey,
+    kx_signature: sodium.toBase64(signature),
+  };
+}
+
+/** People whose phones nobody has to see. Returns their ids. */
 export async function makeCrowd(
   database: Database,
   { sodium }: EncryptedPhone,
   count: number,
 ): Promise<string[]> {
-  const people = Array.from({ length: count }, () => {
-    const device = crypto.randomUUID();
-    const signing = sodium.signKeyPair();
-    const kxKey = sodium.toBase64(sodium.boxKeyPair().publicKey);
-    const signature = sodium.signDetached(
-      kxBindingMessage(device, kxKey),
-      signing.privateKey,
-    );
-    return {
-      person: crypto.randomUUID(),
-      device,
-      signing_key: sodium.toBase64(signing.publicKey),
-      kx_key: kxKey,
-      kx_signature: sodium.toBase64(signature),
-    };
-  });
+  const people = Array.from({ length: count }, () => ({
+    person: crypto.randomUUID(),
+    ...newDevice(sodium),
+  }));
   await database.run(sql`
     create temp table crowd as select * from jsonb_to_recordset(${people}) p (
       person uuid, device uuid, signing_key text, kx_key text, kx_signature text);

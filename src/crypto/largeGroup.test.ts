@@ -1,5 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 
+import { sql } from '../../backend/sql';
 import { gather, makeCrowd } from '../../test/crowd';
 import { encryptedPhone, type EncryptedPhone } from '../../test/encryptedPhone';
 import { ownServer } from '../../test/ownServer';
@@ -69,4 +70,15 @@ test('who adds a person hands over all keys in two requests, and nobody else is 
     'add_conversation_keys',
   ]);
   expect([...fromOmar, ...fromZeina]).toEqual([]);
+});
+
+test('a new device asks a few people for the keys, first whoever was here last', async () => {
+  await amal.call('touch_last_seen', {});
+  const tablet = await encryptedPhone('tablet', omar.number, url);
+  await tablet.ensureDeviceRegistered();
+  await expect.poll(() => tablet.texts(group)).toEqual(['Written before']);
+  const [asked] = await database.run<{ people: string[] }>(sql`
+    select private.key_givers(${group}, ${omar.userId}) as people`);
+  expect(asked?.people).toHaveLength(8);
+  expect(asked?.people).toContain(amal.userId);
 });
