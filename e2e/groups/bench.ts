@@ -3,11 +3,14 @@ import { afterAll, beforeAll, inject, test } from 'vitest';
 
 import { serveApplication } from '../../scripts/serve.mjs';
 import { buildForBrowser } from '../../scripts/steps.mjs';
+import { newDevice } from '../../test/crowd';
+import { encryptedPhone } from '../../test/encryptedPhone';
 import { allOf, newLargeGroup } from '../../test/largeGroup';
 import { middleOf, within } from '../../test/measure';
 import { done, newClient, type Person } from '../../test/people';
 import { signIn } from '../../test/signIn';
 import { watchChat } from '../chatMeasures';
+import { watchFrames } from '../frames';
 import { slowDown } from '../phone';
 import { pause } from '../phoneInUse';
 import { openPhoneOnDisk } from '../phoneOnDisk';
@@ -18,6 +21,7 @@ const OTHERS = 199;
 
 const owner = newClient();
 let page: Page;
+let phone: string;
 let group: string;
 let people: Person[];
 let close = () => {};
@@ -31,7 +35,7 @@ beforeAll(async () => {
   close = application.close;
   page = await openPhoneOnDisk(application.url);
   await page.addInitScript(watchChat);
-  const { phone } = await signUp(page, 'Amal Haddad');
+  ({ phone } = await signUp(page, 'Amal Haddad'));
   await signIn(owner, phone);
   ({ group, people } = await newLargeGroup(owner, OTHERS));
   await page.goto(application.url);
@@ -74,6 +78,42 @@ test('writing in a group of 200 is as quick as in a chat of two', async () => {
   while (!isOver) meanwhile.push(...(await keyTimes(' and then')));
   await receipts;
   within('… while 400 receipts come in', middleOf(meanwhile), 16, 'ms');
+});
+
+test('no frame waits while the group gets a new key', async () => {
+  const tablet = await encryptedPhone('tablet', phone);
+  await tablet.ensureDeviceRegistered();
+  await allOf(people, async ({ id: user_id, client }) => {
+    const { device, ...keys } = newDevice(tablet.sodium);
+    await done(
+      client.from('devices').upsert({ id: device, user_id }).select('id'),
+    );
+    await client.rpc('register_device_identity_keys', {
+      target_device: device,
+      signing_public_key: keys.signing_key,
+      kx_public_key: keys.kx_key,
+      kx_signature: keys.kx_signature,
+    });
+  });
+  await tablet.learnChat(group);
+  await tablet.SessionKeyService.activateEncryption(group);
+
+  const longest: number[] = [];
+  for (const { client } of people.slice(0, 5)) {
+    await done(
+      client.rpc('leave_conversation', { target_conversation: group }),
+    );
+    await pause(2_000);
+    // The text is drawn by then.
+    const isBegun = page.waitForResponse(/list_conversation_member_devices/);
+    const isMade = page.waitForResponse(/advance_conversation_epoch/);
+    await write(page, 'Among ourselves');
+    await isBegun;
+    await page.evaluate(watchFrames);
+    await isMade;
+    longest.push(await page.evaluate(() => longestFrame));
+  }
+  within('longest frame while a key is made', middleOf(longest), 50, 'ms');
 });
 
 /** Runs in the page: from the server's answer until the first member can be seen. */

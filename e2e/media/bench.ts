@@ -9,6 +9,7 @@ import { serveApplication } from '../../scripts/serve.mjs';
 import { buildForBrowser } from '../../scripts/steps.mjs';
 import { newChatPhone } from '../../test/chatPhone';
 import { within } from '../../test/measure';
+import { watchFrames } from '../frames';
 import { mediaFolder } from '../mediaFolder';
 import { browserMemory } from '../memory';
 import { slowDown } from '../phone';
@@ -40,22 +41,6 @@ afterAll(() => {
   application?.close();
   rmSync(folder, { recursive: true });
 });
-
-declare global {
-  var longestFrame: number;
-}
-
-/** Runs in the page. */
-function watchFrames(): void {
-  let longest = 0;
-  let last = performance.now();
-  const next = (now: number) => {
-    globalThis.longestFrame = longest = Math.max(longest, now - last);
-    last = now;
-    requestAnimationFrame(next);
-  };
-  requestAnimationFrame(next);
-}
 
 /**
  * Until the server has the whole file; the time in milliseconds. Frames are
