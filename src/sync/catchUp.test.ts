@@ -59,12 +59,12 @@ test('back in a group, a person sees what was changed without them', async () =>
     [new Date(Date.now() + 120_000).toISOString()],
   );
   await omar.app.catchUpAllConversations();
-  expect(await omar.texts(group)).toEqual(['a secret', 'a typpo']);
+  // The notice of his removal follows.
+  const written = async () => (await omar.texts(group)).slice(0, 2);
+  expect(await written()).toEqual(['a secret', 'a typpo']);
 
   await call('add_group_member', omarInGroup);
-  await expect
-    .poll(async () => (await omar.texts(group)).slice(0, 2), wait)
-    .toEqual([null, 'a typo']);
+  await expect.poll(written, wait).toEqual([null, 'a typo']);
 });
 
 test('an account that ends takes its words from the phones of others', async () => {
