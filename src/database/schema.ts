@@ -410,8 +410,11 @@ export const DERIVED_SQL: readonly string[] = [
   // is no topic: no key opens the text yet.
   `CREATE TABLE IF NOT EXISTS message_topics (
      conversation_id TEXT NOT NULL, client_message_id TEXT NOT NULL,
-     topic_key TEXT, PRIMARY KEY (conversation_id, client_message_id)
+     created_at TEXT NOT NULL, topic_key TEXT,
+     PRIMARY KEY (conversation_id, client_message_id)
    ) WITHOUT ROWID`,
+  `CREATE INDEX IF NOT EXISTS idx_message_topics_created
+     ON message_topics (conversation_id, topic_key, created_at)`,
   ...(
     [
       ['added', 'INSERT', 'true'],
@@ -424,11 +427,19 @@ export const DERIVED_SQL: readonly string[] = [
          SELECT 1 FROM sorted_chats WHERE conversation_id = NEW.conversation_id)
        BEGIN
          INSERT INTO message_topics
-         VALUES (NEW.conversation_id, NEW.client_message_id, NULL)
+         VALUES (NEW.conversation_id, NEW.client_message_id, NEW.created_at, NULL)
          ON CONFLICT (conversation_id, client_message_id)
          DO UPDATE SET topic_key = NULL;
        END`,
   ),
+  // The server gives its own time to what it receives.
+  `CREATE TRIGGER IF NOT EXISTS topic_of_sent_message
+   AFTER UPDATE OF created_at ON messages WHEN NEW.created_at <> OLD.created_at
+   BEGIN
+     UPDATE message_topics SET created_at = NEW.created_at
+     WHERE conversation_id = NEW.conversation_id
+       AND client_message_id = NEW.client_message_id;
+   END`,
   `CREATE TRIGGER IF NOT EXISTS topic_of_removed_message AFTER DELETE ON messages
    BEGIN
      DELETE FROM message_topics WHERE conversation_id = OLD.conversation_id

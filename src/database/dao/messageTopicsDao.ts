@@ -122,8 +122,11 @@ export async function storeTopics(
   if (withTopic.length > 0)
     await db.runAsync(
       `INSERT INTO message_topics
-       SELECT ?, value ->> 'id', value ->> 'topic' FROM json_each(?) WHERE true
-       ON CONFLICT DO NOTHING`,
+       SELECT m.conversation_id, m.client_message_id, m.created_at,
+         text.value ->> 'topic'
+       FROM json_each(?2) AS text CROSS JOIN messages AS m
+         ON m.conversation_id = ?1 AND m.client_message_id = text.value ->> 'id'
+       WHERE true ON CONFLICT DO NOTHING`,
       [conversationId, asJson(withTopic)],
     );
   // Not before: what ends the application in between has them read again.

@@ -3,7 +3,6 @@ import { getDatabase } from '../client';
 import {
   MESSAGE_COLUMNS,
   type MessageRow,
-  NEWEST_FIRST,
   NOT_EXPIRED,
   rowToMessage,
   type StoredMessage,
@@ -17,15 +16,21 @@ export type PagePlace = {
   waiting: boolean;
 };
 
-/** Only messages of this topic; all of them for null. */
-const ofTopic = (conversationId: string, topic: string | null) =>
+/** The messages of a chat or of one topic, by an index that has them in order. */
+const messagesOf = (conversationId: string, topic: string | null) =>
   topic === null
-    ? { condition: 'true', keys: [] }
+    ? {
+        source: 'messages AS m WHERE m.conversation_id = ?',
+        keys: [conversationId],
+        place: ['m.created_at', 'm.client_message_id'],
+      }
     : {
-        condition: `m.client_message_id IN (
-          SELECT client_message_id FROM message_topics
-          WHERE conversation_id = ? AND topic_key = ?)`,
+        source: `message_topics AS t CROSS JOIN messages AS m
+          ON m.conversation_id = t.conversation_id
+            AND m.client_message_id = t.client_message_id
+          WHERE t.conversation_id = ? AND t.topic_key = ?`,
         keys: [conversationId, topic],
+        place: ['t.created_at', 't.client_message_id'],
       };
 
 /** Newest first; what still waits to be sent stands before everything else. */
@@ -44,20 +49,17 @@ export async function readMessagePage(
   },
 ): Promise<StoredMessage[]> {
   const db = await getDatabase();
-  const inTopic = ofTopic(conversationId, topic);
+  const { source, keys, place } = messagesOf(conversationId, topic);
   const part = (condition: string) =>
     `SELECT * FROM (
-       SELECT ${MESSAGE_COLUMNS} FROM messages AS m
-       WHERE m.conversation_id = ? AND ${condition} AND ${NOT_EXPIRED}
-         AND ${inTopic.condition}
-         AND (m.created_at, m.client_message_id) < (?, ?)
-       ORDER BY ${NEWEST_FIRST} LIMIT ?)`;
-  const values = (place: PagePlace | null): SqlValue[] => [
-    conversationId,
+       SELECT ${MESSAGE_COLUMNS} FROM ${source}
+         AND ${condition} AND ${NOT_EXPIRED} AND (${place.join()}) < (?, ?)
+       ORDER BY ${place.join(' DESC, ')} DESC LIMIT ?)`;
+  const values = (end: PagePlace | null): SqlValue[] => [
+    ...keys,
     now,
-    ...inTopic.keys,
-    place?.createdAt ?? '~',
-    place?.clientMessageId ?? '',
+    end?.createdAt ?? '~',
+    end?.clientMessageId ?? '',
     limit,
   ];
   const sent = part('m.id <> m.client_message_id');
@@ -82,21 +84,12 @@ export async function readLaterMessage(
   }: { after: PagePlace; places: number; topic: string | null; now: string },
 ): Promise<StoredMessage | null> {
   const db = await getDatabase();
-  const inTopic = ofTopic(conversationId, topic);
+  const { source, keys, place } = messagesOf(conversationId, topic);
   const row = await db.getFirstAsync<MessageRow>(
-    `SELECT ${MESSAGE_COLUMNS} FROM messages AS m
-     WHERE m.conversation_id = ? AND m.id <> m.client_message_id
-       AND ${NOT_EXPIRED} AND ${inTopic.condition}
-       AND (m.created_at, m.client_message_id) > (?, ?)
-     ORDER BY m.created_at, m.client_message_id LIMIT 1 OFFSET ?`,
-    [
-      conversationId,
-      now,
-      ...inTopic.keys,
-      after.createdAt,
-      after.clientMessageId,
-      places - 1,
-    ],
+    `SELECT ${MESSAGE_COLUMNS} FROM ${source} AND m.id <> m.client_message_id
+       AND ${NOT_EXPIRED} AND (${place.join()}) > (?, ?)
+     ORDER BY ${place.join()} LIMIT 1 OFFSET ?`,
+    [...keys, now, after.createdAt, after.clientMessageId, places - 1],
   );
   return row && rowToMessage(row);
 }
