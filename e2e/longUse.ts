@@ -99,6 +99,47 @@ export function addYearsOfUse(database: Database, use: Use): void {
   database.exec('COMMIT');
 }
 
+/** Makes groups of chats with one person; whoever is in them writes there. */
+export function gatherGroups(
+  database: Database,
+  titles: string[],
+  members: number,
+): void {
+  const people = database
+    .prepare(
+      `SELECT id FROM profiles WHERE username LIKE 'person_%' LIMIT ${members - 1}`,
+    )
+    .all() as { id: string }[];
+  const list = JSON.stringify(people.map(({ id }) => id));
+  for (const title of titles) {
+    const { id, owner } = database
+      .prepare(
+        'SELECT id, created_by AS owner FROM conversations WHERE title = ?',
+      )
+      .get(title) as { id: string; owner: string };
+    database
+      .prepare(
+        `INSERT OR REPLACE INTO conversation_members
+           (conversation_id, user_id, role, joined_at)
+         SELECT ?1, ?2, 'owner', '2026-01-01' UNION ALL
+         SELECT ?1, value, 'member', '2026-01-02' FROM json_each(?3)`,
+      )
+      .run(id, owner, list);
+    database
+      .prepare(
+        `UPDATE messages SET sender_id = json_extract(?3,
+           '$[' || (rowid * 7 % json_array_length(?3)) || ']')
+         WHERE conversation_id = ?1 AND sender_id <> ?2`,
+      )
+      .run(id, owner, list);
+    database
+      .prepare(
+        "UPDATE conversations SET kind = 'group', peer_user_id = NULL WHERE id = ?",
+      )
+      .run(id);
+  }
+}
+
 export type StoredFile = {
   type: 'image' | 'voice';
   /** In the phone's media folder. */

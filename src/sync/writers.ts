@@ -55,7 +55,13 @@ export async function readWritersOf(messages: Message[]): Promise<void> {
   if (fresh.length === 0) return;
   await read(fresh);
   const strangers = fresh.filter((id) => !useWritersStore.getState()[id]?.name);
-  if (strangers.length > 0) void meetPeople(strangers).catch(() => undefined);
+  if (strangers.length > 0)
+    void meetPeople(strangers).catch(() =>
+      // Looked up again with the next messages.
+      useWritersStore.setState(
+        Object.fromEntries(strangers.map((id) => [id, undefined])),
+      ),
+    );
 }
 
 const readAgain = coalesced(() =>

@@ -7,7 +7,7 @@ import {
   pause,
   type PhoneInUse,
 } from '../../../../e2e/phoneInUse';
-import { sendFiles } from '../../../../e2e/longUse';
+import { gatherGroups, sendFiles } from '../../../../e2e/longUse';
 import { sendPhotos, takePhotos } from '../../../../e2e/photos';
 import { editDatabase } from '../../../../e2e/phoneDatabase';
 import { write } from '../../../../e2e/talk';
@@ -71,6 +71,16 @@ const rowInView = () =>
 async function isInView(row: Locator): Promise<boolean> {
   const box = (await row.count()) > 0 ? await row.boundingBox() : null;
   return box !== null && box.y > 180 && box.y < 500;
+}
+
+/** The row of a chat further down. */
+async function scrollTo(title: string): Promise<Locator> {
+  const row = rows().filter({ has: page.getByText(title, { exact: true }) });
+  while (!(await isInView(row))) {
+    await page.mouse.wheel(0, 150);
+    await pause(300);
+  }
+  return row;
 }
 
 async function goBack(): Promise<void> {
@@ -193,12 +203,7 @@ test('chats of photos and of voice messages open as quickly as those of texts', 
   };
   const played: Played[] = [];
   for (let chat = 0; chat < CHATS_OF_EACH * KINDS.length; chat += 1) {
-    const name = page.getByText(`Person ${chat}`, { exact: true });
-    const row = rows().filter({ has: name });
-    while (!(await isInView(row))) {
-      await page.mouse.wheel(0, 150);
-      await pause(300);
-    }
+    const row = await scrollTo(`Person ${chat}`);
     const kind = KINDS[chat % KINDS.length] ?? 'texts';
     times[kind].push(await openChat(row));
     if (kind === 'voices') played.push(await playVoice());
@@ -212,6 +217,48 @@ test('chats of photos and of voice messages open as quickly as those of texts', 
   const redrawn = middleOf(played.map(({ rows }) => rows));
   within('rows drawn while a voice message plays', redrawn, 0, 'rows');
 });
+
+test('a group of 200 is as quick as a chat of two', async () => {
+  // The server knows nothing of these groups, and would say so.
+  await phone.devtools.send('Network.enable');
+  await phone.devtools.send('Network.setBlockedURLs', {
+    urls: ['*/rest/v1/*'],
+  });
+  const first = CHATS_OF_EACH * KINDS.length;
+  const titles = Array.from(
+    { length: 2 * CHATS_OF_EACH },
+    (_, place) => `Person ${first + place}`,
+  );
+  const isGroup = (title: string) => titles.indexOf(title) % 2 === 1;
+  await editDatabase(page, (database) =>
+    gatherGroups(database, titles.filter(isGroup), 200),
+  );
+  await rows().first().waitFor();
+  await pause(5_000);
+  await phone.slowDown();
+  await page.mouse.move(180, 300);
+  const groups: number[] = [];
+  const others: number[] = [];
+  for (const title of titles) {
+    if (groups.length + others.length > 0) await goBack();
+    const ms = await openChat(await scrollTo(title));
+    (isGroup(title) ? groups : others).push(ms);
+  }
+  await page.getByLabel('Write a message...').click();
+  const plain = await keyPress('Are you there');
+  const mention = await keyPress(' @person_1');
+  await phone.speedUp();
+  within('group / chat of two', middleOf(groups) / middleOf(others), 1.2);
+  within('key press in a group', plain, 16, 'ms');
+  within('key press after "@"', mention, 16, 'ms');
+});
+
+/** Until the letter stands in the field that has the focus. */
+async function keyPress(text: string): Promise<number> {
+  await page.evaluate(() => measures.start());
+  await page.keyboard.type(text, { delay: 150 });
+  return middleOf((await page.evaluate(() => measures.stop())).keyMs);
+}
 
 /** The time until it was heard, and how many rows were drawn anew. */
 type Played = { ms: number; rows: number };
