@@ -107,17 +107,29 @@ test('the server slips no third person into a direct chat', async () => {
 
   const target_devices = devices.map(({ deviceId }) => deviceId);
   const listed = await amal.call('get_device_identities', { target_devices });
+  const lacking = (listed as object[]).map((device) => ({
+    ...device,
+    conversation_id: chat,
+    missing_epochs: [1],
+  }));
   const handed: string[] = [];
   amal.setFate((url, init) => {
-    if (url.includes('store_conversation_session_keys'))
-      for (const { device_id } of JSON.parse(String(init?.body)).keys)
-        handed.push(device_id);
+    if (/store_conversation_session_keys|add_conversation_keys/.test(url)) {
+      const { keys, copies = keys } = JSON.parse(String(init?.body));
+      for (const { device_id } of copies) handed.push(device_id);
+    }
+    if (url.includes('list_missing_keys')) return Response.json(lacking);
     return url.includes('list_conversation_member_devices')
       ? Response.json(listed)
       : 'arrives';
   });
-  await amal.SessionKeyService.activateEncryption(chat);
-  expect(handed.sort()).toEqual(target_devices.slice(0, 2).sort());
+  for (const handOver of [
+    'activateEncryption',
+    'provisionConversation',
+  ] as const) {
+    await amal.SessionKeyService[handOver](chat);
+    expect(handed.splice(0).sort()).toEqual(target_devices.slice(0, 2).sort());
+  }
 
   const place = { conversationId: chat, epoch: 1 };
   const chatKey = { ...place, key: zeina.sodium.randomBytes(32) };
