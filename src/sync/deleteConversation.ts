@@ -1,6 +1,7 @@
 import { deleteConversationLocally } from '../database/dao/conversationsDao';
 import { readMembership } from '../database/dao/membershipDao';
 import { clearStoredMessages } from '../database/dao/messageRemovalDao';
+import { answerOf } from '../services/serverAnswer';
 import { supabase } from '../services/supabase';
 import { chatsChanged } from '../services/chatChanges';
 import { forgetCachedChat } from './openChatCache';
@@ -27,14 +28,14 @@ async function leave(
 ): Promise<'left' | 'deleted' | 'was out'> {
   const isOut = async () => (await readMembership(conversationId)) !== 'in';
   if (await isOut()) return 'was out';
-  const { data, error } = await supabase.rpc('leave_conversation', {
+  const answer = await supabase.rpc('leave_conversation', {
     target_conversation: conversationId,
   });
-  if (!error) return data === 'deleted' ? 'deleted' : 'left';
+  if (!answer.error) return answer.data === 'deleted' ? 'deleted' : 'left';
   // Somebody may have removed the user just now.
   await noteDepartures([conversationId]).catch(() => undefined);
   if (await isOut()) return 'was out';
-  throw new Error(error.message, { cause: error });
+  return answerOf(answer);
 }
 
 /**

@@ -32,13 +32,21 @@ function confirmLeave({ id, membership }: GroupInfo): void {
     style: 'destructive' as const,
     onPress: () => void leave(work),
   });
-  showAlert(t('groupInfo', 'exitQuestion'), t('groupInfo', 'exitBody'), [
-    { text: t('common', 'cancel'), style: 'cancel' },
-    exit(t('chatMenu', 'exitAndDelete'), () => exitAndDeleteGroup(id)),
-    ...(membership === 'in'
-      ? [exit(t('groupInfo', 'exitOnly'), () => leaveGroup(id))]
-      : []),
-  ]);
+  const cancel = { text: t('common', 'cancel'), style: 'cancel' as const };
+  const exitAndDelete = exit(t('chatMenu', 'exitAndDelete'), () =>
+    exitAndDeleteGroup(id),
+  );
+  if (membership === 'in')
+    showAlert(t('groupInfo', 'exitQuestion'), t('groupInfo', 'exitBody'), [
+      cancel,
+      exitAndDelete,
+      exit(t('groupInfo', 'exitOnly'), () => leaveGroup(id)),
+    ]);
+  else
+    showAlert(t('chat', 'deleteChatQuestion'), undefined, [
+      cancel,
+      exitAndDelete,
+    ]);
 }
 
 async function leave(work: () => Promise<unknown>): Promise<void> {
