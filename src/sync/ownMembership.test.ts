@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 
 import { newChatPhone } from '../../test/chatPhone';
 import { done, keepContact, signUp } from '../../test/people';
+import { write } from '../../supabase/tests/chats';
 
 vi.spyOn(console, 'info').mockReturnValue();
 vi.spyOn(console, 'warn').mockReturnValue();
@@ -53,16 +54,15 @@ test.each(['looks on', 'is away'])(
       refusal: 'You are no longer in this chat.',
     });
 
+    await done(write(amal, group, { content: 'meanwhile' }));
     await call('add_group_member', omarInGroup);
     await expect.poll(() => app.readMembership(group), wait).toBe('in');
     await expect
       .poll(async () => (await omar.read(group)).at(-1)?.syncStatus, wait)
       .toBe('sent');
-    expect(await seen()).toEqual([
-      'You were removed',
-      'You joined',
-      'on my way',
-    ]);
+    await expect
+      .poll(seen, wait)
+      .toEqual(['You were removed', 'meanwhile', 'You joined', 'on my way']);
   },
 );
 
