@@ -1,13 +1,14 @@
 import { getDatabase } from '../client';
 
-const IS_LEFT = `EXISTS (SELECT 1 FROM sync_state
-  WHERE key = 'out_of:' || conversation_id)`;
+/** Earlier releases noted only the first. */
+const isLeft = (chat: string) => `EXISTS (SELECT 1 FROM sync_state
+  WHERE key IN ('out_of:' || ${chat}, 'departed:' || ${chat}))`;
 
 /** What the server can't give back, or not with the marks that it has here. */
 const STAYS = `id = client_message_id OR starred = 1 OR pinned_at IS NOT NULL
   OR client_message_id IN (SELECT client_message_id FROM outbox
     UNION ALL SELECT client_message_id FROM media_upload_queue)
-  OR ${IS_LEFT}`;
+  OR ${isLeft('conversation_id')}`;
 
 /**
  * Takes chats and messages off this phone. Each is noted, so that the next
@@ -31,10 +32,7 @@ export async function clearCachedChats(): Promise<string[]> {
       `INSERT OR REPLACE INTO sync_state (key, value)
        SELECT DISTINCT 'cleared:' || conversation_id, '' FROM cleared_messages`,
     );
-    await tx.runAsync(
-      `DELETE FROM conversations WHERE 'out_of:' || id NOT IN
-         (SELECT key FROM sync_state)`,
-    );
+    await tx.runAsync(`DELETE FROM conversations WHERE NOT ${isLeft('id')}`);
     return known.map(({ id }) => id);
   });
   try {

@@ -47,6 +47,7 @@ test('who clears the cache loses nothing, and gets back nothing deleted', async 
     group_id: group,
     member_id: omar.userId,
   });
+  await expect.poll(() => omar.texts(group), WAIT).toHaveLength(2);
   // These wait: one message, and the file of another.
   omar.setFate((url, init) =>
     /storage\/v1\/object\/chat-media|rest\/v1\/messages/.test(url) &&
