@@ -7,7 +7,7 @@ import { Icon } from '../../components/Icon';
 import { PhotoButton } from '../../components/PhotoButton';
 import { PhotoSourceSheet } from '../../components/PhotoSourceSheet';
 import { Pressable } from '../../components/Pressable';
-import { useTranslation } from '../../i18n';
+import { t, useTranslation } from '../../i18n';
 import { useTheme } from '../../theme/ThemeProvider';
 import { nameStyle, spacing, typography } from '../../theme/tokens';
 import { GroupTextEditor } from './GroupTextEditor';
@@ -35,7 +35,7 @@ export function GroupHead({ group }: { group: GroupInfo }) {
           { color: theme.textSecondary, fontSize: typography.sizeSm },
         ]}
       >
-        {subtitleOf(group, t)}
+        {subtitleOf(group)}
       </Text>
       {membership === 'in' && (
         <View style={styles.tiles}>
@@ -66,10 +66,7 @@ export function GroupHead({ group }: { group: GroupInfo }) {
   );
 }
 
-function subtitleOf(
-  { membership, isLoaded, members }: GroupInfo,
-  t: ReturnType<typeof useTranslation>['t'],
-): string {
+function subtitleOf({ membership, isLoaded, members }: GroupInfo): string {
   if (membership === 'left') return t('bubble', 'youLeft');
   if (membership === 'removed') return t('bubble', 'youRemoved');
   if (!isLoaded) return t('groupInfo', 'subtitleLoading');
