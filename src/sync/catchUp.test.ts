@@ -52,12 +52,13 @@ test('back in a group, a person sees what was changed without them', async () =>
   if (secret) await amal.app.deleteForEveryone(secret);
   if (typo) await amal.app.editMessage(typo, 'a typo');
   await omar.app.catchUpAllConversations();
-  // A while later.
   const db = await omar.app.getDatabase();
-  await db.runAsync(
-    "UPDATE sync_state SET value = ? WHERE key = 'message_changes_through'",
-    [new Date(Date.now() + 120_000).toISOString()],
-  );
+  const setTimeOfChanges = (laterMs: number) =>
+    db.runAsync(
+      "UPDATE sync_state SET value = ? WHERE key = 'message_changes_through'",
+      [new Date(Date.now() + laterMs).toISOString()],
+    );
+  await setTimeOfChanges(120_000);
   await omar.app.catchUpAllConversations();
   // The notice of his removal follows.
   const written = async () => (await omar.texts(group)).slice(0, 2);
@@ -65,6 +66,8 @@ test('back in a group, a person sees what was changed without them', async () =>
 
   await call('add_group_member', omarInGroup);
   await expect.poll(written, wait).toEqual([null, 'a typo']);
+  await omar.app.catchUpAllConversations();
+  await setTimeOfChanges(0);
 });
 
 test('an account that ends takes its words from the phones of others', async () => {
