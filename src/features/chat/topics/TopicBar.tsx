@@ -21,8 +21,9 @@ const useMissed = ({ feed, topics, ownUserId }: OpenChat): number => {
   return useStore(feed.store, ({ messages }) => {
     if (!chosen) return 0;
     return messages.filter(
-      ({ createdAt, senderId, content }) =>
+      ({ createdAt, senderId, messageType, content }) =>
         createdAt > chosen.since &&
+        messageType !== 'system' &&
         senderId !== ownUserId &&
         !messageHasTopic(content, chosen.name),
     ).length;
