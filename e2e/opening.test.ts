@@ -37,7 +37,10 @@ function watchOpening(): void {
     for (const part of document.querySelectorAll(PARTS)) {
       const { left, top, width, height } = part.getBoundingClientRect();
       const [x, y] = [left + width / 2, top + height / 2];
-      const onTop = document.elementFromPoint(x, y);
+      // The header's button lies over its words, which can be seen.
+      const onTop = document
+        .elementsFromPoint(x, y)
+        .find((element) => !element.matches('[aria-label="View profile"]'));
       if (!onTop || !(part.contains(onTop) || onTop.contains(part))) continue;
       const place = [left, top, width, height].map(Math.round).join();
       if (nameOf(part).trim() !== '') parts.set(nameOf(part), place);
