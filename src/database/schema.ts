@@ -450,6 +450,10 @@ export const DERIVED_SQL: readonly string[] = [
      UPDATE message_topics SET topic_key = NULL
      WHERE conversation_id = NEW.conversation_id AND topic_key = '#';
    END`,
+  // All that lists of a chat's files say, for the same reason.
+  `CREATE INDEX IF NOT EXISTS idx_files_of_chat
+     ON attachments (conversation_id, message_id, encryption_version,
+       storage_path, id, mime_type, byte_size, file_name)`,
   // Counting the unread messages of every chat anew takes too long for a
   // repaint, so the triggers below keep the numbers. They count by sender: the
   // schema doesn't know whose phone this is.

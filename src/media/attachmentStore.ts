@@ -7,6 +7,7 @@ import {
 } from '../database/dao/attachmentsDao';
 import type { Attachment, Message } from '../database/records';
 import { files } from '../platform/files';
+import { batched } from '../utils/batched';
 import { sanitizeFileName } from './fileNames';
 
 /** Null while the key for it is missing. */
@@ -18,7 +19,9 @@ async function openPreview(attachment: Attachment): Promise<string | null> {
       ? null
       : await SessionKeyService.getLocalSessionKey(conversationId, keyEpoch);
   const opened = key && (await openThumbnail(key, sealed));
-  if (opened) await storeOpenedThumbnail(id, { sealed, opened });
+  // Nobody waits for it to be written: much else may be on its way there.
+  if (opened)
+    storeOpenedThumbnail(id, { sealed, opened }).catch(() => undefined);
   return opened;
 }
 
@@ -68,6 +71,12 @@ export async function getAttachmentsForMessages(
 const SEEN_FIRST = 5;
 
 const NEVER_WITH_FILE: Message['messageType'][] = ['text', 'system'];
+
+/** For lists that draw themselves row by row: those of one go are read together. */
+export const getAttachmentOfMessage = batched(async (messageIds) => {
+  const files = await allAsShown(await readAttachmentsOfMessages(messageIds));
+  return new Map(files.map((file) => [file.messageId, file]));
+});
 
 export async function getAttachmentById(
   id: string,

@@ -1,13 +1,16 @@
-import { StyleSheet } from 'react-native';
+import { StyleSheet, Text } from 'react-native';
 
 import { Card } from '../../components/Card';
 import { LongPage } from '../../components/LongPage';
 import { NavigationRow } from '../../components/NavigationRow';
 import { Screen } from '../../components/Screen';
+import { usePaneWidth } from '../../components/splitView';
 import { useTranslation } from '../../i18n';
 import { useAuthStore } from '../../services/authStore';
-import { layout, spacing } from '../../theme/tokens';
+import { useTheme } from '../../theme/ThemeProvider';
+import { layout, spacing, typeStyles } from '../../theme/tokens';
 import { openConversation } from '../chat/openConversation';
+import { SharedInChat } from '../chat/shared/SharedInChat';
 import { Description } from './Description';
 import { ExitGroup } from './ExitGroup';
 import { GroupHead } from './GroupHead';
@@ -25,6 +28,9 @@ const WIDEST = 640;
 
 function Page({ id, ownUserId }: { id: string; ownUserId: string }) {
   const { t } = useTranslation();
+  const theme = useTheme();
+  const room = Math.min(usePaneWidth(), WIDEST) - 2 * layout.screenGutter;
+  const width = room - 2 * spacing.md;
   const group = useGroupInfo(id, ownUserId);
   const isIn = group.membership === 'in';
   return (
@@ -41,6 +47,18 @@ function Page({ id, ownUserId }: { id: string; ownUserId: string }) {
                 onPress={() => openConversation({ id, search: '1' })}
               />
             </Card>
+            <Card style={styles.shared}>
+              <Text
+                role="heading"
+                style={[
+                  typeStyles.sectionTitle,
+                  { color: theme.textSecondary },
+                ]}
+              >
+                {t('groupInfo', 'shared')}
+              </Text>
+              <SharedInChat conversationId={id} width={width} isGroup />
+            </Card>
             <GroupSafety group={group} />
             {isIn && <MemberList group={group} />}
             <ExitGroup group={group} />
@@ -52,6 +70,7 @@ function Page({ id, ownUserId }: { id: string; ownUserId: string }) {
 }
 
 const styles = StyleSheet.create({
+  shared: { padding: spacing.md, gap: spacing.md },
   content: {
     width: '100%',
     maxWidth: WIDEST,
