@@ -1,5 +1,10 @@
+import { create } from 'zustand';
+
+import { findDirectChat } from '../../database/dao/conversationsDao';
+import { hidePresence } from '../../services/presenceChannels';
 import { answerOf } from '../../services/serverAnswer';
 import { requireUserId } from '../../services/signedInUser';
+import { onSignOut } from '../../services/signOutHooks';
 import { supabase } from '../../services/supabase';
 import { name, nullable, rowShape, text } from '../../utils/rowShape';
 
@@ -11,13 +16,27 @@ export type BlockedUser = {
   blockedAt: string;
 };
 
-/** What a block means for messages, calls and presence is the server's to do. */
+/** Whom the user blocked, as far as the server has said. */
+export const useKnownBlocks = create<Record<string, boolean>>()(() => ({}));
+onSignOut(() => useKnownBlocks.setState({}, true));
+
+let changes = 0;
+
+function note(userId: string, isBlocked: boolean): void {
+  changes += 1;
+  useKnownBlocks.setState({ [userId]: isBlocked });
+}
+
+/** What a block means for messages and calls is the server's to do. */
 export async function blockUser(userId: string): Promise<void> {
   answerOf(
     await supabase
       .from('blocked_users')
       .insert({ blocker_id: requireUserId(), blocked_id: userId }),
   );
+  note(userId, true);
+  const chat = await findDirectChat(userId).catch(() => null);
+  if (chat !== null) hidePresence(chat);
 }
 
 export async function unblockUser(userId: string): Promise<void> {
@@ -28,16 +47,20 @@ export async function unblockUser(userId: string): Promise<void> {
       .eq('blocker_id', requireUserId())
       .eq('blocked_id', userId),
   );
+  note(userId, false);
 }
 
-/** Whether the signed-in person blocked them. */
-export async function isBlocked(userId: string): Promise<boolean> {
+/** Asks the server whether the user blocked them. */
+export async function learnBlock(userId: string): Promise<void> {
+  const before = changes;
   const answer = await supabase
     .from('blocked_users')
     .select('blocked_id')
     .eq('blocker_id', requireUserId())
     .eq('blocked_id', userId);
-  return answerOf(answer).length > 0;
+  const isBlocked = answerOf(answer).length > 0;
+  // One that was set meanwhile is newer than the answer.
+  if (before === changes) note(userId, isBlocked);
 }
 
 const blockedRow = rowShape('blocked person', {

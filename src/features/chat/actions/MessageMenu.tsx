@@ -10,7 +10,6 @@ import { t } from '../../../i18n';
 import { chatsChanged } from '../../../services/chatChanges';
 import { showToast } from '../../../store/toasts';
 import { useWritersStore } from '../../../sync/writers';
-import { hidePresence } from '../../../services/presenceChannels';
 import { openReportFlow } from '../../people/reportFlow';
 import { useOpenChat } from '../../people/useOpenChat';
 import type { OpenChat } from '../conversation/openChat';
@@ -124,7 +123,6 @@ export function MessageMenu({
           conversationId,
           messageId: id,
           messageText: readableText(chosen),
-          onBlocked: () => isGroup || hidePresence(conversationId),
         });
     }
   }

@@ -4,14 +4,14 @@ import { t } from '../../../i18n';
 import { askFirst, showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import { chatsChanged } from '../../../services/chatChanges';
-import { hidePresence } from '../../../services/presenceChannels';
 import {
   setConversationMuted,
   setDisappearingMessages,
 } from '../../../sync/conversationStore';
 import { deleteChatLocally } from '../../../sync/deleteConversation';
 import { reasonOf } from '../../../utils/reasonOf';
-import { blockUser, unblockUser } from '../../people/blockService';
+import { unblock } from '../../people/blocking';
+import { blockUser } from '../../people/blockService';
 import { openReportFlow } from '../../people/reportFlow';
 import type { OpenChat } from '../conversation/openChat';
 import type { ChatDetails } from '../conversation/useChatDetails';
@@ -68,7 +68,6 @@ export function chatMenuActions(
   async function block(): Promise<void> {
     try {
       await blockUser(await otherPerson());
-      hidePresence(id);
       showToast(t('chat', 'contactBlocked'), 'success');
     } catch (error) {
       console.warn('[Conversation] Block failed:', error);
@@ -85,10 +84,7 @@ export function chatMenuActions(
         reportedUserId: await otherPerson(),
         name,
         conversationId: id,
-        onBlocked() {
-          hidePresence(id);
-          router.back();
-        },
+        onBlocked: () => router.back(),
       });
     } catch (error) {
       showAlert(
@@ -98,22 +94,10 @@ export function chatMenuActions(
     }
   }
 
-  async function unblock(name: string): Promise<void> {
-    try {
-      await unblockUser(await otherPerson());
-      showToast(t('contactInfo', 'unblocked', { name }));
-    } catch (error) {
-      showAlert(
-        t('contactInfo', 'couldNotUnblock'),
-        reasonOf(error, t('contactInfo', 'tryAgain')),
-      );
-    }
-  }
-
   return {
     toggleMute: () => void toggleMute(),
     report: (name: string) => void report(name),
-    unblock: (name: string) => void unblock(name),
+    unblock: (name: string) => peer && void unblock({ id: peer.userId, name }),
 
     chooseLifetime: () => {
       const now = conversation?.disappearingSeconds ?? null;
