@@ -2,6 +2,7 @@ import { memo, type ReactNode } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 
 import { Avatar } from '../../components/Avatar';
+import { Pressable } from '../../components/Pressable';
 import { PressableRow } from '../../components/PressableRow';
 import { useTheme } from '../../theme/ThemeProvider';
 import { layout, spacing, typeStyles } from '../../theme/tokens';
@@ -21,6 +22,9 @@ type Props = {
   isChosen?: boolean;
   /** Without it the row is only looked at. */
   onPress?: () => void;
+  /** What a press on the picture does, and holding the row. */
+  onInfo?: () => void;
+  infoLabel?: string;
   right?: ReactNode;
   avatarSize?: number;
   testID?: string;
@@ -37,11 +41,16 @@ export const PersonRow = memo(function PersonRow({
   disabled = false,
   isChosen,
   onPress,
+  onInfo,
+  infoLabel,
   right,
   avatarSize = 50,
   testID,
 }: Props) {
   const theme = useTheme();
+  const picture = (
+    <Avatar name={avatarName} url={avatarUrl} size={avatarSize} />
+  );
   return (
     <PressableRow
       testID={testID}
@@ -51,9 +60,16 @@ export const PersonRow = memo(function PersonRow({
       aria-busy={isBusy}
       disabled={disabled}
       onPress={onPress}
+      onLongPress={onInfo}
       style={styles.row}
     >
-      <Avatar name={avatarName} url={avatarUrl} size={avatarSize} />
+      {onInfo ? (
+        <Pressable aria-label={infoLabel} reach={8} onPress={onInfo}>
+          {picture}
+        </Pressable>
+      ) : (
+        picture
+      )}
       <View style={styles.texts}>
         <Text
           numberOfLines={1}

@@ -1,3 +1,4 @@
+import { upsertProfilesLocal } from '../../database/dao/profilesDao';
 import {
   type Profile,
   remoteProfile,
@@ -72,6 +73,25 @@ export async function getProfile(userId: string): Promise<Profile | null> {
     .single();
   const row = remoteProfile.read(data);
   return row && rowToProfile(row);
+}
+
+/** The same, kept for when there is no network. */
+export async function refreshProfile(userId: string): Promise<Profile | null> {
+  const profile = await getProfile(userId);
+  if (!profile) return null;
+  const { id, username, displayName, avatarUrl, bio } = profile;
+  await upsertProfilesLocal([
+    {
+      id,
+      username,
+      display_name: displayName,
+      avatar_url: avatarUrl,
+      bio,
+      created_at: profile.createdAt,
+      updated_at: profile.updatedAt,
+    },
+  ]);
+  return profile;
 }
 
 export async function updateOwnProfile({

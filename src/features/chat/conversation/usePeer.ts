@@ -5,10 +5,7 @@ import {
   getLocalConversation,
 } from '../../../database/dao/conversationsDao';
 import { getPhoneContact } from '../../../database/dao/phoneContactsDao';
-import {
-  getLocalProfile,
-  upsertProfilesLocal,
-} from '../../../database/dao/profilesDao';
+import { getLocalProfile } from '../../../database/dao/profilesDao';
 import type { Profile } from '../../../services/backendRows';
 import { answerOf } from '../../../services/serverAnswer';
 import { supabase } from '../../../services/supabase';
@@ -17,7 +14,7 @@ import { refreshLastSeen } from '../../../sync/presence';
 import { resolveDirectChatPeers } from '../../../sync/conversationStore';
 import { reuseValue } from '../../../utils/reuse';
 import { isContact } from '../../people/contactsService';
-import { getProfile } from '../../people/peopleService';
+import { refreshProfile } from '../../people/peopleService';
 import type { OpenChat } from './openChat';
 import { lastStanding, noteStanding, type Standing } from './standing';
 import type { KnownChat } from './useListedChat';
@@ -81,21 +78,10 @@ async function fetchProfile(
   conversationId: string,
   userId: string,
 ): Promise<Profile | null> {
-  const profile = await getProfile(userId);
+  const profile = await refreshProfile(userId);
   if (!profile) return null;
-  const { id, username, displayName, avatarUrl, bio } = profile;
+  const { displayName, avatarUrl } = profile;
   await cacheDirectConversationIdentity(conversationId, displayName, avatarUrl);
-  await upsertProfilesLocal([
-    {
-      id,
-      username,
-      display_name: displayName,
-      avatar_url: avatarUrl,
-      bio,
-      created_at: profile.createdAt,
-      updated_at: profile.updatedAt,
-    },
-  ]);
   return profile;
 }
 
