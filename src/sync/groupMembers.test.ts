@@ -7,13 +7,14 @@ vi.spyOn(console, 'info').mockReturnValue();
 vi.spyOn(console, 'warn').mockReturnValue();
 const wait = { timeout: 15_000, interval: 50 };
 
+const amal = await newChatPhone('amal');
+
 test('whoever looks at a group sees who comes and goes, also without a network', async () => {
   const [sara, omar, zeina] = await Promise.all([
     signUp('sara'),
     signUp('omar'),
     signUp('zeina'),
   ]);
-  const amal = await newChatPhone('amal');
   const owner = { ...sara, id: amal.userId };
   for (const friend of [sara, omar, zeina]) await keepContact(friend, owner);
   const call = (name: string, values: object) =>

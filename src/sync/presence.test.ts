@@ -2,8 +2,9 @@ import { expect, test } from 'vitest';
 
 import { twoInChat } from '../../test/chatPhone';
 
+const { amal, omar, chat } = await twoInChat();
+
 test('only people of a chat are believed to write in it', async () => {
-  const { amal, omar, chat } = await twoInChat();
   const { applyTyping, useTypingStore } = amal.app;
   const typists = () => useTypingStore.getState().typingByConversation[chat];
   const stranger = crypto.randomUUID();
@@ -22,7 +23,6 @@ test('only people of a chat are believed to write in it', async () => {
 });
 
 test('people are online while their chat says so, then as the server saw them last', async () => {
-  const { amal, omar, chat } = await twoInChat();
   const { applyPresence, isEntryOnline, useOnlineStore } = amal.app;
   const says = (present: string[] | null) =>
     applyPresence(chat, present, amal.userId);
