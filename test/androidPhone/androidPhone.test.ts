@@ -113,6 +113,7 @@ test('a photo of somebody whose code is scanned opens, and is answered with a GI
   await amal.press('Open image');
   await amal.press('Reply to this photo');
   await amal.see('Replying to Omar Saleh');
+  await amal.seeKeyboard();
   await amal.press('Open emoji picker');
   await amal.press('GIFs');
   await amal.press('Send GIF: Good morning');

@@ -66,6 +66,8 @@ export function owner(name: string, phone: AndroidPhone) {
     press,
     write,
     scan,
+    /** It comes a moment after what it is for. */
+    seeKeyboard: () => vi.waitUntil(phone.screen.hasKeyboard, PATIENCE),
     /** Up to the list of chats. Answers the name that others find them by. */
     async signUp(): Promise<string> {
       const number = newNumber();
