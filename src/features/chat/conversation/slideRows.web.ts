@@ -50,7 +50,14 @@ export const slideRows: typeof slideRowsOnPhone = ({
       if (Math.abs(moved) < 1 || Math.abs(moved) > view.clientHeight) continue;
       // The list stands on its head.
       const from = { translate: `0 ${-moved}px` };
-      row.animate([from, { translate: '0 0' }], SLIDING);
+      const slide = row.animate([from, { translate: '0 0' }], SLIDING);
+      // Chromium was seen to take rows for inert long after the screen above them
+      // had gone, until something changed in their own style.
+      const { style } = row as HTMLElement;
+      style.willChange = 'translate';
+      slide.onfinish = slide.oncancel = () => {
+        style.willChange = '';
+      };
     }
   });
 };
