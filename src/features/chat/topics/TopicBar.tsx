@@ -49,6 +49,8 @@ export function TopicBar({ chat, canWrite }: Props) {
   const row = useRef<ScrollView>(null);
   useEffect(() => topics.follow(), [topics]);
 
+  if (!canWrite && known.length === 0) return null;
+
   const isChosen = (name: string) =>
     chosen !== null && topicKey(chosen) === topicKey(name);
   const archived = known.filter(({ archivedAt }) => archivedAt !== null);
