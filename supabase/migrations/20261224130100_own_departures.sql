@@ -13,14 +13,11 @@ alter table private.departures enable row level security;
 create function private.note_departure() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  -- Nobody leaves a direct chat. It ends with an account.
-  if exists (
-    select from public.conversations where id = old.conversation_id and kind = 'group'
-  ) then
-    insert into private.departures (user_id, conversation_id)
-    values (old.user_id, old.conversation_id)
-    on conflict (user_id, conversation_id) do update set notice = null;
-  end if;
+  -- Nobody leaves a direct chat: it ends with an account, which needs no notice.
+  insert into private.departures (user_id, conversation_id)
+  select u.id, c.id from auth.users u, public.conversations c
+  where u.id = old.user_id and c.id = old.conversation_id and c.kind = 'group'
+  on conflict (user_id, conversation_id) do update set notice = null;
   return null;
 end $$;
 create trigger note_departure after delete on public.conversation_members

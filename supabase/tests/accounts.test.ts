@@ -143,3 +143,18 @@ test('takes an account’s words along when it ends, and leaves the chats', asyn
   const chats = await database.run(sql`select from public.conversations`);
   expect(chats).toEqual([]);
 });
+
+test('can be deleted by whoever runs the server while it is in a group', async () => {
+  const [amal, omar] = [await signUp('Amal', url), await signUp('Omar', url)];
+  await keepContact(omar, amal);
+  await done(
+    amal.client.rpc('create_group_conversation', {
+      group_title: 'Family',
+      member_ids: [omar.id],
+    }),
+  );
+  await database.run(sql`delete from auth.users where id = ${omar.id}`);
+  expect(
+    await done(amal.client.from('conversation_members').select('role')),
+  ).toEqual([{ role: 'owner' }]);
+});
