@@ -12,6 +12,7 @@ import { readSecurityNotices } from '../database/dao/securityNoticesDao';
 import type { Message } from '../database/records';
 import { serverNow } from '../services/serverClock';
 import { newestFirst, placeOf } from './messageOrder';
+import { chunksOf } from '../utils/chunksOf';
 import { openMessage, openMessages } from './openedMessages';
 import { noticeToMessage } from './securityNotices';
 import { sortChangedTexts } from './topicMessages';
@@ -99,11 +100,20 @@ export async function getStarredMessages() {
   );
 }
 
+const OPENED_AT_ONCE = 50;
+
 /** What was written in the chat last, the newest first. */
 export async function getNewestTexts(
   conversationId: string,
   limit: number,
 ): Promise<Message[]> {
   const options = { limit, now: now(), onlyTexts: true };
-  return openMessages(await readMessagesWithContent(conversationId, options));
+  const stored = await readMessagesWithContent(conversationId, options);
+  const opened: Message[] = [];
+  for (const part of chunksOf(stored, OPENED_AT_ONCE)) {
+    opened.push(...(await openMessages(part)));
+    // Whoever scrolls meanwhile must not notice.
+    await new Promise((resolve) => setTimeout(resolve, 0));
+  }
+  return opened;
 }

@@ -95,11 +95,12 @@ function SharedTabs({
     documents: shared
       ? t('contactInfo', 'docsCount', { count: shared.documents.length })
       : t('people', 'docs'),
-    links: shared
+    links: shared?.links
       ? t('contactInfo', 'linksCount', { count: shared.links.length })
       : t('people', 'links'),
   };
-  const count = shared?.[tab].length ?? 0;
+  const known = shared?.[tab];
+  const count = known?.length ?? 0;
 
   return (
     <View>
@@ -136,7 +137,7 @@ function SharedTabs({
           </Pressable>
         ))}
       </View>
-      {shared && count === 0 ? (
+      {known && count === 0 ? (
         <View style={styles.nothing}>
           <Icon name="images-outline" size={34} color={theme.textTertiary} />
           <Text style={[styles.none, { color: theme.textSecondary }]}>
@@ -190,7 +191,7 @@ function SharedList({ tab, shared, count, width, withType }: ListProps) {
   if (tab === 'links')
     return (
       <FlatList
-        data={shared.links.slice(0, count)}
+        data={shared.links?.slice(0, count)}
         keyExtractor={({ messageId }, index) => `${messageId} ${index}`}
         renderItem={({ item }) => <SharedLink url={item.url} />}
       />
@@ -203,6 +204,9 @@ function SharedList({ tab, shared, count, width, withType }: ListProps) {
       keyExtractor={({ id }) => id}
       renderItem={({ item }) => <SharedTile file={item} size={size} />}
       numColumns={TILES_A_ROW}
+      initialNumToRender={3}
+      maxToRenderPerBatch={3}
+      windowSize={7}
       columnWrapperStyle={styles.row}
       getItemLayout={(_, index) => ({
         length: row,

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 
 import {
   listSharedFiles,
@@ -6,16 +6,19 @@ import {
 } from '../../../database/dao/attachmentsDao';
 import { followChat } from '../../../services/chatChanges';
 import { coalesced } from '../../../utils/coalesced';
+import { reuseItems } from '../../../utils/reuse';
 import {
   type ConversationLink,
   getConversationLinks,
 } from '../text/conversationLinks';
 
-/** The newest first. */
+const DRAWING_MS = 120;
+
+/** The newest first. Links are known later: each text is opened to find them. */
 export type SharedInChat = {
   media: SharedFile[];
   documents: SharedFile[];
-  links: ConversationLink[];
+  links: ConversationLink[] | null;
 };
 
 export const NOTHING_SHARED: SharedInChat = {
@@ -28,26 +31,20 @@ const isOf = (kinds: RegExp) => (file: SharedFile) => kinds.test(file.mimeType);
 const isMedia = isOf(/^(image|video)\//);
 const isSound = isOf(/^audio\//);
 
-export async function readSharedInChat(id: string): Promise<SharedInChat> {
-  const [files, links] = await Promise.all([
-    listSharedFiles(id),
-    getConversationLinks(id).catch(() => []),
-  ]);
-  return {
-    media: files.filter(isMedia),
-    documents: files.filter((file) => !isMedia(file) && !isSound(file)),
-    links,
-  };
-}
-
-/** Null until it is read. */
+/** Null until it is read. The chat stays the same as long as the component does. */
 export function useSharedInChat(conversationId: string): SharedInChat | null {
-  const [read, setRead] = useState<{ id: string; shared: SharedInChat }>();
+  const [files, setFiles] = useState<SharedFile[] | null>(null);
+  const [links, setLinks] = useState<ConversationLink[] | null>(null);
   useEffect(() => {
     let isCurrent = true;
     const readAgain = coalesced(async () => {
-      const shared = await readSharedInChat(conversationId);
-      if (isCurrent) setRead({ id: conversationId, shared });
+      const found = await listSharedFiles(conversationId);
+      if (!isCurrent) return;
+      setFiles((shown) => reuseItems(shown ?? [], found, ({ id }) => id));
+      // The first photos are drawn before.
+      await new Promise((resolve) => setTimeout(resolve, DRAWING_MS));
+      const known = isCurrent ? await getConversationLinks(conversationId) : [];
+      if (isCurrent) setLinks(known);
     });
     const start = () =>
       void readAgain().catch((error: unknown) =>
@@ -60,5 +57,14 @@ export function useSharedInChat(conversationId: string): SharedInChat | null {
       stop();
     };
   }, [conversationId]);
-  return read?.id === conversationId ? read.shared : null;
+
+  return useMemo(
+    () =>
+      files && {
+        media: files.filter(isMedia),
+        documents: files.filter((file) => !isMedia(file) && !isSound(file)),
+        links,
+      },
+    [files, links],
+  );
 }
