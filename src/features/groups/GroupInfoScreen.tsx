@@ -1,14 +1,14 @@
-import { StyleSheet, Text } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { Card } from '../../components/Card';
 import { LongPage } from '../../components/LongPage';
 import { NavigationRow } from '../../components/NavigationRow';
 import { Screen } from '../../components/Screen';
+import { SectionHeader } from '../../components/SectionHeader';
 import { usePaneWidth } from '../../components/splitView';
 import { useTranslation } from '../../i18n';
 import { useAuthStore } from '../../services/authStore';
-import { useTheme } from '../../theme/ThemeProvider';
-import { layout, spacing, typeStyles } from '../../theme/tokens';
+import { layout, spacing } from '../../theme/tokens';
 import { openConversation } from '../chat/openConversation';
 import { SharedInChat } from '../chat/shared/SharedInChat';
 import { Description } from './Description';
@@ -28,7 +28,6 @@ const WIDEST = 640;
 
 function Page({ id, ownUserId }: { id: string; ownUserId: string }) {
   const { t } = useTranslation();
-  const theme = useTheme();
   const room = Math.min(usePaneWidth(), WIDEST) - 2 * layout.screenGutter;
   const width = room - 2 * spacing.md;
   const group = useGroupInfo(id, ownUserId);
@@ -47,18 +46,12 @@ function Page({ id, ownUserId }: { id: string; ownUserId: string }) {
                 onPress={() => openConversation({ id, search: '1' })}
               />
             </Card>
-            <Card style={styles.shared}>
-              <Text
-                role="heading"
-                style={[
-                  typeStyles.sectionTitle,
-                  { color: theme.textSecondary },
-                ]}
-              >
-                {t('groupInfo', 'shared')}
-              </Text>
-              <SharedInChat conversationId={id} width={width} isGroup />
-            </Card>
+            <View>
+              <SectionHeader title={t('groupInfo', 'shared')} />
+              <Card style={styles.shared}>
+                <SharedInChat conversationId={id} width={width} isGroup />
+              </Card>
+            </View>
             <GroupSafety group={group} />
             {isIn && <MemberList group={group} />}
             <ExitGroup group={group} />
@@ -70,7 +63,7 @@ function Page({ id, ownUserId }: { id: string; ownUserId: string }) {
 }
 
 const styles = StyleSheet.create({
-  shared: { padding: spacing.md, gap: spacing.md },
+  shared: { padding: spacing.md },
   content: {
     width: '100%',
     maxWidth: WIDEST,
