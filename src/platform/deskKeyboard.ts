@@ -3,5 +3,6 @@ import type { DeskKeyboard } from './deskKeyboard.types';
 export const deskKeyboard: DeskKeyboard = {
   isThere: () => false,
   sends: () => false,
+  steps: () => 0,
   onArrow: () => () => undefined,
 };

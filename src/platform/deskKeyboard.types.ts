@@ -5,6 +5,8 @@ export type DeskKeyboard = {
   isThere: () => boolean;
   /** Enter sends there, and begins a new line together with Shift. */
   sends: (press: TextInputKeyPressEvent) => boolean;
+  /** Among lines one above the other: -1 for the line above, 1 for the one below. */
+  steps: (press: TextInputKeyPressEvent) => -1 | 0 | 1;
   /** Until what it returns is called: -1 for the arrow to the left, 1 to the right. */
   onArrow: (handle: (sideways: -1 | 1) => void) => () => void;
 };

@@ -15,6 +15,11 @@ export const deskKeyboard: DeskKeyboard = {
       !press.isComposing
     );
   },
+  steps({ nativeEvent }) {
+    const { key, shiftKey } = nativeEvent as unknown as KeyboardEvent;
+    if (!mouse.matches || shiftKey) return 0;
+    return key === 'ArrowUp' ? -1 : key === 'ArrowDown' ? 1 : 0;
+  },
   onArrow(handle) {
     function listener({ key, target }: KeyboardEvent) {
       const isSlider =

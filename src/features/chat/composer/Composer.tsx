@@ -1,4 +1,10 @@
-import { memo, type Ref, type RefObject, useImperativeHandle } from 'react';
+import {
+  memo,
+  type Ref,
+  type RefObject,
+  useImperativeHandle,
+  useRef,
+} from 'react';
 import { Keyboard, StyleSheet, type TextInput, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
@@ -18,7 +24,7 @@ import { Coverable } from '../recorder/Coverable';
 import { BUTTON_WIDTH, useDrag } from '../recorder/drag';
 import { RecordButton } from '../recorder/RecordButton';
 import { RecorderBar } from '../recorder/RecorderBar';
-import { MentionSuggestions } from '../text/MentionSuggestions';
+import { type KeyTaker, MentionSuggestions } from '../text/MentionSuggestions';
 import { MessageField } from './MessageField';
 import { MessagePicker } from './MessagePicker';
 import { type Draft, useDraft } from './useDraft';
@@ -88,6 +94,7 @@ export const Composer = memo(function Composer({
   const signalTyping = useTypingSignal(sendTyping);
   const emoji = useEmojiPanel(fieldRef);
   const drag = useDrag();
+  const mentions = useRef<KeyTaker>(null);
 
   function write(typed: string) {
     // Nobody sees the field then, though its keyboard may still be there.
@@ -123,6 +130,7 @@ export const Composer = memo(function Composer({
       {canMention && (
         <Coverable recorder={recorder}>
           <MentionSuggestions
+            ref={mentions}
             conversationId={conversationId}
             selfUserId={ownUserId}
             draft={text}
@@ -156,6 +164,7 @@ export const Composer = memo(function Composer({
             }}
             autoFocus={deskKeyboard.isThere()}
             onKeyPress={(press) => {
+              if (mentions.current?.take(press)) return;
               if (!deskKeyboard.sends(press)) return;
               press.preventDefault();
               if (text.trim() !== '') send();

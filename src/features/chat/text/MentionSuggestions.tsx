@@ -1,9 +1,23 @@
-import { useDeferredValue, useMemo } from 'react';
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import {
+  type Ref,
+  useDeferredValue,
+  useImperativeHandle,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
+import {
+  ScrollView,
+  StyleSheet,
+  Text,
+  type TextInputKeyPressEvent,
+  View,
+} from 'react-native';
 
 import { Avatar } from '../../../components/Avatar';
 import { Pressable } from '../../../components/Pressable';
 import { useTranslation } from '../../../i18n';
+import { deskKeyboard } from '../../../platform/deskKeyboard';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, shadows, spacing, typography } from '../../../theme/tokens';
 import { leftToRight } from '../../../utils/leftToRight';
@@ -21,7 +35,11 @@ type Props = {
   draft: string;
   /** Gets the whole draft with the mention written out. */
   onPick: (draft: string) => void;
+  ref: Ref<KeyTaker>;
 };
+
+/** Gets the keys that are pressed in the text first, and says which it took. */
+export type KeyTaker = { take: (press: TextInputKeyPressEvent) => boolean };
 
 /** Stands above the composer while somebody types "@" and a name. */
 export function MentionSuggestions({
@@ -29,6 +47,7 @@ export function MentionSuggestions({
   selfUserId,
   draft,
   onPick,
+  ref,
 }: Props) {
   const theme = useTheme();
   const { t } = useTranslation();
@@ -41,23 +60,47 @@ export function MentionSuggestions({
     () => suggestMembers(members, asked),
     [members, asked],
   );
+  const list = useRef<ScrollView>(null);
+  // The first, until the arrows choose another.
+  const [moved, setMoved] = useState({ asked: '', to: 0 });
+  const chosen = moved.asked === asked ? moved.to : 0;
+  useImperativeHandle(ref, () => ({
+    take(press) {
+      // As the text is now: a quick hand is ahead of the list.
+      const found = suggestMembers(members, draft);
+      const step = deskKeyboard.steps(press);
+      const picked = found[draft === asked ? chosen : 0];
+      if (!picked || (step === 0 && !deskKeyboard.sends(press))) return false;
+      press.preventDefault();
+      if (step === 0) onPick(completeMention(draft, picked.username));
+      else {
+        const to = (chosen + step + found.length) % found.length;
+        setMoved({ asked: draft, to });
+        list.current?.scrollTo({ y: (to + 1) * ROW - HEIGHT, animated: false });
+      }
+      return true;
+    },
+  }));
   if (matches.length === 0) return null;
   return (
     <ScrollView
+      ref={list}
       keyboardShouldPersistTaps="always"
       style={[
         styles.box,
         { backgroundColor: theme.surface, borderColor: theme.border },
       ]}
     >
-      {matches.map(({ id, username, displayName }) => (
+      {matches.map(({ id, username, displayName }, at) => (
         <Pressable
           key={id}
           aria-label={t('conversation', 'mention', { name: displayName })}
           onPress={() => onPick(completeMention(draft, username))}
           style={({ pressed }) => [
             styles.row,
-            pressed && { backgroundColor: theme.selected },
+            (pressed || (at === chosen && deskKeyboard.isThere())) && {
+              backgroundColor: theme.selected,
+            },
           ]}
         >
           <Avatar name={displayName} size={32} />
@@ -102,6 +145,9 @@ function useMembers(
   );
 }
 
+const HEIGHT = 240;
+const ROW = 48;
+
 const styles = StyleSheet.create({
   // Over the messages, which stay where they are.
   box: {
@@ -109,7 +155,7 @@ const styles = StyleSheet.create({
     bottom: '100%',
     start: spacing.sm,
     end: spacing.sm,
-    maxHeight: 240,
+    maxHeight: HEIGHT,
     marginBottom: spacing.sm,
     borderWidth: StyleSheet.hairlineWidth,
     borderRadius: radius.md,
@@ -119,7 +165,7 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'center',
     gap: spacing.md,
-    minHeight: 48,
+    minHeight: ROW,
     paddingHorizontal: spacing.md,
     paddingVertical: spacing.xs,
   },

@@ -2,6 +2,7 @@ import { IconButton } from '../../../components/IconButton';
 import { useTranslation } from '../../../i18n';
 import { ensureAttachmentCached } from '../../../media/attachmentCache';
 import { givenFile, saveMedia } from '../actions/saveFile';
+import { useChatListStore } from '../list/chatListStore';
 import { type MediaAction, openConversation } from '../openConversation';
 import { useBusy } from './useBusy';
 import type { PageFile } from './usePageFile';
@@ -10,6 +11,12 @@ import type { PageFile } from './usePageFile';
 export function MediaActions({ attachment, address }: PageFile) {
   const { t } = useTranslation();
   const [isSaving, runOnce] = useBusy();
+  const isOut = useChatListStore(({ chats }) =>
+    chats.some(
+      ({ id, membership }) =>
+        id === attachment?.conversationId && membership !== 'in',
+    ),
+  );
   if (!attachment) return null;
 
   /** The chat does it, however far up the message lies there. */
@@ -30,13 +37,15 @@ export function MediaActions({ attachment, address }: PageFile) {
 
   return (
     <>
-      <IconButton
-        variant="glass"
-        testID="media-viewer-reply"
-        icon="arrow-undo-outline"
-        label={t('viewer', 'replyPhoto')}
-        onPress={() => leaveFor('reply')}
-      />
+      {!isOut && (
+        <IconButton
+          variant="glass"
+          testID="media-viewer-reply"
+          icon="arrow-undo-outline"
+          label={t('viewer', 'replyPhoto')}
+          onPress={() => leaveFor('reply')}
+        />
+      )}
       <IconButton
         variant="glass"
         testID="media-viewer-forward"
