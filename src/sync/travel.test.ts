@@ -182,8 +182,14 @@ test('a chat that somebody only opened is listed with their first word', async (
   const opened = await omar.app.openDirectConversation(sara.userId);
   const listed = async ({ app, userId }: ChatPhone) =>
     (await app.getConversationPreviews(userId)).map(({ id }) => id);
+  await omar.app.supabase.rpc('set_disappearing_messages', {
+    target_conversation: opened,
+    seconds: 86_400,
+  });
   await sara.app.catchUpAllConversations();
-  expect(await sara.app.getLocalConversation(opened)).not.toBeNull();
+  expect(await sara.app.getLocalConversation(opened)).toMatchObject({
+    disappearingSeconds: 86_400,
+  });
   expect(await listed(sara)).toEqual([]);
   expect(await listed(omar)).toContain(opened);
 

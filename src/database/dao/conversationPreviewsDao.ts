@@ -66,7 +66,7 @@ const FIRST_CHATS = `SELECT value FROM json_each(
 const IS_LISTED = `(c.kind <> 'direct' OR c.created_by = ? OR m.id IS NOT NULL
   OR drafts.content IS NOT NULL OR ${hasRecording('c.id')}
   OR substr(c.updated_at, 1, 19) <> substr(c.created_at, 1, 19)
-  OR EXISTS (SELECT 1 FROM unread_counts WHERE conversation_id = c.id))`;
+  OR EXISTS (SELECT 1 FROM sync_state WHERE key = 'sealed:' || c.id))`;
 
 // One value a row: with a thousand chats, handing over each column on its own
 // takes longer than finding them.

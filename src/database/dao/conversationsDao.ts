@@ -69,6 +69,7 @@ const MERGED = {
   // A chat that was encrypted once stays so, whatever a row says.
   encryption_version: 'MAX(encryption_version, excluded.encryption_version)',
   current_epoch: 'MAX(current_epoch, excluded.current_epoch)',
+  created_at: 'excluded.created_at',
   updated_at: 'excluded.updated_at',
 };
 
