@@ -7,6 +7,7 @@ import {
 import { getPhoneContact } from '../../../database/dao/phoneContactsDao';
 import { getLocalProfile } from '../../../database/dao/profilesDao';
 import type { Profile } from '../../../services/backendRows';
+import { onPeopleChanged } from '../../../services/peopleChanges';
 import { answerOf } from '../../../services/serverAnswer';
 import { supabase } from '../../../services/supabase';
 import { useNetworkStore } from '../../../store/networkStore';
@@ -116,6 +117,9 @@ export function usePeer(
   useEffect(() => {
     if (!isDirect) return;
     let isOpen = true;
+    let stopFollowing: (() => void) | undefined;
+    const report = (error: unknown) =>
+      console.warn('[Conversation] Could not load the other person:', error);
 
     async function load(): Promise<void> {
       const userId = known ?? (await findPeer(id, ownUserId));
@@ -126,12 +130,17 @@ export function usePeer(
             reuseValue(shown, { ...(shown ?? firstKnown(userId)), ...news }),
           );
       };
-      const [profile, contact] = await Promise.all([
-        getLocalProfile(userId),
-        getPhoneContact(userId),
-      ]);
-      const contactName = contact?.name.trim() || null;
-      learn({ contactName, ...(profile && { profile }) });
+      const readName = async () => {
+        const [profile, contact] = await Promise.all([
+          getLocalProfile(userId),
+          getPhoneContact(userId),
+        ]);
+        const contactName = contact?.name.trim() || null;
+        learn({ contactName, ...(profile && { profile }) });
+      };
+      await readName();
+      if (!isOpen) return;
+      stopFollowing = onPeopleChanged(() => void readName().catch(report));
 
       await Promise.all([
         Promise.all([askStanding(userId), refreshLastSeen(userId)])
@@ -146,11 +155,10 @@ export function usePeer(
         ),
       ]);
     }
-    load().catch((error: unknown) =>
-      console.warn('[Conversation] Could not load the other person:', error),
-    );
+    load().catch(report);
     return () => {
       isOpen = false;
+      stopFollowing?.();
     };
   }, [id, ownUserId, isDirect, known, backOnlineAt]);
   return peer;
