@@ -32,6 +32,8 @@ export function MemberList({ group }: { group: GroupInfo }) {
   const { t } = useTranslation();
   const { members, isLoaded, ownUserId, isAdmin } = group;
   const [opened, setOpened] = useState<GroupMember | null>(null);
+  // Others may change the role, or take the person out, while the menu is open.
+  const chosen = members.find(({ userId }) => userId === opened?.userId);
   const act = useMemberActions(group.id);
 
   const renderItem = useCallback(
@@ -70,10 +72,10 @@ export function MemberList({ group }: { group: GroupInfo }) {
         )}
       </Card>
       <OptionsSheet
-        visible={opened !== null}
-        title={opened?.displayName}
-        options={opened ? memberOptions(opened, group.ownRole) : []}
-        onSelect={(action) => opened && act(action, opened)}
+        visible={chosen !== undefined}
+        title={chosen?.displayName}
+        options={chosen ? memberOptions(chosen, group.ownRole) : []}
+        onSelect={(action) => chosen && act(action, chosen)}
         onClose={() => setOpened(null)}
       />
     </View>
