@@ -73,6 +73,18 @@ export function openScreen(
   navigation?.dispatch({ type, payload: { name, params } });
 }
 
+const currentScreen = () =>
+  (navigation?.getCurrentRoute() as { key: string } | undefined)?.key;
+
+/**
+ * For what takes a while and then leads on: whether the person is still on the
+ * screen where it began, and hasn't gone somewhere else meanwhile.
+ */
+export function noteScreen(): () => boolean {
+  const here = currentScreen();
+  return () => currentScreen() === here;
+}
+
 /** The screens are about to be built anew. */
 export function noteScreensTakenDown(now = Date.now()): void {
   const id = focusedConversation();

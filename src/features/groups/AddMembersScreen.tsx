@@ -11,6 +11,7 @@ import { useTranslation } from '../../i18n';
 import { ServerError } from '../../services/serverAnswer';
 import { useTheme } from '../../theme/ThemeProvider';
 import { layout, spacing } from '../../theme/tokens';
+import { noteScreen } from '../chat/openConversation';
 import type { ProfileMatch } from '../people/peopleService';
 import { PersonRow } from '../people/PersonRow';
 import { SearchFailed } from '../people/SearchFailed';
@@ -32,9 +33,10 @@ export function AddMembersScreen({ id }: { id: string }) {
   async function add(person: ProfileMatch) {
     setFailure('');
     setAddingId(person.id);
+    const isStillHere = noteScreen();
     try {
       await addGroupMember(id, person.id);
-      goBack();
+      if (isStillHere()) goBack();
     } catch (error) {
       setFailure(
         error instanceof ServerError

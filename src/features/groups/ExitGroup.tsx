@@ -6,6 +6,8 @@ import { t, useTranslation } from '../../i18n';
 import { showAlert } from '../../store/dialogs';
 import { exitAndDeleteGroup } from '../../sync/deleteConversation';
 import { reasonOf } from '../../utils/reasonOf';
+import { noteScreen } from '../chat/openConversation';
+import { focusedConversation } from '../chat/visibleChat';
 import { leaveGroup } from './groupService';
 import type { GroupInfo } from './useGroupInfo';
 
@@ -30,7 +32,7 @@ function confirmLeave({ id, membership }: GroupInfo): void {
   const exit = (text: string, work: () => Promise<unknown>) => ({
     text,
     style: 'destructive' as const,
-    onPress: () => void leave(work),
+    onPress: () => void leave(id, work),
   });
   const cancel = { text: t('common', 'cancel'), style: 'cancel' as const };
   const exitAndDelete = exit(t('chatMenu', 'exitAndDelete'), () =>
@@ -49,10 +51,12 @@ function confirmLeave({ id, membership }: GroupInfo): void {
     ]);
 }
 
-async function leave(work: () => Promise<unknown>): Promise<void> {
+async function leave(id: string, work: () => Promise<unknown>): Promise<void> {
+  const isStillHere = noteScreen();
   try {
     await work();
-    router.dismissTo('/chats');
+    if (isStillHere() || focusedConversation() === id)
+      router.dismissTo('/chats');
   } catch (error) {
     showAlert(t('groupInfo', 'couldNotLeave'), reasonOf(error));
   }

@@ -3,7 +3,7 @@ import { useRef, useState } from 'react';
 import { t } from '../../i18n';
 import { digest } from '../../platform/digest';
 import { ServerError } from '../../services/serverAnswer';
-import { openConversation } from '../chat/openConversation';
+import { noteScreen, openConversation } from '../chat/openConversation';
 import type { GroupCandidate } from './groupCandidates';
 import { createGroup } from './groupService';
 
@@ -19,6 +19,7 @@ export function useNewGroup() {
   async function create() {
     setFailure('');
     setIsCreating(true);
+    const isStillHere = noteScreen();
     const memberIds = chosen.map(({ id }) => id);
     const group = JSON.stringify([title, memberIds]);
     if (tried.current.group !== group)
@@ -26,7 +27,8 @@ export function useNewGroup() {
     try {
       const { request } = tried.current;
       const id = await createGroup(title, memberIds, request);
-      openConversation({ id, initialName: title.trim() }, { inPlace: true });
+      if (isStillHere())
+        openConversation({ id, initialName: title.trim() }, { inPlace: true });
     } catch (error) {
       setFailure(
         error instanceof ServerError

@@ -7,7 +7,7 @@ import { showToast } from '../../store/toasts';
 import { prefetchChat } from '../../sync/chatWarmup';
 import { openDirectConversation } from '../../sync/conversationStore';
 import { isChatLocked } from '../chat/lock/chatLock';
-import { openConversation } from '../chat/openConversation';
+import { noteScreen, openConversation } from '../chat/openConversation';
 
 export type Person = {
   id: string;
@@ -53,9 +53,10 @@ export function useOpenChat({ inPlace = false } = {}) {
     if (openingId !== null) return;
     if (id === signedInUserId()) return showToast(t('addPeople', 'ownNumber'));
     setOpeningId(id);
+    const isStillHere = noteScreen();
     try {
       const open = await prepareChat(person);
-      open({ inPlace });
+      if (isStillHere()) open({ inPlace });
     } catch (error) {
       console.warn('[people] Chat not opened:', error);
       const isOutOfReach = error instanceof ServerError && !error.refused;

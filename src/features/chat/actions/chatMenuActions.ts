@@ -17,6 +17,7 @@ import type { OpenChat } from '../conversation/openChat';
 import type { ChatDetails } from '../conversation/useChatDetails';
 import { findPeer } from '../conversation/usePeer';
 import { LIFETIMES, lifetimeLabel } from '../lifetimes';
+import { focusedConversation } from '../visibleChat';
 
 /** What the chat's own menu does with the chat as a whole. */
 export function chatMenuActions(
@@ -84,7 +85,7 @@ export function chatMenuActions(
         reportedUserId: await otherPerson(),
         name,
         conversationId: id,
-        onBlocked: () => router.back(),
+        onBlocked: () => focusedConversation() === id && router.back(),
       });
     } catch (error) {
       showAlert(
