@@ -116,7 +116,7 @@ test('photos are looked through, enlarged, answered, passed on and kept', async 
   await amal.getByText('The first is the best').first().waitFor();
 
   // By its key: a busy browser may not have found the moved row under the mouse.
-  await newest.press('Enter');
+  await newest.click();
   await button(omar, 'Forward this photo').click();
   await omar.getByText('Forward to').waitFor();
   await seen(omar.getByText('Amal Haddad')).last().click();
