@@ -2,7 +2,7 @@ import { useState } from 'react';
 
 import { FieldDialog } from '../../../components/FieldDialog';
 import { useTranslation } from '../../../i18n';
-import { showToast } from '../../../store/toasts';
+import { showAlert } from '../../../store/dialogs';
 import { MAX_TOPIC_LENGTH } from '../../../sync/topics';
 import type { OpenChat } from '../conversation/openChat';
 import { createTopic } from './createTopic';
@@ -26,7 +26,7 @@ export function NewTopicDialog({ chat, isOpen, onClose, onCreated }: Props) {
       onCreated();
     } catch (error) {
       console.warn('[Conversation] Could not create a topic:', error);
-      showToast(t('chat', 'topicFailed'), 'error');
+      showAlert(t('chat', 'topicFailed'));
     } finally {
       setIsCreating(false);
     }

@@ -4,6 +4,7 @@ import { StyleSheet, Text } from 'react-native';
 import { FieldDialog } from '../../../components/FieldDialog';
 import { Pressable } from '../../../components/Pressable';
 import { useTranslation } from '../../../i18n';
+import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { typeStyles } from '../../../theme/tokens';
@@ -45,7 +46,7 @@ export function ContactNameDialog({
       onClose();
       showToast(texts.done, 'success');
     } catch (error) {
-      showToast(reasonOf(error, texts.failed), 'error');
+      showAlert(texts.failed, reasonOf(error, t('contactInfo', 'tryAgain')));
     } finally {
       setIsSaving(false);
     }
