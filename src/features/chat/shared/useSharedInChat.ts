@@ -11,6 +11,7 @@ import {
   type ConversationLink,
   getConversationLinks,
 } from '../text/conversationLinks';
+import { sortFiles } from './sharedFiles';
 
 const DRAWING_MS = 120;
 
@@ -26,10 +27,6 @@ export const NOTHING_SHARED: SharedInChat = {
   documents: [],
   links: [],
 };
-
-const isOf = (kinds: RegExp) => (file: SharedFile) => kinds.test(file.mimeType);
-const isMedia = isOf(/^(image|video)\//);
-const isSound = isOf(/^audio\//);
 
 /** Null until it is read. The chat stays the same as long as the component does. */
 export function useSharedInChat(conversationId: string): SharedInChat | null {
@@ -58,13 +55,5 @@ export function useSharedInChat(conversationId: string): SharedInChat | null {
     };
   }, [conversationId]);
 
-  return useMemo(
-    () =>
-      files && {
-        media: files.filter(isMedia),
-        documents: files.filter((file) => !isMedia(file) && !isSound(file)),
-        links,
-      },
-    [files, links],
-  );
+  return useMemo(() => files && { ...sortFiles(files), links }, [files, links]);
 }
