@@ -1,18 +1,9 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useReducer } from 'react';
 
-import { findDirectChat } from '../../../database/dao/conversationsDao';
-import {
-  getPhoneContact,
-  type PhoneContact,
-} from '../../../database/dao/phoneContactsDao';
-import { getLocalProfile } from '../../../database/dao/profilesDao';
 import type { Profile } from '../../../services/backendRows';
-import { onPeopleChanged } from '../../../services/peopleChanges';
-import { useNetworkStore } from '../../../store/networkStore';
 import { reuseValue } from '../../../utils/reuse';
 import { lastStanding } from '../../chat/conversation/standing';
-import { getContactPhone, isContact } from '../contactsService';
-import { refreshProfile } from '../peopleService';
+import { type About, followPerson } from './followPerson';
 
 export type Person = {
   profile: Profile | null;
@@ -23,51 +14,23 @@ export type Person = {
   conversationId: string | null;
 };
 
-type Known = {
-  profile: Profile | null;
-  entry: PhoneContact | null;
-  conversationId: string | null;
-};
+const nothingOf = (id: string): About => ({
+  known: null,
+  sharedPhone: null,
+  isSaved: lastStanding(id)?.isContact,
+});
 
-const readKnown = async (id: string): Promise<Known> => {
-  const [profile, entry, conversationId] = await Promise.all([
-    getLocalProfile(id),
-    getPhoneContact(id),
-    findDirectChat(id),
-  ]);
-  return { profile, entry, conversationId };
-};
+const withNews = (about: About, news: Partial<About>): About =>
+  reuseValue(about, { ...about, ...news });
 
-const report = (error: unknown) =>
-  console.warn('[Contact] Could not read about a person:', error);
-
-/**
- * What this phone knows of somebody, and then what the server says. Null until
- * the first is read. The person stays the same as long as the screen does.
- */
+/** Null until it is read. The person stays the same as long as the screen does. */
 export function usePerson(id: string) {
-  const [known, setKnown] = useState<Known | null>(null);
-  const [sharedPhone, setSharedPhone] = useState<string | null>(null);
-  /** Undefined until somebody has said so. */
-  const [isSaved, setIsSaved] = useState(lastStanding(id)?.isContact);
-  const backOnlineAt = useNetworkStore((state) => state.backOnlineAt);
-
-  useEffect(() => {
-    const read = () =>
-      void readKnown(id).then(
-        (fresh) => setKnown((shown) => reuseValue(shown, fresh)),
-        report,
-      );
-    read();
-    return onPeopleChanged(read);
-  }, [id]);
-
-  // What couldn't be asked without a connection is asked now.
-  useEffect(() => {
-    refreshProfile(id).catch(report);
-    isContact(id).then(setIsSaved, () => undefined); // Nothing is offered then.
-    getContactPhone(id).then(setSharedPhone, () => undefined); // None is shown.
-  }, [id, backOnlineAt]);
+  const [{ known, sharedPhone, isSaved }, learn] = useReducer(
+    withNews,
+    id,
+    nothingOf,
+  );
+  useEffect(() => followPerson(id, learn), [id]);
 
   const person: Person | null = known && {
     profile: known.profile,
@@ -75,5 +38,9 @@ export function usePerson(id: string) {
     phone: known.entry?.phone || sharedPhone,
     conversationId: known.conversationId,
   };
-  return { person, isSaved, setIsSaved };
+  return {
+    person,
+    isSaved,
+    setIsSaved: (saved: boolean) => learn({ isSaved: saved }),
+  };
 }
