@@ -6,7 +6,10 @@ import { Pressable } from '../../../components/Pressable';
 import type { SharedFile } from '../../../database/dao/attachmentsDao';
 import type { Attachment } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
-import { useAttachmentAddress } from '../../../media/attachmentCache';
+import {
+  ensureAttachmentCached,
+  useAttachmentAddress,
+} from '../../../media/attachmentCache';
 import { getAttachmentOfMessage } from '../../../media/attachmentStore';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius } from '../../../theme/tokens';
@@ -62,9 +65,13 @@ function useWholeRecord({ messageId }: SharedFile): Attachment | null {
   const [whole, setWhole] = useState<Attachment | null>(null);
   useEffect(() => {
     let isCurrent = true;
-    void getAttachmentOfMessage(messageId).then(
-      (found) => isCurrent && setWhole(found),
-    );
+    void getAttachmentOfMessage(messageId).then((found) => {
+      if (!isCurrent) return;
+      setWhole(found);
+      // Only the photo itself can be drawn, if it is here.
+      if (found?.localUri && found.thumbnail === null)
+        void ensureAttachmentCached(found);
+    });
     return () => {
       isCurrent = false;
     };
