@@ -50,8 +50,10 @@ export function SharedInChat({ conversationId, ...look }: Props) {
     ({ locked, unlockedThisSession }) =>
       locked.has(conversationId ?? '') && !unlockedThisSession,
   );
+  const areLocksKnown = useChatLockStore((state) => state.loaded);
   if (conversationId === null)
     return <SharedTabs {...look} shared={NOTHING_SHARED} />;
+  if (!areLocksKnown) return <SharedTabs {...look} shared={null} />;
   if (isLocked) return <Locked />;
   return <OfChat key={conversationId} {...look} id={conversationId} />;
 }
