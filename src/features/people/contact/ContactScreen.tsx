@@ -1,3 +1,4 @@
+import { Redirect } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
@@ -14,6 +15,7 @@ import { usePaneWidth } from '../../../components/splitView';
 import { VerifiedBadge } from '../../../components/VerifiedBadge';
 import { t, useTranslation } from '../../../i18n';
 import { clipboard } from '../../../platform/clipboard';
+import { useAuthStore } from '../../../services/authStore';
 import { showToast } from '../../../store/toasts';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { nameStyle, spacing, typography } from '../../../theme/tokens';
@@ -38,11 +40,16 @@ type Props = {
 };
 
 /** Somebody, what the two shared, and what can be done about them. */
-export const ContactScreen = (props: Props) => (
-  <Screen>
-    <Contact key={props.id} {...props} />
-  </Screen>
-);
+export function ContactScreen(props: Props) {
+  const isOwn = useAuthStore(({ session }) => session?.user.id === props.id);
+  // Nobody writes to themself, or blocks themself.
+  if (isOwn) return <Redirect href="/profile" />;
+  return (
+    <Screen>
+      <Contact key={props.id} {...props} />
+    </Screen>
+  );
+}
 
 function Contact({ id, conversationId }: Props) {
   const theme = useTheme();
