@@ -52,6 +52,8 @@ test('texts are filled in the current language', async () => {
   expect(t('addPeople', 'isOnWendral', { phone: '+961 312 3456' })).toBe(
     '+961 312 3456 is on Wendral.',
   );
+  // Else the name would stand last.
+  expect(t('bubble', 'left', { name: 'سامي' })).toBe('\u200eسامي left');
   // A name may look like a placeholder.
   expect(t('sheets', 'unreadCount', { label: '{{count}}', count: 2 })).toBe(
     '{{count}}, 2 unread',

@@ -110,13 +110,28 @@ function translationOf(language: Language, table: Table): Translation {
   const translate: Lookup = (section, key, values) => {
     const text = table[section]?.[key] ?? (en as Table)[section]?.[key] ?? key;
     if (!values) return text;
-    return text.replace(/\{\{(\w+)\}\}/g, (placeholder, name: string) => {
+    const filled = text.replace(PLACEHOLDER, (placeholder, name: string) => {
       const value = values[name];
       if (value === undefined) return placeholder;
       return isRtl ? isolatePhone(String(value)) : String(value);
     });
+    return keepDirection(text, filled, isRtl);
   };
   return { t: translate as Translate, language, isRtl };
+}
+
+const PLACEHOLDER = /\{\{(\w+)\}\}/g;
+const FIRST_LETTER = /[a-z\u00c0-\u024f]|([\u05d0-\u08ff\ufb1d-\ufefc])/i;
+
+/**
+ * Texts run as their first letter does. A sentence that begins with a name in the
+ * other script would have its words in the wrong order.
+ */
+function keepDirection(text: string, filled: string, isRtl: boolean): string {
+  const first = FIRST_LETTER.exec(filled);
+  if (!first || (first[1] !== undefined) === isRtl) return filled;
+  const hasWords = FIRST_LETTER.test(text.replace(PLACEHOLDER, ''));
+  return hasWords ? (isRtl ? '\u200f' : '\u200e') + filled : filled;
 }
 
 /**
