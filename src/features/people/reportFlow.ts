@@ -66,6 +66,7 @@ async function send(
   reason: ReportReason,
   { block }: { block: boolean },
 ): Promise<void> {
+  let failure = t('chat', 'reportFailed');
   try {
     await reportSafetyIssue({
       ...about,
@@ -73,6 +74,7 @@ async function send(
       messageText: messageText ?? undefined,
     });
     if (block) {
+      failure = t('contactInfo', 'couldNotBlock');
       await blockUser(about.reportedUserId);
       onBlocked?.();
     }
@@ -83,10 +85,7 @@ async function send(
       'success',
     );
   } catch (error) {
-    console.warn('[Report] Not sent:', error);
-    showAlert(
-      t('chat', 'reportFailed'),
-      reasonOf(error, t('contactInfo', 'tryAgain')),
-    );
+    console.warn('[Report] Not done:', error);
+    showAlert(failure, reasonOf(error, t('contactInfo', 'tryAgain')));
   }
 }
