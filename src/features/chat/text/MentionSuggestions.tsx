@@ -1,4 +1,5 @@
 import {
+  memo,
   type Ref,
   useDeferredValue,
   useImperativeHandle,
@@ -16,6 +17,7 @@ import {
 
 import { Avatar } from '../../../components/Avatar';
 import { Pressable } from '../../../components/Pressable';
+import { useStableCallback } from '../../../components/useStableCallback';
 import { useTranslation } from '../../../i18n';
 import { deskKeyboard } from '../../../platform/deskKeyboard';
 import { useTheme } from '../../../theme/ThemeProvider';
@@ -50,7 +52,6 @@ export function MentionSuggestions({
   ref,
 }: Props) {
   const theme = useTheme();
-  const { t } = useTranslation();
   const members = useMembers(conversationId, selfUserId);
   // First the letter, then what it leads to.
   const asked = useDeferredValue(
@@ -81,6 +82,9 @@ export function MentionSuggestions({
       return true;
     },
   }));
+  const pick = useStableCallback((username: string) =>
+    onPick(completeMention(draft, username)),
+  );
   if (matches.length === 0) return null;
   return (
     <ScrollView
@@ -91,44 +95,62 @@ export function MentionSuggestions({
         { backgroundColor: theme.surface, borderColor: theme.border },
       ]}
     >
-      {matches.map(({ id, username, displayName }, at) => (
-        <Pressable
-          key={id}
-          aria-label={t('conversation', 'mention', { name: displayName })}
-          onPress={() => onPick(completeMention(draft, username))}
-          style={({ pressed }) => [
-            styles.row,
-            (pressed || (at === chosen && deskKeyboard.isThere())) && {
-              backgroundColor: theme.selected,
-            },
-          ]}
-        >
-          <Avatar name={displayName} size={32} />
-          <View style={styles.names}>
-            <Text
-              numberOfLines={1}
-              style={[
-                styles.name,
-                { color: theme.textPrimary, fontSize: typography.sizeSm },
-              ]}
-            >
-              {displayName}
-            </Text>
-            <Text
-              numberOfLines={1}
-              style={{
-                color: theme.textSecondary,
-                fontSize: typography.sizeXs,
-              }}
-            >
-              {leftToRight(`@${username}`)}
-            </Text>
-          </View>
-        </Pressable>
+      {matches.map((member, at) => (
+        <Suggestion
+          key={member.id}
+          member={member}
+          isChosen={at === chosen && deskKeyboard.isThere()}
+          onPick={pick}
+        />
       ))}
     </ScrollView>
   );
 }
+
+type SuggestionProps = {
+  member: MemberSuggestion;
+  isChosen: boolean;
+  onPick: (username: string) => void;
+};
+
+/** Most stay while letters are typed, and aren't drawn again. */
+const Suggestion = memo(function Suggestion({
+  member: { username, displayName },
+  isChosen,
+  onPick,
+}: SuggestionProps) {
+  const theme = useTheme();
+  const { t } = useTranslation();
+  return (
+    <Pressable
+      aria-label={t('conversation', 'mention', { name: displayName })}
+      onPress={() => onPick(username)}
+      style={({ pressed }) => [
+        styles.row,
+        (pressed || isChosen) && { backgroundColor: theme.selected },
+      ]}
+    >
+      <Avatar name={displayName} size={32} />
+      <View style={styles.names}>
+        <Text
+          numberOfLines={1}
+          style={[
+            styles.name,
+            { color: theme.textPrimary, fontSize: typography.sizeSm },
+          ]}
+        >
+          {displayName}
+        </Text>
+        <Text
+          numberOfLines={1}
+          style={{ color: theme.textSecondary, fontSize: typography.sizeXs }}
+        >
+          {leftToRight(`@${username}`)}
+        </Text>
+      </View>
+    </Pressable>
+  );
+});
 
 /** Everybody else with a username. */
 function useMembers(
