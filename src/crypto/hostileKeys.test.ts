@@ -17,11 +17,14 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined);
 });
 
-/** Each writes something, and each reads all that was written. */
+/**
+ * Each writes something, and each reads all that was written. Nobody is told of the
+ * keys that others make meanwhile.
+ */
 async function talk(phones: EncryptedPhone[], chat: string, words: string) {
   const said = await phones[0]!.texts(chat);
+  for (const phone of phones) await phone.learnChat(chat);
   for (const phone of phones) {
-    await phone.learnChat(chat);
     await phone.send(chat, words);
     said.push(words);
   }

@@ -214,11 +214,13 @@ export async function ensureSendingEpoch(
   }
 
   if (own.epoch < current && (await getSessionKey(conversationId, current)))
+    // Newer ones may have come with it.
     own = await newestOwnEpoch(conversationId);
-  if (own.epoch < current || !own.seals)
-    return startNewEpoch(conversationId, newest);
-  await renewIfOld({ conversationId, epoch: newest });
-  return newest;
+  const { epoch, seals } = own;
+  if (epoch < current || !seals)
+    return startNewEpoch(conversationId, Math.max(epoch, current));
+  await renewIfOld({ conversationId, epoch });
+  return epoch;
 }
 
 /** The same without the network: null where it takes another key first. */
