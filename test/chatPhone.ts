@@ -153,7 +153,8 @@ export async function newChatPhone(
       }: Partial<OutgoingFile> & { messageType?: MessageType } = {},
     ) {
       const clientMessageId = crypto.randomUUID();
-      const picked = `${app.files.cacheFolder}picked`;
+      // Several may be on their way at once.
+      const picked = `${app.files.cacheFolder}${clientMessageId}`;
       await app.files.writeAsync(picked, bytes);
       const localUri = await app.persistOutgoingFile(
         picked,
