@@ -83,11 +83,16 @@ export async function prepareLocalKeys(
     rows.push({ conversationId, epoch, stored, flaw });
   }
   return async () => {
-    for (const chatKey of chatKeys) {
-      keepInMemory(keys, chatKey);
-      misses.delete(nameOf(chatKey.conversationId, chatKey.epoch));
+    try {
+      // Whoever finds a key in memory finds it in the database as well: a chat
+      // whose key seems to be missing there gets another one.
+      await writeSessionKeys(rows);
+    } finally {
+      for (const chatKey of chatKeys) {
+        keepInMemory(keys, chatKey);
+        misses.delete(nameOf(chatKey.conversationId, chatKey.epoch));
+      }
     }
-    await writeSessionKeys(rows);
   };
 }
 
