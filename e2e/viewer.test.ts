@@ -115,7 +115,6 @@ test('photos are looked through, enlarged, answered, passed on and kept', async 
   await write(omar, 'The first is the best');
   await amal.getByText('The first is the best').first().waitFor();
 
-  // By its key: a busy browser may not have found the moved row under the mouse.
   await newest.click();
   await button(omar, 'Forward this photo').click();
   await omar.getByText('Forward to').waitFor();
