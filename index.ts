@@ -1,1 +1,2 @@
+import './src/startup/atScriptStart';
 import 'expo-router/entry';

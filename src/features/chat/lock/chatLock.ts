@@ -3,15 +3,15 @@ import { create } from 'zustand';
 import { t } from '../../../i18n';
 import { appState } from '../../../platform/appState';
 import { deviceAuth } from '../../../platform/deviceAuth';
-import {
-  getItemAsync,
-  setItemAsync,
-} from '../../../services/accountSecureStore';
+import { setItemAsync } from '../../../services/accountSecureStore';
 import { withAppLockHeld } from '../../../services/appLockHold';
+import {
+  LOCKED_CHATS_KEY,
+  readLockedChats,
+} from '../../../services/lockedChats';
 import { onSignOut } from '../../../services/signOutHooks';
 import { retryDelay } from '../../../utils/retryDelay';
 
-const KEY = 'ovu_wendral_locked_chats';
 /** Some five seconds. */
 const FAILURES_UNTIL_UNREADABLE = 3;
 
@@ -63,7 +63,7 @@ let reading: AbortController | null = null;
 async function read(signal: AbortSignal): Promise<void> {
   for (let failures = 1; !signal.aborted; failures += 1)
     try {
-      const locked = parse(await getItemAsync(KEY));
+      const locked = await readLockedChats();
       if (!signal.aborted)
         useChatLockStore.setState({ locked, loaded: true, unreadable: false });
       return;
@@ -75,20 +75,8 @@ async function read(signal: AbortSignal): Promise<void> {
     }
 }
 
-/** A value that makes no sense locks nothing. */
-function parse(text: string | null): ReadonlySet<string> {
-  try {
-    const ids: unknown = JSON.parse(text ?? '[]');
-    return new Set(Array.isArray(ids) ? ids.filter(isText) : []);
-  } catch {
-    return new Set();
-  }
-}
-
-const isText = (value: unknown) => typeof value === 'string';
-
 const write = (locked: ReadonlySet<string>) =>
-  setItemAsync(KEY, JSON.stringify([...locked]));
+  setItemAsync(LOCKED_CHATS_KEY, JSON.stringify([...locked]));
 
 function whenLoaded(): Promise<void> {
   if (useChatLockStore.getState().loaded) return Promise.resolve();

@@ -1,0 +1,39 @@
+import { keyValueStore } from '../../platform/keyValueStore';
+import {
+  ACTIVE_SLOT,
+  scopedKey,
+  type SlotId,
+} from '../../services/accountSlots';
+import { readLockedChats } from '../../services/lockedChats';
+
+const SHOW_TEXT = 'ovu_notif_show_text';
+
+/** Whether the account's notifications may say what a message says. */
+export function getShowMessageText(slot: SlotId = ACTIVE_SLOT): boolean {
+  try {
+    return keyValueStore.getItem(scopedKey(SHOW_TEXT, slot)) !== '0';
+  } catch {
+    return true;
+  }
+}
+
+export function setShowMessageText(shows: boolean): void {
+  try {
+    keyValueStore.setItem(scopedKey(SHOW_TEXT), shows ? '1' : '0');
+  } catch {
+    // The account's settings bring it again.
+  }
+}
+
+/**
+ * Nobody who looks at the phone may learn who writes in a locked chat. So it is
+ * with every chat while nobody can tell which are locked.
+ */
+export const isChatHidden = (
+  conversationId: string,
+  slot: SlotId = ACTIVE_SLOT,
+): Promise<boolean> =>
+  readLockedChats(slot).then(
+    (locked) => locked.has(conversationId),
+    () => true,
+  );

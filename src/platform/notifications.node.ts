@@ -1,0 +1,75 @@
+import { appState } from './appState.node';
+import type {
+  NewNotification,
+  NotificationResponse,
+  Notifications,
+  Presentation,
+  ShownNotification,
+} from './notifications.types';
+
+/** For tests: all that was ever posted, and what made a sound. */
+export const posted: NewNotification[] = [];
+export const heard: NewNotification[] = [];
+
+const tray = new Map<string, ShownNotification>();
+const listeners = new Set<(response: NotificationResponse) => void>();
+let handler: ((shown: ShownNotification) => Presentation) | null = null;
+let last: NotificationResponse | null = null;
+let clock = 0;
+
+/** For tests: somebody presses one, a button on it, or types into it. */
+export function pressNotification(
+  notification: ShownNotification,
+  actionIdentifier = notifications.tapped,
+  userText?: string,
+): NotificationResponse {
+  last = { actionIdentifier, userText, notification };
+  for (const listener of listeners) listener(last);
+  return last;
+}
+
+export const notifications: Notifications = {
+  isAvailable: true,
+  tapped: 'tap',
+  createChannelAsync: async () => undefined,
+  setButtonsAsync: async () => undefined,
+  setHandler(next) {
+    handler = next;
+  },
+  async postAsync(notification) {
+    const {
+      identifier = String(tray.size),
+      category,
+      ...content
+    } = notification;
+    clock += 1;
+    const shown = {
+      date: clock,
+      request: {
+        identifier,
+        content: { ...content, categoryIdentifier: category ?? null },
+      },
+    };
+    const inFront = appState.current() === 'active';
+    const how = inFront ? handler?.(shown) : null;
+    // In front, nothing is shown that nobody speaks for.
+    if (inFront && !how?.list) return;
+    posted.push(notification);
+    if (!notification.silent && how?.sound !== false) heard.push(notification);
+    tray.set(identifier, shown);
+  },
+  listAsync: async () => [...tray.values()],
+  async dismissAsync(identifier) {
+    tray.delete(identifier);
+  },
+  setBadgeAsync: async () => undefined,
+  onResponse(listener) {
+    listeners.add(listener);
+    return () => listeners.delete(listener);
+  },
+  takeLastResponse() {
+    const response = last;
+    last = null;
+    return response;
+  },
+};
