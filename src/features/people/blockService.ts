@@ -3,7 +3,7 @@ import { create } from 'zustand';
 import { findDirectChat } from '../../database/dao/conversationsDao';
 import { hidePresence } from '../../services/presenceChannels';
 import { answerOf } from '../../services/serverAnswer';
-import { requireUserId } from '../../services/signedInUser';
+import { requireUserId, signedInUserId } from '../../services/signedInUser';
 import { onSignOut } from '../../services/signOutHooks';
 import { supabase } from '../../services/supabase';
 import { name, nullable, rowShape, text } from '../../utils/rowShape';
@@ -20,47 +20,53 @@ export type BlockedUser = {
 export const useKnownBlocks = create<Record<string, boolean>>()(() => ({}));
 onSignOut(() => useKnownBlocks.setState({}, true));
 
-let changes = 0;
-
-function note(userId: string, isBlocked: boolean): void {
-  changes += 1;
-  useKnownBlocks.setState({ [userId]: isBlocked });
+/** An answer that comes after a sign-out says nothing about the next user. */
+function note(ownUserId: string, userId: string, isBlocked: boolean): void {
+  if (signedInUserId() === ownUserId)
+    useKnownBlocks.setState({ [userId]: isBlocked });
 }
+
+let changes = 0;
 
 /** What a block means for messages and calls is the server's to do. */
 export async function blockUser(userId: string): Promise<void> {
+  const ownUserId = requireUserId();
   answerOf(
     await supabase
       .from('blocked_users')
-      .insert({ blocker_id: requireUserId(), blocked_id: userId }),
+      .insert({ blocker_id: ownUserId, blocked_id: userId }),
   );
-  note(userId, true);
+  changes += 1;
+  note(ownUserId, userId, true);
   const chat = await findDirectChat(userId).catch(() => null);
   if (chat !== null) hidePresence(chat);
 }
 
 export async function unblockUser(userId: string): Promise<void> {
+  const ownUserId = requireUserId();
   answerOf(
     await supabase
       .from('blocked_users')
       .delete()
-      .eq('blocker_id', requireUserId())
+      .eq('blocker_id', ownUserId)
       .eq('blocked_id', userId),
   );
-  note(userId, false);
+  changes += 1;
+  note(ownUserId, userId, false);
 }
 
 /** Asks the server whether the user blocked them. */
 export async function learnBlock(userId: string): Promise<void> {
+  const ownUserId = requireUserId();
   const before = changes;
   const answer = await supabase
     .from('blocked_users')
     .select('blocked_id')
-    .eq('blocker_id', requireUserId())
+    .eq('blocker_id', ownUserId)
     .eq('blocked_id', userId);
   const isBlocked = answerOf(answer).length > 0;
   // One that was set meanwhile is newer than the answer.
-  if (before === changes) note(userId, isBlocked);
+  if (before === changes) note(ownUserId, userId, isBlocked);
 }
 
 const blockedRow = rowShape('blocked person', {
