@@ -12,10 +12,12 @@ const IMPORTANCE = {
 export const notifications: Notifications = {
   isAvailable: !isRunningInExpoGo(),
   tapped: Expo.DEFAULT_ACTION_IDENTIFIER,
-  async createChannelAsync(id, { importance, shownInFull, ...channel }) {
+  async createChannelAsync(id, { importance, shownInFull, sound, ...channel }) {
     await Expo.setNotificationChannelAsync(id, {
       ...channel,
       importance: IMPORTANCE[importance],
+      // Any name counts as a file; none at all means the phone's own sound.
+      ...(sound !== 'default' && { sound }),
       ...(shownInFull && {
         lockscreenVisibility: Expo.AndroidNotificationVisibility.PUBLIC,
       }),

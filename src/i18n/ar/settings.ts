@@ -248,6 +248,20 @@ export const settings = {
       'تعرض الإشعارات نص الرسالة. يُفك تشفيرها على هذا الهاتف، وليس على الخادم أبدًا.',
     showContentOff: 'تكتفي الإشعارات بعبارة «رسالة جديدة».',
   },
+  notificationChannels: {
+    messages: 'الرسائل',
+    calls: 'المكالمات',
+    callUpdates: 'مستجدات المكالمات',
+    missedCalls: 'المكالمات الفائتة',
+    otherAccount: 'حساب آخر',
+    earlierMessages: 'رسائل سابقة',
+    messageText: 'نص الرسالة',
+  },
+  notificationButtons: {
+    reply: 'رد',
+    send: 'إرسال',
+    replyPlaceholder: 'اكتب ردًا…',
+  },
   appearanceScreen: {
     system: 'حسب النظام',
     light: 'فاتح',

@@ -249,6 +249,21 @@ export const settings = {
       'Notifications show what the message says. It is decrypted on this phone, never on the server.',
     showContentOff: 'Notifications only say "New message".',
   },
+  // Names that stand in the phone's own settings.
+  notificationChannels: {
+    messages: 'Messages',
+    calls: 'Calls',
+    callUpdates: 'Call updates',
+    missedCalls: 'Missed calls',
+    otherAccount: 'Other account',
+    earlierMessages: 'Earlier messages',
+    messageText: 'Message text',
+  },
+  notificationButtons: {
+    reply: 'Reply',
+    send: 'Send',
+    replyPlaceholder: 'Reply…',
+  },
   appearanceScreen: {
     system: 'System',
     light: 'Light',

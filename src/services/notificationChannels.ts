@@ -1,0 +1,100 @@
+import { t } from '../i18n';
+import type { PlainKey } from '../i18n/types';
+import { notifications } from '../platform/notifications';
+import type {
+  NewNotification,
+  NotificationChannel,
+} from '../platform/notifications.types';
+
+type Channel = Omit<NotificationChannel, 'name'> & {
+  name: PlainKey<'notificationChannels'>;
+};
+
+const LIGHT = '#6C4CF1';
+const SILENT: Pick<Channel, 'importance' | 'vibrationPattern' | 'sound'> = {
+  importance: 'low',
+  vibrationPattern: [0],
+  sound: null,
+};
+
+const fixedChannels = {
+  messages: {
+    name: 'messages',
+    importance: 'max',
+    vibrationPattern: [0, 250, 250, 250],
+    sound: 'default',
+    lightColor: LIGHT,
+  },
+  // The system keeps a channel as it was first made: a new sound needs a new name.
+  'calls-ringtone-v2': {
+    name: 'calls',
+    importance: 'max',
+    vibrationPattern: [0, 400, 200, 400],
+    sound: 'ringtone.wav',
+    lightColor: LIGHT,
+    bypassDnd: true,
+    showBadge: false,
+    shownInFull: true,
+  },
+  'calls-silent': { name: 'callUpdates', ...SILENT },
+  'missed-calls': {
+    name: 'missedCalls',
+    importance: 'high',
+    vibrationPattern: [0, 250, 150, 250],
+    sound: 'default',
+    lightColor: LIGHT,
+  },
+} satisfies Record<string, Channel>;
+
+/** For what takes the place of a notification, or adds to one, that was heard. */
+const silentChannels = {
+  'message-other-account': { name: 'otherAccount', ...SILENT, showBadge: true },
+  'message-more': { name: 'earlierMessages', ...SILENT, showBadge: false },
+  'message-text': { name: 'messageText', ...SILENT, showBadge: true },
+} satisfies Record<string, Channel>;
+
+type FixedChannelId = keyof typeof fixedChannels;
+type SilentChannelId = keyof typeof silentChannels;
+
+const isSilent = (id: string): id is SilentChannelId => id in silentChannels;
+
+const makeChannel = (id: string, channel: Channel) =>
+  notifications.createChannelAsync(id, {
+    ...channel,
+    name: t('notificationChannels', channel.name),
+  });
+
+/** Also gives them their names in the present language. */
+export async function makeFixedChannels(): Promise<void> {
+  for (const [id, channel] of Object.entries(fixedChannels))
+    await makeChannel(id, channel);
+}
+
+/** Every notification that the phone posts itself goes out here. */
+export async function postNotification(
+  notification: Omit<NewNotification, 'channel' | 'silent'> & {
+    channel: FixedChannelId | SilentChannelId;
+  },
+): Promise<void> {
+  const { channel } = notification;
+  const silent = isSilent(channel);
+  if (silent) await makeChannel(channel, silentChannels[channel]);
+  await notifications.postAsync({ ...notification, silent });
+}
+
+/** A notification with this category has a field to answer in. */
+export const REPLY_CATEGORY = 'MESSAGE_REPLY';
+export const REPLY_ACTION = 'reply';
+
+export const registerReplyButton = () =>
+  notifications.setButtonsAsync(REPLY_CATEGORY, [
+    {
+      identifier: REPLY_ACTION,
+      title: t('notificationButtons', 'reply'),
+      opensApp: false,
+      field: {
+        submit: t('notificationButtons', 'send'),
+        placeholder: t('notificationButtons', 'replyPlaceholder'),
+      },
+    },
+  ]);
