@@ -95,6 +95,11 @@ export const chats = {
     viewOnceVoice: 'رسالة صوتية لمرة واحدة',
     encrypted: 'رسالة مشفّرة',
   },
+  notification: {
+    newMessage: 'رسالة جديدة',
+    oneMore: 'رسالة أخرى',
+    more: 'رسائل أخرى: {{count}}',
+  },
   chatMenu: {
     viewContact: 'عرض جهة الاتصال',
     searchInChat: 'البحث في المحادثة',

@@ -95,6 +95,11 @@ export const chats = {
     viewOnceVoice: 'View once voice message',
     encrypted: 'Encrypted message',
   },
+  notification: {
+    newMessage: 'New message',
+    oneMore: '+1 more message',
+    more: '+{{count}} more messages',
+  },
   chatMenu: {
     viewContact: 'View contact',
     searchInChat: 'Search in chat',
