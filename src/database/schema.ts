@@ -445,11 +445,20 @@ export const DERIVED_SQL: readonly string[] = [
      DELETE FROM message_topics WHERE conversation_id = OLD.conversation_id
        AND client_message_id = OLD.client_message_id;
    END`,
-  `CREATE TRIGGER IF NOT EXISTS topics_behind_key AFTER INSERT ON local_session_keys
-   BEGIN
-     UPDATE message_topics SET topic_key = NULL
-     WHERE conversation_id = NEW.conversation_id AND topic_key = '#';
-   END`,
+  // A good key may also take the place of one that doesn't open.
+  ...(
+    [
+      ['topics_behind_key', 'INSERT'],
+      ['topics_behind_replaced_key', 'UPDATE OF session_key'],
+    ] as const
+  ).map(
+    ([name, change]) =>
+      `CREATE TRIGGER IF NOT EXISTS ${name} AFTER ${change} ON local_session_keys
+       BEGIN
+         UPDATE message_topics SET topic_key = NULL
+         WHERE conversation_id = NEW.conversation_id AND topic_key = '#';
+       END`,
+  ),
   // All that lists of a chat's files say, for the same reason.
   `CREATE INDEX IF NOT EXISTS idx_files_of_chat
      ON attachments (conversation_id, message_id, encryption_version,

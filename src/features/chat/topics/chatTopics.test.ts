@@ -84,7 +84,10 @@ test('a topic shows all of its messages, old ones too', async () => {
   expect(shown()).toEqual([]);
 });
 
-test('a text whose key comes late joins its topic then', async () => {
+test.each([
+  ['comes late', false],
+  ['replaces a damaged one', true],
+])('a text whose key %s joins its topic then', async (_, isDamaged) => {
   const { id, db, choose, shown } = await groupOf(['#trip sealed', '#trip']);
   await app.sodium.ready;
   const key = app.sodium.randomBytes(32);
@@ -94,10 +97,13 @@ test('a text whose key comes late joins its topic then', async () => {
      WHERE conversation_id = ? AND content = '#trip sealed'`,
     [app.sodium.aeadEncryptText('#trip sealed', '', nonce, key), id],
   );
+  // One that doesn't open is as good as none.
+  const place = { conversationId: id, epoch: 1 };
+  if (isDamaged) await app.writeSessionKeys([{ ...place, stored: 'AAAA' }]);
   await choose('trip');
   expect(shown()).toEqual(['#trip']);
   const stored = app.sodium.toBase64(key);
-  await app.writeSessionKeys([{ conversationId: id, epoch: 1, stored }]);
+  await app.writeSessionKeys([{ ...place, stored }]);
   app.chatsChanged([id]);
   await expect.poll(shown).toEqual(['#trip sealed', '#trip']);
 });
