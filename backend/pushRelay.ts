@@ -1,16 +1,26 @@
+type Push = { to?: unknown };
+
+const isToken = (to: unknown) => /^ExponentPushToken\[.+\]$/.test(String(to));
+
 /** Stands in for the platform's push relay: keeps what it was told to send. */
 export class PushRelay {
   private pushes: unknown[] = [];
 
   /** Takes one push or a list, and answers a ticket for each. */
   async send(request: Request): Promise<Response> {
-    const body: unknown = await request.json();
+    const body = (await request.json()) as Push | Push[];
+    // Like the real one: none of a list that has a wrong token in it.
+    if (![body].flat().every(({ to }) => isToken(to)))
+      return Response.json(
+        { errors: [{ code: 'VALIDATION_ERROR', message: '"to" is no token' }] },
+        { status: 400 },
+      );
     const ticket = () => ({ status: 'ok', id: crypto.randomUUID() });
     if (!Array.isArray(body)) {
       this.pushes.push(body);
       return Response.json({ data: ticket() });
     }
-    this.pushes.push(...(body as unknown[]));
+    this.pushes.push(...body);
     return Response.json({ data: body.map(ticket) });
   }
 

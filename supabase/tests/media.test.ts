@@ -118,7 +118,7 @@ test('removes a file that everybody has, and gets it back when needed', async ()
   await newPhone(amal);
   await done(
     omar.client.rpc('claim_push_token', {
-      push_token: `token of ${omar.id}`,
+      push_token: `ExponentPushToken[${omar.id}]`,
       push_platform: 'android',
     }),
   );

@@ -30,7 +30,7 @@ test('binds a phone’s token to the accounts on it', async () => {
     await signUp('Omar'),
     await signUp('Sami'),
   ];
-  const token = `token of ${amal.id}`;
+  const token = `ExponentPushToken[${amal.id}]`;
   await claim(amal, token);
   await claim(omar, token, [amal, omar, stranger]);
   expect(await tokens(amal)).toEqual([token]);
@@ -48,7 +48,7 @@ test('wakes the other phones of a chat, as their people wish', async () => {
     await signUp('Sami'),
   ];
   for (const person of [amal, omar, lina, stranger])
-    await claim(person, `token of ${person.id}`);
+    await claim(person, `ExponentPushToken[${person.id}]`);
   await keepContact(omar, amal);
   await keepContact(lina, amal);
   const chat = await done<string>(
@@ -75,7 +75,7 @@ test('wakes the other phones of a chat, as their people wish', async () => {
   expect(await notify(amal, message)).toBe(200);
   expect(await pushesTo(omar)).toMatchObject([
     {
-      to: `token of ${omar.id}`,
+      to: `ExponentPushToken[${omar.id}]`,
       title: 'Amal · Family',
       body: 'Photo',
       categoryId: 'MESSAGE_REPLY',
