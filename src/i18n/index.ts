@@ -61,7 +61,15 @@ export function subscribeToLanguage(
   };
 }
 
-export async function initI18n(): Promise<void> {
+let started: Promise<void> | null = null;
+
+/** Loads the texts once, for whoever needs them first. */
+export function initI18n(): Promise<void> {
+  started ??= start();
+  return started;
+}
+
+async function start(): Promise<void> {
   const stored = await secureStore.getItemAsync(CHOICE_KEY).catch(() => null);
   chosen = isLanguage(stored) ? stored : null;
   await speak(chosen ?? deviceLanguage()).catch((error: unknown) => {

@@ -29,6 +29,8 @@ type AuthState = {
   /** The user whose profile was asked for, with or without success. */
   profileLoadedFor: string | null;
   isInitializing: boolean;
+  /** Takes the saved session up as it is, for work without screens. */
+  restore: () => Promise<void>;
   /** Restores the saved session and follows every later change. Once. */
   initialize: () => Promise<void>;
   setSession: (session: Session | null) => void;
@@ -130,6 +132,13 @@ async function sessionForThisServer(): Promise<void> {
   }
 }
 
+async function readSavedState() {
+  const session = await readSavedSession();
+  const profile = session && readOwnProfile(session.user.id);
+  const profileLoadedFor = profile && !profile.needsSetup ? profile.id : null;
+  return { session, profile, profileLoadedFor };
+}
+
 export const useAuthStore = create<AuthState>()((set, get) => {
   const userId = () => get().session?.user.id ?? null;
 
@@ -188,15 +197,16 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     profileLoadedFor: null,
     isInitializing: true,
 
+    async restore() {
+      const saved = await readSavedState();
+      // The screens may have come up meanwhile, and know more.
+      if (get().isInitializing) set(saved);
+    },
+
     async initialize() {
-      const session = await readSavedSession();
-      const profile = session && readOwnProfile(session.user.id);
-      set({
-        session,
-        isInitializing: false,
-        profile,
-        profileLoadedFor: profile && !profile.needsSetup ? profile.id : null,
-      });
+      const saved = await readSavedState();
+      set({ ...saved, isInitializing: false });
+      const { session, profile } = saved;
       if (session) {
         if (profile) rememberThisAccount(profile, session);
         void refreshInBackground();

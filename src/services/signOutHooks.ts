@@ -1,3 +1,9 @@
+/**
+ * In each slot: stands from the wish to sign out until nothing of the account is
+ * left, and says which of its sign-ins end: all, or the one in this slot.
+ */
+export const SIGNING_OUT_KEY = 'ovu_signing_out';
+
 type Clear = () => void | Promise<void>;
 
 const clearings: Clear[] = [];

@@ -6,15 +6,12 @@ import {
   type SlotId,
 } from '../../services/accountSlots';
 import { cancelAddingAccount } from '../../services/accountSwitch';
+import { SIGNING_OUT_KEY } from '../../services/signOutHooks';
 import { supabase } from '../../services/supabase';
 import { AuthError } from './signInRules';
 import { wipeSlotLocalData } from './wipeSlot';
 
-/**
- * Stands from the wish to sign out until nothing of the account is left, and says
- * which of its sign-ins end: all, or the one in this slot.
- */
-const MARK = scopedKey('ovu_signing_out');
+const MARK = scopedKey(SIGNING_OUT_KEY);
 
 export async function logout(): Promise<void> {
   keyValueStore.setItem(MARK, 'global');
