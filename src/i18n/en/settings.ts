@@ -204,8 +204,7 @@ export const settings = {
     lockOff: 'App Lock is off.',
     pinChanged: 'PIN changed.',
     encryptByDefault: 'Encrypt new chats automatically',
-    encryptByDefaultHint:
-      "New chats you start are end-to-end encrypted. In encrypted chats, notifications don't show the message text, you can't reply from the notification, and scheduling isn't available.",
+    encryptByDefaultHint: 'New chats you start are end-to-end encrypted.',
   },
   privacyScreen: {
     everyone: 'Everyone',
