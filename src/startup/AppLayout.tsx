@@ -48,6 +48,7 @@ export function AppLayout() {
     'settings/account': t('settings', 'account'),
     'settings/appearance': t('settings', 'appearance'),
     'settings/language': t('language', 'label'),
+    'settings/notifications': t('settings', 'notifications'),
     'settings/storage': t('settings', 'storage'),
   };
 

@@ -7,6 +7,7 @@ import {
 import { useChatWallpaperStore } from '../features/chat/wallpaper/wallpaperStore';
 import { syncPhoneContactsQuietly } from '../features/people/contactDiscovery';
 import { bringSavedContacts } from '../features/people/contactsService';
+import { followNotificationChoices } from '../features/notifications/notificationChoices';
 import { syncAppearance } from '../features/settings/accountAppearance';
 import { askForLastingStorage } from '../platform/lastingStorage';
 import { dropOldFaces } from '../services/faces';
@@ -82,6 +83,7 @@ const services: AccountService[] = [
   startLastSeenHeartbeat,
   startViewOnceListener,
   later(followAppearance),
+  later(followNotificationChoices),
   later(lookForContacts),
   later(keepData),
   later(makeRoom),

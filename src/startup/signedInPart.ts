@@ -16,6 +16,7 @@ export { MediaViewerScreen } from '../features/chat/viewer/MediaViewerScreen';
 export { AddMembersScreen } from '../features/groups/AddMembersScreen';
 export { CreateGroupScreen } from '../features/groups/CreateGroupScreen';
 export { GroupInfoScreen } from '../features/groups/GroupInfoScreen';
+export { NotificationsScreen } from '../features/notifications/NotificationsScreen';
 export { AddContactScreen } from '../features/people/codes/AddContactScreen';
 export { MyQrScreen } from '../features/people/codes/MyQrScreen';
 export { ProfileLinkScreen } from '../features/people/codes/ProfileLinkScreen';

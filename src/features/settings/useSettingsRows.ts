@@ -50,6 +50,13 @@ export function useSettingsRows({
       title: t('settings', 'sectionPreferences'),
       rows: [
         {
+          label: t('settings', 'notifications'),
+          description: t('settings', 'notificationsHint'),
+          icon: 'notifications',
+          color: '#E08700',
+          onPress: () => router.push('/settings/notifications'),
+        },
+        {
           label: t('settings', 'appearance'),
           description: t('settings', 'appearanceHint'),
           icon: 'color-palette',

@@ -1,0 +1,113 @@
+import { create } from 'zustand';
+
+import { readSyncState, writeSyncState } from '../../database/dao/syncStateDao';
+import { RealtimeManager } from '../../services/RealtimeManager';
+import { requireStill, requireUserId } from '../../services/signedInUser';
+import { onSignOut } from '../../services/signOutHooks';
+import { coalesced } from '../../utils/coalesced';
+import {
+  getUserSettings,
+  type NotificationSettings,
+  updateNotificationSettings,
+} from '../settings/userSettingsService';
+import { setShowMessageText } from './privacy';
+
+const KEY = 'notification_choices';
+
+type Kept = {
+  /** What holds on this phone. Null until the account was asked once. */
+  settings: NotificationSettings | null;
+  /** Chosen here, and the account doesn't know it yet. */
+  unsent: Partial<NotificationSettings>;
+};
+
+const NOTHING: Kept = { settings: null, unsent: {} };
+
+type Choices = Kept & {
+  /** The account couldn't be asked or told just now. */
+  failed: boolean;
+};
+
+export const useNotificationChoices = create<Choices>()(() => ({
+  ...NOTHING,
+  failed: false,
+}));
+
+let loading: Promise<void> | null = null;
+onSignOut(() => {
+  loading = null;
+  useNotificationChoices.setState({ ...NOTHING, failed: false });
+});
+
+async function readKept(): Promise<void> {
+  const text = await readSyncState(KEY);
+  if (text) useNotificationChoices.setState(JSON.parse(text) as Kept);
+}
+
+async function keep(change: (kept: Kept) => Kept): Promise<void> {
+  useNotificationChoices.setState(change);
+  const { settings, unsent } = useNotificationChoices.getState();
+  if (settings) setShowMessageText(settings.preview);
+  await writeSyncState(KEY, JSON.stringify({ settings, unsent }));
+}
+
+/** Without what the account has been told, unless it was changed again since. */
+const without = (
+  unsent: Kept['unsent'],
+  sent: Kept['unsent'],
+): Kept['unsent'] =>
+  Object.fromEntries(
+    Object.entries(unsent).filter(
+      ([name, value]) => sent[name as keyof NotificationSettings] !== value,
+    ),
+  );
+
+const isEmpty = (unsent: Kept['unsent']) => Object.keys(unsent).length === 0;
+
+async function exchange(): Promise<void> {
+  const userId = requireUserId();
+  const sent = useNotificationChoices.getState().unsent;
+  if (!isEmpty(sent)) await updateNotificationSettings(sent);
+  const { notifications } = await getUserSettings();
+  requireStill(userId);
+  await keep((kept) => {
+    const unsent = without(kept.unsent, sent);
+    return { settings: { ...notifications, ...unsent }, unsent };
+  });
+}
+
+/** Tells the account what was chosen here and takes what other phones chose. */
+export const syncNotificationChoices = coalesced(async () => {
+  useNotificationChoices.setState({ failed: false });
+  loading ??= readKept();
+  await loading;
+  try {
+    await exchange();
+  } catch (error) {
+    useNotificationChoices.setState({ failed: true });
+    throw error;
+  }
+});
+
+/** Holds here at once, also offline. */
+export async function chooseNotifications(
+  change: Partial<NotificationSettings>,
+): Promise<void> {
+  await keep(({ settings, unsent }) => ({
+    settings: settings && { ...settings, ...change },
+    unsent: { ...unsent, ...change },
+  }));
+  await syncNotificationChoices();
+}
+
+const sync = () => {
+  syncNotificationChoices().catch(() => undefined); // Tried again when joined.
+};
+
+/** Whatever was chosen offline goes out when there is a way to the server. */
+export function followNotificationChoices(): () => void {
+  sync();
+  return RealtimeManager.onJoined(() => {
+    if (useNotificationChoices.getState().failed) sync();
+  });
+}
