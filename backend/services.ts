@@ -74,7 +74,7 @@ export async function startServices({
         return new Response(code ?? '', { status: code ? 200 : 404 });
       }
       case 'pushes':
-        return pushRelay.answer(request);
+        return pushRelay.list();
       case 'jobs':
         return jobs.answer(decodeURIComponent(which));
       case 'dump':
@@ -105,6 +105,8 @@ export async function startServices({
         return gifProvider.picture(url.pathname.split('/')[2] ?? '');
       case 'nfc':
         return nfcField.touch(request);
+      case 'pushes':
+        return pushRelay.answer(request, url);
       case 'local':
         return answerLocally(request, url);
       default:

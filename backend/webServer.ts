@@ -98,11 +98,15 @@ async function answer(
   outgoing.statusCode = response.status;
   outgoing.setHeaders(response.headers);
   if (!response.body) outgoing.end();
-  // Only files say their length beforehand.
-  else if (response.headers.has('content-length'))
+  else if (isStream(response.headers))
     await pipeline(Readable.fromWeb(response.body as ReadableStream), outgoing);
   else outgoing.end(Buffer.from(await response.arrayBuffer()));
 }
+
+/** Only files say their length beforehand, and events come one by one. */
+const isStream = (headers: Headers): boolean =>
+  headers.has('content-length') ||
+  headers.get('content-type') === 'text/event-stream';
 
 async function readRequest(incoming: IncomingMessage): Promise<Request> {
   const { method = 'GET', url = '/', headers, rawHeaders } = incoming;

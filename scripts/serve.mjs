@@ -33,6 +33,9 @@ export const localKey = 'sb_publishable_local';
 const isPage = (path) =>
   !extname(path) || path === '/index.html' || path.startsWith('/u/');
 
+/** Their names change with their content. */
+const isBuilt = (path) => /^\/(_expo|assets)\//.test(path);
+
 function pathOf(request) {
   try {
     return normalize(decodeURIComponent(request.url.split('?')[0]));
@@ -82,8 +85,9 @@ export function serveApplication({ folder, port, backendUrl }) {
         'content-length': content.length,
         ...(isCompressed && { 'content-encoding': 'gzip' }),
         vary: 'accept-encoding',
-        // The names of built files change with their content.
-        'cache-control': 'public, max-age=31536000, immutable',
+        'cache-control': isBuilt(path)
+          ? 'public, max-age=31536000, immutable'
+          : 'no-cache',
       });
       response.end(content);
     }

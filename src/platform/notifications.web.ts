@@ -1,16 +1,160 @@
-import type { Notifications } from './notifications.types';
+import { appState } from './appState';
+import type {
+  NotificationButton,
+  NotificationResponse,
+  Notifications,
+  Presentation,
+  ShownNotification,
+} from './notifications.types';
+import { isPhone, runPushTasks } from './pushes.web';
 
-/** A page has none yet. */
-export const notifications: Notifications = {
-  isAvailable: false,
-  tapped: '',
-  createChannelAsync: async () => undefined,
-  setButtonsAsync: async () => undefined,
-  setHandler: () => undefined,
-  postAsync: async () => undefined,
-  listAsync: async () => [],
-  dismissAsync: async () => undefined,
-  setBadgeAsync: async () => undefined,
-  onResponse: () => () => undefined,
-  takeLastResponse: () => null,
+const WORKER = '/notifications.js';
+/** Where the worker keeps what was pressed. */
+const PRESSED = 'pressed-notifications';
+const TAPPED = '';
+/** Later nobody expects any more that it opens something. */
+const TAP_LASTS_MS = 60_000;
+
+/** What the worker knows of one. */
+type Held = {
+  shown: ShownNotification;
+  /** What of it brings the page to the front. */
+  opening: string[];
 };
+
+type Options = NotificationOptions & {
+  renotify: boolean;
+  actions: {
+    action: string;
+    title: string;
+    type: 'text' | 'button';
+    placeholder?: string;
+  }[];
+};
+
+const quietChannels = new Set<string>();
+const buttonsOf = new Map<string, NotificationButton[]>();
+const listeners = new Set<(response: NotificationResponse) => void>();
+let handler: ((shown: ShownNotification) => Presentation) | null = null;
+let last: NotificationResponse | null = null;
+let starting: Promise<ServiceWorkerRegistration> | null = null;
+
+function worker(): Promise<ServiceWorkerRegistration> {
+  starting ??= navigator.serviceWorker
+    .register(WORKER)
+    .then(() => navigator.serviceWorker.ready);
+  return starting;
+}
+
+async function shownNow(tag?: string): Promise<Notification[]> {
+  return (await worker()).getNotifications({ tag });
+}
+
+/** Once, whichever page looks first. */
+async function takePressed(): Promise<
+  (NotificationResponse & { at: number })[]
+> {
+  const pressed = await caches.open(PRESSED);
+  const found = [];
+  for (const key of await pressed.keys()) {
+    const response = await (await pressed.match(key))?.json();
+    if (await pressed.delete(key)) found.push(response);
+  }
+  return found;
+}
+
+/** `wasOpen`: this page was there when it was pressed. */
+async function respond(wasOpen: boolean): Promise<void> {
+  if (listeners.size === 0) return;
+  const isInFront = wasOpen && appState.current() === 'active';
+  for (const { at, ...response } of await takePressed()) {
+    const isTap = response.actionIdentifier === TAPPED;
+    if (!isTap && !isInFront) runPushTasks({ data: response });
+    else if (Date.now() - at < TAP_LASTS_MS) {
+      last = response;
+      for (const listener of listeners) listener(response);
+    }
+  }
+}
+
+const hear = (wasOpen: boolean): void =>
+  void respond(wasOpen).catch((error: unknown) =>
+    console.error('[push] Could not see what was pressed:', error),
+  );
+
+export const notifications: Notifications = {
+  isAvailable:
+    isPhone && 'serviceWorker' in navigator && 'Notification' in window,
+  tapped: TAPPED,
+  async createChannelAsync(id, { importance }) {
+    if (importance === 'low') quietChannels.add(id);
+    else quietChannels.delete(id);
+  },
+  setButtonsAsync: async (category, buttons) =>
+    void buttonsOf.set(category, buttons),
+  setHandler(next) {
+    handler = next;
+  },
+  async postAsync({
+    identifier = crypto.randomUUID(),
+    channel,
+    category = '',
+    silent = quietChannels.has(channel),
+    ...content
+  }) {
+    const shown: ShownNotification = {
+      date: Date.now(),
+      request: {
+        identifier,
+        content: { ...content, categoryIdentifier: category || null },
+      },
+    };
+    const isInFront = appState.current() === 'active';
+    const how = isInFront ? handler?.(shown) : null;
+    // In front, nothing is shown that nobody speaks for.
+    if (isInFront && !how?.list) return;
+    if (Notification.permission !== 'granted') return;
+
+    const buttons = buttonsOf.get(category) ?? [];
+    const opening = buttons.filter(({ opensApp }) => opensApp);
+    const isSilent = silent || how?.sound === false;
+    const options: Options = {
+      tag: identifier,
+      body: content.body,
+      icon: '/favicon.ico',
+      silent: isSilent,
+      renotify: !isSilent,
+      actions: buttons.map(({ identifier: action, title, field }) => ({
+        action,
+        title,
+        type: field ? 'text' : 'button',
+        placeholder: field?.placeholder,
+      })),
+      data: {
+        shown,
+        opening: [TAPPED, ...opening.map((button) => button.identifier)],
+      } satisfies Held,
+    };
+    await (await worker()).showNotification(content.title, options);
+  },
+  listAsync: async () =>
+    (await shownNow()).map(({ data }) => (data as Held).shown),
+  async dismissAsync(identifier) {
+    for (const one of await shownNow(identifier)) one.close();
+  },
+  // A page has no icon to put it on.
+  setBadgeAsync: async () => undefined,
+  onResponse(listener) {
+    listeners.add(listener);
+    if (listeners.size === 1) hear(false);
+    return () => listeners.delete(listener);
+  },
+  takeLastResponse() {
+    const response = last;
+    last = null;
+    return response;
+  },
+};
+
+if (notifications.isAvailable)
+  navigator.serviceWorker.addEventListener('message', () => hear(true));

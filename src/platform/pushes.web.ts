@@ -1,9 +1,51 @@
-import type { Pushes } from './pushes.types';
+import { backendAddress } from './backendAddress';
+import { LOCAL_KEY } from './backendAddress.types';
+import { keyValueStore } from './keyValueStore';
+import type { Delivery, PushTask, Pushes } from './pushes.types';
 
-/** A page gets none yet. */
+/**
+ * Browsers on the local server stand in for phones. It sends them the pushes for
+ * as long as their page is open.
+ */
+export const isPhone = backendAddress.key === LOCAL_KEY;
+const RELAY = `${backendAddress.url}/pushes`;
+const TOKEN = 'push_token';
+
+const tasks = new Map<string, PushTask>();
+let stream: EventSource | null = null;
+
+export function runPushTasks(delivery: Delivery): void {
+  for (const [name, task] of tasks)
+    task(delivery).catch((error: unknown) =>
+      console.error(`[push] Task ${name} failed:`, error),
+    );
+}
+
+/** After a lost network it asks by itself for what came meanwhile. */
+function listen(token: string): EventSource {
+  const events = new EventSource(`${RELAY}?token=${encodeURIComponent(token)}`);
+  events.onmessage = ({ data }: MessageEvent<string>) =>
+    // In the form in which Android hands them over.
+    runPushTasks({
+      data: { data: { body: data, dataString: data }, notification: null },
+    });
+  return events;
+}
+
+async function newToken(): Promise<string> {
+  const token = (await (await fetch(RELAY)).json()) as string;
+  keyValueStore.setItem(TOKEN, token);
+  return token;
+}
+
 export const pushes: Pushes = {
-  defineTask: () => undefined,
+  defineTask: (name, task) => void tasks.set(name, task),
   registerTaskAsync: async () => undefined,
-  tokenAsync: async () => null,
+  async tokenAsync() {
+    if (!isPhone) return null;
+    const token = keyValueStore.getItem(TOKEN) ?? (await newToken());
+    stream ??= listen(token);
+    return token;
+  },
   onTokenChange: () => () => undefined,
 };

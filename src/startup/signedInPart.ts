@@ -3,6 +3,8 @@
  * its own, which comes after the first screen; `signedInPartLoader` loads it.
  * A screen runs when it is first opened.
  */
+import './backgroundTasks';
+
 export { sodium } from '../platform/sodium';
 export { openChatList } from '../features/chat/list/chatListStore';
 export { restoreWords } from '../sync/restoreWords';
