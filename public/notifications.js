@@ -7,7 +7,7 @@ async function keep({ action, reply, notification }) {
   const response = {
     at: Date.now(),
     actionIdentifier: action,
-    userText: reply ?? undefined,
+    userText: reply,
     notification: notification.data.shown,
   };
   const pressed = await caches.open('pressed-notifications');
