@@ -8,9 +8,14 @@ import { setConversationMuted } from '../../sync/conversationStore';
 import { reasonOf } from '../../utils/reasonOf';
 import type { GroupInfo } from './useGroupInfo';
 
-/** Shows at once what was chosen, and the truth again when it failed. */
+/** Shows at once what was chosen, until it failed or the truth has changed. */
 export function useGroupMute({ id, ownUserId, isMuted }: GroupInfo) {
   const [chosen, setChosen] = useState<boolean | null>(null);
+  const [known, setKnown] = useState(isMuted);
+  if (known !== isMuted) {
+    setKnown(isMuted);
+    setChosen(null);
+  }
   const shown = chosen ?? isMuted;
 
   async function toggle() {
@@ -21,7 +26,7 @@ export function useGroupMute({ id, ownUserId, isMuted }: GroupInfo) {
       chatsChanged([id]);
       showToast(t('groupInfo', wanted ? 'muted' : 'unmuted'), 'success');
     } catch (error) {
-      setChosen(!wanted);
+      setChosen(null);
       showAlert(t('groupInfo', 'couldNotChangeNotifications'), reasonOf(error));
     }
   }
