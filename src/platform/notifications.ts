@@ -1,13 +1,71 @@
 import * as Expo from 'expo-notifications';
 import { isRunningInExpoGo } from 'expo';
+import { AppState } from 'react-native';
 
-import type { Notifications } from './notifications.types';
+import type {
+  NewNotification,
+  NotificationResponse,
+  Notifications,
+  ShownNotification,
+} from './notifications.types';
 
 const IMPORTANCE = {
   low: Expo.AndroidImportance.LOW,
   high: Expo.AndroidImportance.HIGH,
   max: Expo.AndroidImportance.MAX,
 };
+
+/** Posting passes through several of the system's hands. */
+const LOOK_EVERY_MS = 20;
+const LOOKS = 25;
+
+/** Without what the package warns of as soon as somebody reads it. */
+const shownOf = ({ date, request }: Expo.Notification): ShownNotification => {
+  const { title, body, data, categoryIdentifier } = request.content;
+  return {
+    date,
+    request: {
+      identifier: request.identifier,
+      content: { title, body, data, categoryIdentifier },
+    },
+  };
+};
+
+const listAsync = async () =>
+  (await Expo.getPresentedNotificationsAsync()).map(shownOf);
+
+/**
+ * One that is replaced or removed before it is there would come back, and whoever
+ * counts the tray would miss it.
+ */
+async function waitUntilShown(
+  identifier: string,
+  { title, body }: NewNotification,
+): Promise<void> {
+  for (let looks = 0; looks < LOOKS; looks += 1) {
+    const isShown = (await listAsync()).some(
+      ({ request }) =>
+        request.identifier === identifier &&
+        request.content.title === title &&
+        request.content.body === body,
+    );
+    if (isShown) return;
+    await new Promise((resolve) => setTimeout(resolve, LOOK_EVERY_MS));
+  }
+}
+
+const responseOf = ({
+  actionIdentifier,
+  userText,
+  notification,
+}: Expo.NotificationResponse): NotificationResponse => ({
+  actionIdentifier,
+  userText,
+  notification: shownOf(notification),
+});
+
+const isTap = ({ actionIdentifier }: Expo.NotificationResponse) =>
+  actionIdentifier === Expo.DEFAULT_ACTION_IDENTIFIER;
 
 export const notifications: Notifications = {
   isAvailable: !isRunningInExpoGo(),
@@ -42,7 +100,7 @@ export const notifications: Notifications = {
   setHandler(handler) {
     Expo.setNotificationHandler({
       async handleNotification(notification) {
-        const { banner, list, sound, badge } = handler(notification);
+        const { banner, list, sound, badge } = handler(shownOf(notification));
         return {
           shouldShowBanner: banner,
           shouldShowList: list,
@@ -52,30 +110,38 @@ export const notifications: Notifications = {
       },
     });
   },
-  async postAsync({ identifier, channel, category, silent, ...content }) {
-    await Expo.scheduleNotificationAsync({
+  async postAsync(notification) {
+    const { channel, category, silent, identifier, ...content } = notification;
+    const shownAs = await Expo.scheduleNotificationAsync({
       identifier,
       content: {
         ...content,
-        sound: silent ? false : 'default',
+        sound: !silent,
         priority: silent ? 'low' : 'max',
         ...(category && { categoryIdentifier: category }),
       },
       trigger: { channelId: channel },
     });
+    await waitUntilShown(shownAs, notification);
   },
-  listAsync: () => Expo.getPresentedNotificationsAsync(),
+  listAsync,
   dismissAsync: (identifier) => Expo.dismissNotificationAsync(identifier),
   async setBadgeAsync(count) {
     await Expo.setBadgeCountAsync(count);
   },
   onResponse(listener) {
-    const subscription = Expo.addNotificationResponseReceivedListener(listener);
+    const subscription = Expo.addNotificationResponseReceivedListener(
+      (response) => {
+        if (!isTap(response) && AppState.currentState !== 'active') return;
+        Expo.clearLastNotificationResponse();
+        listener(responseOf(response));
+      },
+    );
     return () => subscription.remove();
   },
   takeLastResponse() {
     const response = Expo.getLastNotificationResponse();
     Expo.clearLastNotificationResponse();
-    return response;
+    return response && isTap(response) ? responseOf(response) : null;
   },
 };

@@ -81,13 +81,18 @@ export interface Notifications {
   ): Promise<void>;
   /** Asked about each that is posted while the application is in front. */
   setHandler(handler: (shown: ShownNotification) => Presentation): void;
+  /** Ends when it stands in the tray. */
   postAsync(notification: NewNotification): Promise<void>;
   /** The whole tray, the other accounts' included. */
   listAsync(): Promise<ShownNotification[]>;
   dismissAsync(identifier: string): Promise<void>;
   /** On the application's icon. */
   setBadgeAsync(count: number): Promise<void>;
+  /**
+   * Taps, and buttons while the application is in front. Buttons that don't open
+   * it come to the task for pushes otherwise.
+   */
   onResponse(listener: (response: NotificationResponse) => void): () => void;
-  /** The newest, once, also from before anybody listened. */
+  /** The newest tap that no listener got, once: the one that opened the screens. */
   takeLastResponse(): NotificationResponse | null;
 }
