@@ -4,6 +4,8 @@ import { defineTask } from 'expo-task-manager';
 
 import type { Delivery, Pushes } from './pushes.types';
 
+let deviceToken: string | null = null;
+
 const projectId = (): string | undefined =>
   Constants.expoConfig?.extra?.eas?.projectId ?? Constants.easConfig?.projectId;
 
@@ -18,11 +20,19 @@ export const pushes: Pushes = {
   },
   async tokenAsync() {
     const project = projectId();
-    if (!project) return null;
+    if (!project) {
+      console.warn('[push] No project of the relay is set: no pushes come');
+      return null;
+    }
     return (await Expo.getExpoPushTokenAsync({ projectId: project })).data;
   },
   onTokenChange(listener) {
-    const subscription = Expo.addPushTokenListener(() => listener());
+    // It also tells of each time that somebody asks for the token.
+    const subscription = Expo.addPushTokenListener(({ data }) => {
+      const isChanged = deviceToken !== null && deviceToken !== data;
+      deviceToken = data;
+      if (isChanged) listener();
+    });
     return () => subscription.remove();
   },
 };

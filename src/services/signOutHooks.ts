@@ -1,8 +1,14 @@
+import { keyValueStore } from '../platform/keyValueStore';
+import { scopedKey } from './accountSlots';
+
 /**
- * In each slot: stands from the wish to sign out until nothing of the account is
- * left, and says which of its sign-ins end: all, or the one in this slot.
+ * Stands from the wish to sign out until nothing of the account is left, and says
+ * which of its sign-ins end: all, or the one in this slot.
  */
-export const SIGNING_OUT_KEY = 'ovu_signing_out';
+export const SIGNING_OUT_KEY = scopedKey('ovu_signing_out');
+
+export const isSigningOut = () =>
+  keyValueStore.getItem(SIGNING_OUT_KEY) !== null;
 
 type Clear = () => void | Promise<void>;
 

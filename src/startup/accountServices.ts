@@ -10,7 +10,13 @@ import { bringSavedContacts } from '../features/people/contactsService';
 import { followNotificationChoices } from '../features/notifications/notificationChoices';
 import { syncAppearance } from '../features/settings/accountAppearance';
 import { askForLastingStorage } from '../platform/lastingStorage';
+import { askForNotificationsIfNeeded } from '../services/askForNotifications';
+import { useAuthStore } from '../services/authStore';
 import { dropOldFaces } from '../services/faces';
+import {
+  followPushToken,
+  refreshPushRegistration,
+} from '../services/pushToken';
 import { RealtimeManager } from '../services/RealtimeManager';
 import { signedInPhone } from '../services/signedInUser';
 import { startLastSeenHeartbeat } from '../sync/presence';
@@ -63,6 +69,25 @@ function readWallpapers(): void {
   void useChatWallpaperStore.getState().load();
 }
 
+async function startPushes(): Promise<void> {
+  await askForNotificationsIfNeeded();
+  await refreshPushRegistration();
+}
+
+/** Nobody is asked for anything while they still choose their name. */
+function registerForPushes(): () => void {
+  const stop = useAuthStore.subscribe(startOnceNamed);
+  function startOnceNamed() {
+    if (useAuthStore.getState().profile?.needsSetup !== false) return;
+    stop();
+    startPushes().catch((error: unknown) =>
+      console.warn('[push] Registration failed:', error),
+    );
+  }
+  startOnceNamed();
+  return stop;
+}
+
 function registerDevice(): void {
   ensureDeviceRegistered().catch((error: unknown) =>
     console.warn('[Root] Device identity setup failed:', error),
@@ -82,6 +107,8 @@ const services: AccountService[] = [
   SessionKeyService.startKeyExchange,
   startLastSeenHeartbeat,
   startViewOnceListener,
+  followPushToken,
+  later(registerForPushes),
   later(followAppearance),
   later(followNotificationChoices),
   later(lookForContacts),

@@ -2,23 +2,23 @@ import { ensureDeviceRegistered } from '../crypto/deviceRegistration';
 import { encryptLegacyConversations } from '../crypto/encryptByDefault';
 import { sealLocalKeysAtRest } from '../crypto/localKeyVault';
 import { SessionKeyService } from '../crypto/SessionKeyService';
-import { makeWaitingMessagesDue } from '../database/dao/outboxDao';
-import { makeWaitingReceiptsDue } from '../database/dao/receiptQueueDao';
-import { makeWaitingUploadsDue } from '../database/dao/uploadQueueDao';
 import { appState } from '../platform/appState';
 import {
   isCurrentlyOnline,
   startNetworkMonitor,
   stopNetworkMonitor,
 } from '../services/networkMonitor';
+import { refreshPushRegistration } from '../services/pushToken';
 import { RealtimeManager } from '../services/RealtimeManager';
 import { during } from '../services/slowReports';
 import { renewSignInNow } from '../services/supabase';
 import { useNetworkStore } from '../store/networkStore';
 import { repeatEvery } from '../utils/repeatEvery';
 import { retryDelay } from '../utils/retryDelay';
+import { registerBackgroundSend } from './backgroundSend';
 import { catchUpAllConversations } from './catchUp';
 import { purgeExpired, watchLifetimes } from './lifetimes';
+import { makeAllDue } from './makeAllDue';
 import { tidyMedia, watchLeftFiles } from './mediaCare';
 import { startLiveEvents } from './liveEvents';
 import { startMediaRestoreListener } from './mediaRestore';
@@ -124,6 +124,8 @@ export async function runFullSyncPass({ atStartup = false } = {}) {
   const engine = stopRunning;
   const goesOn = () => stopRunning === engine;
   lastPassAt = Date.now();
+  // At the start it comes by itself, once the phone's owner was asked.
+  if (!atStartup) refreshPushRegistration().catch(() => undefined);
   await sendAllThatWaits().catch(report);
   if (atStartup) await pause(STARTING_MS);
   // Where the server can't be reached, all the rest would fail as well.
@@ -133,14 +135,6 @@ export async function runFullSyncPass({ atStartup = false } = {}) {
   if (goesOn())
     await tidy('key sharing', SessionKeyService.syncKeysToNewDevices);
 }
-
-/** There is a way to the server again, so nothing sits out the rest of its wait. */
-const makeAllDue = () =>
-  Promise.all([
-    makeWaitingMessagesDue(),
-    makeWaitingReceiptsDue(),
-    makeWaitingUploadsDue(),
-  ]);
 
 /**
  * The server's events flow, for the first time or again. What happened before
@@ -163,6 +157,7 @@ async function onBackOnline(): Promise<void> {
 export function startSyncEngine(userId: string): () => void {
   if (stopRunning) return stopSyncEngine;
   startNetworkMonitor();
+  void registerBackgroundSend();
   startMessageQueueWorker();
   startMediaUploadWorker();
 

@@ -1,11 +1,9 @@
 import { readLocalOwner } from '../database/dao/localAccountDao';
 import { initI18n } from '../i18n';
-import { keyValueStore } from '../platform/keyValueStore';
 import { sodium } from '../platform/sodium';
-import { scopedKey } from '../services/accountSlots';
 import { useAuthStore } from '../services/authStore';
 import { signedInUserId } from '../services/signedInUser';
-import { SIGNING_OUT_KEY } from '../services/signOutHooks';
+import { isSigningOut } from '../services/signOutHooks';
 
 /**
  * Makes the signed-in account ready for work that the system has started the
@@ -22,7 +20,6 @@ export async function readyAccount(): Promise<string | null> {
     signedInUserId() ?? useAuthStore.getState().restore(),
   ]);
   const userId = signedInUserId();
-  if (userId === null) return null;
-  if (keyValueStore.getItem(scopedKey(SIGNING_OUT_KEY)) !== null) return null;
+  if (userId === null || isSigningOut()) return null;
   return (await readLocalOwner()) === userId ? userId : null;
 }

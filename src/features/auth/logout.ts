@@ -2,24 +2,24 @@ import { keyValueStore } from '../../platform/keyValueStore';
 import {
   ACTIVE_SLOT,
   noteAddingAccountFrom,
-  scopedKey,
   type SlotId,
 } from '../../services/accountSlots';
 import { cancelAddingAccount } from '../../services/accountSwitch';
+import { signOutReleasingPushToken } from '../../services/pushToken';
 import { SIGNING_OUT_KEY } from '../../services/signOutHooks';
 import { supabase } from '../../services/supabase';
 import { AuthError } from './signInRules';
 import { wipeSlotLocalData } from './wipeSlot';
 
-const MARK = scopedKey(SIGNING_OUT_KEY);
-
 export async function logout(): Promise<void> {
-  keyValueStore.setItem(MARK, 'global');
+  keyValueStore.setItem(SIGNING_OUT_KEY, 'global');
   try {
-    const { error } = await supabase.auth.signOut();
+    const { error } = await signOutReleasingPushToken(() =>
+      supabase.auth.signOut(),
+    );
     if (error) throw new AuthError(error.message, { cause: error });
   } catch (error) {
-    keyValueStore.removeItem(MARK);
+    keyValueStore.removeItem(SIGNING_OUT_KEY);
     throw error;
   }
   await leaveSlot();
@@ -31,17 +31,21 @@ export async function logout(): Promise<void> {
  */
 export async function returnToSlot(slot: SlotId): Promise<void> {
   noteAddingAccountFrom(slot);
-  keyValueStore.setItem(MARK, 'local');
+  keyValueStore.setItem(SIGNING_OUT_KEY, 'local');
   await finishLogout();
 }
 
 /** At a start: the application may have been closed in the middle. */
 export async function finishLogout(): Promise<void> {
-  const mark = keyValueStore.getItem(MARK);
+  const mark = keyValueStore.getItem(SIGNING_OUT_KEY);
   if (mark === null) return;
   const scope = mark === 'local' ? 'local' : 'global';
-  // Where the server isn't reached, the phone forgets the session by itself.
-  await supabase.auth.signOut({ scope }).catch(() => undefined);
+  const signOut = () => supabase.auth.signOut({ scope });
+  // Where the server isn't reached, the phone forgets the session by itself. In
+  // their other slot the person goes on to get pushes.
+  await (
+    scope === 'local' ? signOut() : signOutReleasingPushToken(signOut)
+  ).catch(() => undefined);
   await leaveSlot();
 }
 
@@ -55,7 +59,7 @@ export async function leaveSlot(): Promise<void> {
       error,
     );
   }
-  keyValueStore.removeItem(MARK);
+  keyValueStore.removeItem(SIGNING_OUT_KEY);
   // To where they came from, or to the first of the other accounts.
   await cancelAddingAccount().catch(() => undefined);
 }

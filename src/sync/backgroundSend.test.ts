@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+
+import { twoInChat } from '../../test/chatPhone';
+
+test('what waits goes out while the application is closed, files included', async () => {
+  const { amal, omar, chat } = await twoInChat();
+  amal.setOnline(false);
+  await amal.write(chat, 'Written on the underground');
+  await amal.sendFile(chat, new Uint8Array(2_000).fill(7));
+  amal.end();
+
+  amal.setOnline(true);
+  const { sendInBackground } = await amal.start(
+    () => import('./backgroundSend'),
+  );
+  await sendInBackground();
+  amal.end();
+  await expect
+    .poll(() => omar.texts(chat))
+    .toEqual(['Written on the underground', null]);
+  await expect
+    .poll(async () => (await omar.files(chat))[0]?.byteSize)
+    .toBe(2_000);
+});

@@ -1,0 +1,35 @@
+import { periodicTask } from '../platform/periodicTask';
+import { BACKGROUND_SEND_TASK } from '../services/taskNames';
+import { within } from '../utils/within';
+import { makeAllDue } from './makeAllDue';
+import { processMediaUploadQueueOnce } from './mediaUploadQueue';
+import { processQueueOnce } from './messageQueue';
+import { processReceiptQueueOnce } from './receiptQueue';
+import { restoreWords } from './restoreWords';
+import { readyAccount } from './withoutScreens';
+
+const EVERY_MINUTES = 15;
+/** The system ends a task after ten minutes. A file goes on where it stopped. */
+const LONGEST_MS = 8 * 60_000;
+
+async function sendAll(): Promise<void> {
+  await Promise.all([processQueueOnce(), processReceiptQueueOnce()]);
+  // Files follow their messages.
+  await processMediaUploadQueueOnce();
+}
+
+/** Sends what waits on the phone while nobody has the application open. */
+export async function sendInBackground(): Promise<void> {
+  const userId = await readyAccount();
+  if (userId === null) return;
+  await restoreWords(userId);
+  await makeAllDue();
+  await within(LONGEST_MS, sendAll());
+}
+
+export const registerBackgroundSend = () =>
+  periodicTask
+    .registerAsync(BACKGROUND_SEND_TASK, EVERY_MINUTES)
+    .catch((error: unknown) =>
+      console.warn('[BackgroundSend] Could not register:', error),
+    );
