@@ -1,6 +1,3 @@
-import { useIsFocused } from 'expo-router';
-import { useSyncExternalStore } from 'react';
-
 import { appState } from '../../platform/appState';
 
 let focused: string | null = null;
@@ -16,14 +13,8 @@ export function setFocusedConversation(conversationId: string): () => void {
   };
 }
 
-const isAppInFront = () => appState.current() === 'active';
+export const isAppInFront = () => appState.current() === 'active';
 
 /** The chat that a person is looking at right now. */
 export const getVisibleConversation = (): string | null =>
   isAppInFront() ? focused : null;
-
-/** True while the screen of the chat that asks can be seen. */
-export function useChatVisible(): boolean {
-  const isActive = useSyncExternalStore(appState.onChange, isAppInFront);
-  return useIsFocused() && isActive;
-}

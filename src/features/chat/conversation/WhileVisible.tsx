@@ -1,4 +1,4 @@
-import { useChatVisible } from '../visibleChat';
+import { useChatVisible } from '../useChatVisible';
 import type { OpenChat } from './openChat';
 import { useMissingKeys } from './useMissingKeys';
 import { useReadMarking } from './useReadMarking';

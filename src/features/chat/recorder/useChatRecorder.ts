@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useState } from 'react';
 
 import type { TypingState } from '../../../services/presenceChannels';
 import type { PickedItem } from '../composer/sendFiles';
-import { useChatVisible } from '../visibleChat';
+import { useChatVisible } from '../useChatVisible';
 import { type ChatRecorder, createChatRecorder } from './chatRecorder';
 
 /** The others stop believing it after six seconds. */
