@@ -14,16 +14,11 @@ import {
 import { coalesced } from '../utils/coalesced';
 import { chatsChanged } from '../services/chatChanges';
 import { signedInUserId } from '../services/signedInUser';
-import {
-  fetchUnknownConversations,
-  restoreConversationsWithNewMessages,
-} from './conversationSync';
+import { welcomeMessages } from './arrivals';
 import { applyMembershipChange } from './groupMembers';
 import { applyFileEvent } from './receivedFiles';
-import { meetWriters } from './people';
 import { storeReceivedMessages } from './receivedMessages';
 import { applyReactionEvent } from './reactions';
-import { processReceiptQueueOnce } from './receiptQueue';
 import { applyReceiptEvent } from './receipts';
 
 const report = (what: string) => (error: unknown) =>
@@ -71,10 +66,7 @@ export function startLiveEvents(
     const rows = arrived;
     arrived = [];
     await storeReceivedMessages(rows, { userId });
-    meetWriters().catch(report('who wrote'));
-    await restoreConversationsWithNewMessages();
-    await fetchUnknownConversations(rows.map((row) => row.conversation_id));
-    await processReceiptQueueOnce();
+    await welcomeMessages(rows);
   });
 
   async function storeConversation(row: RealtimeRow): Promise<void> {
