@@ -20,6 +20,7 @@ const load = async () => ({
   ...(await import('../src/platform/appState.node')),
   ...(await import('../src/platform/files.node')),
   ...(await import('../src/platform/networkState.node')),
+  ...(await import('../src/platform/notifications.node')),
   ...(await import('../src/crypto/deviceRegistration')),
   ...(await import('../src/crypto/deviceService')),
   ...(await import('../src/crypto/encryptByDefault')),
@@ -44,7 +45,12 @@ const load = async () => ({
   ...(await import('../src/features/chat/actions/changeMessage')),
   ...(await import('../src/features/chat/bubbles/messageSummary')),
   ...(await import('../src/features/chat/viewOnce/openViewOnce')),
+  ...(await import('../src/features/chat/lock/chatLock')),
+  ...(await import('../src/features/chat/visibleChat')),
   ...(await import('../src/features/groups/groupService')),
+  ...(await import('../src/features/notifications/arrival')),
+  ...(await import('../src/features/notifications/followTray')),
+  ...(await import('../src/features/notifications/privacy')),
   ...(await import('../src/features/settings/storageService')),
   ...(await import('../src/sync/mediaCare')),
   ...(await import('../src/sync/messageStore')),
@@ -75,6 +81,7 @@ async function startServices(app: App, userId: string): Promise<void> {
   app.SessionKeyService.startKeyExchange();
   app.startSyncEngine(userId);
   app.startViewOnceListener();
+  app.followTray(userId);
 }
 
 /**
@@ -117,6 +124,12 @@ export async function newChatPhone(
       tellNetwork();
       await app.useAuthStore.getState().initialize();
       await startServices(app, userId);
+    },
+    /** As the system starts the application for a push: without any screens. */
+    async wake() {
+      app = await start();
+      app.setAppVisibility('background');
+      tellNetwork();
     },
     /** The phone notices, as the system tells it. */
     setOnline(online: boolean) {

@@ -9,21 +9,20 @@ import {
 } from './pushRecords';
 
 const message = { kind: 'message', conversationId: 'c', messageId: 'm' };
-const found = { conversationId: 'c', messageId: 'm' };
 const json = JSON.stringify(message);
 
 const inside = (depth: number): object =>
   depth === 0 ? message : { data: inside(depth - 1) };
 
 test.each([
-  ['a raw push', { data: { body: json }, notification: null }, found],
-  ['its other form', { data: { dataString: json } }, found],
+  ['a raw push', { data: { body: json }, notification: null }, message],
+  ['its other form', { data: { dataString: json } }, message],
   [
     'a response',
     { notification: { request: { content: { data: message } } } },
-    found,
+    message,
   ],
-  ['the deepest place', inside(6), found],
+  ['the deepest place', inside(6), message],
   ['a place below that', inside(7), null],
   ['broken JSON', { data: { body: '{', dataString: '' } }, null],
   ['a summary', { data: { ...message, messageId: undefined } }, null],

@@ -25,8 +25,12 @@ export type PushRecord = {
   forAccountSlot?: string;
   /** Set by the phone: it says all that it ever will. */
   withText?: true;
-  /** Set by the phone: it stands for the older ones of its chat. */
+  /** Set by the phone: when it was first shown, in milliseconds. */
+  shownAt?: number;
+  /** Set by the phone: it stands for the older ones of its chat, … */
   moreSummary?: true;
+  /** … which are this many. */
+  moreCount?: number;
 };
 
 type Members = Record<string, unknown>;
@@ -77,15 +81,19 @@ export function pushRecordsOf(push: unknown): PushRecord[] {
 const isFilled = (value: unknown): value is string =>
   typeof value === 'string' && value !== '';
 
-export type MessageData = { conversationId: string; messageId: string };
+export type MessageData = PushRecord & {
+  conversationId: string;
+  messageId: string;
+};
+
+export const isMessageData = (record: PushRecord): record is MessageData =>
+  record.kind === 'message' &&
+  isFilled(record.conversationId) &&
+  isFilled(record.messageId);
 
 /** The message that a push tells of. */
-export function messageDataOf(push: unknown): MessageData | null {
-  for (const { kind, conversationId, messageId } of pushRecordsOf(push))
-    if (kind === 'message' && isFilled(conversationId) && isFilled(messageId))
-      return { conversationId, messageId };
-  return null;
-}
+export const messageDataOf = (push: unknown): MessageData | null =>
+  pushRecordsOf(push).find(isMessageData) ?? null;
 
 /** The account that a push is meant for. */
 export const recipientOf = (push: unknown): string | null =>

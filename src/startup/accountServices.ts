@@ -5,6 +5,7 @@ import {
   startChatList,
 } from '../features/chat/list/chatListStore';
 import { useChatWallpaperStore } from '../features/chat/wallpaper/wallpaperStore';
+import { followTray } from '../features/notifications/followTray';
 import { syncPhoneContactsQuietly } from '../features/people/contactDiscovery';
 import { bringSavedContacts } from '../features/people/contactsService';
 import { followNotificationChoices } from '../features/notifications/notificationChoices';
@@ -102,6 +103,7 @@ const services: AccountService[] = [
   startChatList,
   readWallpapers,
   startSyncEngine,
+  followTray,
   registerDevice,
   (userId) => RealtimeManager.start(userId), // Ends with the sign-in.
   SessionKeyService.startKeyExchange,

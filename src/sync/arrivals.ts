@@ -1,4 +1,5 @@
-import type { RemoteMessage } from '../services/backendRows';
+import { remoteMessage, type RemoteMessage } from '../services/backendRows';
+import { supabase } from '../services/supabase';
 import {
   fetchUnknownConversations,
   restoreConversationsWithNewMessages,
@@ -18,4 +19,17 @@ export async function welcomeMessages(rows: RemoteMessage[]): Promise<void> {
   await fetchUnknownConversations(rows.map((row) => row.conversation_id));
   await processReceiptQueueOnce();
   await meeting;
+}
+
+/** Null where the server has no such message for this account. */
+export async function fetchMessage(
+  messageId: string,
+): Promise<RemoteMessage | null> {
+  const { data, error } = await supabase
+    .from('messages')
+    .select('*')
+    .eq('id', messageId)
+    .maybeSingle();
+  if (error) throw new Error(error.message, { cause: error });
+  return remoteMessage.read(data);
 }

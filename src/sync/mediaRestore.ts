@@ -37,7 +37,7 @@ async function restore(id: string): Promise<void> {
 const underWay = new Set<string>();
 
 /** Puts files back on the server that it no longer has, as far as they are here. */
-async function restoreAttachments(ids: string[]): Promise<void> {
+export async function restoreAttachments(ids: string[]): Promise<void> {
   for (const id of ids.slice(0, MOST_FILES)) {
     if (underWay.has(id)) continue;
     underWay.add(id);

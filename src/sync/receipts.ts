@@ -8,6 +8,7 @@ import { supabase } from '../services/supabase';
 import { chatsChanged } from '../services/chatChanges';
 import { onSignOut } from '../services/signOutHooks';
 import { coalesced } from '../utils/coalesced';
+import { processReceiptQueueOnce } from './receiptQueue';
 
 /** As many own messages as anybody sees without looking back. */
 const RECEIPTS_FOR = 60;
@@ -45,6 +46,16 @@ export const enqueueReadReceipt = (
   messageIds: string[],
   userId: string,
 ) => enqueueReceipts(conversationId, messageIds, { userId, kind: 'read' });
+
+/** A push proves the delivery, also before the message itself is here. */
+export async function acknowledgeDelivery(
+  { conversationId, messageId }: { conversationId: string; messageId: string },
+  userId: string,
+): Promise<void> {
+  const receipt = { userId, kind: 'delivered' as const };
+  await enqueueReceipts(conversationId, [messageId], receipt);
+  await processReceiptQueueOnce();
+}
 
 async function pullReceipts(
   userId: string,

@@ -1,9 +1,13 @@
+/** As the user saved the person, if they did. */
+export const savedName = (userId: string): string =>
+  `(SELECT NULLIF(TRIM(contact_name), '') FROM phone_contacts
+   WHERE user_id = ${userId})`;
+
 /**
  * A person's name as every table shows it: as the user saved it, else as the
  * person wrote it. Null where neither is known; what stands there then is up to
  * the caller. `userId`: the column that says who.
  */
 export const personName = (userId: string): string => `COALESCE(
-  (SELECT NULLIF(TRIM(contact_name), '') FROM phone_contacts
-   WHERE user_id = ${userId}),
+  ${savedName(userId)},
   (SELECT display_name FROM profiles WHERE id = ${userId}))`;

@@ -1,16 +1,90 @@
+import type { News } from '../../database/dao/notificationsDao';
 import type { Delivery } from '../../platform/pushes.types';
+import { RealtimeManager } from '../../services/RealtimeManager';
+import { type MessageData, messageDataOf } from '../../services/pushRecords';
+import { fetchMessage, welcomeMessages } from '../../sync/arrivals';
+import { storeReceivedMessages } from '../../sync/receivedMessages';
+import { processReceiptQueueOnce } from '../../sync/receiptQueue';
+import { acknowledgeDelivery } from '../../sync/receipts';
+import { readyAccount } from '../../sync/withoutScreens';
+import { textOf } from './compose';
+import {
+  announceMessage,
+  readNewsOf,
+  refreshChatInTray,
+} from './messageNotifications';
 import { accountForPush, handlePushForOtherAccount } from './otherAccounts';
 import { handleQuickReplyResponse } from './quickReply';
+import { answerRequest } from './requests';
+
+/** A person shouldn't wait longer to hear that somebody has written. */
+const TEXT_WITHIN_MS = 1_000;
+
+const report = (what: string) => (error: unknown) =>
+  console.warn(`[notify] Could not ${what}:`, error);
 
 /**
  * Whatever comes while no screen need be there: a push, or an answer typed into a
- * notification. The system ends the script soon after.
+ * notification. The system ends the script soon after, so nothing goes on behind.
  */
 export async function receive({ data, error }: Delivery): Promise<void> {
   if (error || !data) return;
+  if (await handleQuickReplyResponse(data)) return;
   const recipient = await accountForPush(data);
   if (recipient.kind === 'other')
     return handlePushForOtherAccount(data, recipient.account);
   if (recipient.kind === 'unknown') return;
-  await handleQuickReplyResponse(data);
+  const message = messageDataOf(data);
+  if (message) await receiveMessage(message);
+  else if (await readyAccount()) await answerRequest(data);
+}
+
+async function receiveMessage(record: MessageData): Promise<void> {
+  const { conversationId, messageId } = record;
+  // Live events bring most messages before their push.
+  const early = RealtimeManager.isInboxActive()
+    ? null
+    : fetchMessage(messageId);
+  early?.catch(() => undefined); // It counts only once it is waited for.
+  const tooLate = new Promise<null>((resolve) => {
+    setTimeout(resolve, TEXT_WITHIN_MS, null);
+  });
+  const userId = await readyAccount();
+  if (userId === null) return;
+
+  /** Nobody waits for these to read the text. */
+  const rest: Promise<unknown>[] = [];
+  const alongside = (what: string, job: Promise<unknown>) =>
+    rest.push(job.catch(report(what)));
+
+  async function bring(userId: string): Promise<News> {
+    const known = await readNewsOf(record);
+    if (known.message) {
+      alongside('send receipts', processReceiptQueueOnce());
+      return known;
+    }
+    alongside('say that it came', acknowledgeDelivery(record, userId));
+    const row = await (early ?? fetchMessage(messageId));
+    if (!row) return known;
+    await storeReceivedMessages([row], { userId });
+    alongside('bring the chat', welcomeMessages([row]));
+    return readNewsOf(record);
+  }
+
+  async function bringText(userId: string): Promise<News | null> {
+    try {
+      const news = await bring(userId);
+      if (news.message) await textOf(news.message);
+      return news;
+    } catch (error) {
+      report('bring the message')(error);
+      return null;
+    }
+  }
+
+  const whole = bringText(userId);
+  await announceMessage(record, Promise.race([whole, tooLate]));
+  await whole;
+  await refreshChatInTray(conversationId);
+  await Promise.all(rest);
 }

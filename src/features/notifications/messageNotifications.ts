@@ -1,0 +1,152 @@
+import { type News, readNews } from '../../database/dao/notificationsDao';
+import { getUnreadIncomingCount } from '../../database/dao/receiptsDao';
+import { t } from '../../i18n';
+import { notifications } from '../../platform/notifications';
+import { postNotification } from '../../services/notificationChannels';
+import { type MessageData, trayDataOf } from '../../services/pushRecords';
+import { serverNow } from '../../services/serverClock';
+import { requireUserId } from '../../services/signedInUser';
+import { coalescedEach } from '../../utils/coalesced';
+import { getVisibleConversation } from '../chat/visibleChat';
+import { composeNotification } from './compose';
+import { isOfChat, listChatInTray, type Standing, takeFromTray } from './tray';
+
+// While the application is in front, nothing appears that nobody speaks for.
+notifications.setHandler((shown) => {
+  const visible = getVisibleConversation();
+  const isNews = visible === null || !isOfChat(trayDataOf(shown), visible);
+  return { banner: isNews, list: isNews, sound: isNews, badge: isNews };
+});
+
+const turns = new Map<string, Promise<void>>();
+
+/** A chat's notifications change one after another, or they are miscounted. */
+function inTurn(conversationId: string, job: () => Promise<void>) {
+  const turn = (turns.get(conversationId) ?? Promise.resolve()).then(job);
+  const end = turn
+    .catch(() => undefined)
+    .then(() => {
+      if (turns.get(conversationId) === end) turns.delete(conversationId);
+    });
+  turns.set(conversationId, end);
+  return turn;
+}
+
+/** Chats of which something may stand in the tray. */
+const standing = new Set<string>();
+
+const readNow = (records: MessageData[]) =>
+  readNews(records, requireUserId(), serverNow().toISOString());
+
+export async function readNewsOf(record: MessageData): Promise<News> {
+  const [news] = await readNow([record]);
+  if (!news) throw new Error('Nothing was read');
+  return news;
+}
+
+const MOST_OF_CHAT = 6;
+
+/** The newest stay, and one more stands for all others. */
+async function foldOlder(
+  { title, data }: { title: string; data: MessageData },
+  older: Standing[],
+  summary: Standing | undefined,
+): Promise<void> {
+  const places = summary ? MOST_OF_CHAT - 1 : MOST_OF_CHAT;
+  if (older.length < places) return;
+  const folded = older.slice(MOST_OF_CHAT - 2);
+  await takeFromTray(folded);
+  const { conversationId, recipientId } = data;
+  const count = (summary?.record.moreCount ?? 0) + folded.length;
+  await postNotification({
+    identifier: `more-${conversationId}`,
+    title,
+    body:
+      count === 1
+        ? t('notification', 'oneMore')
+        : t('notification', 'more', { count }),
+    data: {
+      kind: 'message',
+      conversationId,
+      recipientId,
+      moreSummary: true,
+      moreCount: count,
+    },
+    channel: 'message-more',
+  });
+}
+
+/**
+ * Tells of a message, unless there is nothing to tell any more. `whole`: all that
+ * the server has of it; null when that takes too long.
+ */
+export const announceMessage = (
+  record: MessageData,
+  whole: Promise<News | null>,
+): Promise<void> =>
+  inTurn(record.conversationId, async () => {
+    const { conversationId, messageId } = record;
+    const arrived = await whole;
+    const news = arrived ?? (await readNewsOf(record).catch(() => null));
+    if (arrived && !arrived.message) return;
+    if (news?.isOver || news?.isOut || news?.isMuted) return;
+    if (getVisibleConversation() === conversationId) return;
+    const [notification, { messages, summary }] = await Promise.all([
+      composeNotification(record, news),
+      listChatInTray(conversationId),
+    ]);
+    if (messages.some((one) => one.record.messageId === messageId)) return;
+    standing.add(conversationId);
+    await postNotification({ ...notification, channel: 'messages' });
+    await foldOlder(notification, messages, summary);
+  });
+
+/** What was here once and isn't any more was deleted. */
+const isOver = (news: News, { withText }: MessageData) =>
+  news.isOver || news.isOut || (!news.message && withText);
+
+/** In silence, and only when more or something else is known by now. */
+async function rewrite(
+  { shown, record }: Standing<MessageData>,
+  news: News,
+): Promise<void> {
+  const next = await composeNotification(record, news);
+  const { title, body } = shown.request.content;
+  const isSame = title === next.title && body === next.body;
+  const { withText } = next.data;
+  if (record.withText ? !withText || isSame : !withText && isSame) return;
+  await postNotification({
+    ...next,
+    data: { ...next.data, shownAt: record.shownAt ?? shown.date },
+    channel: 'message-text',
+  });
+}
+
+/** Brings what the tray says of a chat up to what this phone knows. */
+export const refreshChatInTray = coalescedEach((conversationId) =>
+  inTurn(conversationId, async () => {
+    const { messages, summary } = await listChatInTray(conversationId);
+    if (!summary && messages.length === 0) {
+      standing.delete(conversationId);
+      return;
+    }
+    const isSeen = getVisibleConversation() === conversationId;
+    const news = await readNow(messages.map(({ record }) => record));
+    for (const one of messages) {
+      const { messageId } = one.record;
+      const known = news.find((some) => some.messageId === messageId);
+      if (isSeen || (known && isOver(known, one.record)))
+        await takeFromTray([one]);
+      else if (known) await rewrite(one, known);
+    }
+    const unread = await getUnreadIncomingCount(
+      conversationId,
+      requireUserId(),
+    );
+    if (summary && (isSeen || unread === 0)) await takeFromTray([summary]);
+  }),
+);
+
+/** Also while something is about to be posted there. */
+export const mayStandInTray = (conversationId: string) =>
+  standing.has(conversationId) || turns.has(conversationId);

@@ -1,0 +1,35 @@
+import { SessionKeyService } from '../../crypto/SessionKeyService';
+import { type PushRecord, pushRecordsOf } from '../../services/pushRecords';
+import { restoreAttachments } from '../../sync/mediaRestore';
+
+const ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
+
+function listOf(value: unknown): unknown {
+  if (typeof value !== 'string') return value;
+  try {
+    return JSON.parse(value);
+  } catch {
+    return value.split(',');
+  }
+}
+
+/** As a list, as its JSON, or with commas between them. */
+function fileIdsOf({ kind, attachmentIds }: PushRecord): string[] {
+  const ids = kind === 'media_request' ? listOf(attachmentIds) : null;
+  if (!Array.isArray(ids)) return [];
+  const found = ids.map((id) => String(id).trim()).filter((id) => ID.test(id));
+  return [...new Set(found)];
+}
+
+/** What others' phones or the server need from this one. False when it's no request. */
+export async function answerRequest(push: unknown): Promise<boolean> {
+  const records = pushRecordsOf(push);
+  for (const { kind, conversationId } of records)
+    if (kind === 'key_request' && conversationId) {
+      await SessionKeyService.provisionConversation(conversationId);
+      return true;
+    }
+  const files = records.map(fileIdsOf).find((ids) => ids.length > 0);
+  if (files) await restoreAttachments(files);
+  return files !== undefined;
+}
