@@ -182,7 +182,7 @@ async function deliver(message: QueuedMessage): Promise<void> {
   if (!isStillHere) return;
   // Its file may follow now.
   if (payload.messageType !== 'text') void processMediaUploadQueueOnce();
-  void notifyRecipients(conversationId, payload.messageType, copy.id);
+  void notifyRecipients(copy.id);
 }
 
 type Outcome = 'done' | 'refused' | 'waits';

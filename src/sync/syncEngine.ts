@@ -34,7 +34,6 @@ import {
   stopMessageQueueWorker,
 } from './messageQueue';
 import { processReceiptQueueOnce } from './receiptQueue';
-import { resetSenderPushContext } from './recipientPush';
 import { finishViewOnceHousekeeping } from './viewOnce';
 
 const FIRST_PASS_MS = 1_200;
@@ -203,7 +202,6 @@ export function startSyncEngine(userId: string): () => void {
     stopMessageQueueWorker();
     stopMediaUploadWorker();
     stopNetworkMonitor();
-    resetSenderPushContext();
     lastPassAt = 0;
   };
   return stopSyncEngine;

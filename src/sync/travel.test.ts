@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { done } from '../../test/people';
-import { pushesTo } from '../../test/pushes';
+import { claimToken, pushesTo } from '../../test/pushes';
 import { type ChatPhone, newChatPhone, twoInChat } from '../../test/chatPhone';
 
 const { amal, omar, chat } = await twoInChat();
@@ -42,12 +42,7 @@ test.each(['loses its answer', 'goes out twice'] as const)(
       isFirst = false;
       return fate;
     });
-    await done(
-      omar.app.supabase.rpc('claim_push_token', {
-        push_token: 'ExponentPushToken[omar]',
-        push_platform: 'android',
-      }),
-    );
+    await claimToken({ id: omar.userId, client: omar.app.supabase });
     await amal.write(chat, fate);
     await amal.write(chat, 'next');
     await expect.poll(() => omar.texts(chat), wait).toEqual([fate, 'next']);

@@ -4,7 +4,7 @@ import { beforeAll, expect, inject, test } from 'vitest';
 
 import { openChat, write } from './chats';
 import { done, type Person, refused, signUp } from '../../test/people';
-import { pushesTo } from '../../test/pushes';
+import { claimToken, pushesTo } from '../../test/pushes';
 
 let amal: Person, omar: Person, stranger: Person, chat: string;
 beforeAll(async () => {
@@ -116,12 +116,7 @@ test('removes a file that everybody has, and gets it back when needed', async ()
 
   // Her new phone has nothing. It learns of the file, and the server asks Omar's.
   await newPhone(amal);
-  await done(
-    omar.client.rpc('claim_push_token', {
-      push_token: `ExponentPushToken[${omar.id}]`,
-      push_platform: 'android',
-    }),
-  );
+  await claimToken(omar);
   const { attachments } = await done<{ attachments: object[] }>(
     amal.client.rpc('sync_messages', { cursors: [{ c: chat, t: '' }] }),
   );
