@@ -1,4 +1,5 @@
 import { getDatabase } from '../client';
+import type { MessageType } from '../records';
 import {
   MESSAGE_COLUMNS,
   type MessageRow,
@@ -90,9 +91,10 @@ async function storePlace(
   ]);
 }
 
-/** The newest texts that nobody has looked through. */
+/** The newest texts of these types that nobody has looked through. */
 export async function readUnsortedTexts(
   conversationId: string,
+  types: MessageType[],
   limit: number,
 ): Promise<StoredMessage[]> {
   const place = await placeOf(conversationId);
@@ -103,10 +105,16 @@ export async function readUnsortedTexts(
   const rows = await db.getAllAsync<MessageRow>(
     `SELECT ${MESSAGE_COLUMNS} FROM messages AS m
      WHERE m.conversation_id = ? AND m.content IS NOT NULL
-       AND m.message_type IN ('text', 'image', 'video', 'document')
+       AND m.message_type IN (SELECT value FROM json_each(?))
        AND (m.created_at, m.client_message_id) < (?, ?)
      ORDER BY ${NEWEST_FIRST} LIMIT ?`,
-    [conversationId, place.created_at, place.client_message_id, limit],
+    [
+      conversationId,
+      JSON.stringify(types),
+      place.created_at,
+      place.client_message_id,
+      limit,
+    ],
   );
   return rows.map(rowToMessage);
 }

@@ -1,6 +1,7 @@
 import { lockedState } from '../../../crypto/placeholders';
 import type { Message } from '../../../database/records';
 import type { PlainKey } from '../../../i18n/types';
+import { TAGGED } from '../../../sync/topics';
 import { isViewOnce } from '../../../sync/viewOnce';
 import type { IconName } from '../../../theme/iconName';
 
@@ -44,14 +45,6 @@ const FORWARDED = [...WITH_FILE, 'text', 'gif', 'sticker'];
 /** The server knows it, and it still says something. */
 export const canReactTo = (message: Message): boolean =>
   hasLeft(message) && !message.deletedAt;
-
-/** A tag goes in front of their words. */
-const IN_TOPICS: Message['messageType'][] = [
-  'text',
-  'image',
-  'video',
-  'document',
-];
 
 export type Situation = {
   isOwn: boolean;
@@ -116,7 +109,7 @@ export function actionsFor(
       hasTopics &&
         canWrite &&
         isOwn &&
-        IN_TOPICS.includes(messageType) &&
+        TAGGED.includes(messageType) &&
         hasLeft(message) &&
         !lockedState(message),
       {

@@ -22,6 +22,7 @@ import {
   rememberTopicsFromMessages,
   removeConversationTopic,
   setConversationTopicArchived,
+  TAGGED,
   topicKey,
   withTopicTag,
 } from '../../../sync/topics';
@@ -31,9 +32,6 @@ import {
   type MessageFeed,
   type Outgoing,
 } from '../conversation/messageFeed';
-
-/** With a tag, a GIF couldn't be read, and the others have no words. */
-const TAGGED: MessageType[] = ['text', 'image', 'video', 'document'];
 
 export type ChosenTopic = {
   name: string;
