@@ -9,10 +9,9 @@ import { ensureDeviceRegistered } from './deviceRegistration';
 import { getCurrentDeviceId } from './deviceService';
 import {
   type DeviceIdentity,
-  observeDevices,
-  outsiderTest,
   readDeviceIdentities,
   trustFetchedKey,
+  usableDevices,
 } from './deviceTrust';
 import { bindingOf } from './formats';
 import { IdentityKeyService } from './IdentityKeyService';
@@ -47,12 +46,9 @@ export async function usableMemberDevices(
     throw new Error('Could not fetch member devices for encryption.', {
       cause: error,
     });
-  const isOutsider = await outsiderTest(conversationId);
-  const devices = readDeviceIdentities(data)
-    .filter((device) => !isOutsider(device))
-    .map((device) => ({ ...device, conversationId }));
-  const usable = await observeDevices(devices);
-  return devices.filter(({ deviceId }) => usable.has(deviceId));
+  return usableDevices(
+    readDeviceIdentities(data).map((device) => ({ ...device, conversationId })),
+  );
 }
 
 export type Recipient = Pick<DeviceIdentity, 'deviceId' | 'kxPublicKey'>;

@@ -18,10 +18,9 @@ import {
 import { getCurrentDeviceId } from './deviceService';
 import {
   deviceFields,
-  observeDevices,
-  outsiderTest,
   rowToIdentity,
   type SeenDevice,
+  usableDevices,
 } from './deviceTrust';
 
 const ANSWER_INTERVAL_MS = 2_000;
@@ -84,23 +83,13 @@ async function findLacks(scope: {
     ...scope,
   });
   if (error) throw new Error(error.message, { cause: error });
-  const rows = missingKeys.readAll(data);
-  const outsiderTests = new Map(
-    await Promise.all(
-      [...new Set(rows.map((row) => row.conversation_id))].map(
-        async (chat) => [chat, await outsiderTest(chat)] as const,
-      ),
-    ),
-  );
-  const lacks = rows
-    .map((row) => ({
+  return usableDevices(
+    missingKeys.readAll(data).map((row) => ({
       ...rowToIdentity(row),
       conversationId: row.conversation_id,
       epochs: row.missing_epochs,
-    }))
-    .filter((lack) => !outsiderTests.get(lack.conversationId)?.(lack));
-  const usable = await observeDevices(lacks);
-  return lacks.filter(({ deviceId }) => usable.has(deviceId));
+    })),
+  );
 }
 
 /** With the keys that this phone holds. Returns how many copies were missing. */

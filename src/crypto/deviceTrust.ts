@@ -139,7 +139,7 @@ export type SeenDevice = DeviceIdentity & { conversationId: string };
  * Takes note of devices. Those that must not be used are left out: their own
  * signature contradicts the key that the server shows for them.
  */
-export async function observeDevices(
+async function observeDevices(
   seen: SeenDevice[],
 ): Promise<Map<string, PinnedDevice>> {
   await sodium.ready;
@@ -184,12 +184,29 @@ export async function observeDevices(
  * Tells whose devices neither get nor make the chat's keys: in a direct chat all
  * but those of the two people, whatever the server lists.
  */
-export async function outsiderTest(
+async function outsiderTest(
   conversationId: string,
 ): Promise<(device: DeviceIdentity) => boolean> {
   const peer = await readDirectPeer(conversationId);
   return ({ userId }) =>
     peer !== null && userId !== peer && userId !== signedInUserId();
+}
+
+/** Those that may have the keys of the chats in which they show themselves. */
+export async function usableDevices<Device extends SeenDevice>(
+  seen: Device[],
+): Promise<Device[]> {
+  const chats = new Set(seen.map(({ conversationId }) => conversationId));
+  const outsiderTests = new Map(
+    await Promise.all(
+      [...chats].map(async (chat) => [chat, await outsiderTest(chat)] as const),
+    ),
+  );
+  const members = seen.filter(
+    (device) => !outsiderTests.get(device.conversationId)?.(device),
+  );
+  const usable = await observeDevices(members);
+  return members.filter(({ deviceId }) => usable.has(deviceId));
 }
 
 /** Undefined when the server can't be asked now, null when it knows no such device. */
