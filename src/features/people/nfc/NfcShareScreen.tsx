@@ -98,24 +98,15 @@ function NoNfc() {
   const router = useRouter();
   const { t } = useTranslation();
   return (
-    <View style={styles.middle}>
-      <NfcNotice
-        icon={
-          <CrossedOut color={theme.brand}>
-            <Icon name="phone-portrait-outline" size={38} color={theme.brand} />
-          </CrossedOut>
-        }
-        color={theme.brand}
-        title={t('nfc', 'noNfc')}
-        text={t('nfc', 'useQr')}
-      />
-      <Button
-        label={t('nfc', 'showQr')}
-        variant="gradient"
-        size="lg"
-        onPress={() => router.replace('/my-qr')}
-      />
-    </View>
+    <NoTouch
+      icon={
+        <Icon name="phone-portrait-outline" size={38} color={theme.brand} />
+      }
+      title={t('nfc', 'noNfc')}
+      text={t('nfc', 'useQr')}
+      wayOut={t('nfc', 'showQr')}
+      onPress={() => router.replace('/my-qr')}
+    />
   );
 }
 
@@ -123,32 +114,41 @@ function NfcIsOff() {
   const theme = useTheme();
   const { t } = useTranslation();
   return (
-    <View style={styles.middle}>
-      <NfcNotice
-        icon={
-          <CrossedOut color={theme.brand}>
-            <NfcIcon size={38} color={theme.brand} />
-          </CrossedOut>
-        }
-        color={theme.brand}
-        title={t('nfc', 'turnOn')}
-        text={t('nfc', 'isOff')}
-      />
-      <Button
-        label={t('nfc', 'openSettings')}
-        variant="gradient"
-        size="lg"
-        onPress={nfc.openSettings}
-      />
-    </View>
+    <NoTouch
+      icon={<NfcIcon size={38} color={theme.brand} />}
+      title={t('nfc', 'turnOn')}
+      text={t('nfc', 'isOff')}
+      wayOut={t('nfc', 'openSettings')}
+      onPress={nfc.openSettings}
+    />
   );
 }
 
-function CrossedOut(props: { color: string; children: ReactNode }) {
+type NoTouchProps = {
+  /** Is crossed out. */
+  icon: ReactNode;
+  title: string;
+  text: string;
+  wayOut: string;
+  onPress: () => void;
+};
+
+function NoTouch({ icon, title, text, wayOut, onPress }: NoTouchProps) {
+  const theme = useTheme();
   return (
-    <View style={styles.crossed}>
-      {props.children}
-      <View style={[styles.stroke, { backgroundColor: props.color }]} />
+    <View style={styles.middle}>
+      <NfcNotice
+        icon={
+          <View style={styles.crossed}>
+            {icon}
+            <View style={[styles.stroke, { backgroundColor: theme.brand }]} />
+          </View>
+        }
+        color={theme.brand}
+        title={title}
+        text={text}
+      />
+      <Button label={wayOut} variant="gradient" size="lg" onPress={onPress} />
     </View>
   );
 }
