@@ -11,18 +11,14 @@ import { bringSavedContacts } from '../features/people/contactsService';
 import { followNotificationChoices } from '../features/notifications/notificationChoices';
 import { syncAppearance } from '../features/settings/accountAppearance';
 import { askForLastingStorage } from '../platform/lastingStorage';
-import { askForNotificationsIfNeeded } from '../services/askForNotifications';
-import { useAuthStore } from '../services/authStore';
 import { dropOldFaces } from '../services/faces';
-import {
-  followPushToken,
-  refreshPushRegistration,
-} from '../services/pushToken';
+import { followPushToken } from '../services/pushToken';
 import { RealtimeManager } from '../services/RealtimeManager';
 import { signedInPhone } from '../services/signedInUser';
 import { startLastSeenHeartbeat } from '../sync/presence';
 import { startSyncEngine } from '../sync/syncEngine';
 import { startViewOnceListener } from '../sync/viewOnce';
+import { startPushes } from './startPushes';
 
 /** Returns what stops it, if it goes on. */
 type AccountService = (userId: string) => (() => void) | void;
@@ -70,25 +66,6 @@ function readWallpapers(): void {
   void useChatWallpaperStore.getState().load();
 }
 
-async function startPushes(): Promise<void> {
-  await askForNotificationsIfNeeded();
-  await refreshPushRegistration();
-}
-
-/** Nobody is asked for anything while they still choose their name. */
-function registerForPushes(): () => void {
-  const stop = useAuthStore.subscribe(startOnceNamed);
-  function startOnceNamed() {
-    if (useAuthStore.getState().profile?.needsSetup !== false) return;
-    stop();
-    startPushes().catch((error: unknown) =>
-      console.warn('[push] Registration failed:', error),
-    );
-  }
-  startOnceNamed();
-  return stop;
-}
-
 function registerDevice(): void {
   ensureDeviceRegistered().catch((error: unknown) =>
     console.warn('[Root] Device identity setup failed:', error),
@@ -110,7 +87,7 @@ const services: AccountService[] = [
   startLastSeenHeartbeat,
   startViewOnceListener,
   followPushToken,
-  later(registerForPushes),
+  startPushes,
   later(followAppearance),
   later(followNotificationChoices),
   later(lookForContacts),
