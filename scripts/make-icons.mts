@@ -35,6 +35,8 @@ const pictures: [name: string, pixels: number, drawing: string][] = [
   // Phones cut their own shapes out of these two and move them.
   ['adaptive-foreground', 1024, centred(40, white)],
   ['adaptive-background', 512, ground],
+  // Android takes its outline alone, and colours it.
+  ['notification', 96, centred(92, white)],
   ['splash', 512, centred(84, coloured)],
   ['splash-dark', 512, centred(84, white)],
   ['favicon', 64, centred(96, coloured)],

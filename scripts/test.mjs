@@ -3,7 +3,7 @@ import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { findBrowser } from './browser.mjs';
-import { buildForAndroidPhone, generateAndroidProject } from './build.mjs';
+import { buildForAndroidPhone } from './build.mjs';
 import { checkKotlin } from './kotlin.mjs';
 import {
   buildForBrowser,
@@ -64,7 +64,6 @@ async function tests(name, args, env) {
 async function builds() {
   const hasPage = await check(undefined, buildForBrowser);
   await check(undefined, buildForAndroidPhone);
-  await check(undefined, generateAndroidProject);
   return hasPage;
 }
 
