@@ -1,11 +1,17 @@
 const { defineConfig } = require('eslint/config');
 const expo = require('eslint-config-expo/flat');
 
+/** Expo's rules for TypeScript leave out the files that end in .mts. */
+const withScripts = (config) =>
+  config.files?.includes('**/*.ts')
+    ? { ...config, files: [...config.files, '**/*.mts'] }
+    : config;
+
 module.exports = defineConfig([
-  expo,
+  expo.map(withScripts),
   { ignores: ['dist/**', 'android/**', '.expo/**', '.local/**'] },
   {
-    files: ['**/*.ts', '**/*.tsx'],
+    files: ['**/*.ts', '**/*.tsx', '**/*.mts'],
     rules: {
       '@typescript-eslint/no-explicit-any': 'error',
       'no-console': ['error', { allow: ['warn', 'error', 'info'] }],
