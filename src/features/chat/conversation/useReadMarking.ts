@@ -4,28 +4,14 @@ import { lockedState } from '../../../crypto/placeholders';
 import {
   getFirstUnread,
   getUnreadIncomingCount,
-  getUnreadIncomingMessageIds,
   markConversationRead,
 } from '../../../database/dao/receiptsDao';
 import { serverNow } from '../../../services/serverClock';
 import { chatsChanged } from '../../../services/chatChanges';
-import { processReceiptQueueOnce } from '../../../sync/receiptQueue';
-import { enqueueReadReceipt } from '../../../sync/receipts';
 import { coalesced } from '../../../utils/coalesced';
-import { areReadReceiptsEnabled } from '../../settings/userSettingsService';
+import { sendReadReceipts } from '../readReceipts';
 import { afterOpening } from './afterOpening';
 import type { OpenChat } from './openChat';
-
-/** Tells the senders, unless this person doesn't want that. */
-async function sendReadReceipts(
-  conversationId: string,
-  userId: string,
-): Promise<void> {
-  const ids = await getUnreadIncomingMessageIds(conversationId, userId);
-  if (ids.length === 0 || !(await areReadReceiptsEnabled())) return;
-  await enqueueReadReceipt(conversationId, ids, userId);
-  await processReceiptQueueOnce();
-}
 
 /** What the person sees is read: on this phone at once, for the others after. */
 export function useReadMarking(
