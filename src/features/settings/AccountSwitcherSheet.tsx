@@ -6,7 +6,7 @@ import { Badge } from '../../components/Badge';
 import { Icon } from '../../components/Icon';
 import { PressableRow } from '../../components/PressableRow';
 import { Sheet } from '../../components/Sheet';
-import { t, useTranslation } from '../../i18n';
+import { useTranslation } from '../../i18n';
 import {
   ACTIVE_SLOT,
   bySlot,
@@ -15,18 +15,14 @@ import {
   type SlotId,
   useAccountSlotsStore,
 } from '../../services/accountSlots';
-import {
-  beginAddingAccount,
-  CallInProgressError,
-  PhoneFullError,
-  switchToSlot,
-} from '../../services/accountSwitch';
+import { beginAddingAccount, switchToSlot } from '../../services/accountSwitch';
 import { useAuthStore } from '../../services/authStore';
 import { showToast } from '../../store/toasts';
 import { tint } from '../../theme/themes';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
 import { leftToRight } from '../../utils/leftToRight';
+import { whyNotSwitched } from './whyNotSwitched';
 
 type Props = { visible: boolean; onClose: () => void };
 
@@ -44,7 +40,7 @@ export function AccountSwitcherSheet({ visible, onClose }: Props) {
       await (place === 'add' ? beginAddingAccount() : switchToSlot(place));
     } catch (error) {
       setBusy(null);
-      showToast(reasonOf(error), 'error');
+      showToast(whyNotSwitched(error), 'error');
     }
   }
 
@@ -107,14 +103,6 @@ export function AccountSwitcherSheet({ visible, onClose }: Props) {
       )}
     </Sheet>
   );
-}
-
-function reasonOf(error: unknown): string {
-  if (error instanceof PhoneFullError)
-    return t('settings', 'accountsFull', { max: MAX_ACCOUNTS });
-  return error instanceof CallInProgressError
-    ? t('settings', 'finishCallFirst')
-    : t('settings', 'switchFailed');
 }
 
 /** The registry, with the signed-in account also before it is in there. */
