@@ -162,7 +162,7 @@ export const fetchWithTimeLimit: typeof fetch = (input, init) =>
     ? renewSignIn(input, init)
     : fetchInTime(input, init);
 
-const fetchInTime: typeof fetch = async (input, init) => {
+export const fetchInTime: typeof fetch = async (input, init) => {
   const request = input instanceof Request ? input : null;
   const url = request?.url ?? String(input);
   const ms = timeLimitOf(url, init?.method ?? request?.method ?? 'GET');
@@ -212,7 +212,7 @@ export const supabase = createClient(SUPABASE_URL, SUPABASE_ANON_KEY, {
   realtime: { transport: transport.WebSocket },
 });
 
-function isSession(value: unknown): value is Session {
+export function isSession(value: unknown): value is Session {
   if (typeof value !== 'object' || value === null) return false;
   const { user, access_token, refresh_token } = value as Partial<Session>;
   return Boolean(user?.id && access_token && refresh_token);

@@ -6,6 +6,7 @@ import {
   type PushRecord,
   trayDataOf,
 } from '../../services/pushRecords';
+import { signedInUserId } from '../../services/signedInUser';
 
 export type Standing<Data extends PushRecord = PushRecord> = {
   shown: ShownNotification;
@@ -31,11 +32,14 @@ export const takeFromTray = (gone: Standing[]) =>
 const isOfMessage = ({ kind, conversationId }: PushRecord) =>
   conversationId !== undefined && (kind ?? 'message') === 'message';
 
+const isOfAccount = ({ recipientId = '' }: PushRecord, userId: string | null) =>
+  recipientId === '' || recipientId === userId;
+
 /** A message of this chat of the active account, or what stands for several. */
 export const isOfChat = (record: PushRecord, conversationId: string) =>
   isOfMessage(record) &&
   record.conversationId === conversationId &&
-  record.forAccountSlot === undefined;
+  isOfAccount(record, signedInUserId());
 
 const shownAt = ({ shown, record }: Standing) => record.shownAt ?? shown.date;
 
@@ -50,31 +54,23 @@ export async function listChatInTray(conversationId: string) {
   };
 }
 
-const isOfOthers = (
-  { recipientId = '', forAccountSlot }: PushRecord,
-  userId: string,
-) =>
-  forAccountSlot !== undefined ||
-  (recipientId !== '' && recipientId !== userId);
-
 /** Whoever opens the application sees by themselves what is new. */
 export async function clearTray(userId: string): Promise<void> {
   const tray = await listTray();
-  const others = tray.filter(({ record }) => isOfOthers(record, userId));
+  const own = tray.filter(({ record }) => isOfAccount(record, userId));
   await takeFromTray(
-    tray.filter(
-      (one) =>
-        !others.includes(one) &&
-        (isOfMessage(one.record) ||
-          one.record.kind === 'missed_call' ||
-          one.record.kind === 'task'),
+    own.filter(
+      ({ record }) =>
+        isOfMessage(record) ||
+        record.kind === 'missed_call' ||
+        record.kind === 'task',
     ),
   );
-  await notifications.setBadgeAsync(others.length);
+  await notifications.setBadgeAsync(tray.length - own.length);
 }
 
 /** Afterwards nothing tells of this account any more. */
 export async function emptyTrayOf(userId: string): Promise<void> {
   const tray = await listTray();
-  await takeFromTray(tray.filter(({ record }) => !isOfOthers(record, userId)));
+  await takeFromTray(tray.filter(({ record }) => isOfAccount(record, userId)));
 }

@@ -1,0 +1,120 @@
+import { expect, test, vi } from 'vitest';
+
+import { newChatPhone } from '../../../test/chatPhone';
+import { newPhone } from '../../../test/phone';
+import { signIn } from '../../../test/signIn';
+
+test('a message for another account of the phone is told under its name, once', async () => {
+  const sara = await newChatPhone('sara');
+  const phone = newPhone('two accounts');
+  const start = async () => {
+    const app = await phone.start(async () => ({
+      ...(await import('./arrival')),
+      ...(await import('../../platform/notifications.node')),
+      ...(await import('../../platform/secureStore')),
+      ...(await import('../../services/accountSlots')),
+      ...(await import('../../services/accountSwitch')),
+      ...(await import('../../services/authStore')),
+      ...(await import('../../services/lockedChats')),
+      ...(await import('../../services/supabase')),
+      ...(await import('../../services/signedInUser')),
+      ...(await import('./privacy')),
+    }));
+    await app.useAuthStore.getState().initialize();
+    return app;
+  };
+  const keepAccount = (
+    app: Awaited<ReturnType<typeof start>>,
+    userId: string,
+    displayName: string,
+  ) =>
+    app.rememberAccount({
+      slot: app.ACTIVE_SLOT,
+      userId,
+      username: displayName,
+      displayName,
+      avatarUrl: null,
+      phone: null,
+    });
+
+  const work = await start();
+  const worker = await signIn(work.supabase);
+  keepAccount(work, worker, 'Work');
+  await work.switchToSlot('1');
+  const app = await start();
+  keepAccount(app, await signIn(app.supabase), 'Home');
+
+  const chat = await sara.app.openDirectConversation(worker);
+  const told = async (record: object = {}) => {
+    const written = await sara.write(chat, 'The harbour at six?');
+    const sent = await vi.waitUntil(async () =>
+      (await sara.read(chat)).find(
+        ({ clientMessageId, syncStatus }) =>
+          clientMessageId === written?.clientMessageId &&
+          syncStatus !== 'sending',
+      ),
+    );
+    const data = {
+      kind: 'message',
+      conversationId: chat,
+      messageId: sent.id,
+      recipientId: worker,
+      senderName: 'Sara',
+      messageType: 'image',
+      ...record,
+    };
+    const push = { data: { data: { body: JSON.stringify(data) } } };
+    await Promise.all([app.receive(push), app.receive(push)]);
+    await app.receive(push);
+    const [newest] = (await app.notifications.listAsync()).reverse();
+    const { title, body, categoryIdentifier } = newest!.request.content;
+    return { title, body, categoryIdentifier };
+  };
+  const saved = async () =>
+    (await app.secureStore.getItemAsync(app.SESSION_STORAGE_BASE_KEY)) ?? '';
+  const save = (session: string) =>
+    app.secureStore.setItemAsync(app.SESSION_STORAGE_BASE_KEY, session);
+
+  expect(await told()).toEqual({
+    title: 'Sara · Work',
+    body: '📷 Photo',
+    categoryIdentifier: null,
+  });
+  const received = async () =>
+    (await sara.read(chat)).map(({ syncStatus }) => syncStatus);
+  await vi.waitFor(async () => expect(await received()).toEqual(['delivered']));
+
+  // Long after its last visit.
+  const old = JSON.stringify({ ...JSON.parse(await saved()), expires_at: 1 });
+  await save(old);
+  await told({ groupName: 'Boats' });
+  await vi.waitFor(async () =>
+    expect(await received()).toEqual(['delivered', 'delivered']),
+  );
+  expect(app.accountAlerts('')).toBe(2);
+  expect(app.heard).toHaveLength(2);
+
+  // A request for a key is no news.
+  await app.receive({
+    data: { kind: 'key_request', conversationId: chat, recipientId: worker },
+  });
+  expect(app.accountAlerts('')).toBe(2);
+
+  await app.secureStore.setItemAsync(
+    app.LOCKED_CHATS_KEY,
+    JSON.stringify([chat]),
+  );
+  expect(await told()).toMatchObject({
+    title: 'Wendral · Work',
+    body: 'New message',
+  });
+
+  // The application ended before it could keep the renewed sign-in.
+  expect(await saved()).not.toBe(old);
+  await save(old);
+  await app.switchToSlot('');
+  phone.end();
+  const back = await start();
+  expect(back.signedInUserId()).toBe(worker);
+  expect((await back.supabase.auth.refreshSession()).error).toBeNull();
+});
