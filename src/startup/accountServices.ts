@@ -9,6 +9,7 @@ import { followTray } from '../features/notifications/followTray';
 import { syncPhoneContactsQuietly } from '../features/people/contactDiscovery';
 import { bringSavedContacts } from '../features/people/contactsService';
 import { followNotificationChoices } from '../features/notifications/notificationChoices';
+import { startNotificationRouting } from '../features/notifications/routing';
 import { syncAppearance } from '../features/settings/accountAppearance';
 import { askForLastingStorage } from '../platform/lastingStorage';
 import { dropOldFaces } from '../services/faces';
@@ -19,6 +20,7 @@ import { startLastSeenHeartbeat } from '../sync/presence';
 import { startSyncEngine } from '../sync/syncEngine';
 import { startViewOnceListener } from '../sync/viewOnce';
 import { startPushes } from './startPushes';
+import { openWhenInside } from './tappedChat';
 
 /** Returns what stops it, if it goes on. */
 type AccountService = (userId: string) => (() => void) | void;
@@ -81,6 +83,7 @@ const services: AccountService[] = [
   readWallpapers,
   startSyncEngine,
   followTray,
+  () => startNotificationRouting(openWhenInside),
   registerDevice,
   (userId) => RealtimeManager.start(userId), // Ends with the sign-in.
   SessionKeyService.startKeyExchange,

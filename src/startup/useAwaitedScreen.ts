@@ -8,6 +8,7 @@ import {
   useScreensForChats,
 } from '../features/chat/openConversation';
 import { takePendingAccountAction } from '../services/accountSlots';
+import { setOpener, takeTappedChat } from './tappedChat';
 
 /**
  * Opens what a tap asked for before somebody was there to see it, or the chat
@@ -21,10 +22,14 @@ export function useAwaitedScreen(isInside: boolean): void {
     if (!isInside) return;
     const reopened = takeChatOpenAtRebuild();
     const asked = takePendingAccountAction();
-    if (asked?.type === 'open_link') router.push(asked.path as Href);
+    const tapped = takeTappedChat();
+    if (tapped) openConversation(tapped);
+    else if (asked?.type === 'open_link') router.push(asked.path as Href);
     else if (asked)
       openConversation({ id: asked.conversationId, initialName: asked.name });
     else if (reopened) openConversation({ id: reopened });
+    setOpener(openConversation);
+    return () => setOpener(null);
   }, [isInside, router]);
 
   // The application lives on without them.

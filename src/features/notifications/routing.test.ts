@@ -1,0 +1,62 @@
+import { expect, test, vi } from 'vitest';
+
+import { newPhone } from '../../../test/phone';
+
+test('a tap leads to its chat once, in whichever account it is', async () => {
+  const phone = newPhone('taps', { backendUrl: 'http://127.0.0.1:1' });
+  const app = await phone.start(async () => ({
+    ...(await import('./routing')),
+    ...(await import('../../platform/notifications.node')),
+    ...(await import('../../platform/restart.node')),
+    ...(await import('../../services/accountSlots')),
+  }));
+  for (const [slot, userId] of [
+    ['', 'amal'],
+    ['1', 'work'],
+  ] as const)
+    app.rememberAccount({
+      slot,
+      userId,
+      username: userId,
+      displayName: userId,
+      avatarUrl: null,
+      phone: null,
+    });
+  const tap = (data: object) =>
+    app.pressNotification({
+      date: 1,
+      request: {
+        identifier: 'any',
+        content: {
+          title: 'Omar · work',
+          body: 'New message',
+          data: { ...data },
+        },
+      },
+    });
+  const opened: unknown[] = [];
+  const open = (chat: unknown) => void opened.push(chat);
+  const harbour = { conversationId: 'harbour', recipientId: 'amal' };
+
+  // It started the application, and the screens are built anew afterwards.
+  tap({ kind: 'message', ...harbour, senderName: 'Omar' });
+  app.startNotificationRouting(open)();
+  app.startNotificationRouting(open);
+  await vi.waitFor(() =>
+    expect(opened).toEqual([{ id: 'harbour', initialName: 'Omar' }]),
+  );
+  // What older ones of the chat stand for, and kinds that lead nowhere yet.
+  tap({ kind: 'message', ...harbour, moreSummary: true });
+  tap({ kind: 'task', taskId: 'paint', recipientId: 'amal' });
+  tap({ ...harbour, recipientId: 'gone' });
+  await vi.waitFor(() => expect(opened).toHaveLength(2));
+  expect(app.restartCount()).toBe(0);
+
+  tap({ conversationId: 'desk', recipientId: 'work', groupName: 'Boats' });
+  await vi.waitFor(() => expect(app.restartCount()).toBe(1));
+  expect(app.takePendingAccountAction()).toEqual({
+    type: 'open_chat',
+    conversationId: 'desk',
+    name: 'Boats',
+  });
+});
