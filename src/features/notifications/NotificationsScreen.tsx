@@ -13,6 +13,7 @@ import { useTranslation } from '../../i18n';
 import { appState } from '../../platform/appState';
 import { permissions } from '../../platform/permissions';
 import { ensureNotificationPermission } from '../../services/permissions';
+import { refreshPushRegistration } from '../../services/pushToken';
 import { showToast } from '../../store/toasts';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
@@ -121,6 +122,11 @@ function SwitchedOffOnPhone() {
     }, [look]),
   );
   if (!isOff) return null;
+  async function turnOn(): Promise<void> {
+    if (!(await ensureNotificationPermission())) return;
+    look();
+    await refreshPushRegistration();
+  }
   return (
     <Card style={styles.off}>
       <Icon name="notifications-off-outline" size={22} color={theme.warning} />
@@ -130,7 +136,9 @@ function SwitchedOffOnPhone() {
       <Button
         size="sm"
         label={t('notificationsScreen', 'turnOn')}
-        onPress={() => void ensureNotificationPermission().then(look)}
+        onPress={() => {
+          turnOn().catch(() => undefined); // Registered with the next pass.
+        }}
       />
     </Card>
   );
