@@ -4,29 +4,45 @@ import { type ChatPhone, twoInChat } from '../../../test/chatPhone';
 
 const { amal, omar, chat } = await twoInChat();
 
+type Told = {
+  messageId: string;
+  conversationId: string;
+  groupName?: string;
+};
+
 /** A push in the form in which the system hands it over. */
-const pushOf = (record: object) => {
-  const body = JSON.stringify({
+const push = (record: object) => {
+  const body = JSON.stringify({ recipientId: omar.userId, ...record });
+  const data = { data: { body, dataString: body }, notification: null };
+  return omar.app.receive({ data });
+};
+
+const tellOf = (told: Told) =>
+  push({
     kind: 'message',
-    conversationId: chat,
-    recipientId: omar.userId,
     senderId: amal.userId,
     senderName: 'Amal',
     messageType: 'text',
-    ...record,
+    ...told,
   });
-  return { data: { data: { body, dataString: body }, notification: null } };
-};
 
-async function write(phone: ChatPhone, text: string): Promise<string> {
-  const message = await phone.write(chat, text);
-  return vi.waitUntil(async () => {
-    const sent = (await phone.read(chat)).find(
-      ({ clientMessageId }) => clientMessageId === message?.clientMessageId,
+/** Resolves when the server has it. */
+async function write(text: string, conversationId = chat): Promise<Told> {
+  const written = await amal.write(conversationId, text);
+  const messageId = await vi.waitUntil(async () => {
+    const messages = await amal.read(conversationId);
+    const sent = messages.find(
+      ({ clientMessageId }) => clientMessageId === written?.clientMessageId,
     );
-    return sent?.syncStatus !== 'sending' && sent?.id;
-  }) as Promise<string>;
+    return sent && sent.id !== sent.clientMessageId && sent.id;
+  });
+  return { conversationId, messageId };
 }
+
+const messageOf = (phone: ChatPhone, { messageId }: Told) =>
+  vi.waitUntil(async () =>
+    (await phone.app.getMessagesByIds([messageId])).get(messageId),
+  );
 
 async function tray() {
   const shown = await omar.app.notifications.listAsync();
@@ -35,10 +51,160 @@ async function tray() {
   );
 }
 
+/** Whoever opens the application knows what is new. */
+async function lookAtPhone() {
+  omar.app.setAppVisibility('active');
+  await vi.waitFor(async () => expect(await tray()).toEqual([]));
+  omar.app.setAppVisibility('background');
+}
+
 test('a closed phone says who has written, and what', async () => {
   omar.end();
-  const messageId = await write(amal, 'The harbour at six?');
+  const told = await write('The harbour at six?');
   await omar.wake();
-  await omar.app.receive(pushOf({ messageId }));
+  await tellOf(told);
   expect(await tray()).toEqual(['Amal: The harbour at six?']);
+  await vi.waitFor(async () =>
+    expect(await messageOf(amal, told)).toMatchObject({
+      syncStatus: 'delivered',
+    }),
+  );
+  // The chat that a tap opens has it.
+  omar.setOnline(false);
+  expect(await omar.texts(chat)).toContain('The harbour at six?');
+  omar.setOnline(true);
+});
+
+test('a text that takes long follows in silence, unless nobody waits for it', async () => {
+  omar.end();
+  const first = await write('Bring the map');
+  const second = await write('And the lamp');
+  await omar.wake();
+  const answers = omar.holdAnswers(/\/messages\?/);
+  const telling = [tellOf(first), tellOf(second)];
+  await vi.waitFor(async () =>
+    expect(await tray()).toEqual(['Amal: New message', 'Amal: New message']),
+  );
+  await omar.app.notifications.dismissAsync(`message:${second.messageId}`);
+  answers.release();
+  await Promise.all(telling);
+  expect(await tray()).toEqual(['Amal: Bring the map']);
+  expect(omar.app.heard).toHaveLength(2);
+});
+
+test('an open phone tells of each message once, until the person knows it', async () => {
+  await omar.reopen();
+  omar.app.setAppVisibility('background');
+  const told = await write('Are you there?');
+  await messageOf(omar, told);
+  await tellOf(told);
+  await tellOf(told);
+  expect(await tray()).toEqual(['Amal: Are you there?']);
+  expect(omar.app.heard).toHaveLength(1);
+
+  await omar.open(chat);
+  omar.app.chatsChanged([chat]);
+  await vi.waitFor(async () => expect(await tray()).toEqual([]));
+});
+
+test.each<[string, (told: Told) => unknown, after?: () => unknown]>([
+  ['was read', () => omar.open(chat)],
+  [
+    'was deleted here',
+    async (told) => omar.app.deleteForMe(await messageOf(omar, told)),
+  ],
+  [
+    'was deleted for everybody',
+    async (told) => {
+      await amal.app.deleteForEveryone(await messageOf(amal, told));
+      await vi.waitUntil(async () => (await messageOf(omar, told)).deletedAt);
+    },
+  ],
+  [
+    'has expired',
+    async ({ messageId }) => {
+      const db = await omar.app.getDatabase();
+      await db.runAsync(
+        "UPDATE messages SET expires_at = '2020' WHERE id = ?",
+        [messageId],
+      );
+    },
+  ],
+  [
+    'stands in a muted chat',
+    () => omar.app.setConversationMuted(chat, omar.userId, true),
+    () => omar.app.setConversationMuted(chat, omar.userId, false),
+  ],
+  [
+    'is being looked at',
+    () => {
+      omar.app.setFocusedConversation(chat);
+      omar.app.setAppVisibility('active');
+    },
+    () => omar.app.setAppVisibility('background'),
+  ],
+])('nothing tells of a message that %s', async (_, happens, after) => {
+  const told = await write('Never mind');
+  await messageOf(omar, told);
+  await happens(told);
+  await tellOf(told);
+  expect(await tray()).toEqual([]);
+  await after?.();
+});
+
+test('the newest five of a chat stand in the tray, and one for the others', async () => {
+  const numbers = (from: number, through: number) =>
+    Array.from({ length: through - from + 1 }, (_, i) => `Amal: ${from + i}`);
+  const count = async (from: number, through: number) => {
+    for (let number = from; number <= through; number += 1) {
+      const told = await write(String(number));
+      await messageOf(omar, told);
+      await tellOf(told);
+    }
+    return (await tray()).sort();
+  };
+  expect(await count(1, 6)).toEqual(numbers(1, 6));
+  expect(await count(7, 7)).toEqual(
+    [...numbers(3, 7), 'Amal: +2 more messages'].sort(),
+  );
+  expect(await count(8, 8)).toContain('Amal: +3 more messages');
+  await lookAtPhone();
+  expect(await count(1, 7)).toContain('Amal: +2 more messages');
+  await lookAtPhone();
+});
+
+test('what may not be said stays unsaid', async () => {
+  await omar.app.savePhoneContact({
+    userId: amal.userId,
+    phone: amal.number,
+    name: 'Sister',
+  });
+  // Or she may not add him to a group.
+  const contact = { owner_user_id: omar.userId, contact_user_id: amal.userId };
+  await omar.app.supabase.from('contacts').upsert(contact);
+  const family = await amal.app.createGroup(
+    'Family',
+    [omar.userId],
+    crypto.randomUUID(),
+  );
+  const told = await write('The cake is hidden', family);
+  await messageOf(omar, told);
+  const groupName = 'Family';
+  const read = async () => {
+    await tellOf({ ...told, groupName });
+    const [line] = await tray();
+    const [shown] = await omar.app.notifications.listAsync();
+    const hasReply = Boolean(shown?.request.content.categoryIdentifier);
+    await omar.app.notifications.dismissAsync(`message:${told.messageId}`);
+    return [line, hasReply];
+  };
+  expect(await read()).toEqual(['Sister · Family: The cake is hidden', true]);
+  omar.app.setShowMessageText(false);
+  expect(await read()).toEqual(['Sister · Family: New message', true]);
+  omar.app.setShowMessageText(true);
+  await omar.app.useChatLockStore.getState().setLocked(family, true);
+  expect(await read()).toEqual(['Wendral: New message', false]);
+
+  await omar.app.leaveGroup(family);
+  expect(await read()).toEqual([undefined, false]);
 });

@@ -83,8 +83,8 @@ async function receiveMessage(record: MessageData): Promise<void> {
   }
 
   const whole = bringText(userId);
-  await announceMessage(record, Promise.race([whole, tooLate]));
-  await whole;
-  await refreshChatInTray(conversationId);
+  const inTime = Promise.race([whole, tooLate]);
+  await announceMessage(record, inTime);
+  if ((await whole) && !(await inTime)) await refreshChatInTray(conversationId);
   await Promise.all(rest);
 }
