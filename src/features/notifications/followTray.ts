@@ -1,12 +1,29 @@
 import { appState } from '../../platform/appState';
+import { notifications } from '../../platform/notifications';
+import type {
+  Presentation,
+  ShownNotification,
+} from '../../platform/notifications.types';
 import { onChatsChanged } from '../../services/chatChanges';
+import { trayDataOf } from '../../services/pushRecords';
 import { signedInUserId } from '../../services/signedInUser';
-import { isAppInFront, onChatFocused } from '../chat/visibleChat';
+import {
+  getVisibleConversation,
+  isAppInFront,
+  onChatFocused,
+} from '../chat/visibleChat';
 import { mayStandInTray, refreshChatInTray } from './messageNotifications';
-import { clearTray, emptyTrayOf } from './tray';
+import { clearTray, emptyTrayOf, isOfChat } from './tray';
 
 const report = (error: unknown) =>
   console.warn('[tray] Could not tidy the notifications:', error);
+
+/** While the application is in front, nothing appears that nobody speaks for. */
+function present(shown: ShownNotification): Presentation {
+  const visible = getVisibleConversation();
+  const isNews = visible === null || !isOfChat(trayDataOf(shown), visible);
+  return { banner: isNews, list: isNews, sound: isNews, badge: isNews };
+}
 
 /**
  * Keeps the tray from telling what the person knows already, until the returned
@@ -21,6 +38,7 @@ export function followTray(userId: string): () => void {
       refreshChatInTray(conversationId).catch(report);
   }
 
+  notifications.setHandler(present);
   clear();
   const stops = [
     appState.onChange(clear),

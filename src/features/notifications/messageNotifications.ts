@@ -1,22 +1,14 @@
 import { type News, readNews } from '../../database/dao/notificationsDao';
 import { getUnreadIncomingCount } from '../../database/dao/receiptsDao';
 import { t } from '../../i18n';
-import { notifications } from '../../platform/notifications';
 import { postNotification } from '../../services/notificationChannels';
-import { type MessageData, trayDataOf } from '../../services/pushRecords';
+import type { MessageData } from '../../services/pushRecords';
 import { serverNow } from '../../services/serverClock';
 import { requireUserId } from '../../services/signedInUser';
 import { coalescedEach } from '../../utils/coalesced';
 import { getVisibleConversation } from '../chat/visibleChat';
 import { composeNotification } from './compose';
-import { isOfChat, listChatInTray, type Standing, takeFromTray } from './tray';
-
-// While the application is in front, nothing appears that nobody speaks for.
-notifications.setHandler((shown) => {
-  const visible = getVisibleConversation();
-  const isNews = visible === null || !isOfChat(trayDataOf(shown), visible);
-  return { banner: isNews, list: isNews, sound: isNews, badge: isNews };
-});
+import { listChatInTray, type Standing, takeFromTray } from './tray';
 
 const turns = new Map<string, Promise<void>>();
 
