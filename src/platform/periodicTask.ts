@@ -1,4 +1,9 @@
-import * as Expo from 'expo-background-task';
+import {
+  BackgroundTaskResult,
+  BackgroundTaskStatus,
+  getStatusAsync,
+  registerTaskAsync,
+} from 'expo-background-task';
 import { defineTask } from 'expo-task-manager';
 
 import type { PeriodicTask } from './periodicTask.types';
@@ -7,14 +12,13 @@ export const periodicTask: PeriodicTask = {
   define(name, task) {
     defineTask(name, () =>
       task().then(
-        () => Expo.BackgroundTaskResult.Success,
-        () => Expo.BackgroundTaskResult.Failed,
+        () => BackgroundTaskResult.Success,
+        () => BackgroundTaskResult.Failed,
       ),
     );
   },
   async registerAsync(name, everyMinutes) {
-    const status = await Expo.getStatusAsync();
-    if (status !== Expo.BackgroundTaskStatus.Available) return;
-    await Expo.registerTaskAsync(name, { minimumInterval: everyMinutes });
+    if ((await getStatusAsync()) !== BackgroundTaskStatus.Available) return;
+    await registerTaskAsync(name, { minimumInterval: everyMinutes });
   },
 };

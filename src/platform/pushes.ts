@@ -1,13 +1,22 @@
-import Constants from 'expo-constants';
-import * as Expo from 'expo-notifications';
+// Single names: whoever imports a package as a whole runs it at the start.
+import {
+  addPushTokenListener,
+  getExpoPushTokenAsync,
+  registerTaskAsync,
+} from 'expo-notifications';
 import { defineTask } from 'expo-task-manager';
 
 import type { Delivery, Pushes } from './pushes.types';
 
 let deviceToken: string | null = null;
 
-const projectId = (): string | undefined =>
-  Constants.expoConfig?.extra?.eas?.projectId ?? Constants.easConfig?.projectId;
+async function relayProject(): Promise<string | undefined> {
+  const { default: constants } = await import('expo-constants');
+  return (
+    constants.expoConfig?.extra?.eas?.projectId ??
+    constants.easConfig?.projectId
+  );
+}
 
 export const pushes: Pushes = {
   defineTask(name, task) {
@@ -15,20 +24,16 @@ export const pushes: Pushes = {
       task({ data, error }),
     );
   },
-  async registerTaskAsync(name) {
-    await Expo.registerTaskAsync(name);
-  },
+  registerTaskAsync: async (name) => void (await registerTaskAsync(name)),
   async tokenAsync() {
-    const project = projectId();
-    if (!project) {
-      console.warn('[push] No project of the relay is set: no pushes come');
-      return null;
-    }
-    return (await Expo.getExpoPushTokenAsync({ projectId: project })).data;
+    const projectId = await relayProject();
+    if (projectId) return (await getExpoPushTokenAsync({ projectId })).data;
+    console.warn('[push] No project of the relay is set: no pushes come');
+    return null;
   },
   onTokenChange(listener) {
     // It also tells of each time that somebody asks for the token.
-    const subscription = Expo.addPushTokenListener(({ data }) => {
+    const subscription = addPushTokenListener(({ data }) => {
       const isChanged = deviceToken !== null && deviceToken !== data;
       deviceToken = data;
       if (isChanged) listener();
