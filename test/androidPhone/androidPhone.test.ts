@@ -7,9 +7,18 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { Script } from 'node:vm';
 
-import { afterAll, afterEach, beforeAll, expect, inject, test } from 'vitest';
+import {
+  afterAll,
+  afterEach,
+  beforeAll,
+  expect,
+  inject,
+  test,
+  vi,
+} from 'vitest';
 
 import { buildForAndroidPhone, testServer } from '../../scripts/build.mjs';
 import { compileForHermes } from '../../scripts/hermes.mjs';
@@ -17,8 +26,15 @@ import { root } from '../../scripts/steps.mjs';
 import { contactQrPayload } from '../../src/features/people/contactLink';
 import { newChatPhone } from '../chatPhone';
 import { done } from '../people';
+import { pushesTo } from '../pushes';
 import { owner } from './person';
 import { type AndroidPhone, startPhone } from './startPhone';
+
+const PATIENCE = { timeout: 30_000 };
+/** The application's own, by their names. */
+const components = readdirSync(join(root, 'src'), { recursive: true })
+  .map((path) => /(\w+)\.tsx$/.exec(String(path))?.[1] ?? '')
+  .filter(Boolean);
 
 const folder = mkdtempSync(join(tmpdir(), 'android-'));
 /** Made from text while the application runs, so its compiler never saw them. */
@@ -34,8 +50,11 @@ beforeAll(async () => {
   });
 }, 300_000);
 
-function start(name: string): AndroidPhone {
-  const phone = startPhone(join(folder, name), script);
+function start(
+  name: string,
+  options?: Parameters<typeof startPhone>[2],
+): AndroidPhone {
+  const phone = startPhone(join(folder, name), script, options);
   running.push(phone);
   return phone;
 }
@@ -121,6 +140,76 @@ test('a photo of somebody whose code is scanned opens, and is answered with a GI
   await amal.press('Stickers');
   await amal.see('Create a sticker from a photo');
   omar.end();
+}, 240_000);
+
+test('a closed phone tells who writes, sends answers and keys, and opens the chat when tapped', async () => {
+  const open = start('closed');
+  const username = await owner('Amal Haddad', open).signUp();
+  const omar = await newChatPhone('omar');
+  const { supabase, openDirectConversation } = omar.app;
+  const { id } = await done(
+    supabase.from('profiles').select('id').eq('username', username).single(),
+  );
+  const chat = await openDirectConversation(id);
+  const pushes = async (kind: string) =>
+    (await pushesTo({ id })).filter(({ data }) => data.kind === kind);
+  // Until the relay knows the phone.
+  while ((await pushes('message')).length === 0) {
+    await omar.write(chat, 'Hello');
+    await sleep(500);
+  }
+  open.end();
+
+  /** What the relay is told from now on. */
+  async function nextPush(kind: string, cause: () => Promise<unknown>) {
+    const known = (await pushes(kind)).length;
+    await cause();
+    const push = async () => (await pushes(kind))[known]?.data;
+    return vi.waitUntil(push, PATIENCE);
+  }
+  const alone = start('closed', { forTask: true });
+  const shown = () =>
+    [...alone.system.tray.values()].map(({ request }) => request);
+  await alone.receivePush(
+    await nextPush('message', () => omar.write(chat, 'Are you awake?')),
+  );
+  expect(shown().map(({ content }) => content.body)).toEqual([
+    'Are you awake?',
+  ]);
+  await alone.press(shown()[0]!.identifier, {
+    actionIdentifier: 'reply',
+    userText: 'Now I am',
+  });
+  expect(shown()).toEqual([]);
+  await vi.waitUntil(async () => (await omar.texts(chat)).includes('Now I am'));
+  omar.end();
+
+  // Omar's new phone can't open the chat before another has given it the key.
+  let again = omar;
+  await alone.receivePush(
+    await nextPush('key_request', async () => {
+      again = await newChatPhone('omar again', omar.number);
+    }),
+  );
+  await vi.waitUntil(
+    async () => (await again.texts(chat)).includes('Now I am'),
+    PATIENCE,
+  );
+  await alone.receivePush(
+    await nextPush('message', () => again.write(chat, 'Come to the window')),
+  );
+  const succeeded = 1;
+  expect(await alone.runPeriodicTasks()).toEqual([succeeded]);
+  const drawn = () => components.filter((name) => alone.drawing.has(name));
+  expect(drawn()).toEqual([]);
+
+  const amal = owner('Amal Haddad', alone);
+  await alone.press(shown()[0]!.identifier);
+  alone.openScreens();
+  await amal.see('Write a message...');
+  await amal.see('Come to the window');
+  expect(drawn()).toContain('ConversationScreen');
+  again.end();
 }, 240_000);
 
 test('every door answers as the phone does', async () => {

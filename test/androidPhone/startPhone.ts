@@ -7,46 +7,103 @@ import { device } from './expo/device';
 import { fileModules } from './expo/files';
 import { installExpoModules } from './expo/modules';
 import { fetchModule } from './expo/network';
+import {
+  newNotificationSystem,
+  notifications,
+  type NotificationSystem,
+} from './expo/notifications';
 import { secureStore } from './expo/secureStore';
 import { sqlite } from './expo/sqlite';
 import { installGlobals } from './reactNative/globals';
 import { installNativeModules } from './reactNative/modules';
-import { type Call, createRuntime } from './runtime';
+import { type Call, createRuntime, type Runtime } from './runtime';
 import { createScreen } from './screen/uiManager';
+
+/** A module runs when it is first used. */
+const NOTE_RUNS = `(note) => {
+  let define;
+  const noting = (run, ...rest) =>
+    define((...values) => {
+      note(String(run));
+      return run(...values);
+    }, ...rest);
+  Object.defineProperty(globalThis, '__d', {
+    get: () => noting,
+    set(next) { define = next; },
+  });
+}`;
+
+const EXPORTED = /exports(?:\.|, ")(\w+)/g;
+
+/** What the modules export that have run and have something to draw. */
+function noteWhatDraws(runtime: Runtime): Set<string> {
+  const drawing = new Set<string>();
+  runtime.inside<Call>(NOTE_RUNS)((code: string) => {
+    if (!code.includes('JsxRuntime.jsx')) return;
+    for (const [, name = ''] of code.matchAll(EXPORTED)) drawing.add(name);
+  });
+  return drawing;
+}
+
+/** By the phone's folder. */
+const systems = new Map<string, NotificationSystem>();
+
+function systemOf(folder: string): NotificationSystem {
+  const system = systems.get(folder) ?? newNotificationSystem();
+  systems.set(folder, system);
+  return system;
+}
 
 /**
  * Runs the application's Android script in Node and answers it as a phone does.
  * The folder is what the phone keeps: starting there again is the next start.
+ * `forTask`: the system starts it without screens.
  */
-export function startPhone(folder: string, script: Script) {
+export function startPhone(
+  folder: string,
+  script: Script,
+  { forTask = false } = {},
+) {
   const runtime = createRuntime();
   const { global, give, safely, faults, atEnd } = runtime;
   const files = join(folder, 'files');
   const cache = join(folder, 'cache');
   for (const path of [files, cache]) mkdirSync(path, { recursive: true });
   const keyStoreWaits: string[] = [];
+  const system = systemOf(folder);
+  let inFront = !forTask;
+  const isInFront = () => inFront;
 
   const call = installGlobals(runtime);
   const emit = (event: string, value?: object) =>
     call('RCTDeviceEventEmitter', 'emit', event, give(value));
   const screen = createScreen(runtime);
-  installNativeModules(runtime, emit, screen.elements);
+  installNativeModules(runtime, emit, screen.elements, isInFront);
   const make = (path: string) =>
     runtime.inside<Call>(`(...values) => new expo.modules.${path}(...values)`);
-  installExpoModules(runtime, {
+  const told = notifications(system, isInFront, (...event) => tell(...event));
+  const tell = installExpoModules(runtime, {
     ...device(make),
     ...fileModules(files, cache, make('FileSystem.FileSystemFileHandle')),
+    ...told.answers,
     ExpoAudio: audio(cache),
     ExpoFetchModule: fetchModule,
     ExpoSecureStore: secureStore(join(folder, 'secrets.json'), keyStoreWaits),
     ExpoSQLite: sqlite(join(files, 'SQLite'), cache, atEnd),
   });
 
-  safely(() => {
-    runtime.run(script);
-    const { runApplication } = global.RN$AppRegistry as Record<string, Call>;
-    runApplication?.('main', give({ rootTag: 11 }), 1);
-  });
+  function openScreens(): void {
+    inFront = true;
+    emit('appStateDidChange', { app_state: 'active' });
+    safely(() => {
+      const { runApplication } = global.RN$AppRegistry as Record<string, Call>;
+      runApplication?.('main', give({ rootTag: 11 }), 1);
+    });
+  }
+
+  const drawing = noteWhatDraws(runtime);
+  safely(() => runtime.run(script));
+  if (!forTask) openScreens();
 
   return {
     screen,
@@ -55,6 +112,12 @@ export function startPhone(folder: string, script: Script) {
     keyStoreWaits,
     patterns: runtime.patterns,
     tryDoors: global.tryDoors as () => Promise<string>,
+    drawing,
+    system,
+    receivePush: told.receivePush,
+    runPeriodicTasks: told.runPeriodicTasks,
+    press: told.press,
+    openScreens,
     end: runtime.end,
   };
 }

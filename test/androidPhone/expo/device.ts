@@ -57,7 +57,7 @@ export function device(make: (name: string) => Native) {
       constants: {
         executionEnvironment: 'bare',
         statusBarHeight: 24,
-        manifest,
+        manifest: { ...manifest, extra: { eas: { projectId: 'test' } } },
       },
     },
     ExpoApplication: {

@@ -56,9 +56,9 @@ const allowed = () => ({
  * call that Android lacks fails here as there. What has no answer does nothing.
  */
 export function installExpoModules(
-  { global, inside, give, native, faults }: Runtime,
+  { global, inside, give, native, safely, faults }: Runtime,
   answers: Record<string, Answers>,
-): void {
+) {
   function functionsOf(
     functions: Declaration['functions'],
     known: Record<string, Native> = {},
@@ -121,7 +121,10 @@ export function installExpoModules(
           classOf(type, classes?.[type.name]),
         ]),
       ),
-      { ViewPrototypes: viewFunctionsOf(name, kotlin.views) },
+      {
+        __expo_module_name__: name,
+        ViewPrototypes: viewFunctionsOf(name, kotlin.views),
+      },
       give(constants),
     );
     found.set(name, module);
@@ -163,4 +166,11 @@ export function installExpoModules(
     installOnUIRuntime: nothing,
     uuidv4: () => randomUUID(),
   };
+
+  /** Tells the script's listeners. */
+  return (module: string, event: string, value: object) =>
+    safely(() => {
+      const { emit } = find(module) as { emit: Call };
+      emit.call(find(module), event, give(value));
+    });
 }

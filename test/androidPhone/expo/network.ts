@@ -8,6 +8,17 @@ type Settings = {
   redirect: RequestRedirect;
 };
 
+const RELAY = 'https://exp.host/';
+
+/** Nobody is asked outside of this machine: the relay names a phone's address. */
+function relayAnswer(body: ArrayBuffer | null): Response {
+  const { deviceToken } = JSON.parse(
+    new TextDecoder().decode(body ?? undefined),
+  );
+  const expoPushToken = `ExponentPushToken[${deviceToken}]`;
+  return Response.json({ data: { expoPushToken } });
+}
+
 const read = async ({ answer }: NativeResponse) => answer?.arrayBuffer();
 
 /** What Expo's fetch is made of on Android. */
@@ -42,6 +53,10 @@ export const fetchModule: Answers = {
           { method, headers, redirect }: Settings,
           body: ArrayBuffer | null,
         ) {
+          if (url.startsWith(RELAY)) {
+            response.answer = relayAnswer(body);
+            return;
+          }
           response.answer = await fetch(url, {
             method,
             headers: Array.from(headers, ([name, value]): [string, string] => [

@@ -40,6 +40,7 @@ export function installNativeModules(
   runtime: Runtime,
   emit: (event: string, value: object) => void,
   elements: Module,
+  isInFront: () => boolean,
 ): void {
   const { global, inside, native, faults, atEnd } = runtime;
   const pixels = {
@@ -50,6 +51,7 @@ export function installNativeModules(
     densityDpi: 420,
   };
   const setTimer = global.setTimeout as Call;
+  const appState = () => (isInFront() ? 'active' : 'background');
 
   const modules: Record<string, Module> = {
     PlatformConstants: constants({
@@ -72,8 +74,8 @@ export function installNativeModules(
     SourceCode: constants({ scriptURL: 'assets://index.android.bundle' }),
     AppState: {
       ...events,
-      ...constants({ initialAppState: 'active' }),
-      getCurrentAppState: (answer: Call) => answer({ app_state: 'active' }),
+      getConstants: () => ({ initialAppState: appState() }),
+      getCurrentAppState: (answer: Call) => answer({ app_state: appState() }),
     },
     Appearance: {
       ...events,

@@ -22,11 +22,14 @@ import { locale } from '../../../src/platform/locale';
 import { systemNavigationBar } from '../../../src/platform/navigationBar';
 import { networkState } from '../../../src/platform/networkState';
 import { nfc } from '../../../src/platform/nfc';
+import { notifications } from '../../../src/platform/notifications';
 import { orientation } from '../../../src/platform/orientation';
+import { periodicTask } from '../../../src/platform/periodicTask';
 import { permissions } from '../../../src/platform/permissions';
 import { photoLibrary } from '../../../src/platform/photoLibrary';
 import { photoPainter } from '../../../src/platform/photoPainter';
 import { pictureCache } from '../../../src/platform/pictureCache';
+import { pushes } from '../../../src/platform/pushes';
 import { qrCamera } from '../../../src/platform/qrCamera';
 import { recorder } from '../../../src/platform/recorder';
 import { restartRuntime } from '../../../src/platform/restart';
@@ -255,10 +258,74 @@ export const doors: Record<string, Door> = {
     },
     answers: [false, false],
   },
+  notifications: {
+    async ask() {
+      const button = { identifier: 'reply', title: 'Reply', opensApp: false };
+      const field = { submit: 'Send', placeholder: 'Reply…' };
+      await notifications.setButtonsAsync('talk', [{ ...button, field }]);
+      await notifications.createChannelAsync('news', {
+        name: 'News',
+        importance: 'low',
+        vibrationPattern: [0],
+        sound: null,
+      });
+      let isWanted = false;
+      notifications.setHandler(() => ({
+        banner: isWanted,
+        list: isWanted,
+        sound: false,
+        badge: false,
+      }));
+      const message = {
+        identifier: 'message',
+        title: 'Omar',
+        body: '{"kind":"call"}',
+        data: { kind: 'message', groupName: null },
+        channel: 'news',
+        category: 'talk',
+      };
+      await notifications.postAsync(message);
+      const unwanted = await notifications.listAsync();
+      isWanted = true;
+      await notifications.postAsync(message);
+      const [shown] = await notifications.listAsync();
+      await notifications.dismissAsync('message');
+      await notifications.setBadgeAsync(0);
+      notifications.onResponse(() => undefined)();
+      return [
+        notifications.isAvailable,
+        unwanted,
+        shown?.request,
+        await notifications.listAsync(),
+        notifications.takeLastResponse(),
+      ];
+    },
+    answers: [
+      true,
+      [],
+      {
+        identifier: 'message',
+        content: {
+          title: 'Omar',
+          body: '{"kind":"call"}',
+          data: { kind: 'message', groupName: null },
+          categoryIdentifier: 'talk',
+        },
+      },
+      [],
+      null,
+    ],
+  },
   orientation: {
     async ask() {
       await orientation.allowAllAsync();
       await orientation.keepUprightAsync();
+    },
+  },
+  periodicTask: {
+    async ask() {
+      periodicTask.define('sweep', async () => undefined);
+      await periodicTask.registerAsync('sweep', 15);
     },
   },
   permissions: {
@@ -318,6 +385,15 @@ export const doors: Record<string, Door> = {
       return [missing, (await pictureCache.openAsync(uri)) === uri];
     },
     answers: [null, true],
+  },
+  pushes: {
+    async ask() {
+      pushes.defineTask('hear', async () => undefined);
+      await pushes.registerTaskAsync('hear');
+      pushes.onTokenChange(() => undefined)();
+      return (await pushes.tokenAsync())?.slice(0, 18);
+    },
+    answers: 'ExponentPushToken[',
   },
   qrCamera: {
     ask: async () => [

@@ -1,0 +1,212 @@
+import { randomUUID } from 'node:crypto';
+
+import type { Native } from '../runtime';
+import type { Answers } from './answers';
+
+/** To a module's listeners in the script. */
+type Emit = (module: string, event: string, value: object) => void;
+
+type Content = {
+  title: string;
+  body: string;
+  data: object;
+  categoryIdentifier?: string;
+  sound: boolean;
+};
+type Trigger = { type: string; channelId: string };
+type Behavior = { shouldShowBanner: boolean; shouldShowList: boolean };
+
+/** In this form Android hands a notification to the script: its data as text. */
+type Shown = {
+  date: number;
+  request: {
+    identifier: string;
+    trigger: Trigger;
+    content: Omit<Content, 'data' | 'sound'> & { dataString: string };
+  };
+};
+
+export type PressedButton = { actionIdentifier: string; userText?: string };
+
+const TAP = 'expo.modules.notifications.actions.DEFAULT';
+const HANDS_MS = 5;
+
+/** What the system keeps for an application, also while that is closed. */
+export type NotificationSystem = {
+  deviceToken: string;
+  tray: Map<string, Shown>;
+  /** By their names in the settings. */
+  channels: Map<string, string>;
+  buttons: Map<string, { identifier: string }[]>;
+  pushTasks: Set<string>;
+  periodicTasks: Set<string>;
+};
+
+export const newNotificationSystem = (): NotificationSystem => ({
+  deviceToken: randomUUID(),
+  tray: new Map(),
+  channels: new Map(),
+  buttons: new Map(),
+  pushTasks: new Set(),
+  periodicTasks: new Set(),
+});
+
+/** How the packages for notifications and tasks behave, as their Kotlin says. */
+export function notifications(
+  {
+    deviceToken,
+    tray,
+    channels,
+    buttons,
+    pushTasks,
+    periodicTasks,
+  }: NotificationSystem,
+  isInFront: () => boolean,
+  emit: Emit,
+) {
+  const asked = new Map<string, Shown>();
+  const running = new Map<string, (result: unknown) => void>();
+  let lastResponse: object | null = null;
+
+  function show(shown: Shown): void {
+    tray.set(shown.request.identifier, shown);
+  }
+
+  /** Hands it from one part of the system to the next, as each does. */
+  const later = (job: () => void) => void setTimeout(job, HANDS_MS);
+
+  function schedule(
+    identifier: string,
+    { data, sound: _, ...content }: Content,
+    trigger: Trigger,
+  ): string {
+    const dataString = JSON.stringify(data);
+    const shown = {
+      date: Date.now(),
+      request: { identifier, trigger, content: { ...content, dataString } },
+    };
+    later(() => {
+      if (!isInFront()) return show(shown);
+      asked.set(identifier, shown);
+      const event = { id: identifier, notification: shown };
+      emit('ExpoNotificationsHandlerModule', 'onHandleNotification', event);
+    });
+    return identifier;
+  }
+
+  function handle(identifier: string, behavior: Behavior): void {
+    const shown = asked.get(identifier);
+    asked.delete(identifier);
+    if (shown && (behavior.shouldShowBanner || behavior.shouldShowList))
+      later(() => show(shown));
+  }
+
+  /** Resolves when the script says that it is done, with what came of each. */
+  const runTasks = async (names: Set<string>, data: object = {}) => {
+    const results: unknown[] = [];
+    for (const taskName of names) {
+      const result = await new Promise((resolve) => {
+        const eventId = randomUUID();
+        running.set(eventId, resolve);
+        emit('ExpoTaskManager', 'TaskManager.executeTask', {
+          data,
+          error: null,
+          executionInfo: { eventId, taskName },
+        });
+      });
+      results.push(result);
+    }
+    return results;
+  };
+
+  const answers: Record<string, Answers> = {
+    ExpoNotificationScheduler: {
+      functions: { scheduleNotification: schedule as Native },
+    },
+    ExpoNotificationPresenter: {
+      functions: {
+        getPresentedNotifications: () => [...tray.values()],
+        dismissNotification: (identifier: string) =>
+          void tray.delete(identifier),
+      },
+    },
+    ExpoNotificationsHandlerModule: {
+      functions: { handleNotification: handle as Native },
+    },
+    ExpoNotificationChannelManager: {
+      functions: {
+        setNotificationChannel: (id: string, { name }: { name: string }) =>
+          void channels.set(id, name),
+      },
+    },
+    ExpoNotificationCategoriesModule: {
+      functions: {
+        setNotificationCategory: (
+          category: string,
+          actions: { identifier: string }[],
+        ) => void buttons.set(category, actions),
+      },
+    },
+    ExpoNotificationsEmitter: {
+      functions: {
+        getLastNotificationResponse: () => lastResponse,
+        clearLastNotificationResponse: () => {
+          lastResponse = null;
+        },
+      },
+    },
+    ExpoPushTokenManager: {
+      functions: { getDevicePushToken: () => deviceToken },
+    },
+    NotificationsServerRegistrationModule: {
+      functions: {
+        getInstallationId: () => 'this-phone',
+        getRegistrationInfo: () => null,
+      },
+    },
+    ExpoBackgroundNotificationTasksModule: {
+      functions: { registerTask: (name: string) => void pushTasks.add(name) },
+    },
+    ExpoBackgroundTask: {
+      functions: {
+        getStatus: () => 2,
+        registerTask: (name: string) => void periodicTasks.add(name),
+      },
+    },
+    ExpoTaskManager: {
+      constants: { EVENT_NAME: 'TaskManager.executeTask' },
+      functions: {
+        isTaskRegistered: (name: string) => periodicTasks.has(name),
+        notifyTaskFinished: (
+          _: string,
+          { eventId, result }: { eventId: string; result: unknown },
+        ) => running.get(eventId)?.(result),
+      },
+    },
+  };
+
+  return {
+    answers,
+    /** In the form in which the relay's pushes come. */
+    receivePush(record: object): Promise<unknown> {
+      const body = JSON.stringify(record);
+      const data = { body, dataString: body, experienceId: '@wendral/wendral' };
+      return runTasks(pushTasks, { data, notification: null, ttl: 3_600 });
+    },
+    runPeriodicTasks: () => runTasks(periodicTasks),
+    /** Somebody taps one, or presses a button on it. */
+    async press(identifier: string, pressed?: PressedButton): Promise<void> {
+      const notification = tray.get(identifier);
+      if (!notification) throw new Error(`Nothing is shown as ${identifier}`);
+      const response = { actionIdentifier: TAP, ...pressed, notification };
+      lastResponse = response;
+      emit(
+        'ExpoNotificationsEmitter',
+        'onDidReceiveNotificationResponse',
+        response,
+      );
+      if (!pressed) tray.delete(identifier);
+      else if (!isInFront()) await runTasks(pushTasks, response);
+    },
+  };
+}
