@@ -3,7 +3,13 @@ import { initI18n } from '../i18n';
 import { sodium } from '../platform/sodium';
 import { useAuthStore } from '../services/authStore';
 import { signedInUserId } from '../services/signedInUser';
-import { isSigningOut } from '../services/signOutHooks';
+import { isSigningOut, onSignOut } from '../services/signOutHooks';
+
+/** Asked once: their data stays theirs until they sign out. */
+let knownOwner: string | null = null;
+onSignOut(() => {
+  knownOwner = null;
+});
 
 /**
  * Makes the signed-in account ready for work that the system has started the
@@ -21,5 +27,7 @@ export async function readyAccount(): Promise<string | null> {
   ]);
   const userId = signedInUserId();
   if (userId === null || isSigningOut()) return null;
-  return (await readLocalOwner()) === userId ? userId : null;
+  if (knownOwner !== userId && (await readLocalOwner()) === userId)
+    knownOwner = userId;
+  return knownOwner === userId ? userId : null;
 }

@@ -27,12 +27,11 @@ export type PushAccount =
 export async function accountForPush(push: unknown): Promise<PushAccount> {
   const recipient = recipientOf(push);
   if (recipient === null) return { kind: 'active' };
+  const account = accountOfUser(recipient);
+  if (account?.slot === ACTIVE_SLOT) return { kind: 'active' };
   const session = await readSavedSession();
   if (session?.user.id === recipient) return { kind: 'active' };
-  const account = accountOfUser(recipient);
-  if (!account) return { kind: 'unknown' };
-  const isActive = account.slot === ACTIVE_SLOT;
-  return isActive ? { kind: 'active' } : { kind: 'other', account };
+  return account ? { kind: 'other', account } : { kind: 'unknown' };
 }
 
 async function post(

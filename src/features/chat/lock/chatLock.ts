@@ -5,6 +5,7 @@ import { appState } from '../../../platform/appState';
 import { deviceAuth } from '../../../platform/deviceAuth';
 import { setItemAsync } from '../../../services/accountSecureStore';
 import { withAppLockHeld } from '../../../services/appLockHold';
+import { chatsChanged } from '../../../services/chatChanges';
 import {
   LOCKED_CHATS_KEY,
   readLockedChats,
@@ -53,6 +54,7 @@ export const useChatLockStore = create<ChatLock>()((set, get) => ({
     else locked.delete(conversationId);
     set({ locked });
     await write(locked);
+    chatsChanged([conversationId]);
   },
   markUnlocked: () => set({ unlockedThisSession: true }),
   relock: () => set({ unlockedThisSession: false }),
