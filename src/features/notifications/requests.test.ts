@@ -1,0 +1,56 @@
+import { expect, inject, test, vi } from 'vitest';
+
+import { newChatPhone, twoInChat } from '../../../test/chatPhone';
+import { done } from '../../../test/people';
+
+const { amal, omar, chat } = await twoInChat();
+
+const push = (record: object) => {
+  const body = JSON.stringify({ recipientId: omar.userId, ...record });
+  const data = { data: { body, dataString: body }, notification: null };
+  return omar.app.receive({ data });
+};
+
+test('a closed phone puts a file back that the server has let go of', async () => {
+  await amal.sendFile(chat, crypto.getRandomValues(new Uint8Array(5_000)));
+  const { id } = await vi.waitUntil(async () => {
+    const [file] = await omar.files(chat);
+    return file?.localUri && file;
+  });
+  const isGone = async () => {
+    const [row] = await done(
+      amal.app.supabase
+        .from('attachments')
+        .select('storage_deleted_at')
+        .eq('id', id),
+    );
+    return row?.storage_deleted_at !== null;
+  };
+  const letGo = `${inject('backendUrl')}/local/jobs/expire%20stored%20media`;
+  await vi.waitUntil(async () => {
+    await fetch(letGo, { method: 'POST' });
+    return isGone();
+  });
+  omar.end();
+  await omar.wake();
+  await push({ kind: 'media_request', attachmentIds: `none, ${id}` });
+  expect(await isGone()).toBe(false);
+});
+
+test('a closed phone hands over the keys that somebody lacks', async () => {
+  await amal.write(chat, 'Only for us');
+  await vi.waitUntil(async () =>
+    (await amal.read(chat)).every(({ syncStatus }) => syncStatus !== 'sending'),
+  );
+  amal.end();
+  omar.end();
+  const newPhone = await newChatPhone('a new phone', amal.number);
+  await newPhone.app.catchUpAllConversations();
+  expect(await newPhone.texts(chat)).not.toContain('Only for us');
+
+  await omar.wake();
+  await push({ kind: 'key_request', conversationId: chat, epoch: '1' });
+  omar.end();
+  await newPhone.app.SessionKeyService.resolveLockedConversations();
+  expect(await newPhone.texts(chat)).toContain('Only for us');
+});
