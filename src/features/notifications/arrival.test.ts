@@ -1,3 +1,5 @@
+import { mkdirSync, renameSync, rmdirSync } from 'node:fs';
+
 import { expect, test, vi } from 'vitest';
 
 import { type ChatPhone, twoInChat } from '../../../test/chatPhone';
@@ -73,6 +75,21 @@ test('a closed phone says who has written, and what', async () => {
   omar.setOnline(false);
   expect(await omar.texts(chat)).toContain('The harbour at six?');
   omar.setOnline(true);
+});
+
+test('a phone that can’t open its data still says who has written', async () => {
+  const { databasePath: file } = await omar.app.getDatabase();
+  omar.end();
+  const told = await write('Hello');
+  renameSync(file, `${file}.away`);
+  mkdirSync(file);
+  await omar.wake();
+  const errors = vi.spyOn(console, 'error').mockReturnValue();
+  await tellOf(told);
+  expect(await tray()).toEqual(['Amal: New message']);
+  errors.mockRestore();
+  rmdirSync(file);
+  renameSync(`${file}.away`, file);
 });
 
 test('a text that takes long follows in silence, unless nobody waits for it', async () => {
@@ -202,9 +219,37 @@ test('what may not be said stays unsaid', async () => {
   omar.app.setShowMessageText(false);
   expect(await read()).toEqual(['Sister · Family: New message', true]);
   omar.app.setShowMessageText(true);
+
+  await tellOf({ ...told, groupName });
   await omar.app.useChatLockStore.getState().setLocked(family, true);
+  await vi.waitFor(async () =>
+    expect(await tray()).toEqual(['Wendral: New message']),
+  );
+  await omar.app.notifications.dismissAsync(`message:${told.messageId}`);
   expect(await read()).toEqual(['Wendral: New message', false]);
 
   await omar.app.leaveGroup(family);
   expect(await read()).toEqual([undefined, false]);
+});
+
+test('each account’s notifications go when it is opened, and all when it leaves', async () => {
+  const post = (title: string, data: object) =>
+    omar.app.notifications.postAsync({
+      title,
+      identifier: title,
+      body: '',
+      data: { conversationId: chat, ...data },
+      channel: 'messages',
+    });
+  await post('call', { kind: 'missed_call' });
+  await post('reminder', { kind: 'message_reminder' });
+  await post('other', { kind: 'message', recipientId: amal.userId });
+  omar.app.setAppVisibility('active');
+  await vi.waitFor(async () =>
+    expect(await tray()).toEqual(['reminder: ', 'other: ']),
+  );
+  const stop = omar.app.followTray(omar.userId);
+  omar.app.useAuthStore.getState().setSession(null);
+  stop();
+  await vi.waitFor(async () => expect(await tray()).toEqual(['other: ']));
 });

@@ -2,6 +2,7 @@ import type { News } from '../../database/dao/notificationsDao';
 import type { Delivery } from '../../platform/pushes.types';
 import { RealtimeManager } from '../../services/RealtimeManager';
 import { type MessageData, messageDataOf } from '../../services/pushRecords';
+import { signedInUserId } from '../../services/signedInUser';
 import { fetchMessage, welcomeMessages } from '../../sync/arrivals';
 import { storeReceivedMessages } from '../../sync/receivedMessages';
 import { processReceiptQueueOnce } from '../../sync/receiptQueue';
@@ -49,7 +50,8 @@ async function receiveMessage(record: MessageData): Promise<void> {
   const tooLate = new Promise<null>((resolve) => {
     setTimeout(resolve, TEXT_WITHIN_MS, null);
   });
-  const userId = await readyAccount();
+  // Where the database can't be opened, the label still tells.
+  const userId = await readyAccount().catch(signedInUserId);
   if (userId === null) return;
 
   /** Nobody waits for these to read the text. */
@@ -59,10 +61,7 @@ async function receiveMessage(record: MessageData): Promise<void> {
 
   async function bring(userId: string): Promise<News> {
     const known = await readNewsOf(record);
-    if (known.message) {
-      alongside('send receipts', processReceiptQueueOnce());
-      return known;
-    }
+    if (known.message) return known;
     alongside('say that it came', acknowledgeDelivery(record, userId));
     const row = await (early ?? fetchMessage(messageId));
     if (!row) return known;
@@ -84,7 +83,9 @@ async function receiveMessage(record: MessageData): Promise<void> {
 
   const whole = bringText(userId);
   const inTime = Promise.race([whole, tooLate]);
-  await announceMessage(record, inTime);
-  if ((await whole) && !(await inTime)) await refreshChatInTray(conversationId);
+  await announceMessage(record, inTime).catch(report('tell of a message'));
+  alongside('send receipts', processReceiptQueueOnce());
+  if ((await whole) && !(await inTime))
+    alongside('show the text', refreshChatInTray(conversationId));
   await Promise.all(rest);
 }

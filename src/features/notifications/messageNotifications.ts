@@ -104,9 +104,12 @@ async function rewrite(
 ): Promise<void> {
   const next = await composeNotification(record, news);
   const { title, body } = shown.request.content;
-  const isSame = title === next.title && body === next.body;
-  const { withText } = next.data;
-  if (record.withText ? !withText || isSame : !withText && isSame) return;
+  const knowsLess = record.withText && !next.data.withText;
+  const isSame =
+    title === next.title &&
+    body === next.body &&
+    record.withText === next.data.withText;
+  if (knowsLess || isSame) return;
   await postNotification({
     ...next,
     data: { ...next.data, shownAt: record.shownAt ?? shown.date },
