@@ -78,16 +78,16 @@ export const announceMessage = (
 ): Promise<void> =>
   inTurn(record.conversationId, async () => {
     const { conversationId, messageId } = record;
-    const arrived = await whole;
+    const [arrived, { messages, summary }] = await Promise.all([
+      whole,
+      listChatInTray(conversationId),
+    ]);
+    if (messages.some((one) => one.record.messageId === messageId)) return;
     const news = arrived ?? (await readNewsOf(record).catch(() => null));
     if (arrived && !arrived.message) return;
     if (news?.isOver || news?.isOut || news?.isMuted) return;
     if (getVisibleConversation() === conversationId) return;
-    const [notification, { messages, summary }] = await Promise.all([
-      composeNotification(record, news),
-      listChatInTray(conversationId),
-    ]);
-    if (messages.some((one) => one.record.messageId === messageId)) return;
+    const notification = await composeNotification(record, news);
     standing.add(conversationId);
     await postNotification({ ...notification, channel: 'messages' });
     await foldOlder(notification, messages, summary);
