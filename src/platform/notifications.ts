@@ -15,6 +15,11 @@ const IMPORTANCE = {
   max: Expo.AndroidImportance.MAX,
 };
 
+const RINGTONE = {
+  usage: Expo.AndroidAudioUsage.NOTIFICATION_RINGTONE,
+  contentType: Expo.AndroidAudioContentType.SONIFICATION,
+};
+
 /** Posting passes through several of the system's hands. */
 const LOOK_EVERY_MS = 20;
 const LOOKS = 25;
@@ -70,12 +75,15 @@ const isTap = ({ actionIdentifier }: Expo.NotificationResponse) =>
 export const notifications: Notifications = {
   isAvailable: !isRunningInExpoGo(),
   tapped: Expo.DEFAULT_ACTION_IDENTIFIER,
-  async createChannelAsync(id, { importance, shownInFull, sound, ...channel }) {
+  async createChannelAsync(id, settings) {
+    const { importance, shownInFull, sound, rings, ...channel } = settings;
     await Expo.setNotificationChannelAsync(id, {
       ...channel,
       importance: IMPORTANCE[importance],
       // Any name counts as a file; none at all means the phone's own sound.
       ...(sound !== 'default' && { sound }),
+      ...(rings && { audioAttributes: RINGTONE }),
+      enableLights: channel.lightColor !== undefined,
       ...(shownInFull && {
         lockscreenVisibility: Expo.AndroidNotificationVisibility.PUBLIC,
       }),

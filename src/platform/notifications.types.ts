@@ -46,6 +46,8 @@ export type NotificationChannel = {
   vibrationPattern: number[];
   /** `default`, a file of the application, or none. */
   sound: string | null;
+  /** As loud as calls, not as messages. */
+  rings?: boolean;
   lightColor?: string;
   showBadge?: boolean;
   bypassDnd?: boolean;

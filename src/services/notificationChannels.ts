@@ -31,6 +31,7 @@ const fixedChannels = {
     importance: 'max',
     vibrationPattern: [0, 400, 200, 400],
     sound: 'ringtone.wav',
+    rings: true,
     lightColor: LIGHT,
     bypassDnd: true,
     showBadge: false,
