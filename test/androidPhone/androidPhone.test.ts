@@ -24,7 +24,7 @@ import { buildForAndroidPhone, testServer } from '../../scripts/build.mjs';
 import { compileForHermes } from '../../scripts/hermes.mjs';
 import { root } from '../../scripts/steps.mjs';
 import { contactQrPayload } from '../../src/features/people/contactLink';
-import { newChatPhone } from '../chatPhone';
+import { type ChatPhone, newChatPhone } from '../chatPhone';
 import { done } from '../people';
 import { pushesTo } from '../pushes';
 import { owner } from './person';
@@ -152,7 +152,9 @@ test('a closed phone tells who writes, sends answers and keys, and opens the cha
   );
   const chat = await openDirectConversation(id);
   const pushes = async (kind: string) =>
-    (await pushesTo({ id })).filter(({ data }) => data.kind === kind);
+    (await pushesTo({ id })).flatMap(({ data }) =>
+      data.kind === kind ? [data] : [],
+    );
   // Until the relay knows the phone.
   while ((await pushes('message')).length === 0) {
     await omar.write(chat, 'Hello');
@@ -160,19 +162,18 @@ test('a closed phone tells who writes, sends answers and keys, and opens the cha
   }
   open.end();
 
-  /** What the relay is told from now on. */
-  async function nextPush(kind: string, cause: () => Promise<unknown>) {
-    const known = (await pushes(kind)).length;
-    await cause();
-    const push = async () => (await pushes(kind))[known]?.data;
-    return vi.waitUntil(push, PATIENCE);
+  async function pushOf(author: ChatPhone, text: string) {
+    await author.write(chat, text);
+    return vi.waitUntil(async () => {
+      const message = (await author.read(chat)).at(-1);
+      const sent = await pushes('message');
+      return sent.find(({ messageId }) => messageId === message?.id);
+    }, PATIENCE);
   }
   const alone = start('closed', { forTask: true });
   const shown = () =>
     [...alone.system.tray.values()].map(({ request }) => request);
-  await alone.receivePush(
-    await nextPush('message', () => omar.write(chat, 'Are you awake?')),
-  );
+  await alone.receivePush(await pushOf(omar, 'Are you awake?'));
   expect(shown().map(({ content }) => content.body)).toEqual([
     'Are you awake?',
   ]);
@@ -181,23 +182,26 @@ test('a closed phone tells who writes, sends answers and keys, and opens the cha
     userText: 'Now I am',
   });
   expect(shown()).toEqual([]);
-  await vi.waitUntil(async () => (await omar.texts(chat)).includes('Now I am'));
+  await vi.waitUntil(
+    async () => (await omar.texts(chat)).includes('Now I am'),
+    PATIENCE,
+  );
   omar.end();
 
   // Omar's new phone can't open the chat before another has given it the key.
-  let again = omar;
+  const requests = (await pushes('key_request')).length;
+  const again = await newChatPhone('omar again', omar.number);
   await alone.receivePush(
-    await nextPush('key_request', async () => {
-      again = await newChatPhone('omar again', omar.number);
-    }),
+    await vi.waitUntil(
+      async () => (await pushes('key_request'))[requests],
+      PATIENCE,
+    ),
   );
   await vi.waitUntil(
     async () => (await again.texts(chat)).includes('Now I am'),
     PATIENCE,
   );
-  await alone.receivePush(
-    await nextPush('message', () => again.write(chat, 'Come to the window')),
-  );
+  await alone.receivePush(await pushOf(again, 'Come to the window'));
   const succeeded = 1;
   expect(await alone.runPeriodicTasks()).toEqual([succeeded]);
   const drawn = () => components.filter((name) => alone.drawing.has(name));
