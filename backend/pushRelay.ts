@@ -38,7 +38,8 @@ export class PushRelay {
   /** A browser gets its token, or with that what is sent to it from now on. */
   answer(request: Request, url: URL): Response {
     const token = url.searchParams.get('token');
-    if (token) return this.stream(token, request.headers.get('last-event-id'));
+    const last = request.headers.get('last-event-id');
+    if (token) return this.stream(token, last ?? url.searchParams.get('last'));
     const name = randomBytes(16).toString('base64url');
     return Response.json(`ExponentPushToken[${name}]`);
   }
@@ -46,11 +47,11 @@ export class PushRelay {
   /** Whoever comes back says what came last, and gets the rest. */
   private stream(token: string, last: string | null): Response {
     const { pushes, listeners } = this;
-    let next = Math.min(Number(last ?? Infinity), pushes.length);
+    let next = Math.min(Number(last || Infinity), pushes.length);
     let tell: () => void;
     const events = new ReadableStream<string>({
       start(page) {
-        page.enqueue(`retry: 1000\nid: ${next}\n\n`);
+        page.enqueue(`retry: 1000\nid: ${next}\nevent: ready\ndata:\n\n`);
         tell = () => {
           for (; next < pushes.length; next += 1)
             if (pushes[next]?.to === token)

@@ -36,7 +36,6 @@ const quietChannels = new Set<string>();
 const buttonsOf = new Map<string, NotificationButton[]>();
 const listeners = new Set<(response: NotificationResponse) => void>();
 let handler: ((shown: ShownNotification) => Presentation) | null = null;
-let last: NotificationResponse | null = null;
 let starting: Promise<ServiceWorkerRegistration> | null = null;
 
 function worker(): Promise<ServiceWorkerRegistration> {
@@ -70,10 +69,8 @@ async function respond(wasOpen: boolean): Promise<void> {
   for (const { at, ...response } of await takePressed()) {
     const isTap = response.actionIdentifier === TAPPED;
     if (!isTap && !isInFront) runPushTasks({ data: response });
-    else if (Date.now() - at < TAP_LASTS_MS) {
-      last = response;
+    else if (Date.now() - at < TAP_LASTS_MS)
       for (const listener of listeners) listener(response);
-    }
   }
 }
 
@@ -149,11 +146,8 @@ export const notifications: Notifications = {
     if (listeners.size === 1) hear(false);
     return () => listeners.delete(listener);
   },
-  takeLastResponse() {
-    const response = last;
-    last = null;
-    return response;
-  },
+  // The first listener gets what was pressed before.
+  takeLastResponse: () => null,
 };
 
 if (notifications.isAvailable)

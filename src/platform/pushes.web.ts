@@ -10,6 +10,8 @@ import type { Delivery, PushTask, Pushes } from './pushes.types';
 export const isPhone = backendAddress.key === LOCAL_KEY;
 const RELAY = `${backendAddress.url}/pushes`;
 const TOKEN = 'push_token';
+/** Goes with the page's tab. */
+const LAST = 'last_push';
 
 const tasks = new Map<string, PushTask>();
 let stream: EventSource | null = null;
@@ -21,14 +23,24 @@ export function runPushTasks(delivery: Delivery): void {
     );
 }
 
-/** After a lost network it asks by itself for what came meanwhile. */
+/**
+ * After a lost network it asks by itself for what came meanwhile, and so does the
+ * page after it was loaded anew.
+ */
 function listen(token: string): EventSource {
-  const events = new EventSource(`${RELAY}?token=${encodeURIComponent(token)}`);
-  events.onmessage = ({ data }: MessageEvent<string>) =>
+  const last = sessionStorage.getItem(LAST) ?? '';
+  const events = new EventSource(
+    `${RELAY}?${new URLSearchParams({ token, last })}`,
+  );
+  const note = ({ lastEventId }: MessageEvent) =>
+    sessionStorage.setItem(LAST, lastEventId);
+  events.addEventListener('ready', note);
+  events.addEventListener('message', (event: MessageEvent<string>) => {
+    note(event);
     // In the form in which Android hands them over.
-    runPushTasks({
-      data: { data: { body: data, dataString: data }, notification: null },
-    });
+    const data = { body: event.data, dataString: event.data };
+    runPushTasks({ data: { data, notification: null } });
+  });
   return events;
 }
 
