@@ -1,0 +1,56 @@
+import type { Page } from 'playwright-core';
+
+// What a service worker has besides.
+declare const registration: ServiceWorkerRegistration;
+declare const NotificationEvent: new (type: string, init: object) => Event;
+
+type ShownInBrowser = Notification & { actions: { title: string }[] };
+
+/** What its notifications say, and the buttons below, the oldest first. */
+export const trayOf = (page: Page): Promise<string[][]> =>
+  page.evaluate(async () => {
+    const worker = await navigator.serviceWorker.ready;
+    const all = (await worker.getNotifications()) as ShownInBrowser[];
+    return all
+      .sort((one, other) => one.data.shown.date - other.data.shown.date)
+      .map(({ title, body, actions }) => [
+        title,
+        body,
+        ...actions.map((button) => button.title),
+      ]);
+  });
+
+/** The page learns that another lies before it, or none any more. */
+export const setHidden = (page: Page, hidden: boolean): Promise<void> =>
+  page.evaluate((value) => {
+    const visibilityState = value ? 'hidden' : 'visible';
+    for (const [name, state] of Object.entries({
+      hidden: value,
+      visibilityState,
+    }))
+      Object.defineProperty(document, name, {
+        configurable: true,
+        value: state,
+      });
+    document.dispatchEvent(new Event('visibilitychange'));
+  }, hidden);
+
+/** Somebody clicks the notification that says this, or types an answer there. */
+export async function press(
+  page: Page,
+  text: string,
+  answer?: string,
+): Promise<void> {
+  const [worker] = page.context().serviceWorkers();
+  await worker?.evaluate(
+    async ([body, reply]) => {
+      const all = await registration.getNotifications();
+      const notification = all.find((one) => one.body === body);
+      if (!notification) throw new Error(`Nothing says "${body}"`);
+      const action = reply === undefined ? '' : 'reply';
+      const press = { notification, action, reply };
+      dispatchEvent(new NotificationEvent('notificationclick', press));
+    },
+    [text, answer],
+  );
+}
