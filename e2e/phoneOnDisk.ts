@@ -27,6 +27,8 @@ export async function openPhoneOnDisk(address: string): Promise<Page> {
     viewport: SMALL_PHONE,
     locale: 'en-GB',
     hasTouch: true,
+    // Nothing else is asked for then, either.
+    permissions: ['notifications'],
   });
   opened.push({ folder, phone });
   const page = await phone.newPage();
