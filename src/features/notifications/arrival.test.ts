@@ -109,7 +109,7 @@ test('a text that takes long follows in silence, unless nobody waits for it', as
   expect(omar.app.heard).toHaveLength(2);
 });
 
-test('an open phone tells of each message once, until the person knows it', async () => {
+test('an open phone tells of each message once, as it reads by now', async () => {
   await omar.reopen();
   omar.app.setAppVisibility('background');
   const told = await write('Are you there?');
@@ -117,15 +117,22 @@ test('an open phone tells of each message once, until the person knows it', asyn
   await tellOf(told);
   await tellOf(told);
   expect(await tray()).toEqual(['Amal: Are you there?']);
+  await amal.app.editMessage(await messageOf(amal, told), 'Are you here?');
+  await vi.waitFor(async () =>
+    expect(await tray()).toEqual(['Amal: Are you here?']),
+  );
   expect(omar.app.heard).toHaveLength(1);
-
-  await omar.open(chat);
-  omar.app.chatsChanged([chat]);
-  await vi.waitFor(async () => expect(await tray()).toEqual([]));
+  await lookAtPhone();
 });
 
-test.each<[string, (told: Told) => unknown, after?: () => unknown]>([
-  ['was read', () => omar.open(chat)],
+test.each<[string, (told: Told) => unknown]>([
+  [
+    'was read',
+    async () => {
+      await omar.open(chat);
+      omar.app.chatsChanged([chat]);
+    },
+  ],
   [
     'was deleted here',
     async (told) => omar.app.deleteForMe(await messageOf(omar, told)),
@@ -145,28 +152,33 @@ test.each<[string, (told: Told) => unknown, after?: () => unknown]>([
         "UPDATE messages SET expires_at = '2020' WHERE id = ?",
         [messageId],
       );
+      omar.app.chatsChanged([chat]);
     },
   ],
-  [
-    'stands in a muted chat',
-    () => omar.app.setConversationMuted(chat, omar.userId, true),
-    () => omar.app.setConversationMuted(chat, omar.userId, false),
-  ],
-  [
-    'is being looked at',
-    () => {
-      omar.app.setFocusedConversation(chat);
-      omar.app.setAppVisibility('active');
-    },
-    () => omar.app.setAppVisibility('background'),
-  ],
-])('nothing tells of a message that %s', async (_, happens, after) => {
-  const told = await write('Never mind');
-  await messageOf(omar, told);
-  await happens(told);
-  await tellOf(told);
+])('nothing tells of a message that %s', async (_, happens) => {
+  const early = await write('Never mind');
+  await messageOf(omar, early);
+  await happens(early);
+  await tellOf(early);
   expect(await tray()).toEqual([]);
-  await after?.();
+
+  const late = await write('Forget it');
+  await messageOf(omar, late);
+  await tellOf(late);
+  expect(await tray()).toEqual(['Amal: Forget it']);
+  await happens(late);
+  await vi.waitFor(async () => expect(await tray()).toEqual([]));
+});
+test('whoever looks at a chat hears of the others only', async () => {
+  omar.app.setAppVisibility('active');
+  await tellOf(await write('Do you see me?'));
+  expect(await tray()).toEqual(['Amal: Do you see me?']);
+  const leave = omar.app.setFocusedConversation(chat);
+  await vi.waitFor(async () => expect(await tray()).toEqual([]));
+  await tellOf(await write('Now you do'));
+  expect(await tray()).toEqual([]);
+  leave();
+  omar.app.setAppVisibility('background');
 });
 
 test('the newest five of a chat stand in the tray, and one for the others', async () => {
@@ -228,6 +240,9 @@ test('what may not be said stays unsaid', async () => {
   await omar.app.notifications.dismissAsync(`message:${told.messageId}`);
   expect(await read()).toEqual(['Wendral: New message', false]);
 
+  await omar.app.setConversationMuted(family, omar.userId, true);
+  expect(await read()).toEqual([undefined, false]);
+  await omar.app.setConversationMuted(family, omar.userId, false);
   await omar.app.leaveGroup(family);
   expect(await read()).toEqual([undefined, false]);
 });
