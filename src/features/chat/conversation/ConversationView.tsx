@@ -4,6 +4,7 @@ import { View } from 'react-native';
 
 import { OfflineBanner } from '../../../components/OfflineBanner';
 import { Screen } from '../../../components/Screen';
+import { Waiting } from '../../../components/Waiting';
 import { useStableCallback } from '../../../components/useStableCallback';
 import type { ConversationPreview, Message } from '../../../database/records';
 import { isOurPicture } from '../../../services/avatarLinks';
@@ -62,7 +63,7 @@ export function ConversationView({
   const { membership } = details;
   const canWrite = membership === 'in';
   const composing = useComposing(chat);
-  useCatchUp(chat);
+  const wasAsked = useCatchUp(chat);
   useEffect(() => {
     const unfollow = chat.feed.store.subscribe(({ messages }) =>
       silenceDeleted(messages),
@@ -156,6 +157,8 @@ export function ConversationView({
           isPeerTrusted={details.peer?.isContact ?? false}
           focusMessageId={focusMessageId}
           actions={actions}
+          // A chat that isn't here yet is hardly one without messages.
+          {...(!listed && !wasAsked && { empty: <Waiting /> })}
         />
       </ChatGround>
       {membership === 'in' ? (
