@@ -14,6 +14,7 @@ import { removeMediaOfSlot } from '../../media/mediaFolder';
 import { removeFaces } from '../../services/faces';
 import { SESSION_STORAGE_BASE_KEY } from '../../services/supabase';
 import { UNSTORED_WORDS_KEY } from '../../sync/unstoredWords';
+import { SHOW_TEXT_KEY } from '../notifications/privacy';
 
 /** Removes everything that an account keeps on this phone. */
 export async function wipeSlotLocalData(slot: SlotId): Promise<void> {
@@ -22,6 +23,7 @@ export async function wipeSlotLocalData(slot: SlotId): Promise<void> {
   clearAccountAlerts(slot);
   keyValueStore.removeItem(scopedKey(SERVER_KEY, slot));
   keyValueStore.removeItem(scopedKey(UNSTORED_WORDS_KEY, slot));
+  keyValueStore.removeItem(scopedKey(SHOW_TEXT_KEY, slot));
   const steps = await Promise.allSettled([
     secureStore.deleteItemAsync(scopedKey(SESSION_STORAGE_BASE_KEY, slot)),
     deleteAccountSecureItems(slot),

@@ -6,12 +6,12 @@ import {
 } from '../../services/accountSlots';
 import { readLockedChats } from '../../services/lockedChats';
 
-const SHOW_TEXT = 'ovu_notif_show_text';
+export const SHOW_TEXT_KEY = 'ovu_notif_show_text';
 
 /** Whether the account's notifications may say what a message says. */
 export function getShowMessageText(slot: SlotId = ACTIVE_SLOT): boolean {
   try {
-    return keyValueStore.getItem(scopedKey(SHOW_TEXT, slot)) !== '0';
+    return keyValueStore.getItem(scopedKey(SHOW_TEXT_KEY, slot)) !== '0';
   } catch {
     return true;
   }
@@ -19,7 +19,7 @@ export function getShowMessageText(slot: SlotId = ACTIVE_SLOT): boolean {
 
 export function setShowMessageText(shows: boolean): void {
   try {
-    keyValueStore.setItem(scopedKey(SHOW_TEXT), shows ? '1' : '0');
+    keyValueStore.setItem(scopedKey(SHOW_TEXT_KEY), shows ? '1' : '0');
   } catch {
     // The account's settings bring it again.
   }
