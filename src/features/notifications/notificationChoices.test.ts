@@ -12,6 +12,7 @@ test('a choice made offline holds here, and reaches the account later', async ()
       ...(await import('../settings/userSettingsService')),
       ...(await import('../../services/authStore')),
       ...(await import('../../services/supabase')),
+      ...(await import('../../store/networkStore')),
     }));
     await app.useAuthStore.getState().initialize();
     return app;
@@ -23,6 +24,7 @@ test('a choice made offline holds here, and reaches the account later', async ()
   await signIn(first.supabase);
   await first.syncNotificationChoices();
   phone.setOnline(false);
+  first.useNetworkStore.setState({ isConnected: false });
   const choosing = first.chooseNotifications({ preview: false });
   expect(shown(first)).toMatchObject({ preview: false, groups: true });
   await expect(choosing).rejects.toThrow();

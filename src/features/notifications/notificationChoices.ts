@@ -4,6 +4,7 @@ import { readSyncState, writeSyncState } from '../../database/dao/syncStateDao';
 import { RealtimeManager } from '../../services/RealtimeManager';
 import { requireStill, requireUserId } from '../../services/signedInUser';
 import { onSignOut } from '../../services/signOutHooks';
+import { useNetworkStore } from '../../store/networkStore';
 import { coalesced } from '../../utils/coalesced';
 import {
   getUserSettings,
@@ -66,6 +67,9 @@ const isEmpty = (unsent: Kept['unsent']) => Object.keys(unsent).length === 0;
 
 async function exchange(): Promise<void> {
   const userId = requireUserId();
+  // A request would try again and again first, with somebody waiting.
+  if (useNetworkStore.getState().isConnected === false)
+    throw new Error('The phone is offline');
   const sent = useNotificationChoices.getState().unsent;
   if (!isEmpty(sent)) await updateNotificationSettings(sent);
   const { notifications } = await getUserSettings();
