@@ -258,7 +258,16 @@ test('each account’s notifications go when it is opened, and all when it leave
     });
   await post('call', { kind: 'missed_call' });
   await post('reminder', { kind: 'message_reminder' });
+  omar.app.rememberAccount({
+    slot: '1',
+    userId: amal.userId,
+    username: 'amal',
+    displayName: 'Amal',
+    avatarUrl: null,
+    phone: null,
+  });
   await post('other', { kind: 'message', recipientId: amal.userId });
+  await post('gone', { kind: 'message', recipientId: 'signed out' });
   omar.app.setAppVisibility('active');
   await vi.waitFor(async () =>
     expect(await tray()).toEqual(['reminder: ', 'other: ']),

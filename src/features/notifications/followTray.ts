@@ -13,7 +13,7 @@ import {
   onChatFocused,
 } from '../chat/visibleChat';
 import { mayStandInTray, refreshChatInTray } from './messageNotifications';
-import { clearTray, emptyTrayOf, isOfChat } from './tray';
+import { clearTray, emptyTray, isOfChat } from './tray';
 
 /** A message that comes changes its chat, and its own notification goes first. */
 const SETTLING_MS = 500;
@@ -34,7 +34,7 @@ function present(shown: ShownNotification): Presentation {
  */
 export function followTray(userId: string): () => void {
   function clear(): void {
-    if (isAppInFront()) clearTray(userId).catch(report);
+    if (isAppInFront()) clearTray().catch(report);
   }
   function refresh(conversationId: string): void {
     if (mayStandInTray(conversationId))
@@ -62,6 +62,6 @@ export function followTray(userId: string): () => void {
   return () => {
     stops.forEach((stop) => stop());
     clearTimeout(timer);
-    if (signedInUserId() !== userId) emptyTrayOf(userId).catch(report);
+    if (signedInUserId() !== userId) emptyTray().catch(report);
   };
 }

@@ -10,6 +10,7 @@ test('a message for another account of the phone is told under its name, once', 
   const start = async () => {
     const app = await phone.start(async () => ({
       ...(await import('./arrival')),
+      ...(await import('../../platform/appState.node')),
       ...(await import('../../platform/notifications.node')),
       ...(await import('../../platform/secureStore')),
       ...(await import('../../services/accountSlots')),
@@ -43,6 +44,7 @@ test('a message for another account of the phone is told under its name, once', 
   await work.switchToSlot('1');
   const app = await start();
   keepAccount(app, await signIn(app.supabase), 'Home');
+  app.setAppVisibility('background');
 
   const chat = await sara.app.openDirectConversation(worker);
   const told = async (record: object = {}) => {

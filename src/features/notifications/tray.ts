@@ -1,5 +1,6 @@
 import { notifications } from '../../platform/notifications';
 import type { ShownNotification } from '../../platform/notifications.types';
+import { otherAccounts } from '../../services/accountSlots';
 import {
   isMessageData,
   type MessageData,
@@ -32,14 +33,11 @@ export const takeFromTray = (gone: Standing[]) =>
 const isOfMessage = ({ kind, conversationId }: PushRecord) =>
   conversationId !== undefined && (kind ?? 'message') === 'message';
 
-const isOfAccount = ({ recipientId = '' }: PushRecord, userId: string | null) =>
-  recipientId === '' || recipientId === userId;
-
 /** A message of this chat of the active account, or what stands for several. */
 export const isOfChat = (record: PushRecord, conversationId: string) =>
   isOfMessage(record) &&
   record.conversationId === conversationId &&
-  isOfAccount(record, signedInUserId());
+  (record.recipientId ?? signedInUserId()) === signedInUserId();
 
 const shownAt = ({ shown, record }: Standing) => record.shownAt ?? shown.date;
 
@@ -54,10 +52,19 @@ export async function listChatInTray(conversationId: string) {
   };
 }
 
-/** Whoever opens the application sees by themselves what is new. */
-export async function clearTray(userId: string): Promise<void> {
+/** Also of accounts that have left this phone. */
+async function listOwn() {
+  const others = otherAccounts().map(({ userId }) => userId);
   const tray = await listTray();
-  const own = tray.filter(({ record }) => isOfAccount(record, userId));
+  const own = tray.filter(
+    ({ record }) => !others.includes(record.recipientId ?? ''),
+  );
+  return { own, ofOthers: tray.length - own.length };
+}
+
+/** Whoever opens the application sees by themselves what is new. */
+export async function clearTray(): Promise<void> {
+  const { own, ofOthers } = await listOwn();
   await takeFromTray(
     own.filter(
       ({ record }) =>
@@ -66,11 +73,10 @@ export async function clearTray(userId: string): Promise<void> {
         record.kind === 'task',
     ),
   );
-  await notifications.setBadgeAsync(tray.length - own.length);
+  await notifications.setBadgeAsync(ofOthers);
 }
 
-/** Afterwards nothing tells of this account any more. */
-export async function emptyTrayOf(userId: string): Promise<void> {
-  const tray = await listTray();
-  await takeFromTray(tray.filter(({ record }) => isOfAccount(record, userId)));
+/** After a sign-out nothing tells of the account any more. */
+export async function emptyTray(): Promise<void> {
+  await takeFromTray((await listOwn()).own);
 }
