@@ -17,14 +17,17 @@ const SILENT: Pick<Channel, 'importance' | 'vibrationPattern' | 'sound'> = {
   sound: null,
 };
 
+const MESSAGE: Omit<Channel, 'name'> = {
+  importance: 'max',
+  vibrationPattern: [0, 250, 250, 250],
+  sound: 'default',
+  lightColor: LIGHT,
+};
+
 const fixedChannels = {
-  messages: {
-    name: 'messages',
-    importance: 'max',
-    vibrationPattern: [0, 250, 250, 250],
-    sound: 'default',
-    lightColor: LIGHT,
-  },
+  messages: { name: 'messages', ...MESSAGE },
+  // People may want to silence the phone's other accounts alone.
+  'message-other-account': { name: 'otherAccount', ...MESSAGE },
   // The system keeps a channel as it was first made: a new sound needs a new name.
   'calls-ringtone-v2': {
     name: 'calls',
@@ -49,7 +52,6 @@ const fixedChannels = {
 
 /** For what takes the place of a notification, or adds to one, that was heard. */
 const silentChannels = {
-  'message-other-account': { name: 'otherAccount', ...SILENT, showBadge: true },
   'message-more': { name: 'earlierMessages', ...SILENT, showBadge: false },
   'message-text': { name: 'messageText', ...SILENT, showBadge: true },
 } satisfies Record<string, Channel>;

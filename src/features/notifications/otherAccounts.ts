@@ -51,7 +51,7 @@ async function post(
     title: [...from, displayName].join(' · '),
     body: saysMore ? labelOf(record) : newMessage(),
     data: { ...record, forAccountSlot: slot, withText: true },
-    channel: 'messages',
+    channel: 'message-other-account',
   });
 }
 
