@@ -13,6 +13,7 @@ import {
   messageDataOf,
   recipientOf,
 } from '../../services/pushRecords';
+import { signedInUserId } from '../../services/signedInUser';
 import { readSavedSession } from '../../services/supabase';
 import { APP_NAME } from './compose';
 import { labelOf, newMessage } from './notificationLine';
@@ -29,8 +30,8 @@ export async function accountForPush(push: unknown): Promise<PushAccount> {
   if (recipient === null) return { kind: 'active' };
   const account = accountOfUser(recipient);
   if (account?.slot === ACTIVE_SLOT) return { kind: 'active' };
-  const session = await readSavedSession();
-  if (session?.user.id === recipient) return { kind: 'active' };
+  const userId = signedInUserId() ?? (await readSavedSession())?.user.id;
+  if (userId === recipient) return { kind: 'active' };
   return account ? { kind: 'other', account } : { kind: 'unknown' };
 }
 
