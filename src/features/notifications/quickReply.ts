@@ -1,4 +1,5 @@
 import { markConversationRead } from '../../database/dao/receiptsDao';
+import { networkState } from '../../platform/networkState';
 import type {
   NotificationResponse,
   ShownNotification,
@@ -53,7 +54,9 @@ async function settle({ conversationId, userId }: Kept): Promise<void> {
   chatsChanged([conversationId]);
   const { messages, summary } = await listChatInTray(conversationId);
   await takeFromTray(summary ? [...messages, summary] : messages);
-  await sendReadReceipts(conversationId, userId);
+  // Offline they go when the chat is next opened: nobody waits for them here.
+  if ((await networkState.fetchAsync()).isConnected !== false)
+    await sendReadReceipts(conversationId, userId);
 }
 
 const report = (what: string) => (error: unknown) =>
