@@ -33,7 +33,7 @@ export async function textOf(
  */
 export async function composeNotification(
   record: MessageData,
-  news: News | null,
+  news?: News | null,
 ) {
   const message = news?.message;
   const [isHidden, text] = await Promise.all([

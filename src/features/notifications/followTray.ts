@@ -15,9 +15,6 @@ import {
 import { mayStandInTray, refreshChatInTray } from './messageNotifications';
 import { clearTray, emptyTray, isOfChat } from './tray';
 
-/** A message that comes changes its chat, and its own notification goes first. */
-const SETTLING_MS = 500;
-
 const report = (error: unknown) =>
   console.warn('[tray] Could not tidy the notifications:', error);
 
@@ -40,28 +37,16 @@ export function followTray(userId: string): () => void {
     if (mayStandInTray(conversationId))
       refreshChatInTray(conversationId).catch(report);
   }
-  const changed = new Set<string>();
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  function refreshSoon(conversationIds: string[]): void {
-    for (const id of conversationIds) if (mayStandInTray(id)) changed.add(id);
-    if (changed.size === 0) return;
-    timer ??= setTimeout(() => {
-      timer = undefined;
-      changed.forEach(refresh);
-      changed.clear();
-    }, SETTLING_MS);
-  }
 
   notifications.setHandler(present);
   clear();
   const stops = [
     appState.onChange(clear),
-    onChatsChanged(refreshSoon),
+    onChatsChanged((changed) => changed.forEach(refresh)),
     onChatFocused(refresh),
   ];
   return () => {
     stops.forEach((stop) => stop());
-    clearTimeout(timer);
     if (signedInUserId() !== userId) emptyTray().catch(report);
   };
 }

@@ -94,13 +94,13 @@ export const announceMessage = (
   });
 
 /** What was here once and isn't any more was deleted. */
-const isOver = (news: News, { withText }: MessageData) =>
-  news.isOver || news.isOut || (!news.message && withText);
+const isOver = (news: News | undefined, { withText }: MessageData) =>
+  !news || news.isOver || news.isOut || (!news.message && withText);
 
-/** In silence, and only when more or something else is known by now. */
+/** In silence, and only where more or something else is known by now. */
 async function rewrite(
   { shown, record }: Standing<MessageData>,
-  news: News,
+  news: News | undefined,
 ): Promise<void> {
   const next = await composeNotification(record, news);
   const { title, body } = shown.request.content;
@@ -110,37 +110,49 @@ async function rewrite(
     body === next.body &&
     record.withText === next.data.withText;
   if (knowsLess || isSame) return;
-  await postNotification({
-    ...next,
-    data: { ...next.data, shownAt: record.shownAt ?? shown.date },
-    channel: 'message-text',
+  await inTurn(record.conversationId, async () => {
+    const { messages } = await listChatInTray(record.conversationId);
+    // Somebody may have swiped it away meanwhile.
+    if (!messages.some((one) => one.record.messageId === record.messageId))
+      return;
+    const shownAt = record.shownAt ?? shown.date;
+    await postNotification({
+      ...next,
+      data: { ...next.data, shownAt },
+      channel: 'message-text',
+    });
   });
 }
 
-/** Brings what the tray says of a chat up to what this phone knows. */
-export const refreshChatInTray = coalescedEach((conversationId) =>
-  inTurn(conversationId, async () => {
-    const { messages, summary } = await listChatInTray(conversationId);
-    if (!summary && messages.length === 0) {
-      standing.delete(conversationId);
-      return;
-    }
-    const isSeen = getVisibleConversation() === conversationId;
-    const news = await readNow(messages.map(({ record }) => record));
-    for (const one of messages) {
-      const { messageId } = one.record;
-      const known = news.find((some) => some.messageId === messageId);
-      if (isSeen || (known && isOver(known, one.record)))
-        await takeFromTray([one]);
-      else if (known) await rewrite(one, known);
-    }
-    const unread = await getUnreadIncomingCount(
-      conversationId,
-      requireUserId(),
-    );
-    if (summary && (isSeen || unread === 0)) await takeFromTray([summary]);
-  }),
-);
+/**
+ * Brings what the tray says of a chat up to what this phone knows. A message that
+ * comes changes its chat, too, and its own notification mustn't wait for this.
+ */
+export const refreshChatInTray = coalescedEach(async (conversationId) => {
+  await turns.get(conversationId);
+  const { messages, summary } = await listChatInTray(conversationId);
+  const all = summary ? [...messages, summary] : messages;
+  if (all.length === 0) {
+    if (!turns.has(conversationId)) standing.delete(conversationId);
+    return;
+  }
+  if (getVisibleConversation() === conversationId) {
+    await takeFromTray(all);
+    return;
+  }
+  const news = await readNow(messages.map(({ record }) => record));
+  const newsOf = ({ record }: Standing<MessageData>) =>
+    news.find(({ messageId }) => messageId === record.messageId);
+  const over = messages.filter((one) => isOver(newsOf(one), one.record));
+  await takeFromTray(over);
+  for (const one of messages)
+    if (!over.includes(one)) await rewrite(one, newsOf(one));
+  // Reading the chat ends all of them.
+  if (!summary || over.length < messages.length) return;
+  const userId = requireUserId();
+  if ((await getUnreadIncomingCount(conversationId, userId)) === 0)
+    await takeFromTray([summary]);
+});
 
 /** Also while something is about to be posted there. */
 export const mayStandInTray = (conversationId: string) =>
