@@ -13,7 +13,7 @@ import { listChatInTray, type Standing, takeFromTray } from './tray';
 const turns = new Map<string, Promise<void>>();
 
 /** A chat's notifications change one after another, or they are miscounted. */
-function inTurn(conversationId: string, job: () => Promise<void>) {
+export function inTurn(conversationId: string, job: () => Promise<void>) {
   const turn = (turns.get(conversationId) ?? Promise.resolve()).then(job);
   const end = turn
     .catch(() => undefined)
@@ -39,7 +39,7 @@ export async function readNewsOf(record: MessageData): Promise<News> {
 const MOST_OF_CHAT = 6;
 
 /** The newest stay, and one more stands for all others. */
-async function foldOlder(
+export async function foldOlder(
   { title, data }: { title: string; data: MessageData },
   older: Standing[],
   summary: Standing | undefined,
@@ -48,10 +48,14 @@ async function foldOlder(
   if (older.length < places) return;
   const folded = older.slice(MOST_OF_CHAT - 2);
   await takeFromTray(folded);
-  const { conversationId, recipientId } = data;
+  const { conversationId, recipientId, forAccountSlot } = data;
   const count = (summary?.record.moreCount ?? 0) + folded.length;
   await postNotification({
-    identifier: `more-${conversationId}`,
+    // Two accounts of this phone may be in one chat.
+    identifier:
+      forAccountSlot === undefined
+        ? `more-${conversationId}`
+        : `more-${conversationId}:${recipientId}`,
     title,
     body:
       count === 1
@@ -61,6 +65,7 @@ async function foldOlder(
       kind: 'message',
       conversationId,
       recipientId,
+      forAccountSlot,
       moreSummary: true,
       moreCount: count,
     },

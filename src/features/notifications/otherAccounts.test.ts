@@ -111,6 +111,22 @@ test('a message for another account of the phone is told under its name, once', 
     body: 'New message',
   });
 
+  vi.spyOn(console, 'warn').mockReturnValue(); // The server knows none of these.
+  for (const messageId of 'abcdefg')
+    await app.receive({
+      data: {
+        kind: 'message',
+        conversationId: 'busy',
+        messageId,
+        recipientId: worker,
+      },
+    });
+  const busy = (await app.notifications.listAsync())
+    .map(({ request: { content } }) => content)
+    .filter(({ data }) => data?.conversationId === 'busy');
+  expect(busy).toHaveLength(6);
+  expect(busy.map(({ body }) => body)).toContain('+2 more messages');
+
   // The application ended before it could keep the renewed sign-in.
   expect(await saved()).not.toBe(old);
   await save(old);

@@ -1,5 +1,4 @@
 import { initI18n } from '../../i18n';
-import { notifications } from '../../platform/notifications';
 import {
   accountOfUser,
   ACTIVE_SLOT,
@@ -17,7 +16,9 @@ import { signedInUserId } from '../../services/signedInUser';
 import { readSavedSession } from '../../services/supabase';
 import { APP_NAME } from './compose';
 import { labelOf, newMessage } from './notificationLine';
+import { foldOlder, inTurn } from './messageNotifications';
 import { getShowMessageText, isChatHidden } from './privacy';
+import { listChatInTray } from './tray';
 
 /** For whom a push is: `unknown` has no account on this phone. */
 export type PushAccount =
@@ -35,11 +36,8 @@ export async function accountForPush(push: unknown): Promise<PushAccount> {
   return account ? { kind: 'other', account } : { kind: 'unknown' };
 }
 
-async function post(
-  identifier: string,
-  record: MessageData,
-  { slot, displayName }: SlotAccount,
-): Promise<void> {
+async function compose(record: MessageData, account: SlotAccount) {
+  const { slot, userId, displayName } = account;
   const [isHidden] = await Promise.all([
     isChatHidden(record.conversationId, slot),
     initI18n(),
@@ -47,24 +45,35 @@ async function post(
   const names = [record.senderName, record.groupName].filter(Boolean);
   const from = !isHidden && names.length > 0 ? names : [APP_NAME];
   const saysMore = !isHidden && getShowMessageText(slot);
-  await postNotification({
-    identifier,
+  return {
+    // Two accounts of this phone may be in one chat.
+    identifier: `message:${record.messageId}:${userId}`,
     title: [...from, displayName].join(' · '),
     body: saysMore ? labelOf(record) : newMessage(),
-    data: { ...record, forAccountSlot: slot, withText: true },
-    channel: 'message-other-account',
-  });
+    data: { ...record, forAccountSlot: slot, withText: true as const },
+    channel: 'message-other-account' as const,
+  };
 }
 
+/** A push may come again, also when the person has removed its notification. */
 const told = new Set<string>();
 
-/** A push may come again, also after the system has ended the script. */
-async function isTold(identifier: string): Promise<boolean> {
-  if (told.has(identifier)) return true;
-  told.add(identifier);
-  const tray = await notifications.listAsync();
-  return tray.some(({ request }) => request.identifier === identifier);
-}
+const tell = (record: MessageData, account: SlotAccount): Promise<void> =>
+  inTurn(record.conversationId, async () => {
+    const { conversationId, messageId } = record;
+    const notification = await compose(record, account);
+    const { identifier } = notification;
+    const { messages, summary } = await listChatInTray(
+      conversationId,
+      account.userId,
+    );
+    const stands = messages.some((one) => one.record.messageId === messageId);
+    if (stands || told.has(identifier)) return;
+    told.add(identifier);
+    bumpAccountAlerts(account.slot);
+    await postNotification(notification);
+    await foldOlder(notification, messages, summary);
+  });
 
 const report = (what: string) => (error: unknown) =>
   console.warn(`[accounts] Could not ${what} for the other account:`, error);
@@ -79,16 +88,11 @@ export async function handlePushForOtherAccount(
 ): Promise<void> {
   const record = messageDataOf(push);
   if (!record) return;
-  const { conversationId, messageId } = record;
-  // Two accounts of this phone may be in one chat.
-  const identifier = `message:${messageId}:${account.userId}`;
-  if (await isTold(identifier).catch(() => false)) return;
-  bumpAccountAlerts(account.slot);
   await Promise.all([
-    post(identifier, record, account).catch(report('post a notification')),
+    tell(record, account).catch(report('post a notification')),
     callFor(account, 'mark_messages_delivered', {
-      target_conversation: conversationId,
-      target_messages: [messageId],
+      target_conversation: record.conversationId,
+      target_messages: [record.messageId],
     }).catch(report('say that a message came')),
   ]);
 }

@@ -33,18 +33,22 @@ export const takeFromTray = (gone: Standing[]) =>
 const isOfMessage = ({ kind, conversationId }: PushRecord) =>
   conversationId !== undefined && (kind ?? 'message') === 'message';
 
-/** A message of this chat of the active account, or what stands for several. */
-export const isOfChat = (record: PushRecord, conversationId: string) =>
+/** A message of an account's chat, or what stands for several. */
+export const isOfChat = (
+  record: PushRecord,
+  conversationId: string,
+  userId = signedInUserId(),
+) =>
   isOfMessage(record) &&
   record.conversationId === conversationId &&
-  (record.recipientId ?? signedInUserId()) === signedInUserId();
+  (record.recipientId ?? userId) === userId;
 
 const shownAt = ({ shown, record }: Standing) => record.shownAt ?? shown.date;
 
 /** Newest first. */
-export async function listChatInTray(conversationId: string) {
+export async function listChatInTray(conversationId: string, userId?: string) {
   const all = (await listTray())
-    .filter(({ record }) => isOfChat(record, conversationId))
+    .filter(({ record }) => isOfChat(record, conversationId, userId))
     .sort((a, b) => shownAt(b) - shownAt(a));
   return {
     messages: all.filter(isMessage),
