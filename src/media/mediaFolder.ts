@@ -52,6 +52,10 @@ export async function persistOutgoingFile(
   return MEDIA_FOLDER + name;
 }
 
+/** One that the application had kept when it ended, and that is still to be sent. */
+export const noteAsPicked = (uri: string): void =>
+  void picked.add(uri.slice(uri.lastIndexOf('/') + 1));
+
 /** No message may name such a file yet. */
 export const wasPickedNow = (name: string): boolean => picked.has(name);
 

@@ -115,34 +115,45 @@ async function store(
   return { ...shown, createdAt, content };
 }
 
-/**
- * Keeps what was written, together with its place in the outbox. Returns the
- * message as it is shown, with its readable text.
- */
-export async function insertOutgoingMessage(
+/** A long preview has no room in the note, and is made anew. */
+const toNote = (file: OutgoingFile): OutgoingFile =>
+  file.preparation === null ? file : { ...file, thumbnail: null };
+
+async function keep(
   written: OutgoingMessage,
-  /** What it follows in the chat. */
-  after?: Promise<void>,
+  { file, after }: { file?: OutgoingFile; after?: Promise<void> },
 ): Promise<Message> {
   const message = newMessage(written);
   const { draft } = written;
-  const stored = holdWords({ message: { ...message, draft } });
+  const stored = holdWords({
+    message: { ...message, draft },
+    file: file && toNote(file),
+  });
   try {
     await after;
-    return await store(message, { draft });
+    return await store(message, { draft, file });
   } finally {
     stored();
   }
 }
 
 /**
- * A message and its file, which lies in the media folder already. Whatever ends
- * the application, both go out or neither.
+ * Keeps what was written, together with its place in the outbox. Returns the
+ * message as it is shown, with its readable text. `after`: what it follows in
+ * the chat.
+ */
+export const insertOutgoingMessage = (
+  written: OutgoingMessage,
+  after?: Promise<void>,
+): Promise<Message> => keep(written, { after });
+
+/**
+ * The same with a file, which lies in the media folder already. Whatever ends the
+ * application, both go out or neither.
  */
 export const insertOutgoingMediaMessage = (
   {
     content,
-    draft,
     ...message
   }: Omit<OutgoingMessage, 'content'> & {
     messageType: MessageType;
@@ -150,8 +161,6 @@ export const insertOutgoingMediaMessage = (
     content?: string | null;
   },
   file: OutgoingFile,
+  after?: Promise<void>,
 ): Promise<Message> =>
-  store(newMessage({ ...message, content: content?.trim() || null }), {
-    draft,
-    file,
-  });
+  keep({ ...message, content: content?.trim() || null }, { file, after });

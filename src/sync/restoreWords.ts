@@ -1,11 +1,19 @@
 import { saveConversationDraft } from '../database/dao/draftsDao';
-import { insertOutgoingMessage } from './outgoingMessages';
+import { noteAsPicked } from '../media/mediaFolder';
+import {
+  insertOutgoingMediaMessage,
+  insertOutgoingMessage,
+} from './outgoingMessages';
 import { holdWords, takeUpWords, type UnstoredWords } from './unstoredWords';
 
 async function keep(words: UnstoredWords): Promise<void> {
   if ('message' in words) {
+    const { message, file } = words;
+    if (file) noteAsPicked(file.localUri);
     // Once, even if it was stored in the page's last moment.
-    await insertOutgoingMessage(words.message);
+    await (file
+      ? insertOutgoingMediaMessage(message, file)
+      : insertOutgoingMessage(message));
     return;
   }
   const stored = holdWords(words);

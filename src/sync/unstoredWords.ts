@@ -1,13 +1,14 @@
+import type { OutgoingFile } from '../database/dao/uploadQueueDao';
+import type { Message } from '../database/records';
 import { appState } from '../platform/appState';
 import { keyValueStore } from '../platform/keyValueStore';
 import { scopedKey } from '../services/accountSlots';
 import { signedInUserId } from '../services/signedInUser';
 import { onSignOut } from '../services/signOutHooks';
-import type { OutgoingMessage } from './outgoingMessages';
 
 /** Something that was written, and that the database doesn't have yet. */
 export type UnstoredWords =
-  | { message: OutgoingMessage & { clientMessageId: string } }
+  | { message: Message & { draft?: string }; file?: OutgoingFile }
   | { conversationId: string; draft: string };
 
 type Note = { userId: string | null; words: UnstoredWords[] };
@@ -22,14 +23,12 @@ const nameOf = (words: UnstoredWords) =>
     : words.message.clientMessageId;
 
 const held = new Map<string, UnstoredWords>();
-/**
- * A browser may end the page at any moment, in the middle of what its database
- * writes. A phone goes on for a while after the person has left.
- */
-let isNoting = keyValueStore.isQuick;
+let isAway = false;
+let isNoted = false;
 
 /** Where there is no room for the note, the database may still have some. */
 function note(): void {
+  isNoted = held.size > 0;
   const all: Note = { userId: signedInUserId(), words: [...held.values()] };
   try {
     if (held.size > 0) keyValueStore.setItem(KEY, JSON.stringify(all));
@@ -39,17 +38,22 @@ function note(): void {
   }
 }
 
+/**
+ * A browser may end the page at any moment, in the middle of what its database
+ * writes. A phone goes on for a while after the person has left.
+ */
+function noteWhereNeeded(): void {
+  if (keyValueStore.isQuick || isAway || isNoted) note();
+}
+
 appState.onChange((visibility) => {
-  if (visibility === 'active' || isNoting || held.size === 0) return;
-  isNoting = true;
-  note();
+  isAway = visibility !== 'active';
+  if (isAway && held.size > 0) note();
 });
 
 function forget(name: string): void {
   held.delete(name);
-  if (!isNoting) return;
-  note();
-  if (held.size === 0) isNoting = keyValueStore.isQuick;
+  noteWhereNeeded();
 }
 
 onSignOut(() => [...held.keys()].forEach(forget));
@@ -58,7 +62,7 @@ onSignOut(() => [...held.keys()].forEach(forget));
 export function holdWords(words: UnstoredWords): () => void {
   const name = nameOf(words);
   held.set(name, words);
-  if (isNoting) note();
+  noteWhereNeeded();
   return () => {
     if (held.get(name) === words) forget(name);
   };
@@ -70,7 +74,6 @@ export function takeUpWords(userId: string): UnstoredWords[] {
   if (text === null) return [];
   const noted = JSON.parse(text) as Note;
   const words = noted.userId === userId ? noted.words : [];
-  isNoting = true;
   for (const some of words) held.set(nameOf(some), some);
   note();
   return words;

@@ -1,33 +1,38 @@
 import { expect, test } from 'vitest';
 
+import { newChatPhone } from '../../../../test/chatPhone';
+import { signUp } from '../../../../test/people';
 import { newPhone } from '../../../../test/phone';
 
-const app = await newPhone('sender').start(async () => ({
+const load = async () => ({
   ...(await import('../../../database/dao/uploadQueueDao')),
   ...(await import('../../../platform/files')),
   ...(await import('../conversation/messageFeed')),
   ...(await import('./sendFiles')),
-}));
+});
+type App = Awaited<ReturnType<typeof load>>;
+
+const photo = ({ files, mediaItem }: App, caption: string) =>
+  mediaItem(
+    {
+      uri: `${files.cacheFolder}${caption}.jpg`,
+      kind: 'image',
+      width: 40,
+      height: 30,
+      durationMs: null,
+      byteSize: 0,
+      mimeType: 'image/jpeg',
+    },
+    { caption },
+  );
 
 test('one file that is gone holds up no other, and all keep their order', async () => {
+  const app = await newPhone('sender').start(load);
   const id = 'chat';
   const feed = app.createMessageFeed(id);
   await feed.reload();
   const captions = ['first', 'gone', 'third'];
-  const items = captions.map((caption) =>
-    app.mediaItem(
-      {
-        uri: `${app.files.cacheFolder}${caption}.jpg`,
-        kind: 'image',
-        width: 40,
-        height: 30,
-        durationMs: null,
-        byteSize: 0,
-        mimeType: 'image/jpeg',
-      },
-      { caption },
-    ),
-  );
+  const items = captions.map((caption) => photo(app, caption));
   for (const { caption, file } of items)
     if (caption !== 'gone') await app.files.writeAsync(file.localUri, 'photo');
 
@@ -54,4 +59,37 @@ test('one file that is gone holds up no other, and all keep their order', async 
     byteSize: 5,
     preparation: 'photo',
   });
+});
+
+test('what was copied before the application ended is sent after it', async () => {
+  const friend = await signUp('friend');
+  const amal = await newChatPhone('amal');
+  const app = await load();
+  const id = await amal.app.openDirectConversation(friend.id);
+  const captions = ['first', 'second', 'third'];
+  const items = [...captions, 'last'].map((caption) => photo(app, caption));
+  for (const { caption, file } of items)
+    await app.files.writeAsync(file.localUri, `photo of the ${caption}`);
+
+  // Something else has the database to itself.
+  const database = await amal.app.getDatabase();
+  void database.withTransactionAsync(() => new Promise(() => undefined));
+  amal.app.setAppVisibility('background');
+  const feed = app.createMessageFeed(id);
+  void app.sendFiles({ id, ownUserId: amal.userId, feed }, items);
+  await expect
+    .poll(() => app.files.listAsync(amal.app.MEDIA_FOLDER))
+    .toHaveLength(items.length);
+  amal.end();
+
+  await amal.reopen();
+  const kept = await amal.texts(id);
+  expect(kept.slice(0, 3)).toEqual(captions);
+  const [first] = await amal.files(id);
+  expect(await amal.app.files.readTextAsync(first?.localUri ?? '')).toBe(
+    'photo of the first',
+  );
+  await expect
+    .poll(() => friend.client.from('attachments').select('id'))
+    .toMatchObject({ data: { length: kept.length } });
 });

@@ -13,7 +13,6 @@ import {
   newAttachment,
   newMessage,
 } from '../../../sync/outgoingMessages';
-import { oneAhead } from '../../../utils/oneAhead';
 import type { Outgoing } from '../conversation/messageFeed';
 import { filesBefore, keepsFiles } from './filesBefore';
 
@@ -175,30 +174,30 @@ export async function sendFiles(
     feed.show(message, made ? { ...shownFile, localUri: null } : shownFile);
     return { item, message };
   });
-  const before = filesBefore(conversationId);
-  const areKept = keepsFiles(conversationId);
-  await before;
   const failed: PickedItem[] = [];
-  const kept = oneAhead(shown, async (one) => {
-    const file = keep(one);
-    await file.catch(() => undefined);
-    return { ...one, file };
-  });
-  for await (const { item, message, file } of kept) {
+  let stored = filesBefore(conversationId);
+  const areKept = keepsFiles(conversationId);
+  for (const { item, message } of shown) {
     const { clientMessageId } = message;
-    try {
-      await insertOutgoingMediaMessage(
-        { ...message, draft: item.draft },
-        await file,
-      );
-      feed.kept(clientMessageId);
-    } catch (error) {
+    const takeBack = (error: unknown) => {
       console.warn('[Conversation] Could not keep a file:', error);
       feed.takeBack(clientMessageId);
       chatsChanged([conversationId]);
       failed.push(item);
+    };
+    try {
+      const file = await keep({ item, message });
+      // The next is copied meanwhile: what isn't here is lost with the page.
+      stored = insertOutgoingMediaMessage(
+        { ...message, draft: item.draft },
+        file,
+        stored,
+      ).then(() => feed.kept(clientMessageId), takeBack);
+    } catch (error) {
+      takeBack(error);
     }
   }
+  await stored;
   areKept();
   // What takes long to prepare would hold up what isn't kept yet.
   void processQueueOnce();
