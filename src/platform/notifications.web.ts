@@ -9,6 +9,7 @@ import type {
 import { isPhone, runPushTasks } from './pushes.web';
 
 const WORKER = '/notifications.js';
+const TRAY = 'notifications';
 /** Where the worker keeps what was pressed. */
 const PRESSED = 'pressed-notifications';
 const TAPPED = '';
@@ -45,9 +46,13 @@ function worker(): Promise<ServiceWorkerRegistration> {
   return starting;
 }
 
-async function shownNow(tag?: string): Promise<Notification[]> {
-  return (await worker()).getNotifications({ tag });
-}
+/**
+ * One after another, for all pages: while the browser lists notifications it
+ * forgets those that are just being shown.
+ */
+const inTurn = async <Result>(
+  job: (tray: ServiceWorkerRegistration) => Promise<Result>,
+) => navigator.locks.request(TRAY, async () => job(await worker()));
 
 /** Once, whichever page looks first. */
 async function takePressed(): Promise<
@@ -132,13 +137,17 @@ export const notifications: Notifications = {
         opening: [TAPPED, ...opening.map((button) => button.identifier)],
       } satisfies Held,
     };
-    await (await worker()).showNotification(content.title, options);
+    await inTurn((tray) => tray.showNotification(content.title, options));
   },
-  listAsync: async () =>
-    (await shownNow()).map(({ data }) => (data as Held).shown),
-  async dismissAsync(identifier) {
-    for (const one of await shownNow(identifier)) one.close();
-  },
+  listAsync: () =>
+    inTurn(async (tray) =>
+      (await tray.getNotifications()).map(({ data }) => (data as Held).shown),
+    ),
+  dismissAsync: (identifier) =>
+    inTurn(async (tray) => {
+      const shown = await tray.getNotifications({ tag: identifier });
+      for (const one of shown) one.close();
+    }),
   // A page has no icon to put it on.
   setBadgeAsync: async () => undefined,
   onResponse(listener) {
