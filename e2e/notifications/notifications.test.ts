@@ -1,9 +1,11 @@
 import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 
+import { chats } from '../../src/i18n/ar/chats';
+import { settings } from '../../src/i18n/ar/settings';
 import { openPhone } from '../phone';
 import { signUp } from '../signUp';
-import { button, write } from '../talk';
+import { button, choose, findByUsername, seen, write } from '../talk';
 import { press, setHidden, trayOf } from './tray';
 
 /** Its owner wants to be told. */
@@ -23,7 +25,7 @@ async function saveContact(page: Page, phone: string, name: string) {
   await button(page, `Message ${name}`).click();
 }
 
-const message = (page: Page, text: string) =>
+const message = (page: Page, text: string | RegExp) =>
   page.getByRole('article', { name: text });
 
 test('messages are read, answered and opened in their notifications', async () => {
@@ -68,4 +70,100 @@ test('messages are read, answered and opened in their notifications', async () =
   ]);
   await setHidden(omar, false);
   await tray.toEqual([]);
+
+  // She closes the application before it could ask for the push.
+  await setHidden(omar, true);
+  await amal.route('**/functions/v1/push-notify', () => undefined);
+  await write(amal, 'See you');
+  await message(amal, /See you.*Delivered/).waitFor();
+  await amal.close();
+  await tray.toEqual([from('See you')]);
+});
+
+test('muted chats stay silent, and of locked ones nobody reads anything', async () => {
+  const [huda, karim, lina] = await Promise.all([
+    openToldPhone({ dark: true }),
+    openPhone().then(({ page }) => page),
+    openPhone().then(({ page }) => page),
+  ]);
+  const [{ username }] = await Promise.all([
+    signUp(huda, 'Huda Salem'),
+    signUp(karim, 'Karim Aziz'),
+    signUp(lina, 'Lina Khoury'),
+  ]);
+  await huda.goto(`${inject('appUrl')}/settings/language`);
+  await huda.getByTestId('language-ar').click();
+  await huda.locator('html[dir=rtl]').waitFor();
+  await huda.goto(inject('appUrl'));
+  const tray = expect.poll(() => trayOf(huda));
+  const row = (name: string) =>
+    seen(huda.getByTestId('chat-row').filter({ hasText: name }));
+  const { newMessage } = chats.notification;
+  const { reply } = settings.notificationButtons;
+
+  await setHidden(huda, true);
+  for (const friend of [karim, lina]) {
+    await findByUsername(friend, username, 'Huda Salem');
+    await write(friend, 'أين أنت؟');
+    await tray.toContainEqual([expect.any(String), 'أين أنت؟', reply]);
+  }
+  await tray.toEqual([
+    ['Karim Aziz', 'أين أنت؟', reply],
+    ['Lina Khoury', 'أين أنت؟', reply],
+  ]);
+  await setHidden(huda, false);
+  await choose(row('Karim'), chats.chatMenu.mute);
+  await choose(row('Lina'), chats.chatMenu.lock);
+  await button(huda, 'تأكيد').click();
+  await row('Lina').waitFor({ state: 'detached' });
+
+  await setHidden(huda, true);
+  await write(karim, 'Muted');
+  await write(lina, 'Locked');
+  await tray.toEqual([['Wendral', newMessage]]);
+
+  await setHidden(huda, false);
+  await choose(row('Karim'), chats.chatMenu.unmute);
+  await huda.getByText(chats.chatList.unmuted).waitFor();
+  await huda.goto(`${inject('appUrl')}/settings/notifications`);
+  await huda.getByTestId('notifications-preview').click();
+  await setHidden(huda, true);
+  await write(karim, 'Unseen');
+  await tray.toEqual([['Karim Aziz', newMessage, reply]]);
+});
+
+test('each account of a phone is told until it signs out', async () => {
+  const [amal, omar] = await Promise.all([openToldPhone(), openToldPhone()]);
+  const [, { username }] = await Promise.all([
+    signUp(amal, 'Amal Haddad'),
+    signUp(omar, 'Omar Darwish'),
+  ]);
+  const tray = expect.poll(() => trayOf(omar));
+  await findByUsername(amal, username, 'Omar Darwish');
+  await write(amal, 'Hello');
+  await omar.getByTestId('chat-row').waitFor();
+  await omar.getByRole('tab', { name: 'Settings' }).click();
+  await button(omar, 'Accounts').click();
+  await omar.getByTestId('accounts-add').click();
+  const other = await signUp(omar, 'Omar at work');
+
+  await setHidden(omar, true);
+  await write(amal, 'Dinner?');
+  await tray.toEqual([['Amal Haddad · Omar Darwish', 'New message']]);
+  await press(omar, 'New message');
+  await message(omar, 'Dinner?').waitFor();
+
+  await omar.goto(`${inject('appUrl')}/settings`);
+  await omar.getByTestId('settings-sign-out').click();
+  await omar
+    .getByRole('alertdialog')
+    .getByRole('button', { name: 'Sign Out' })
+    .click();
+  await omar.getByText('Omar at work').waitFor();
+  await setHidden(omar, true);
+  await write(amal, 'Are you there?');
+  await amal.goto(inject('appUrl'));
+  await findByUsername(amal, other.username, 'Omar at work');
+  await write(amal, 'Have you seen Omar?');
+  await tray.toEqual([['Amal Haddad', 'Have you seen Omar?', 'Reply']]);
 });

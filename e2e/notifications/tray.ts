@@ -6,11 +6,16 @@ declare const NotificationEvent: new (type: string, init: object) => Event;
 
 type ShownInBrowser = Notification & { actions: { title: string }[] };
 
+/** The application keeps it while it changes something there. */
+const TRAY = 'notifications';
+
 /** What its notifications say, and the buttons below, the oldest first. */
 export const trayOf = (page: Page): Promise<string[][]> =>
-  page.evaluate(async () => {
+  page.evaluate(async (lock) => {
     const worker = await navigator.serviceWorker.ready;
-    const all = (await worker.getNotifications()) as ShownInBrowser[];
+    const all = (await navigator.locks.request(lock, () =>
+      worker.getNotifications(),
+    )) as ShownInBrowser[];
     return all
       .sort((one, other) => one.data.shown.date - other.data.shown.date)
       .map(({ title, body, actions }) => [
@@ -18,7 +23,7 @@ export const trayOf = (page: Page): Promise<string[][]> =>
         body,
         ...actions.map((button) => button.title),
       ]);
-  });
+  }, TRAY);
 
 /** The page learns that another lies before it, or none any more. */
 export const setHidden = (page: Page, hidden: boolean): Promise<void> =>
@@ -43,14 +48,16 @@ export async function press(
 ): Promise<void> {
   const [worker] = page.context().serviceWorkers();
   await worker?.evaluate(
-    async ([body, reply]) => {
-      const all = await registration.getNotifications();
+    async ([lock, body, reply]) => {
+      const all = await navigator.locks.request(lock, () =>
+        registration.getNotifications(),
+      );
       const notification = all.find((one) => one.body === body);
       if (!notification) throw new Error(`Nothing says "${body}"`);
       const action = reply === undefined ? '' : 'reply';
       const press = { notification, action, reply };
       dispatchEvent(new NotificationEvent('notificationclick', press));
     },
-    [text, answer],
+    [TRAY, text, answer] as const,
   );
 }
