@@ -97,7 +97,8 @@ export const newAttachment = (
   digest: null,
 });
 
-async function store(
+/** All of it or nothing. Once, however often the same is stored. */
+export async function storeWritten(
   written: Message,
   extras: { draft?: string; file?: OutgoingFile } = {},
 ): Promise<Message> {
@@ -131,7 +132,7 @@ async function keep(
   });
   try {
     await after;
-    return await store(message, { draft, file });
+    return await storeWritten(message, { draft, file });
   } finally {
     stored();
   }

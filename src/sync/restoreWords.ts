@@ -1,23 +1,17 @@
 import { saveConversationDraft } from '../database/dao/draftsDao';
 import { noteAsPicked } from '../media/mediaFolder';
-import {
-  insertOutgoingMediaMessage,
-  insertOutgoingMessage,
-} from './outgoingMessages';
+import { storeWritten } from './outgoingMessages';
 import { holdWords, takeUpWords, type UnstoredWords } from './unstoredWords';
 
 async function keep(words: UnstoredWords): Promise<void> {
-  if ('message' in words) {
-    const { message, file } = words;
-    if (file) noteAsPicked(file.localUri);
-    // Once, even if it was stored in the page's last moment.
-    await (file
-      ? insertOutgoingMediaMessage(message, file)
-      : insertOutgoingMessage(message));
-    return;
-  }
   const stored = holdWords(words);
-  await saveConversationDraft(words.conversationId, words.draft);
+  if ('message' in words) {
+    const { file } = words;
+    const { draft, ...message } = words.message;
+    if (file) noteAsPicked(file.localUri);
+    // The page's last moment may have been enough.
+    await storeWritten(message, { draft, file });
+  } else await saveConversationDraft(words.conversationId, words.draft);
   stored();
 }
 
