@@ -1,4 +1,4 @@
-import { returnToSlot } from '../features/auth/logout';
+import { returnToSlot } from '../features/auth/leaveSlot';
 import { networkState } from '../platform/networkState';
 import { findOtherSlotOf } from '../services/accountSwitch';
 import { useAuthStore } from '../services/authStore';

@@ -1,5 +1,5 @@
 import { getDatabase } from '../database/client';
-import { finishLogout } from '../features/auth/logout';
+import { finishLogout } from '../features/auth/leaveSlot';
 import { initI18n } from '../i18n';
 import { becomeOnlyWindow } from '../platform/onlyWindow';
 import {

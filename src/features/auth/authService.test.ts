@@ -8,6 +8,7 @@ import { newNumber } from '../../../test/signIn';
 
 const load = async () => ({
   ...(await import('./authService')),
+  ...(await import('./leaveSlot')),
   ...(await import('./logout')),
   ...(await import('./phoneCode')),
   ...(await import('./signInRules')),

@@ -2,7 +2,7 @@ import { t } from '../../i18n';
 import { answerOf, ServerError } from '../../services/serverAnswer';
 import { supabase } from '../../services/supabase';
 import { restartApp } from '../../services/restartApp';
-import { leaveSlot } from './logout';
+import { leaveSlot } from './leaveSlot';
 import { failure, verifyPhoneCode } from './phoneCode';
 import { AuthError, USERNAME_PATTERN } from './signInRules';
 

@@ -1,0 +1,45 @@
+import { keyValueStore } from '../../platform/keyValueStore';
+import {
+  ACTIVE_SLOT,
+  noteAddingAccountFrom,
+  type SlotId,
+} from '../../services/accountSlots';
+import { cancelAddingAccount } from '../../services/accountSwitch';
+import { SIGNING_OUT_KEY } from '../../services/signOutHooks';
+import { supabase } from '../../services/supabase';
+import { wipeSlotLocalData } from './wipeSlot';
+
+/**
+ * For somebody who signed in here and has another slot on this phone. A second
+ * copy would stay open to others when they sign out of the first.
+ */
+export async function returnToSlot(slot: SlotId): Promise<void> {
+  noteAddingAccountFrom(slot);
+  keyValueStore.setItem(SIGNING_OUT_KEY, 'local');
+  await finishLogout();
+}
+
+/** At a start: the application may have been closed in the middle. */
+export async function finishLogout(): Promise<void> {
+  const mark = keyValueStore.getItem(SIGNING_OUT_KEY);
+  if (mark === null) return;
+  const scope = mark === 'local' ? 'local' : 'global';
+  // Where the server isn't reached, the phone forgets the session by itself.
+  await supabase.auth.signOut({ scope }).catch(() => undefined);
+  await leaveSlot();
+}
+
+/** The person is signed out, whatever becomes of the rest. */
+export async function leaveSlot(): Promise<void> {
+  try {
+    await wipeSlotLocalData(ACTIVE_SLOT);
+  } catch (error) {
+    console.warn(
+      '[auth] Could not remove the signed-out account’s local data:',
+      error,
+    );
+  }
+  keyValueStore.removeItem(SIGNING_OUT_KEY);
+  // To where they came from, or to the first of the other accounts.
+  await cancelAddingAccount().catch(() => undefined);
+}
