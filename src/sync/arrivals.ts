@@ -1,10 +1,11 @@
 import { remoteMessage, type RemoteMessage } from '../services/backendRows';
+import { signedInUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
 import {
   fetchUnknownConversations,
   restoreConversationsWithNewMessages,
 } from './conversationSync';
-import { meetWriters } from './people';
+import { meetPeople } from './people';
 import { processReceiptQueueOnce } from './receiptQueue';
 
 /**
@@ -12,8 +13,11 @@ import { processReceiptQueueOnce } from './receiptQueue';
  * people who wrote them, and tells the senders.
  */
 export async function welcomeMessages(rows: RemoteMessage[]): Promise<void> {
-  const meeting = meetWriters().catch((error: unknown) =>
-    console.warn('[sync] Could not store who wrote:', error),
+  const ownUserId = signedInUserId();
+  const writers = rows.map((row) => row.sender_id);
+  const meeting = meetPeople(writers.filter((id) => id !== ownUserId)).catch(
+    (error: unknown) =>
+      console.warn('[sync] Could not store who wrote:', error),
   );
   await restoreConversationsWithNewMessages();
   await fetchUnknownConversations(rows.map((row) => row.conversation_id));
