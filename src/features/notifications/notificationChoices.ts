@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 
 import { readSyncState, writeSyncState } from '../../database/dao/syncStateDao';
+import { keptUntilSignOut } from '../../services/keptUntilSignOut';
 import { RealtimeManager } from '../../services/RealtimeManager';
 import { requireStill, requireUserId } from '../../services/signedInUser';
 import { onSignOut } from '../../services/signOutHooks';
@@ -34,16 +35,12 @@ export const useNotificationChoices = create<Choices>()(() => ({
   failed: false,
 }));
 
-let loading: Promise<void> | null = null;
-onSignOut(() => {
-  loading = null;
-  useNotificationChoices.setState({ ...NOTHING, failed: false });
-});
+onSignOut(() => useNotificationChoices.setState({ ...NOTHING, failed: false }));
 
-async function readKept(): Promise<void> {
+const stored = keptUntilSignOut(async () => {
   const text = await readSyncState(KEY);
   if (text) useNotificationChoices.setState(JSON.parse(text) as Kept);
-}
+});
 
 async function keep(change: (kept: Kept) => Kept): Promise<void> {
   useNotificationChoices.setState(change);
@@ -83,9 +80,8 @@ async function exchange(): Promise<void> {
 /** Tells the account what was chosen here and takes what other phones chose. */
 export const syncNotificationChoices = coalesced(async () => {
   useNotificationChoices.setState({ failed: false });
-  loading ??= readKept();
-  await loading;
   try {
+    await stored.get();
     await exchange();
   } catch (error) {
     useNotificationChoices.setState({ failed: true });
