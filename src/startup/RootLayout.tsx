@@ -4,7 +4,6 @@ import { StyleSheet } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { KeyboardProvider } from 'react-native-keyboard-controller';
 
-import { CropHost } from '../components/CropDialog';
 import { setBaseNavigationBar } from '../components/navigationBar';
 import { DialogHost } from '../components/OvuDialog';
 import { PermissionPrimerHost } from '../components/PermissionPrimer';
@@ -24,6 +23,7 @@ import { followAccount } from './accountLifecycle';
 import { AppStatusBar } from './AppStatusBar';
 import { boot, getReadyForSignIn } from './boot';
 import { startOrientationWatcher } from './orientation';
+import { signedInScreen } from './signedInScreen';
 import { StartScreen } from './StartScreen';
 import { useStartupStore } from './startupStore';
 import { useAwaitedScreen } from './useAwaitedScreen';
@@ -63,13 +63,21 @@ export function RootLayout() {
             <Screens />
             <DialogHost />
             <PermissionPrimerHost />
-            <CropHost />
+            <Cropping />
             <ToastViewport />
           </ThemeProvider>
         </DirectionRoot>
       </KeyboardProvider>
     </GestureHandlerRootView>
   );
+}
+
+const CropHost = signedInScreen((part) => part.CropHost);
+
+/** Nobody has a picture to cut before they have signed in. */
+function Cropping() {
+  const isInside = useStartupStore(({ preparedFor }) => preparedFor !== null);
+  return isInside && <CropHost />;
 }
 
 // One element for good: what changes around it doesn't draw the screens anew.

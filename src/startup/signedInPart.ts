@@ -10,6 +10,7 @@ export { openChatList } from '../features/chat/list/chatListStore';
 export { restoreWords } from '../sync/restoreWords';
 export { startAccountServices } from './accountServices';
 
+export { CropHost } from '../components/CropDialog';
 export { ProfileSetupScreen } from '../features/auth/ProfileSetupScreen';
 export { ConversationScreen } from '../features/chat/conversation/ConversationScreen';
 export { ChatsScreen } from '../features/chat/list/ChatsScreen';
