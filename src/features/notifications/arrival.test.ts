@@ -197,6 +197,12 @@ test('the newest five of a chat stand in the tray, and one for the others', asyn
     [...numbers(3, 7), 'Amal: +2 more messages'].sort(),
   );
   expect(await count(8, 8)).toContain('Amal: +3 more messages');
+  const { setLocked } = omar.app.useChatLockStore.getState();
+  await setLocked(chat, true);
+  await vi.waitFor(async () =>
+    expect(String(await tray())).not.toMatch(/Amal/),
+  );
+  await setLocked(chat, false);
   await lookAtPhone();
   expect(await count(1, 7)).toContain('Amal: +2 more messages');
   await lookAtPhone();

@@ -7,7 +7,8 @@ import { serverNow } from '../../services/serverClock';
 import { requireUserId } from '../../services/signedInUser';
 import { coalescedEach } from '../../utils/coalesced';
 import { getVisibleConversation } from '../chat/visibleChat';
-import { composeNotification } from './compose';
+import { APP_NAME, composeNotification } from './compose';
+import { isChatHidden } from './privacy';
 import { listChatInTray, type Standing, takeFromTray } from './tray';
 
 const turns = new Map<string, Promise<void>>();
@@ -152,10 +153,13 @@ export const refreshChatInTray = coalescedEach(async (conversationId) => {
   await takeFromTray(over);
   for (const one of messages)
     if (!over.includes(one)) await rewrite(one, newsOf(one));
-  // Reading the chat ends all of them.
-  if (!summary || over.length < messages.length) return;
-  const userId = requireUserId();
-  if ((await getUnreadIncomingCount(conversationId, userId)) === 0)
+  if (!summary) return;
+  const isRead =
+    over.length === messages.length &&
+    (await getUnreadIncomingCount(conversationId, requireUserId())) === 0;
+  // One that names somebody doesn't outlast the locking of the chat.
+  const isNamed = summary.shown.request.content.title !== APP_NAME;
+  if (isRead || (isNamed && (await isChatHidden(conversationId))))
     await takeFromTray([summary]);
 });
 
