@@ -97,8 +97,9 @@ function Screens() {
     booted && failedFor === null && segments.at(-1) === 'verify';
   // What comes after signing up comes first.
   const isInside =
-    segments[0] === '(app)' && segments.at(-1) !== 'find-friends';
-  useAwaitedScreen(isInPlace && isInside);
+    isInPlace && segments[0] === '(app)' && segments.at(-1) !== 'find-friends';
+  useAwaitedScreen(isInside);
+  useEffect(() => useStartupStore.setState({ isInside }), [isInside]);
 
   useEffect(() => {
     if (!isInPlace) return;

@@ -1,7 +1,6 @@
 import { askForNotificationsIfNeeded } from '../services/askForNotifications';
-import { useAuthStore } from '../services/authStore';
 import { refreshPushRegistration } from '../services/pushToken';
-import { useOnboardingStore } from '../store/onboardingStore';
+import { useStartupStore } from './startupStore';
 
 const SETTLING_MS = 1_500;
 
@@ -15,30 +14,22 @@ async function start(): Promise<void> {
 }
 
 /** Nobody is asked about notifications in the middle of their first steps. */
-const isSetUp = () =>
-  useAuthStore.getState().profile?.needsSetup === false &&
-  !useOnboardingStore.getState().findFriendsPending;
-
-/** Once the person has come to their chats and seen them for a moment. */
 export function startPushes(): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  function settle() {
-    if (!isSetUp()) {
+  function settle({ isInside }: { isInside: boolean }) {
+    if (!isInside) {
       clearTimeout(timer);
       timer = undefined;
     } else
       timer ??= setTimeout(() => {
-        unsubscribe.forEach((stop) => stop());
+        unsubscribe();
         void start();
       }, SETTLING_MS);
   }
-  const unsubscribe = [
-    useAuthStore.subscribe(settle),
-    useOnboardingStore.subscribe(settle),
-  ];
-  settle();
+  const unsubscribe = useStartupStore.subscribe(settle);
+  settle(useStartupStore.getState());
   return () => {
     clearTimeout(timer);
-    unsubscribe.forEach((stop) => stop());
+    unsubscribe();
   };
 }

@@ -9,6 +9,8 @@ type StartupState = {
   preparedFor: string | null;
   /** The user for whom the data couldn't be opened. */
   failedFor: string | null;
+  /** The person has come to their chats, past the first steps. */
+  isInside: boolean;
 };
 
 /** Outlives the screens: they can be torn down and drawn again. */
@@ -17,4 +19,5 @@ export const useStartupStore = create<StartupState>()(() => ({
   booted: false,
   preparedFor: null,
   failedFor: null,
+  isInside: false,
 }));
