@@ -1,6 +1,6 @@
 import { remoteMessage, type RemoteMessage } from '../services/backendRows';
 import { signedInUserId } from '../services/signedInUser';
-import { supabase } from '../services/supabase';
+import { currentUserId, supabase } from '../services/supabase';
 import {
   fetchUnknownConversations,
   restoreConversationsWithNewMessages,
@@ -35,5 +35,9 @@ export async function fetchMessage(
     .eq('id', messageId)
     .maybeSingle();
   if (error) throw new Error(error.message, { cause: error });
-  return remoteMessage.read(data);
+  const row = remoteMessage.read(data);
+  // While a sign-in can't be renewed, the server shows nothing to anybody.
+  if (data ? !row : (await currentUserId()) === null)
+    throw new Error('The message could not be read');
+  return row;
 }
