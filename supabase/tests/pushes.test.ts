@@ -222,6 +222,8 @@ test('reaches everybody else when the relay refuses a token or knows it no longe
   await keepContact(spoiler, amal);
   for (const person of [omar, lina, spoiler]) await claimToken(person);
   await claimToken(spoiler, 'no token at all');
+  const tooLarge = 'x'.repeat(100_000);
+  await expect(claimToken(spoiler, tooLarge)).rejects.toThrow('23514');
   const group = await makeGroup([omar, spoiler, lina]);
   const { id } = await done(write(amal, group));
   await notify(amal, { kind: 'message', messageId: id });
