@@ -20,3 +20,16 @@ function parse(text: string | null): ReadonlySet<string> {
 /** As the account in this slot has locked them. Fails where nobody can tell. */
 export const readLockedChats = async (slot: SlotId = ACTIVE_SLOT) =>
   parse(await secureStore.getItemAsync(scopedKey(LOCKED_CHATS_KEY, slot)));
+
+/**
+ * Nobody who looks at the phone may learn who writes in a locked chat. So it is
+ * with every chat while nobody can tell which are locked.
+ */
+export const isChatHidden = (
+  conversationId: string,
+  slot: SlotId = ACTIVE_SLOT,
+): Promise<boolean> =>
+  readLockedChats(slot).then(
+    (locked) => locked.has(conversationId),
+    () => true,
+  );

@@ -6,6 +6,9 @@ import type {
   NotificationChannel,
 } from '../platform/notifications.types';
 
+/** The title where nobody may be named. */
+export const APP_NAME = 'Wendral';
+
 type Channel = Omit<NotificationChannel, 'name'> & {
   name: PlainKey<'notificationChannels'>;
 };

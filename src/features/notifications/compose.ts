@@ -2,12 +2,11 @@ import { MessageCryptoService } from '../../crypto/MessageCryptoService';
 import { lockedState } from '../../crypto/placeholders';
 import type { StoredMessage } from '../../database/dao/messageRows';
 import type { News } from '../../database/dao/notificationsDao';
-import { REPLY_CATEGORY } from '../../services/notificationChannels';
+import { isChatHidden } from '../../services/lockedChats';
+import { APP_NAME, REPLY_CATEGORY } from '../../services/notificationChannels';
 import type { MessageData } from '../../services/pushRecords';
 import { labelOf, newMessage, notificationLine } from './notificationLine';
-import { getShowMessageText, isChatHidden } from './privacy';
-
-export const APP_NAME = 'Wendral';
+import { getShowMessageText } from './privacy';
 
 /** Undefined while no key opens it. `forDisplay`: without waiting for one. */
 export async function textOf(

@@ -1,14 +1,17 @@
 import { type News, readNews } from '../../database/dao/notificationsDao';
 import { getUnreadIncomingCount } from '../../database/dao/receiptsDao';
 import { t } from '../../i18n';
-import { postNotification } from '../../services/notificationChannels';
+import { isChatHidden } from '../../services/lockedChats';
+import {
+  APP_NAME,
+  postNotification,
+} from '../../services/notificationChannels';
 import type { MessageData } from '../../services/pushRecords';
 import { serverNow } from '../../services/serverClock';
 import { requireUserId } from '../../services/signedInUser';
 import { coalescedEach } from '../../utils/coalesced';
 import { getVisibleConversation } from '../chat/visibleChat';
-import { APP_NAME, composeNotification } from './compose';
-import { isChatHidden } from './privacy';
+import { composeNotification } from './compose';
 import { listChatInTray, type Standing, takeFromTray } from './tray';
 
 const turns = new Map<string, Promise<void>>();

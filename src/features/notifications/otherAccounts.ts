@@ -5,7 +5,11 @@ import {
   bumpAccountAlerts,
   type SlotAccount,
 } from '../../services/accountSlots';
-import { postNotification } from '../../services/notificationChannels';
+import { isChatHidden } from '../../services/lockedChats';
+import {
+  APP_NAME,
+  postNotification,
+} from '../../services/notificationChannels';
 import { callFor } from '../../services/otherAccountSignIn';
 import {
   type MessageData,
@@ -14,10 +18,9 @@ import {
 } from '../../services/pushRecords';
 import { signedInUserId } from '../../services/signedInUser';
 import { readSavedSession } from '../../services/supabase';
-import { APP_NAME } from './compose';
 import { labelOf, newMessage } from './notificationLine';
 import { foldOlder, inTurn } from './messageNotifications';
-import { getShowMessageText, isChatHidden } from './privacy';
+import { getShowMessageText } from './privacy';
 import { listChatInTray } from './tray';
 
 /** For whom a push is: `unknown` has no account on this phone. */

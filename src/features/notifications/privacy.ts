@@ -4,7 +4,6 @@ import {
   scopedKey,
   type SlotId,
 } from '../../services/accountSlots';
-import { readLockedChats } from '../../services/lockedChats';
 
 export const SHOW_TEXT_KEY = 'ovu_notif_show_text';
 
@@ -24,16 +23,3 @@ export function setShowMessageText(shows: boolean): void {
     // The account's settings bring it again.
   }
 }
-
-/**
- * Nobody who looks at the phone may learn who writes in a locked chat. So it is
- * with every chat while nobody can tell which are locked.
- */
-export const isChatHidden = (
-  conversationId: string,
-  slot: SlotId = ACTIVE_SLOT,
-): Promise<boolean> =>
-  readLockedChats(slot).then(
-    (locked) => locked.has(conversationId),
-    () => true,
-  );
