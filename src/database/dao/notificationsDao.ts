@@ -25,6 +25,8 @@ export type News = {
   isMuted: boolean;
   /** The user has left the chat. */
   isOut: boolean;
+  /** Only its admins write there, and nobody knows that the user is one. */
+  isReadOnly: boolean;
   /** As the user has saved them. */
   writer: string | null;
   group: string | null;
@@ -35,6 +37,7 @@ type NewsRow = {
   isOver: number;
   isMuted: number;
   isOut: number;
+  isReadOnly: number;
   writer: string | null;
   group: string | null;
 } & (MessageRow | { id: null });
@@ -51,6 +54,8 @@ export async function readNews(
          OR m.expires_at <= ?, 0) AS isOver,
        COALESCE(own.muted_until > ?, 0) AS isMuted,
        ${IS_OUT("(told.value ->> 'conversationId')")} AS isOut,
+       COALESCE(c.admins_only_send, 0)
+         AND COALESCE(own.role, 'member') = 'member' AS isReadOnly,
        ${savedName("COALESCE(m.sender_id, told.value ->> 'senderId')")} AS writer,
        CASE c.kind WHEN 'group' THEN c.title END AS "group"
      FROM json_each(?) AS told
@@ -67,6 +72,7 @@ export async function readNews(
     isOver: row.isOver === 1,
     isMuted: row.isMuted === 1,
     isOut: row.isOut === 1,
+    isReadOnly: row.isReadOnly === 1,
     writer: row.writer,
     group: row.group,
   }));

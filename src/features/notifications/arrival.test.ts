@@ -238,6 +238,18 @@ test('what may not be said stays unsaid', async () => {
   expect(await read()).toEqual(['Sister · Family: New message', true]);
   omar.app.setShowMessageText(true);
 
+  const onlyAdminsWrite = async (adminsOnlySend: boolean) => {
+    await amal.app.updateGroupModeration(family, { adminsOnlySend });
+    await vi.waitUntil(
+      async () =>
+        (await omar.app.getLocalConversation(family))?.adminsOnlySend ===
+        adminsOnlySend,
+    );
+  };
+  await onlyAdminsWrite(true);
+  expect(await read()).toEqual(['Sister · Family: The cake is hidden', false]);
+  await onlyAdminsWrite(false);
+
   await tellOf({ ...told, groupName });
   await omar.app.useChatLockStore.getState().setLocked(family, true);
   await vi.waitFor(async () =>

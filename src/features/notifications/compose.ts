@@ -53,6 +53,6 @@ export async function composeNotification(
         ? newMessage()
         : (said ?? labelOf(record)),
     data: isWhole ? { ...record, withText: true as const } : record,
-    ...(!isHidden && { category: REPLY_CATEGORY }),
+    ...(!isHidden && !news?.isReadOnly && { category: REPLY_CATEGORY }),
   };
 }

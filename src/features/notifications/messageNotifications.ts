@@ -112,11 +112,12 @@ async function rewrite(
   news: News | undefined,
 ): Promise<void> {
   const next = await composeNotification(record, news);
-  const { title, body } = shown.request.content;
+  const { title, body, categoryIdentifier } = shown.request.content;
   const knowsLess = record.withText && !next.data.withText;
   const isSame =
     title === next.title &&
     body === next.body &&
+    (categoryIdentifier ?? undefined) === next.category &&
     record.withText === next.data.withText;
   if (knowsLess || isSame) return;
   await inTurn(record.conversationId, async () => {
