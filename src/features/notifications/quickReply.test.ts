@@ -2,35 +2,44 @@ import { expect, test, vi } from 'vitest';
 
 import { twoInChat } from '../../../test/chatPhone';
 
-test('an answer typed into a notification goes out as typed, once, also when it was typed offline', async () => {
-  const { amal, omar, chat } = await twoInChat();
-  await amal.write(chat, 'When?');
-  await vi.waitFor(async () =>
-    expect(await omar.texts(chat)).toEqual(['When?']),
-  );
-  const [question] = await omar.read(chat);
-  omar.end();
+const { amal, omar, chat } = await twoInChat();
 
+/** Omar's application is closed; gives what types into the notification of this. */
+async function tellOf(text: string) {
+  await amal.write(chat, text);
+  const question = await vi.waitUntil(async () =>
+    (await omar.read(chat)).find(({ content }) => content === text),
+  );
+  omar.end();
   await omar.wake();
   const { app } = omar;
   await app.receive({
     data: {
       kind: 'message',
       conversationId: chat,
-      messageId: question!.id,
+      messageId: question.id,
       recipientId: omar.userId,
       senderName: 'Amal',
       messageType: 'text',
     },
   });
-  const tray = async () => (await app.notifications.listAsync()).length;
   const [shown] = await app.notifications.listAsync();
-  const type = (text: string) => {
-    const data = app.pressNotification(shown!, 'reply', text);
+  return (answer: string) => {
+    const data = app.pressNotification(shown!, 'reply', answer);
     return app.receive({ data });
   };
+}
+
+async function tray() {
+  const shown = await omar.app.notifications.listAsync();
+  return shown.map(({ request: { content } }) => content.body);
+}
+
+test('an answer typed into a notification goes out as typed, once, also when it was typed offline', async () => {
+  await omar.app.getUserSettings();
+  const type = await tellOf('When?');
   await type(' ');
-  expect(await tray()).toBe(1);
+  expect(await tray()).toEqual(['When?']);
 
   omar.setOnline(false);
   // The system may hand it over by two ways.
@@ -38,8 +47,8 @@ test('an answer typed into a notification goes out as typed, once, also when it 
     type('After Israel, at six'),
     type('After Israel, at six'),
   ]);
-  expect(await tray()).toBe(0);
-  expect(await app.getUnreadIncomingCount(chat, omar.userId)).toBe(0);
+  expect(await tray()).toEqual([]);
+  expect(await omar.app.getUnreadIncomingCount(chat, omar.userId)).toBe(0);
   omar.end();
 
   omar.setOnline(true);
@@ -49,4 +58,14 @@ test('an answer typed into a notification goes out as typed, once, also when it 
   );
   const [, answer] = await amal.read(chat);
   expect(answer!.encryptionVersion).toBeGreaterThan(0);
+  await vi.waitFor(async () =>
+    expect((await amal.read(chat))[0]!.syncStatus).toBe('read'),
+  );
+});
+
+test('whoever answers in a notification hears when nobody gets it', async () => {
+  const type = await tellOf('Who is there?');
+  await amal.app.blockUser(omar.userId);
+  await type('Me');
+  expect(await tray()).toEqual(['Message not sent. Try again.']);
 });

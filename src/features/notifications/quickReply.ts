@@ -1,5 +1,4 @@
 import { markConversationRead } from '../../database/dao/receiptsDao';
-import { networkState } from '../../platform/networkState';
 import type {
   NotificationResponse,
   ShownNotification,
@@ -54,9 +53,7 @@ async function settle({ conversationId, userId }: Kept): Promise<void> {
   chatsChanged([conversationId]);
   const { messages, summary } = await listChatInTray(conversationId);
   await takeFromTray(summary ? [...messages, summary] : messages);
-  // Offline they go when the chat is next opened: nobody waits for them here.
-  if ((await networkState.fetchAsync()).isConnected !== false)
-    await sendReadReceipts(conversationId, userId);
+  await sendReadReceipts(conversationId, userId);
 }
 
 const report = (what: string) => (error: unknown) =>

@@ -1,5 +1,7 @@
+import { readSyncState, writeSyncState } from '../../database/dao/syncStateDao';
+import { networkState } from '../../platform/networkState';
 import { answerOf } from '../../services/serverAnswer';
-import { requireUserId } from '../../services/signedInUser';
+import { requireStill, requireUserId } from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
 import type { Appearance } from '../../theme/appearanceStore';
 
@@ -84,8 +86,20 @@ const fromPrivacy = (privacy: PrivacySettings): PrivacyColumn => ({
 let cache: { userId: string; value: UserSettings; fetchedAt: number } | null =
   null;
 
-function keep(userId: string, value: UserSettings): UserSettings {
+/** What the account last said, for answers that are given offline. */
+const RECEIPTS_KEY = 'read_receipts';
+
+async function keep(
+  userId: string,
+  value: UserSettings,
+): Promise<UserSettings> {
+  requireStill(userId);
+  const { readReceipts } = value.privacy;
+  const isKnown =
+    cache?.userId === userId &&
+    cache.value.privacy.readReceipts === readReceipts;
   cache = { userId, value, fetchedAt: Date.now() };
+  if (!isKnown) await writeSyncState(RECEIPTS_KEY, String(readReceipts));
   return value;
 }
 
@@ -110,13 +124,18 @@ export async function getUserSettings(): Promise<UserSettings> {
   });
 }
 
-/** Asked for every message that is seen, so a recent answer will do. */
+/**
+ * Asked for every message that is seen, so a recent answer will do, and offline
+ * the last one. The server looks again before it tells anybody.
+ */
 export async function areReadReceiptsEnabled(): Promise<boolean> {
   const fresh =
     cache?.userId === requireUserId() &&
-    Date.now() - cache.fetchedAt < FRESH_MS;
-  const { privacy } = fresh && cache ? cache.value : await getUserSettings();
-  return privacy.readReceipts;
+    Math.abs(Date.now() - cache.fetchedAt) < FRESH_MS;
+  if (fresh && cache) return cache.value.privacy.readReceipts;
+  if ((await networkState.fetchAsync()).isConnected === false)
+    return (await readSyncState(RECEIPTS_KEY)) === 'true';
+  return (await getUserSettings()).privacy.readReceipts;
 }
 
 export const updatePrivacySettings = (changes: Partial<PrivacySettings>) =>
@@ -156,7 +175,7 @@ function write(change: Change): Promise<void> {
         .update(columns)
         .eq('user_id', userId),
     );
-    keep(userId, settings);
+    await keep(userId, settings);
   });
   lastWrite = turn.catch(() => undefined);
   return turn;
