@@ -33,6 +33,7 @@ import { processMediaUploadQueueOnce } from './mediaUploadQueue';
 import { notifyRecipients } from './recipientPush';
 import { ownReason } from './refusals';
 import { sealForChat } from './sealing';
+import { tellOfRefusal } from './tellOfRefusal';
 
 const PERIOD_MS = 1_000;
 const SLOW_SEND_MS = 3_000;
@@ -198,6 +199,9 @@ async function send(message: QueuedMessage): Promise<Outcome> {
     if (error instanceof SendError && error.permanent) {
       console.warn('[messageQueue] The server refused a message:', reason);
       await markMessageFailed(clientMessageId, reason);
+      await tellOfRefusal(message).catch((failure: unknown) =>
+        console.warn('[messageQueue] Could not tell of the refusal:', failure),
+      );
       return 'refused';
     }
     await postponeMessage(clientMessageId, {
