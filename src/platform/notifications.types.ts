@@ -33,7 +33,7 @@ export type NewNotification = {
   data: NotificationData;
   /** Says how loud it is. */
   channel: string;
-  /** For phones that are too old for channels. */
+  /** Whatever its channel says. */
   silent?: boolean;
   /** Which buttons it has. */
   category?: string;

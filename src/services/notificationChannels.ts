@@ -76,6 +76,17 @@ export async function makeFixedChannels(): Promise<void> {
     await makeChannel(id, channel);
 }
 
+/** What waited for the phone comes all at once, and one sound says so. */
+const SOUND_REST_MS = 2_000;
+const heardAt = new Map<string, number>();
+
+function takeSound(channel: FixedChannelId): boolean {
+  const now = performance.now();
+  const isResting = now - (heardAt.get(channel) ?? -Infinity) < SOUND_REST_MS;
+  if (!isResting) heardAt.set(channel, now);
+  return !isResting;
+}
+
 /** Every notification that the phone posts itself goes out here. */
 export async function postNotification(
   notification: Omit<NewNotification, 'channel' | 'silent'> & {
@@ -83,8 +94,8 @@ export async function postNotification(
   },
 ): Promise<void> {
   const { channel } = notification;
-  const silent = isSilent(channel);
-  if (silent) await makeChannel(channel, silentChannels[channel]);
+  if (isSilent(channel)) await makeChannel(channel, silentChannels[channel]);
+  const silent = isSilent(channel) || !takeSound(channel);
   await notifications.postAsync({ ...notification, silent });
 }
 

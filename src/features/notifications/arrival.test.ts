@@ -106,7 +106,8 @@ test('a text that takes long follows in silence, unless nobody waits for it', as
   answers.release();
   await Promise.all(telling);
   expect(await tray()).toEqual(['Amal: Bring the map']);
-  expect(omar.app.heard).toHaveLength(2);
+  // One sound is enough for what comes at once.
+  expect(omar.app.heard).toHaveLength(1);
 });
 
 test('an open phone tells of each message once, as it reads by now', async () => {

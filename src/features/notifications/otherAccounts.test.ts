@@ -94,7 +94,7 @@ test('a message for another account of the phone is told under its name, once', 
     expect(await received()).toEqual(['delivered', 'delivered']),
   );
   expect(app.accountAlerts('')).toBe(2);
-  expect(app.heard).toHaveLength(2);
+  expect(app.posted).toHaveLength(2);
 
   // A request for a key is no news.
   await app.receive({
