@@ -8,11 +8,17 @@ import { signUp } from '../signUp';
 import { button, choose, findByUsername, seen, write } from '../talk';
 import { press, setHidden, trayOf } from './tray';
 
-/** Its owner wants to be told. */
-async function openToldPhone(settings?: Parameters<typeof openPhone>[0]) {
+/** Somebody who wants to be told, once the server knows where. */
+async function openToldPhone(
+  name: string,
+  settings?: Parameters<typeof openPhone>[0],
+) {
   const { page, context } = await openPhone(settings);
   await context.grantPermissions(['notifications']);
-  return page;
+  const registered = page.waitForResponse(/claim_push_token/);
+  const person = await signUp(page, name);
+  await registered;
+  return { page, ...person };
 }
 
 /** Finds somebody by number, and calls them by this name from then on. */
@@ -29,11 +35,11 @@ const message = (page: Page, text: string | RegExp) =>
   page.getByRole('article', { name: text });
 
 test('messages are read, answered and opened in their notifications', async () => {
-  const [amal, omar] = await Promise.all([openToldPhone(), openToldPhone()]);
-  const [{ phone }] = await Promise.all([
-    signUp(amal, 'Amal Haddad'),
-    signUp(omar, 'Omar Darwish'),
+  const [{ page: amal }, { page: omar }] = await Promise.all([
+    openPhone(),
+    openToldPhone('Omar Darwish'),
   ]);
+  const { phone } = await signUp(amal, 'Amal Haddad');
   await saveContact(omar, phone, 'My sister');
   await write(omar, 'Hello');
   await amal.getByTestId('chat-row').click();
@@ -78,19 +84,22 @@ test('messages are read, answered and opened in their notifications', async () =
   await message(amal, /See you.*Delivered/).waitFor();
   await amal.close();
   await tray.toEqual([from('See you')]);
+
+  await omar.close();
+  await press(omar, 'See you');
+  const reopened = await omar.context().newPage();
+  await reopened.goto(inject('appUrl'));
+  await message(reopened, 'See you').waitFor();
 });
 
 test('muted chats stay silent, and of locked ones nobody reads anything', async () => {
-  const [huda, karim, lina] = await Promise.all([
-    openToldPhone({ dark: true }),
-    openPhone().then(({ page }) => page),
-    openPhone().then(({ page }) => page),
-  ]);
-  const [{ username }] = await Promise.all([
-    signUp(huda, 'Huda Salem'),
-    signUp(karim, 'Karim Aziz'),
-    signUp(lina, 'Lina Khoury'),
-  ]);
+  const [{ page: huda, username }, { page: karim }, { page: lina }] =
+    await Promise.all([
+      openToldPhone('Huda Salem', { dark: true }),
+      openPhone(),
+      openPhone(),
+    ]);
+  await Promise.all([signUp(karim, 'Karim Aziz'), signUp(lina, 'Lina Khoury')]);
   await huda.goto(`${inject('appUrl')}/settings/language`);
   await huda.getByTestId('language-ar').click();
   await huda.locator('html[dir=rtl]').waitFor();
@@ -133,11 +142,11 @@ test('muted chats stay silent, and of locked ones nobody reads anything', async 
 });
 
 test('each account of a phone is told until it signs out', async () => {
-  const [amal, omar] = await Promise.all([openToldPhone(), openToldPhone()]);
-  const [, { username }] = await Promise.all([
-    signUp(amal, 'Amal Haddad'),
-    signUp(omar, 'Omar Darwish'),
+  const [{ page: amal }, { page: omar, username }] = await Promise.all([
+    openPhone(),
+    openToldPhone('Omar Darwish'),
   ]);
+  await signUp(amal, 'Amal Haddad');
   const tray = expect.poll(() => trayOf(omar));
   await findByUsername(amal, username, 'Omar Darwish');
   await write(amal, 'Hello');
