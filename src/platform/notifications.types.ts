@@ -1,5 +1,5 @@
 /** Comes along with a notification, and back with whatever is pressed on it. */
-export type NotificationData = Record<string, unknown>;
+type NotificationData = Record<string, unknown>;
 
 /** One that stands in the tray. */
 export type ShownNotification = {

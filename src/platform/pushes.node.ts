@@ -1,6 +1,5 @@
-import type { Delivery, PushTask, Pushes } from './pushes.types';
+import type { Pushes } from './pushes.types';
 
-const tasks = new Map<string, PushTask>();
 const listeners = new Set<() => void>();
 let token: string | null = null;
 
@@ -10,13 +9,8 @@ export function setPushToken(next: string | null): void {
   for (const listener of listeners) listener();
 }
 
-/** For tests: a push in the relay's form. Resolves when all is done. */
-export async function deliverPush(delivery: Delivery): Promise<void> {
-  for (const task of tasks.values()) await task(delivery);
-}
-
 export const pushes: Pushes = {
-  defineTask: (name, task) => void tasks.set(name, task),
+  defineTask: () => undefined,
   registerTaskAsync: async () => undefined,
   tokenAsync: async () => token,
   onTokenChange(listener) {

@@ -26,7 +26,7 @@ type Shown = {
   };
 };
 
-export type PressedButton = { actionIdentifier: string; userText?: string };
+type PressedButton = { actionIdentifier: string; userText?: string };
 
 const TAP = 'expo.modules.notifications.actions.DEFAULT';
 const HANDS_MS = 5;
