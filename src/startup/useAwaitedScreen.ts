@@ -8,7 +8,8 @@ import {
   useScreensForChats,
 } from '../features/chat/openConversation';
 import { takePendingAccountAction } from '../services/accountSlots';
-import { setOpener, takeTappedChat } from './tappedChat';
+import { useStartupStore } from './startupStore';
+import { takeTappedChat } from './tappedChat';
 
 /**
  * Opens what a tap asked for before somebody was there to see it, or the chat
@@ -28,8 +29,8 @@ export function useAwaitedScreen(isInside: boolean): void {
     else if (asked)
       openConversation({ id: asked.conversationId, initialName: asked.name });
     else if (reopened) openConversation({ id: reopened });
-    setOpener(openConversation);
-    return () => setOpener(null);
+    useStartupStore.setState({ isInside });
+    return () => useStartupStore.setState({ isInside: false });
   }, [isInside, router]);
 
   // The application lives on without them.
