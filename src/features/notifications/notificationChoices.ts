@@ -68,8 +68,9 @@ async function exchange(): Promise<void> {
   if (useNetworkStore.getState().isConnected === false)
     throw new Error('The phone is offline');
   const sent = useNotificationChoices.getState().unsent;
-  if (!isEmpty(sent)) await updateNotificationSettings(sent);
-  const { notifications } = await getUserSettings();
+  const { notifications } = isEmpty(sent)
+    ? await getUserSettings()
+    : await updateNotificationSettings(sent);
   requireStill(userId);
   await keep((kept) => {
     const unsent = without(kept.unsent, sent);

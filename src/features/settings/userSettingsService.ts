@@ -163,9 +163,9 @@ let lastWrite: Promise<unknown> = Promise.resolve();
 
 /**
  * A part is written whole over what was read, so two writes at once would undo
- * each other's changes: each waits for the one before it.
+ * each other's changes: each waits for the one before it. Gives what holds then.
  */
-function write(change: Change): Promise<void> {
+function write(change: Change): Promise<UserSettings> {
   const userId = requireUserId();
   const turn = lastWrite.then(async () => {
     const [settings, columns] = change(await getUserSettings());
@@ -175,7 +175,7 @@ function write(change: Change): Promise<void> {
         .update(columns)
         .eq('user_id', userId),
     );
-    await keep(userId, settings);
+    return keep(userId, settings);
   });
   lastWrite = turn.catch(() => undefined);
   return turn;
