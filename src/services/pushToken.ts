@@ -28,7 +28,7 @@ const logged = (what: string) => (error: unknown) =>
  * Gets all ready for pushes and gives their address. Null where this phone gets
  * none, or its owner wants none. Asks nobody.
  */
-export async function registerForPushes(): Promise<string | null> {
+async function registerForPushes(): Promise<string | null> {
   if (!notifications.isAvailable) return null;
   await makeFixedChannels();
   await registerReplyButton()

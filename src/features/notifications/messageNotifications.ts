@@ -140,8 +140,7 @@ async function rewrite(
  */
 export const refreshChatInTray = coalescedEach(async (conversationId) => {
   await turns.get(conversationId);
-  const { messages, summary } = await listChatInTray(conversationId);
-  const all = summary ? [...messages, summary] : messages;
+  const { all, messages, summary } = await listChatInTray(conversationId);
   if (all.length === 0) {
     if (!turns.has(conversationId)) standing.delete(conversationId);
     return;

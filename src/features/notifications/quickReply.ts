@@ -51,8 +51,7 @@ async function keep({
 async function settle({ conversationId, userId }: Kept): Promise<void> {
   await markConversationRead(conversationId, userId);
   chatsChanged([conversationId]);
-  const { messages, summary } = await listChatInTray(conversationId);
-  await takeFromTray(summary ? [...messages, summary] : messages);
+  await takeFromTray((await listChatInTray(conversationId)).all);
   await sendReadReceipts(conversationId, userId);
 }
 

@@ -17,7 +17,7 @@ export type Standing<Data extends PushRecord = PushRecord> = {
 const isMessage = (one: Standing): one is Standing<MessageData> =>
   isMessageData(one.record);
 
-export const listTray = async (): Promise<Standing[]> =>
+const listTray = async (): Promise<Standing[]> =>
   (await notifications.listAsync()).map((shown) => ({
     shown,
     record: trayDataOf(shown),
@@ -45,12 +45,13 @@ export const isOfChat = (
 
 const shownAt = ({ shown, record }: Standing) => record.shownAt ?? shown.date;
 
-/** Newest first. */
+/** Newest first, the summary of older ones included in `all`. */
 export async function listChatInTray(conversationId: string, userId?: string) {
   const all = (await listTray())
     .filter(({ record }) => isOfChat(record, conversationId, userId))
     .sort((a, b) => shownAt(b) - shownAt(a));
   return {
+    all,
     messages: all.filter(isMessage),
     summary: all.find(({ record }) => record.moreSummary),
   };
