@@ -8,6 +8,12 @@ import type { MessageData } from '../../services/pushRecords';
 import { labelOf, newMessage, notificationLine } from './notificationLine';
 import { getShowMessageText } from './privacy';
 
+/** Who has written, and where, unless nobody may know. */
+export const titleOf = (
+  names: (string | null | undefined)[],
+  isHidden: boolean,
+): string => (!isHidden && names.filter(Boolean).join(' · ')) || APP_NAME;
+
 /** Undefined while no key opens it. `forDisplay`: without waiting for one. */
 export async function textOf(
   message: StoredMessage,
@@ -47,7 +53,7 @@ export async function composeNotification(
   const said = isWhole ? notificationLine(message.messageType, text) : null;
   return {
     identifier: `message:${record.messageId}`,
-    title: (!isHidden && names.filter(Boolean).join(' · ')) || APP_NAME,
+    title: titleOf(names, isHidden),
     body:
       isHidden || !getShowMessageText()
         ? newMessage()

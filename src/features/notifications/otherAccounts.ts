@@ -6,10 +6,7 @@ import {
   type SlotAccount,
 } from '../../services/accountSlots';
 import { isChatHidden } from '../../services/lockedChats';
-import {
-  APP_NAME,
-  postNotification,
-} from '../../services/notificationChannels';
+import { postNotification } from '../../services/notificationChannels';
 import { callFor } from '../../services/otherAccountSignIn';
 import {
   type MessageData,
@@ -18,6 +15,7 @@ import {
 } from '../../services/pushRecords';
 import { signedInUserId } from '../../services/signedInUser';
 import { readSavedSession } from '../../services/supabase';
+import { titleOf } from './compose';
 import { labelOf, newMessage } from './notificationLine';
 import { foldOlder, inTurn } from './messageNotifications';
 import { getShowMessageText } from './privacy';
@@ -45,13 +43,12 @@ async function compose(record: MessageData, account: SlotAccount) {
     isChatHidden(record.conversationId, slot),
     initI18n(),
   ]);
-  const names = [record.senderName, record.groupName].filter(Boolean);
-  const from = !isHidden && names.length > 0 ? names : [APP_NAME];
+  const from = titleOf([record.senderName, record.groupName], isHidden);
   const saysMore = !isHidden && getShowMessageText(slot);
   return {
     // Two accounts of this phone may be in one chat.
     identifier: `message:${record.messageId}:${userId}`,
-    title: [...from, displayName].join(' · '),
+    title: `${from} · ${displayName}`,
     body: saysMore ? labelOf(record) : newMessage(),
     data: { ...record, forAccountSlot: slot, withText: true as const },
     channel: 'message-other-account' as const,
