@@ -84,9 +84,11 @@ const hear = (wasOpen: boolean): void =>
     console.error('[push] Could not see what was pressed:', error),
   );
 
-export const notifications: Notifications = {
-  isAvailable:
-    isPhone && 'serviceWorker' in navigator && 'Notification' in window,
+const isAvailable =
+  isPhone && 'serviceWorker' in navigator && 'Notification' in window;
+
+const inBrowser: Notifications = {
+  isAvailable,
   tapped: TAPPED,
   async createChannelAsync(id, { importance }) {
     if (importance === 'low') quietChannels.add(id);
@@ -162,5 +164,15 @@ export const notifications: Notifications = {
   takeLastResponse: () => null,
 };
 
-if (notifications.isAvailable)
+export const notifications: Notifications = isAvailable
+  ? inBrowser
+  : {
+      ...inBrowser,
+      postAsync: async () => undefined,
+      listAsync: async () => [],
+      dismissAsync: async () => undefined,
+      onResponse: () => () => undefined,
+    };
+
+if (isAvailable)
   navigator.serviceWorker.addEventListener('message', () => hear(true));
