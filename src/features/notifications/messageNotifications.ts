@@ -140,7 +140,8 @@ async function rewrite(
  */
 export const refreshChatInTray = coalescedEach(async (conversationId) => {
   await turns.get(conversationId);
-  const { all, messages, summary } = await listChatInTray(conversationId);
+  const { messages, summary } = await listChatInTray(conversationId);
+  const all = summary ? [...messages, summary] : messages;
   if (all.length === 0) {
     if (!turns.has(conversationId)) standing.delete(conversationId);
     return;

@@ -51,7 +51,8 @@ async function keep({
 async function settle({ conversationId, userId }: Kept): Promise<void> {
   await markConversationRead(conversationId, userId);
   chatsChanged([conversationId]);
-  await takeFromTray((await listChatInTray(conversationId)).all);
+  const { messages, summary } = await listChatInTray(conversationId);
+  await takeFromTray(summary ? [...messages, summary] : messages);
   await sendReadReceipts(conversationId, userId);
 }
 

@@ -45,13 +45,12 @@ export const isOfChat = (
 
 const shownAt = ({ shown, record }: Standing) => record.shownAt ?? shown.date;
 
-/** Newest first, the summary of older ones included in `all`. */
+/** Newest first, without what tells that an answer was refused. */
 export async function listChatInTray(conversationId: string, userId?: string) {
   const all = (await listTray())
     .filter(({ record }) => isOfChat(record, conversationId, userId))
     .sort((a, b) => shownAt(b) - shownAt(a));
   return {
-    all,
     messages: all.filter(isMessage),
     summary: all.find(({ record }) => record.moreSummary),
   };
