@@ -8,7 +8,7 @@ import {
 } from '../../services/notificationChannels';
 import type { MessageData } from '../../services/pushRecords';
 import { serverNow } from '../../services/serverClock';
-import { requireUserId } from '../../services/signedInUser';
+import { requireUserId, signedInUserId } from '../../services/signedInUser';
 import { coalescedEach } from '../../utils/coalesced';
 import { getVisibleConversation } from '../chat/visibleChat';
 import { composeNotification } from './compose';
@@ -81,11 +81,12 @@ export async function foldOlder(
  * Tells of a message, unless there is nothing to tell any more. `whole`: all that
  * the server has of it; null when that takes too long.
  */
-export const announceMessage = (
+export function announceMessage(
   record: MessageData,
   whole: Promise<News | null>,
-): Promise<void> =>
-  inTurn(record.conversationId, async () => {
+): Promise<void> {
+  const userId = signedInUserId();
+  return inTurn(record.conversationId, async () => {
     const { conversationId, messageId } = record;
     const [arrived, { messages, summary }] = await Promise.all([
       whole,
@@ -97,10 +98,13 @@ export const announceMessage = (
     if (news?.isOver || news?.isOut || news?.isMuted) return;
     if (getVisibleConversation() === conversationId) return;
     const notification = await composeNotification(record, news);
+    // The next person on this phone has nothing to do with it.
+    if (signedInUserId() !== userId) return;
     standing.add(conversationId);
     await postNotification({ ...notification, channel: 'messages' });
     await foldOlder(notification, messages, summary);
   });
+}
 
 /** What was here once and isn't any more was deleted. */
 const isOver = (news: News | undefined, { withText }: MessageData) =>
