@@ -266,6 +266,23 @@ test('what may not be said stays unsaid', async () => {
   expect(await read()).toEqual([undefined, false]);
 });
 
+test('whoever is added to a group again hears of it, also with the phone closed', async () => {
+  const group = await amal.app.createGroup(
+    'Boats',
+    [omar.userId],
+    crypto.randomUUID(),
+  );
+  await vi.waitUntil(() => omar.app.getLocalConversation(group));
+  await omar.app.leaveGroup(group);
+  omar.end();
+  await amal.app.addGroupMember(group, omar.userId);
+  const told = await write('Welcome back', group);
+  await omar.wake();
+  await tellOf({ ...told, groupName: 'Boats' });
+  expect(await tray()).toEqual(['Sister · Boats: Welcome back']);
+  await omar.reopen();
+});
+
 test('each account’s notifications go when it is opened, and all when it leaves', async () => {
   const post = (title: string, data: object) =>
     omar.app.notifications.postAsync({

@@ -4,6 +4,7 @@ import { RealtimeManager } from '../../services/RealtimeManager';
 import { type MessageData, messageDataOf } from '../../services/pushRecords';
 import { signedInUserId } from '../../services/signedInUser';
 import { fetchMessage, welcomeMessages } from '../../sync/arrivals';
+import { noteReturns } from '../../sync/ownMembership';
 import { storeReceivedMessages } from '../../sync/receivedMessages';
 import { processReceiptQueueOnce } from '../../sync/receiptQueue';
 import { acknowledgeDelivery } from '../../sync/receipts';
@@ -65,6 +66,8 @@ async function receiveMessage(record: MessageData): Promise<void> {
     alongside('say that it came', acknowledgeDelivery(record, userId));
     const row = await (early ?? fetchMessage(messageId));
     if (!row) return known;
+    // The server shows a group to its members only.
+    if (known.isOut) await noteReturns([conversationId]);
     await storeReceivedMessages([row], { userId });
     alongside('bring the chat', welcomeMessages([row]));
     return readNewsOf(record);

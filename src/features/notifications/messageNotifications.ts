@@ -95,7 +95,9 @@ export function announceMessage(
     if (messages.some((one) => one.record.messageId === messageId)) return;
     const news = arrived ?? (await readNewsOf(record).catch(() => null));
     if (arrived && !arrived.message) return;
-    if (news?.isOver || news?.isOut || news?.isMuted) return;
+    if (news?.isOver || news?.isMuted) return;
+    // Somebody may have added the user again.
+    if (arrived?.isOut) return;
     if (getVisibleConversation() === conversationId) return;
     const notification = await composeNotification(record, news);
     // The next person on this phone has nothing to do with it.
