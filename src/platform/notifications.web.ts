@@ -69,7 +69,7 @@ async function takePressed(): Promise<
 
 /** `wasOpen`: this page was there when it was pressed. */
 async function respond(wasOpen: boolean): Promise<void> {
-  if (!notifications.isAvailable || listeners.size === 0) return;
+  if (listeners.size === 0) return;
   const isInFront = wasOpen && appState.current() === 'active';
   for (const { at, ...response } of await takePressed()) {
     const isTap = response.actionIdentifier === TAPPED;
@@ -141,13 +141,10 @@ const inBrowser: Notifications = {
     };
     await inTurn((tray) => tray.showNotification(content.title, options));
   },
-  async listAsync() {
-    // A page that gets none needs no worker for them.
-    if (!notifications.isAvailable) return [];
-    return inTurn(async (tray) =>
+  listAsync: () =>
+    inTurn(async (tray) =>
       (await tray.getNotifications()).map(({ data }) => (data as Held).shown),
-    );
-  },
+    ),
   dismissAsync: (identifier) =>
     inTurn(async (tray) => {
       const shown = await tray.getNotifications({ tag: identifier });
