@@ -21,15 +21,12 @@ function fileIdsOf({ kind, attachmentIds }: PushRecord): string[] {
   return [...new Set(found)];
 }
 
-/** What others' phones or the server need from this one. False when it's no request. */
-export async function answerRequest(push: unknown): Promise<boolean> {
+/** What others' phones or the server need from this one, if the push asks for it. */
+export async function answerRequest(push: unknown): Promise<void> {
   const records = pushRecordsOf(push);
   for (const { kind, conversationId } of records)
-    if (kind === 'key_request' && conversationId) {
-      await SessionKeyService.provisionConversation(conversationId);
-      return true;
-    }
+    if (kind === 'key_request' && conversationId)
+      return SessionKeyService.provisionConversation(conversationId);
   const files = records.map(fileIdsOf).find((ids) => ids.length > 0);
   if (files) await restoreAttachments(files);
-  return files !== undefined;
 }
