@@ -76,8 +76,8 @@ const CropHost = signedInScreen((part) => part.CropHost);
 
 /** Nobody has a picture to cut before they have signed in. */
 function Cropping() {
-  const isSignedIn = useStartupStore((state) => state.preparedFor !== null);
-  return isSignedIn && <CropHost />;
+  const isInside = useStartupStore(({ preparedFor }) => preparedFor !== null);
+  return isInside && <CropHost />;
 }
 
 // One element for good: what changes around it doesn't draw the screens anew.
@@ -99,6 +99,7 @@ function Screens() {
   const isInside =
     isInPlace && segments[0] === '(app)' && segments.at(-1) !== 'find-friends';
   useAwaitedScreen(isInside);
+  useEffect(() => useStartupStore.setState({ isInside }), [isInside]);
 
   useEffect(() => {
     if (!isInPlace) return;

@@ -1,10 +1,9 @@
-import {
-  type ConversationParams,
-  openConversation,
-} from '../features/chat/openConversation';
+import type { ConversationParams } from '../features/chat/openConversation';
 import { onSignOut } from '../services/signOutHooks';
-import { useStartupStore } from './startupStore';
 
+type Open = (chat: ConversationParams) => void;
+
+let open: Open | null = null;
 let awaited: ConversationParams | null = null;
 onSignOut(() => {
   awaited = null;
@@ -12,11 +11,16 @@ onSignOut(() => {
 
 /** For a tap outside of the application, which may still be starting. */
 export function openWhenInside(chat: ConversationParams): void {
-  if (useStartupStore.getState().isInside) openConversation(chat);
+  if (open) open(chat);
   else awaited = chat;
 }
 
-/** The one that waits for somebody to see it, once. */
+/** While somebody is there to see chats open; null while nobody is. */
+export function setOpener(opener: Open | null): void {
+  open = opener;
+}
+
+/** The one that waits for them, once. */
 export function takeTappedChat(): ConversationParams | null {
   const chat = awaited;
   awaited = null;

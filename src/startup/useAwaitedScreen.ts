@@ -8,8 +8,7 @@ import {
   useScreensForChats,
 } from '../features/chat/openConversation';
 import { takePendingAccountAction } from '../services/accountSlots';
-import { useStartupStore } from './startupStore';
-import { takeTappedChat } from './tappedChat';
+import { setOpener, takeTappedChat } from './tappedChat';
 
 /**
  * Opens what a tap asked for before somebody was there to see it, or the chat
@@ -29,8 +28,8 @@ export function useAwaitedScreen(isInside: boolean): void {
     else if (asked)
       openConversation({ id: asked.conversationId, initialName: asked.name });
     else if (reopened) openConversation({ id: reopened });
-    useStartupStore.setState({ isInside });
-    return () => useStartupStore.setState({ isInside: false });
+    setOpener(openConversation);
+    return () => setOpener(null);
   }, [isInside, router]);
 
   // The application lives on without them.
