@@ -1,4 +1,5 @@
 import { restartRuntime } from '../platform/restart';
+import { within } from '../utils/within';
 
 /** Nothing that hangs may keep anybody in the wrong account. */
 const CLOSE_LIMIT_MS = 3_000;
@@ -12,10 +13,9 @@ export function beforeRestart(close: () => Promise<void>): void {
 
 /** Loads the application anew. Nothing that is in memory survives. */
 export async function restartApp(): Promise<void> {
-  const limit = new Promise((resolve) => setTimeout(resolve, CLOSE_LIMIT_MS));
-  await Promise.race([
+  await within(
+    CLOSE_LIMIT_MS,
     Promise.allSettled(closers.map((close) => close())),
-    limit,
-  ]);
+  );
   await restartRuntime();
 }

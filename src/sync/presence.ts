@@ -5,6 +5,7 @@ import { appState } from '../platform/appState';
 import type { TypingPayload, TypingState } from '../services/presenceChannels';
 import { serverNow } from '../services/serverClock';
 import { supabase } from '../services/supabase';
+import { within } from '../utils/within';
 import { isInChat } from './groupMembers';
 
 /** What the others in a chat do right now, by person. */
@@ -150,10 +151,7 @@ export async function applyPresence(
   const wasPresent = useOnlineStore.getState().byUser[peer]?.online;
   // They may only have left this chat: the server says so before they seem away.
   if (wasPresent && !isPresent)
-    await Promise.race([
-      refreshLastSeen(peer).catch(() => undefined),
-      new Promise((resolve) => setTimeout(resolve, ANSWER_WAIT_MS)),
-    ]);
+    await within(ANSWER_WAIT_MS, refreshLastSeen(peer));
   if (lastWords.get(conversationId) === presentUserIds)
     useOnlineStore.getState().setPresent(peer, isPresent);
 }

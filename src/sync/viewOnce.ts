@@ -15,6 +15,7 @@ import { RealtimeManager } from '../services/RealtimeManager';
 import { onSignOut } from '../services/signOutHooks';
 import { supabase } from '../services/supabase';
 import { batched } from '../utils/batched';
+import { within } from '../utils/within';
 
 const RECHECK_SUPPORT_MS = 300_000;
 const RECHECK_OPENING_MS = 60_000;
@@ -205,10 +206,7 @@ export async function recordOpened(message: Opening): Promise<boolean> {
   const openedAt = new Date().toISOString();
   await mergeViewOnceState({ messageId: message.id, openedAt });
   patch(message.id, { openedAt });
-  return Promise.race([
-    tellServer(message).catch(() => true),
-    new Promise<true>((resolve) => setTimeout(() => resolve(true), ANSWER_MS)),
-  ]);
+  return (await within(ANSWER_MS, tellServer(message))) ?? true;
 }
 
 export async function hasOpenedHere(messageId: string): Promise<boolean> {

@@ -1,5 +1,6 @@
 import { fonts } from '../platform/fonts';
 import { layoutDirection } from '../platform/layoutDirection';
+import { within } from '../utils/within';
 
 /** A browser may have to fetch them: after this the screen doesn't wait. */
 const PATIENCE_MS = 1_500;
@@ -19,8 +20,5 @@ export async function loadFonts(): Promise<void> {
       }),
     ),
   );
-  await Promise.race([
-    loaded,
-    new Promise((resolve) => setTimeout(resolve, PATIENCE_MS)),
-  ]);
+  await within(PATIENCE_MS, loaded);
 }

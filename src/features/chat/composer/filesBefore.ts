@@ -1,3 +1,5 @@
+import { within } from '../../../utils/within';
+
 const LONGEST_WAIT_MS = 5_000;
 
 /** Files that are just being kept on the phone, by their chat. */
@@ -20,11 +22,5 @@ export function keepsFiles(conversationId: string): () => void {
  */
 export async function filesBefore(conversationId: string): Promise<void> {
   const kept = underWay.get(conversationId);
-  if (!kept) return;
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const late = new Promise<void>((resolve) => {
-    timer = setTimeout(resolve, LONGEST_WAIT_MS);
-  });
-  await Promise.race([kept, late]);
-  clearTimeout(timer);
+  if (kept) await within(LONGEST_WAIT_MS, kept);
 }
