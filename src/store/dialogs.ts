@@ -102,3 +102,7 @@ export function dismissAlert(request: AlertRequest): void {
   else if (buttons.length === 1) close(request, buttons[0]?.onPress);
   else if (options.cancelable) close(request, options.onDismiss);
 }
+
+/** For somebody who goes elsewhere: there, a question would mean something else. */
+export const dismissAlerts = (): void =>
+  useDialogStore.getState().queue.forEach(dismissAlert);

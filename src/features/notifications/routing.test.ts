@@ -9,6 +9,7 @@ test('a tap leads to its chat once, in whichever account it is', async () => {
     ...(await import('../../platform/notifications.node')),
     ...(await import('../../platform/restart.node')),
     ...(await import('../../services/accountSlots')),
+    ...(await import('../../store/dialogs')),
   }));
   for (const [slot, userId] of [
     ['', 'amal'],
@@ -45,11 +46,14 @@ test('a tap leads to its chat once, in whichever account it is', async () => {
   await vi.waitFor(() =>
     expect(opened).toEqual([{ id: 'harbour', initialName: 'Omar' }]),
   );
+  // It was about the chat that is left.
+  app.askFirst({ title: 'Delete chat?', body: '', yes: 'Yes', onYes: vi.fn() });
   // What older ones of the chat stand for, and kinds that lead nowhere yet.
   tap({ kind: 'message', ...harbour, moreSummary: true });
   tap({ kind: 'task', taskId: 'paint', recipientId: 'amal' });
   tap({ ...harbour, recipientId: 'gone' });
   await vi.waitFor(() => expect(opened).toHaveLength(2));
+  expect(app.useDialogStore.getState().queue).toEqual([]);
   expect(app.restartCount()).toBe(0);
 
   tap({ conversationId: 'desk', recipientId: 'work', groupName: 'Boats' });

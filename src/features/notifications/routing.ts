@@ -2,6 +2,7 @@ import { notifications } from '../../platform/notifications';
 import type { NotificationResponse } from '../../platform/notifications.types';
 import { switchToSlot } from '../../services/accountSwitch';
 import { trayDataOf } from '../../services/pushRecords';
+import { dismissAlerts } from '../../store/dialogs';
 import { showToast } from '../../store/toasts';
 import type { ConversationParams } from '../chat/openConversation';
 import { whyNotSwitched } from '../settings/whyNotSwitched';
@@ -19,9 +20,10 @@ async function follow(
   if (!conversationId) return;
   const name = groupName ?? senderName;
   const recipient = await accountForPush(notification);
-  if (recipient.kind === 'active')
+  if (recipient.kind === 'active') {
+    dismissAlerts();
     open({ id: conversationId, initialName: name });
-  else if (recipient.kind === 'other')
+  } else if (recipient.kind === 'other')
     await switchToSlot(recipient.account.slot, {
       type: 'open_chat',
       conversationId,
