@@ -28,6 +28,7 @@ const start = (phone: Phone) =>
     ...(await import('./supabase')),
     ...(await import('./authStore')),
     ...(await import('../features/auth/logout')),
+    ...(await import('../platform/appState.node')),
     ...(await import('../platform/pushes.node')),
     ...(await import('../store/permissionPrimers')),
   }));
@@ -74,6 +75,20 @@ test('pushes come as long as somebody is signed in, and no longer', async () => 
   const elsewhere = await start(newPhone('elsewhere'));
   await signIn(elsewhere.supabase, number);
   expect(await tokens(elsewhere)).toEqual([]);
+});
+
+test('pushes come as soon as somebody is back from allowing them', async () => {
+  const app = await start(newPhone('allowed later'));
+  await signIn(app.supabase);
+  state = 'denied';
+  app.followPushToken();
+  app.setPushToken('late');
+  await app.refreshPushRegistration();
+  expect(await tokens(app)).toEqual([]);
+  app.setAppVisibility('background');
+  state = 'granted';
+  app.setAppVisibility('active');
+  await vi.waitFor(async () => expect(await tokens(app)).toEqual(['late']));
 });
 
 test('whoever says no isn’t asked again for three days', async () => {

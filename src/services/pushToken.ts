@@ -1,5 +1,6 @@
 import type { PostgrestError } from '@supabase/supabase-js';
 
+import { appState } from '../platform/appState';
 import { notifications } from '../platform/notifications';
 import { permissions } from '../platform/permissions';
 import { pushes } from '../platform/pushes';
@@ -75,11 +76,19 @@ const once = shared<void>();
 /** This account's pushes come to this phone, as far as its owner allows them. */
 export const refreshPushRegistration = () => once('register', register);
 
-/** The system changes a phone's address now and then. */
-export const followPushToken = () =>
-  pushes.onTokenChange(() => {
+/** The system changes a phone's address now and then, and people what they allow. */
+export function followPushToken(): () => void {
+  const refresh = () => {
     refreshPushRegistration().catch(logged('refresh rotated token'));
-  });
+  };
+  const stops = [
+    pushes.onTokenChange(refresh),
+    appState.onChange((visibility) => {
+      if (visibility === 'active' && savedToken === null) refresh();
+    }),
+  ];
+  return () => stops.forEach((stop) => stop());
+}
 
 async function release(): Promise<void> {
   // One that is on its way would come after the release.
