@@ -124,6 +124,8 @@ test('an open phone tells of each message once, as it reads by now', async () =>
   );
   expect(omar.app.heard).toHaveLength(1);
   await lookAtPhone();
+  await tellOf(told);
+  expect(await tray()).toEqual([]);
 });
 
 test.each<[string, (told: Told) => unknown]>([
@@ -223,16 +225,18 @@ test('what may not be said stays unsaid', async () => {
     [omar.userId],
     crypto.randomUUID(),
   );
-  const told = await write('The cake is hidden', family);
-  await messageOf(omar, told);
-  const groupName = 'Family';
-  const read = async () => {
-    await tellOf({ ...told, groupName });
+  const bake = async () => {
+    const told = await write('The cake is hidden', family);
+    await messageOf(omar, told);
+    return { ...told, groupName: 'Family' };
+  };
+  const read = async (told?: Told) => {
+    await tellOf(told ?? (await bake()));
     const [line] = await tray();
     const [shown] = await omar.app.notifications.listAsync();
-    const hasReply = Boolean(shown?.request.content.categoryIdentifier);
-    await omar.app.notifications.dismissAsync(`message:${told.messageId}`);
-    return [line, hasReply];
+    if (shown)
+      await omar.app.notifications.dismissAsync(shown.request.identifier);
+    return [line, Boolean(shown?.request.content.categoryIdentifier)];
   };
   expect(await read()).toEqual(['Sister · Family: The cake is hidden', true]);
   omar.app.setShowMessageText(false);
@@ -251,7 +255,8 @@ test('what may not be said stays unsaid', async () => {
   expect(await read()).toEqual(['Sister · Family: The cake is hidden', false]);
   await onlyAdminsWrite(false);
 
-  await tellOf({ ...told, groupName });
+  const told = await bake();
+  await tellOf(told);
   await omar.app.useChatLockStore.getState().setLocked(family, true);
   await vi.waitFor(async () =>
     expect(await tray()).toEqual(['Wendral: New message']),
@@ -262,8 +267,9 @@ test('what may not be said stays unsaid', async () => {
   await omar.app.setConversationMuted(family, omar.userId, true);
   expect(await read()).toEqual([undefined, false]);
   await omar.app.setConversationMuted(family, omar.userId, false);
+  const late = await bake();
   await omar.app.leaveGroup(family);
-  expect(await read()).toEqual([undefined, false]);
+  expect(await read(late)).toEqual([undefined, false]);
 });
 
 test('whoever is added to a group again hears of it, also with the phone closed', async () => {

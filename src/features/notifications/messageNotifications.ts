@@ -9,6 +9,7 @@ import {
 import type { MessageData } from '../../services/pushRecords';
 import { serverNow } from '../../services/serverClock';
 import { requireUserId, signedInUserId } from '../../services/signedInUser';
+import { onSignOut } from '../../services/signOutHooks';
 import { coalescedEach } from '../../utils/coalesced';
 import { getVisibleConversation } from '../chat/visibleChat';
 import { composeNotification } from './compose';
@@ -26,6 +27,16 @@ export function inTurn(conversationId: string, job: () => Promise<void>) {
     });
   turns.set(conversationId, end);
   return turn;
+}
+
+const told = new Set<string>();
+onSignOut(() => told.clear());
+
+/** A push may come again, also when the person has removed its notification. */
+export function isFirstTime(identifier: string): boolean {
+  const isFirst = !told.has(identifier);
+  told.add(identifier);
+  return isFirst;
 }
 
 /** Chats of which something may stand in the tray. */
@@ -102,6 +113,7 @@ export function announceMessage(
     const notification = await composeNotification(record, news);
     // The next person on this phone has nothing to do with it.
     if (signedInUserId() !== userId) return;
+    if (!isFirstTime(notification.identifier)) return;
     standing.add(conversationId);
     await postNotification({ ...notification, channel: 'messages' });
     await foldOlder(notification, messages, summary);

@@ -17,7 +17,7 @@ import { signedInUserId } from '../../services/signedInUser';
 import { readSavedSession } from '../../services/supabase';
 import { titleOf } from './compose';
 import { labelOf, newMessage } from './notificationLine';
-import { foldOlder, inTurn } from './messageNotifications';
+import { foldOlder, inTurn, isFirstTime } from './messageNotifications';
 import { getShowMessageText } from './privacy';
 import { listChatInTray } from './tray';
 
@@ -55,9 +55,6 @@ async function compose(record: MessageData, account: SlotAccount) {
   };
 }
 
-/** A push may come again, also when the person has removed its notification. */
-const told = new Set<string>();
-
 const tell = (record: MessageData, account: SlotAccount): Promise<void> =>
   inTurn(record.conversationId, async () => {
     const { conversationId, messageId } = record;
@@ -68,8 +65,7 @@ const tell = (record: MessageData, account: SlotAccount): Promise<void> =>
       account.userId,
     );
     const stands = messages.some((one) => one.record.messageId === messageId);
-    if (stands || told.has(identifier)) return;
-    told.add(identifier);
+    if (stands || !isFirstTime(identifier)) return;
     bumpAccountAlerts(account.slot);
     await postNotification(notification);
     await foldOlder(notification, messages, summary);
