@@ -10,6 +10,7 @@ test.each([
   ['text', long(240), long(240)],
   ['text', long(241), `${long(239)}…`],
   ['text', `${long(238)}😀a`, `${long(238)}…`],
+  ['text', 'رقمي 0599123456', 'رقمي \u20660599123456\u2069'],
   ['image', 'The harbour', '📷 The harbour'],
   ['image', null, '📷 Photo'],
   ['video', ' ', '🎥 Video'],

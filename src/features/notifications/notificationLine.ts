@@ -2,6 +2,7 @@ import type { MessageType } from '../../database/records';
 import { t } from '../../i18n';
 import type { PushRecord } from '../../services/pushRecords';
 import { typeLabel } from '../chat/bubbles/typeLabel';
+import { withPhoneNumbersInOrder } from '../chat/text/textDirection';
 import { parseStatusReply } from '../status/statusReply';
 
 const MARKS = {
@@ -40,6 +41,9 @@ const shorten = (line: string): string =>
     ? `${line.slice(0, LONGEST - 1).replace(/[\ud800-\udbff]$/, '')}…`
     : line;
 
+const asShown = (words: string): string =>
+  withPhoneNumbersInOrder(shorten(words));
+
 function textOf(content: string | null): string | null {
   const reply = parseStatusReply(content);
   if (!reply) return content?.trim() || null;
@@ -54,14 +58,14 @@ export function notificationLine(
   switch (type) {
     case 'text': {
       const text = textOf(content);
-      return text && shorten(text);
+      return text && asShown(text);
     }
     case 'image':
     case 'video':
     case 'document': {
       const caption = content?.trim();
       return caption
-        ? shorten(`${MARKS[type]}${caption}`)
+        ? asShown(`${MARKS[type]}${caption}`)
         : labelOf({ messageType: type });
     }
     case 'voice':
