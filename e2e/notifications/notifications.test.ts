@@ -158,7 +158,7 @@ test('each account of a phone is told until it signs out', async () => {
 
   await setHidden(omar, true);
   await write(amal, 'Dinner?');
-  await tray.toEqual([['Amal Haddad · Omar Darwish', 'New message']]);
+  await tray.toContainEqual(['Amal Haddad · Omar Darwish', 'New message']);
   await press(omar, 'New message');
   await message(omar, 'Dinner?').waitFor();
 

@@ -128,6 +128,8 @@ const inBrowser: Notifications = {
       icon: '/favicon.ico',
       silent: isSilent,
       renotify: !isSilent,
+      // Or browsers forget it after half a minute, which no phone does.
+      requireInteraction: true,
       actions: buttons.map(({ identifier: action, title, field }) => ({
         action,
         title,
