@@ -77,6 +77,28 @@ test('an upload goes on where it broke off, whenever that was', async () => {
   expect(new Set(sent).size, 'parts sent twice').toBe(sent.length);
 }, 120_000);
 
+test('a photo stays as it was sent when its message leaves while it is made', async () => {
+  const { files } = amal.app;
+  const { moveAsync } = files;
+  const answers = amal.holdAnswers(/\/messages/);
+  files.moveAsync = async (from, to) => {
+    if (to.endsWith('-sent.jpg')) {
+      answers.release();
+      const messageId = async () => (await find(amal, id)).file?.messageId;
+      await expect.poll(messageId, wait).not.toBe(id);
+    }
+    await moveAsync(from, to);
+  };
+  const bytes = newBytes(9);
+  const { clientMessageId: id } = await amal.sendFile(chat, bytes, {
+    preparation: 'photo',
+  });
+  void amal.app.processMediaUploadQueueOnce();
+  await expect.poll(() => received(id), wait).toEqual(bytes);
+  files.moveAsync = moveAsync;
+  expect((await find(amal, id)).file?.localUri).toMatch(/-sent\.jpg$/);
+});
+
 const refusal = (statusCode: string) =>
   new Response(JSON.stringify({ statusCode, error: 'No', message: 'No' }), {
     status: 400,

@@ -200,7 +200,7 @@ export type PreparedFile = Pick<
  * another message uses it.
  */
 export async function storePreparedFile(
-  { clientMessageId, messageId, localUri: before }: QueuedFile,
+  { conversationId, clientMessageId, localUri: before }: QueuedFile,
   file: PreparedFile,
 ): Promise<void> {
   const db = await getDatabase();
@@ -220,9 +220,12 @@ export async function storePreparedFile(
        WHERE client_message_id = ?`,
       [...values, clientMessageId],
     );
+    // The server may have given the message its own id meanwhile.
     await tx.runAsync(
-      `UPDATE attachments SET ${changes} WHERE message_id IN (?, ?)`,
-      [...values, clientMessageId, messageId],
+      `UPDATE attachments SET ${changes} WHERE message_id = (
+         SELECT id FROM messages
+         WHERE conversation_id = ? AND client_message_id = ?)`,
+      [...values, conversationId, clientMessageId],
     );
     if (before !== file.localUri) await leaveFile(tx, before);
   });
