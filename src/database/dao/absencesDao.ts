@@ -3,6 +3,10 @@ import { removeSyncState } from './syncStateDao';
 
 const PREFIX = 'out_of:';
 
+/** `chat`: the column that names the chat which the account may be out of. */
+export const IS_ABSENT = (chat: string) => `EXISTS (
+  SELECT 1 FROM sync_state WHERE key = '${PREFIX}' || ${chat})`;
+
 /** Chats on this phone that the account isn't in. The first such time stays. */
 export async function noteAbsences(
   memberOf: string[],

@@ -1,8 +1,9 @@
 import { getDatabase } from '../client';
+import { IS_ABSENT } from './absencesDao';
+import { IS_OUT } from './membershipDao';
 
 /** Earlier releases noted only the first. */
-const isLeft = (chat: string) => `EXISTS (SELECT 1 FROM sync_state
-  WHERE key IN ('out_of:' || ${chat}, 'departed:' || ${chat}))`;
+const isLeft = (chat: string) => `(${IS_ABSENT(chat)} OR ${IS_OUT(chat)})`;
 
 /** What the server can't give back, or not with the marks that it has here. */
 const STAYS = `id = client_message_id OR starred = 1 OR pinned_at IS NOT NULL
