@@ -37,7 +37,7 @@ export async function openPhoneInUse({
   watch,
   withFriend = 0,
 }: {
-  watch: () => void;
+  watch: string | (() => void);
   withFriend?: number;
 }): Promise<PhoneInUse> {
   const application = await serveApplication({

@@ -8,47 +8,23 @@ import {
   type PhoneInUse,
 } from '../../../../e2e/phoneInUse';
 import { sendPhotos, takePhotos } from '../../../../e2e/photos';
+import { watchPictures } from '../../../../e2e/watchPictures';
 import { middleOf, within } from '../../../../test/measure';
 
 const PHOTOS = 2_000;
 const OPENINGS = 9;
 
-declare global {
-  /** From the last tap until the first row of photos can be seen. */
-  var tilesShown: Promise<number>;
-}
-
-/** Runs in the page before the application. */
-function watchTiles(): void {
-  const isShown = () =>
-    [
-      ...document.querySelectorAll<HTMLImageElement>(
-        '[aria-label="Open shared photo"] img',
-      ),
-    ].filter(({ complete, naturalWidth }) => complete && naturalWidth > 0)
-      .length >= 3;
-  addEventListener(
-    'click',
-    ({ timeStamp }) => {
-      globalThis.tilesShown = new Promise((resolve) => {
-        const look = () => {
-          if (!isShown()) requestAnimationFrame(look);
-          // The next frame begins when this one can be seen.
-          else
-            requestAnimationFrame(() => resolve(performance.now() - timeStamp));
-        };
-        requestAnimationFrame(look);
-      });
-    },
-    true,
-  );
-}
+const watch = watchPictures({
+  selector: '[aria-label="Open shared photo"] img',
+  count: 3,
+  minWidth: 1,
+});
 
 let phone: PhoneInUse;
 let page: Page;
 
 beforeAll(async () => {
-  phone = await openPhoneInUse({ watch: watchTiles, withFriend: 20_000 });
+  phone = await openPhoneInUse({ watch, withFriend: 20_000 });
   page = phone.page;
   const photos = await takePhotos(page, 20);
   await editDatabase(page, (database) => {
@@ -80,7 +56,7 @@ test('what a long chat holds stands there at once', async () => {
   for (let opening = 0; opening < OPENINGS; opening += 1) {
     await profile.tap();
     await page.getByText(`Media · ${PHOTOS}`).waitFor();
-    times.push(await page.evaluate(() => tilesShown));
+    times.push(await page.evaluate(() => picturesShown));
     await page.goBack();
     await pause(1_000);
   }

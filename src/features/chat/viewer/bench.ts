@@ -8,44 +8,23 @@ import {
   type PhoneInUse,
 } from '../../../../e2e/phoneInUse';
 import { sendPhotos, takePhotos } from '../../../../e2e/photos';
+import { watchPictures } from '../../../../e2e/watchPictures';
 import { middleOf, within } from '../../../../test/measure';
 
 const PHOTOS = 40;
 const OPENINGS = 12;
 
-declare global {
-  /** From the last tap until the viewer's photo can be seen. */
-  var photoShown: Promise<number>;
-}
-
-/** Runs in the page before the application. */
-function watchViewer(): void {
-  const isShown = () =>
-    [...document.querySelectorAll<HTMLImageElement>('[role=img] img')].some(
-      ({ complete, naturalWidth }) => complete && naturalWidth > 320,
-    );
-  addEventListener(
-    'click',
-    ({ timeStamp }) => {
-      globalThis.photoShown = new Promise((resolve) => {
-        const look = () => {
-          if (!isShown()) requestAnimationFrame(look);
-          // The next frame begins when this one can be seen.
-          else
-            requestAnimationFrame(() => resolve(performance.now() - timeStamp));
-        };
-        requestAnimationFrame(look);
-      });
-    },
-    true,
-  );
-}
+const watch = watchPictures({
+  selector: '[role=img] img',
+  count: 1,
+  minWidth: 321,
+});
 
 let phone: PhoneInUse;
 let page: Page;
 
 beforeAll(async () => {
-  phone = await openPhoneInUse({ watch: watchViewer, withFriend: 100 });
+  phone = await openPhoneInUse({ watch, withFriend: 100 });
   page = phone.page;
   const photos = await takePhotos(page, PHOTOS);
   await editDatabase(page, (database) => {
@@ -70,7 +49,7 @@ test('a photo opens at once', async () => {
   for (let opening = 0; opening < OPENINGS; opening += 1) {
     await page.touchscreen.tap(100, 320);
     await page.getByTestId('media-viewer-close').waitFor();
-    times.push(await page.evaluate(() => photoShown));
+    times.push(await page.evaluate(() => picturesShown));
     await page.keyboard.press('Escape');
     await page.getByTestId('media-viewer-close').waitFor({ state: 'hidden' });
     await pause(1_000);
