@@ -8,6 +8,7 @@ import { newNumber, signIn } from './signIn';
 
 const load = async () => ({
   ...(await import('../src/services/supabase')),
+  ...(await import('../src/services/accountSecureStore')),
   ...(await import('../src/services/accountSlots')),
   ...(await import('../src/services/authStore')),
   ...(await import('../src/services/chatChanges')),

@@ -92,6 +92,17 @@ test('a phone that can’t open its data still says who has written', async () =
   renameSync(`${file}.away`, file);
 });
 
+test('a phone that can’t read its keys just now still says who has written', async () => {
+  omar.end();
+  const told = await write('Hello');
+  await omar.wake();
+  const vault = await omar.app.getItemAsync('ovu_local_key_vault_v1');
+  await omar.app.setItemAsync('ovu_local_key_vault_v1', '?');
+  await tellOf(told);
+  expect(await tray()).toEqual(['Amal: New message']);
+  await omar.app.setItemAsync('ovu_local_key_vault_v1', vault!);
+});
+
 test('a text that takes long follows in silence, unless nobody waits for it', async () => {
   omar.end();
   const first = await write('Bring the map');

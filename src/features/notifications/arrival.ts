@@ -1,3 +1,4 @@
+import { getSessionKey } from '../../crypto/chatKeys';
 import type { News } from '../../database/dao/notificationsDao';
 import type { Delivery } from '../../platform/pushes.types';
 import { RealtimeManager } from '../../services/RealtimeManager';
@@ -9,7 +10,6 @@ import { storeReceivedMessages } from '../../sync/receivedMessages';
 import { processReceiptQueueOnce } from '../../sync/receiptQueue';
 import { acknowledgeDelivery } from '../../sync/receipts';
 import { readyAccount } from '../../sync/withoutScreens';
-import { textOf } from './compose';
 import {
   announceMessage,
   readNewsOf,
@@ -76,7 +76,10 @@ async function receiveMessage(record: MessageData): Promise<void> {
   async function bringText(userId: string): Promise<News | null> {
     try {
       const news = await bring(userId);
-      if (news.message) await textOf(news.message);
+      const { message } = news;
+      // The key may still be on the server.
+      if (message?.storedContent && message.encryptionVersion > 0)
+        await getSessionKey(conversationId, message.keyEpoch);
       return news;
     } catch (error) {
       report('bring the message')(error);
