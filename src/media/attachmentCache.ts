@@ -49,12 +49,16 @@ const addressOf = (kept: Kept | undefined, { localUri }: Drawn) =>
 export const peekAttachmentAddress = (attachment: Drawn): string | null =>
   addressOf(useKept.getState()[attachment.id], attachment);
 
-/** The same for a component, which is drawn anew when the file is ready. */
-export const useAttachmentAddress = (attachment: Drawn): string | null =>
-  addressOf(
-    useKept((kept) => kept[attachment.id]),
-    attachment,
-  );
+/**
+ * The same for a component, which is drawn anew when the file is ready. Null also
+ * for an attachment that isn't known yet.
+ */
+export function useAttachmentAddress(
+  attachment: Drawn | null | undefined,
+): string | null {
+  const kept = useKept((all) => all[attachment?.id ?? '']);
+  return attachment ? addressOf(kept, attachment) : null;
+}
 
 export const peekCachedAttachmentUri = (attachmentId: string): string | null =>
   useKept.getState()[attachmentId]?.uri ?? null;

@@ -17,8 +17,6 @@ import { openViewer } from '../viewer/openViewer';
 import { documentType } from './documentType';
 import type { BubbleColors } from './useBubbleColors';
 
-const NO_FILE = { id: '', localUri: null };
-
 type Props = {
   attachment: Attachment | undefined;
   isOwnMessage: boolean;
@@ -42,7 +40,7 @@ export function DocumentBubble({
   children,
 }: Props) {
   const theme = useTheme();
-  const address = useAttachmentAddress(attachment ?? NO_FILE);
+  const address = useAttachmentAddress(attachment);
   const part = useFileProgress(({ byId }) => byId[attachment?.id ?? '']);
   const isHere = address !== null || Boolean(attachment?.localUri);
   const isGone = !isHere && isAttachmentFileGone(attachment ?? null);

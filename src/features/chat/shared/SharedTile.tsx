@@ -23,7 +23,7 @@ export const SharedTile = memo(function SharedTile({ file, size }: Props) {
   const theme = useTheme();
   const { t } = useTranslation();
   const whole = useWholeRecord(file);
-  const address = useAttachmentAddress(whole ?? NO_FILE);
+  const address = useAttachmentAddress(whole);
   const isVideo = file.mimeType.startsWith('video/');
   const preview = whole?.thumbnail ?? null;
   // Thousands of whole photos would be too much to decode.
@@ -57,8 +57,6 @@ export const SharedTile = memo(function SharedTile({ file, size }: Props) {
     </Pressable>
   );
 });
-
-const NO_FILE = { id: '', localUri: null };
 
 /** Null until it is read: lists know only what they sort by. */
 function useWholeRecord({ messageId }: SharedFile): Attachment | null {

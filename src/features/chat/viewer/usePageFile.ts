@@ -12,8 +12,6 @@ import { useNetworkStore } from '../../../store/networkStore';
 import { reuseValue } from '../../../utils/reuse';
 import { afterOpening } from '../conversation/afterOpening';
 
-const NOT_READ = { id: '', localUri: null };
-
 export type PageFile = {
   /** Undefined until it was read. */
   attachment: Attachment | undefined;
@@ -33,7 +31,7 @@ export function usePageFile(
 ): PageFile {
   const [attachment, setAttachment] = useState(known ?? undefined);
   const [isGone, setIsGone] = useState(false);
-  const address = useAttachmentAddress(attachment ?? NOT_READ);
+  const address = useAttachmentAddress(attachment);
   const backOnlineAt = useNetworkStore((state) => state.backOnlineAt);
   const isHere = address !== null;
 
