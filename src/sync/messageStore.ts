@@ -12,7 +12,7 @@ import { readSecurityNotices } from '../database/dao/securityNoticesDao';
 import type { Message } from '../database/records';
 import { serverNow } from '../services/serverClock';
 import { newestFirst, placeOf } from './messageOrder';
-import { chunksOf } from '../utils/chunksOf';
+import { inSlices } from '../utils/inSlices';
 import { openMessage, openMessages } from './openedMessages';
 import { noticeToMessage } from './securityNotices';
 import { sortChangedTexts } from './topicMessages';
@@ -100,8 +100,6 @@ export async function getStarredMessages() {
   );
 }
 
-const OPENED_AT_ONCE = 50;
-
 /** What was written in the chat last, the newest first. */
 export async function getNewestTexts(
   conversationId: string,
@@ -110,10 +108,7 @@ export async function getNewestTexts(
   const options = { limit, now: now(), onlyTexts: true };
   const stored = await readMessagesWithContent(conversationId, options);
   const opened: Message[] = [];
-  for (const part of chunksOf(stored, OPENED_AT_ONCE)) {
-    opened.push(...(await openMessages(part)));
-    // Whoever scrolls meanwhile must not notice.
-    await new Promise((resolve) => setTimeout(resolve, 0));
-  }
+  for await (const message of inSlices(stored))
+    opened.push(await openMessage(message));
   return opened;
 }
