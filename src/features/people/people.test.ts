@@ -19,6 +19,7 @@ async function person(username: string, displayName: string) {
     ...(await import('./contactsService')),
     ...(await import('./peopleService')),
     ...(await import('../../database/dao/phoneContactsDao')),
+    ...(await import('../../database/dao/profilesDao')),
     ...(await import('../../services/authStore')),
     ...(await import('../../services/supabase')),
   }));
@@ -153,17 +154,37 @@ test('blocks are learned for several people at once, and only for who asked', as
   expect(salma.useKnownBlocks.getState()).toEqual(known);
 });
 
-test('what was found for one person is not written for the next', async () => {
-  const friend = await person('friend.of.rana', 'Friend');
-  const rana = await person('rana.leaves', 'Rana');
-  rana.writeAddressBook([{ name: 'Friend', numbers: [friend.number] }]);
-  rana.phone.setFate((url) => {
-    if (url.includes('find_contacts_by_phone'))
-      rana.useAuthStore.getState().setSession(null);
-    return 'arrives';
-  });
-  await expect(rana.findFriendsFromContacts(rana.number)).rejects.toThrow(
-    'Signed out',
-  );
-  expect(await rana.listContactsLocal()).toEqual([]);
-});
+type Somebody = Awaited<ReturnType<typeof person>>;
+
+test.each<
+  [
+    what: string,
+    path: string,
+    work: (rana: Somebody, friend: Somebody) => Promise<unknown>,
+  ]
+>([
+  [
+    'friends',
+    'find_contacts_by_phone',
+    (rana) => rana.findFriendsFromContacts(rana.number),
+  ],
+  [
+    'profile',
+    'get_profile_for_viewer',
+    (rana, friend) => rana.refreshProfile(friend.id),
+  ],
+])(
+  'what was found for one person is not written for the next: %s',
+  async (what, path, work) => {
+    const friend = await person(`${what}.of.rana`, 'Friend');
+    const rana = await person(`rana.leaves.${what}`, 'Rana');
+    rana.writeAddressBook([{ name: 'Friend', numbers: [friend.number] }]);
+    rana.phone.setFate((url) => {
+      if (url.includes(path)) rana.useAuthStore.getState().setSession(null);
+      return 'arrives';
+    });
+    await expect(work(rana, friend)).rejects.toThrow('Signed out');
+    expect(await rana.listContactsLocal()).toEqual([]);
+    expect(await rana.getLocalProfile(friend.id)).toBeNull();
+  },
+);

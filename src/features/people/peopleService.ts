@@ -5,7 +5,11 @@ import {
   rowToProfile,
 } from '../../services/backendRows';
 import { answerOf } from '../../services/serverAnswer';
-import { requireUserId, signedInPhone } from '../../services/signedInUser';
+import {
+  requireStill,
+  requireUserId,
+  signedInPhone,
+} from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
 import { asciiDigits, digitsOf } from '../../utils/digits';
 import { name, nullable, type Row, rowShape, text } from '../../utils/rowShape';
@@ -66,32 +70,20 @@ async function searchByPhone(term: string): Promise<ProfileMatch[]> {
   return [{ id: userId, username, displayName, avatarUrl }];
 }
 
-/** As this viewer may see it; null also when the server can't be reached. */
-export async function getProfile(userId: string): Promise<Profile | null> {
+/**
+ * As this viewer may see it, and kept for when there is no network. Null also when
+ * the server can't be reached.
+ */
+export async function refreshProfile(userId: string): Promise<Profile | null> {
+  const viewerId = requireUserId();
   const { data } = await supabase
     .rpc('get_profile_for_viewer', { target_user: userId })
     .single();
   const row = remoteProfile.read(data);
-  return row && rowToProfile(row);
-}
-
-/** The same, kept for when there is no network. */
-export async function refreshProfile(userId: string): Promise<Profile | null> {
-  const profile = await getProfile(userId);
-  if (!profile) return null;
-  const { id, username, displayName, avatarUrl, bio } = profile;
-  await upsertProfilesLocal([
-    {
-      id,
-      username,
-      display_name: displayName,
-      avatar_url: avatarUrl,
-      bio,
-      created_at: profile.createdAt,
-      updated_at: profile.updatedAt,
-    },
-  ]);
-  return profile;
+  if (!row) return null;
+  requireStill(viewerId);
+  await upsertProfilesLocal([row]);
+  return rowToProfile(row);
 }
 
 export async function updateOwnProfile({
