@@ -36,15 +36,16 @@ export function AddMembersScreen({ id }: { id: string }) {
     const isStillHere = noteScreen();
     try {
       await addGroupMember(id, person.id);
-      if (isStillHere()) goBack();
+      // Busy until it is gone: a second press would add somebody again.
+      if (isStillHere()) return goBack();
     } catch (error) {
       setFailure(
         error instanceof ServerError
           ? error.message
           : t('groupCreate', 'addFailed'),
       );
-      setAddingId(null);
     }
+    setAddingId(null);
   }
 
   return (
