@@ -73,6 +73,10 @@ export function openScreen(
   navigation?.dispatch({ type, payload: { name, params } });
 }
 
+/** The page of a person, opened from a chat or elsewhere. */
+export const openContact = (userId: string, conversationId?: string): void =>
+  openScreen('contact/[id]', { id: userId, conversationId });
+
 const currentScreen = () =>
   (navigation?.getCurrentRoute() as { key: string } | undefined)?.key;
 

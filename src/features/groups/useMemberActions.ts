@@ -3,7 +3,7 @@ import type { GroupMember } from '../../database/records';
 import { askFirst, showAlert } from '../../store/dialogs';
 import { refreshGroupMembers } from '../../sync/groupMembers';
 import { reasonOf } from '../../utils/reasonOf';
-import { openContact } from '../chat/conversation/openChatInfo';
+import { openContact } from '../chat/openConversation';
 import { useOpenChat } from '../people/useOpenChat';
 import {
   removeGroupMember,

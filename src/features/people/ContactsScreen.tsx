@@ -22,7 +22,7 @@ import { useTranslation } from '../../i18n';
 import { tint } from '../../theme/themes';
 import { useTheme } from '../../theme/ThemeProvider';
 import { layout, spacing, typography } from '../../theme/tokens';
-import { openScreen } from '../chat/openConversation';
+import { openContact } from '../chat/openConversation';
 import { inviteBySms } from '../settings/invite';
 import type { Invitee } from './contactDiscovery';
 import { type Contact, contactLabel } from './contactsService';
@@ -216,7 +216,7 @@ const ContactRow = memo(function ContactRow(props: {
       isBusy={isBusy}
       disabled={disabled}
       onPress={() => props.onPress(contact)}
-      onInfo={() => openScreen('contact/[id]', { id: contact.id })}
+      onInfo={() => openContact(contact.id)}
       infoLabel={t('people', 'infoName', { name })}
     />
   );

@@ -3,7 +3,7 @@ import { useTranslation } from '../../../i18n';
 import { firstWord } from '../../../utils/firstWord';
 import { useOpenChat } from '../../people/useOpenChat';
 import type { Sender } from '../bubbles/MessageBubble';
-import { openContact } from '../conversation/openChatInfo';
+import { openContact } from '../openConversation';
 
 type Props = {
   /** The menu is open while there is one. */

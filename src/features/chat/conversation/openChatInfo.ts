@@ -1,10 +1,7 @@
-import { openScreen } from '../openConversation';
+import { openContact, openScreen } from '../openConversation';
 import type { OpenChat } from './openChat';
 import type { ChatDetails } from './useChatDetails';
 import { findPeer } from './usePeer';
-
-export const openContact = (userId: string, conversationId?: string): void =>
-  openScreen('contact/[id]', { id: userId, conversationId });
 
 /** Whom the chat is with: the person's page, or that of the group. */
 export async function openChatInfo(

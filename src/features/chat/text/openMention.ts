@@ -1,7 +1,7 @@
 import { t } from '../../../i18n';
 import { useAuthStore } from '../../../services/authStore';
 import { showAlert } from '../../../store/dialogs';
-import { openScreen } from '../openConversation';
+import { openContact, openScreen } from '../openConversation';
 import { findMentioned } from './findMentioned';
 
 /** Shows whom a text mentions, by their username in small letters. */
@@ -13,7 +13,7 @@ export async function openMention(
     return openScreen('profile', {});
   try {
     const id = await findMentioned(username, conversationId);
-    if (id) openScreen('contact/[id]', { id });
+    if (id) openContact(id);
     else
       showAlert(
         t('bubble', 'userNotFound'),
