@@ -2,6 +2,7 @@ import type { SheetOption } from '../../components/OptionsSheet';
 import { sortByName } from '../../i18n/names';
 import { t } from '../../i18n';
 import type { GroupMember, GroupRole } from '../../sync/groupMembers';
+import { firstWord } from '../../utils/firstWord';
 
 export type MemberAction =
   'message' | 'view' | 'admin' | 'dismiss' | 'owner' | 'remove';
@@ -14,15 +15,12 @@ export const inOrder = (members: GroupMember[], ownUserId: string) =>
     first: ({ userId, role }) => (userId === ownUserId ? 0 : RANKS[role]),
   });
 
-const firstNameOf = ({ displayName }: GroupMember) =>
-  displayName.split(' ')[0] || displayName;
-
 /** What somebody with this role can do with another member. */
 export function memberOptions(
   member: GroupMember,
   ownRole: GroupRole | null,
 ): SheetOption<MemberAction>[] {
-  const name = firstNameOf(member);
+  const name = firstWord(member.displayName);
   const isOwner = ownRole === 'owner';
   const isAdmin = isOwner || ownRole === 'admin';
   const options: (SheetOption<MemberAction> | false)[] = [
