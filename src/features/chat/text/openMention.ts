@@ -1,7 +1,7 @@
 import { t } from '../../../i18n';
 import { useAuthStore } from '../../../services/authStore';
 import { showAlert } from '../../../store/dialogs';
-import { openContact, openScreen } from '../openConversation';
+import { noteScreen, openContact, openScreen } from '../openConversation';
 import { findMentioned } from './findMentioned';
 
 /** Shows whom a text mentions, by their username in small letters. */
@@ -11,8 +11,10 @@ export async function openMention(
 ): Promise<void> {
   if (useAuthStore.getState().profile?.username.toLowerCase() === username)
     return openScreen('profile', {});
+  const isStillHere = noteScreen();
   try {
     const id = await findMentioned(username, conversationId);
+    if (!isStillHere()) return;
     if (id) openContact(id);
     else
       showAlert(
