@@ -2,7 +2,7 @@ import {
   getGroupMembers,
   useGroupMembersStore,
 } from '../../../sync/groupMembers';
-import { findByUsername } from '../../people/contactsService';
+import { findPerson } from '../../people/codes/findPerson';
 
 /**
  * The id of a person of the chat, or of anybody: the search for people leaves out
@@ -18,5 +18,5 @@ export async function findMentioned(
   const member = members.find(
     (person) => person.username.toLowerCase() === username,
   );
-  return member?.userId ?? (await findByUsername(username))?.id ?? null;
+  return member?.userId ?? (await findPerson(username))?.id ?? null;
 }
