@@ -1,4 +1,4 @@
-import { getSessionKey } from '../../crypto/chatKeys';
+import { SessionKeyService } from '../../crypto/SessionKeyService';
 import type { News } from '../../database/dao/notificationsDao';
 import type { Delivery } from '../../platform/pushes.types';
 import { RealtimeManager } from '../../services/RealtimeManager';
@@ -79,7 +79,7 @@ async function receiveMessage(record: MessageData): Promise<void> {
       const { message } = news;
       // The key may still be on the server.
       if (message?.storedContent && message.encryptionVersion > 0)
-        await getSessionKey(conversationId, message.keyEpoch);
+        await SessionKeyService.getSessionKey(conversationId, message.keyEpoch);
       return news;
     } catch (error) {
       report('bring the message')(error);
