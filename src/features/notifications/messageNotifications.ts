@@ -33,8 +33,13 @@ const told = new Set<string>();
 onSignOut(() => told.clear());
 
 /** A push may come again, also when the person has removed its notification. */
-export function isFirstTime(identifier: string): boolean {
-  const isFirst = !told.has(identifier);
+export function isFirstTime(
+  { identifier, data }: { identifier: string; data: MessageData },
+  tray: Standing<MessageData>[],
+): boolean {
+  const isFirst =
+    !told.has(identifier) &&
+    !tray.some(({ record }) => record.messageId === data.messageId);
   told.add(identifier);
   return isFirst;
 }
@@ -98,12 +103,11 @@ export function announceMessage(
 ): Promise<void> {
   const userId = signedInUserId();
   return inTurn(record.conversationId, async () => {
-    const { conversationId, messageId } = record;
+    const { conversationId } = record;
     const [arrived, { messages, summary }] = await Promise.all([
       whole,
       listChatInTray(conversationId),
     ]);
-    if (messages.some((one) => one.record.messageId === messageId)) return;
     const news = arrived ?? (await readNewsOf(record).catch(() => null));
     if (arrived && !arrived.message) return;
     if (news?.isOver || news?.isMuted) return;
@@ -113,7 +117,7 @@ export function announceMessage(
     const notification = await composeNotification(record, news);
     // The next person on this phone has nothing to do with it.
     if (signedInUserId() !== userId) return;
-    if (!isFirstTime(notification.identifier)) return;
+    if (!isFirstTime(notification, messages)) return;
     standing.add(conversationId);
     await postNotification({ ...notification, channel: 'messages' });
     await foldOlder(notification, messages, summary);

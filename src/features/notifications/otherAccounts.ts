@@ -57,15 +57,12 @@ async function compose(record: MessageData, account: SlotAccount) {
 
 const tell = (record: MessageData, account: SlotAccount): Promise<void> =>
   inTurn(record.conversationId, async () => {
-    const { conversationId, messageId } = record;
     const notification = await compose(record, account);
-    const { identifier } = notification;
     const { messages, summary } = await listChatInTray(
-      conversationId,
+      record.conversationId,
       account.userId,
     );
-    const stands = messages.some((one) => one.record.messageId === messageId);
-    if (stands || !isFirstTime(identifier)) return;
+    if (!isFirstTime(notification, messages)) return;
     bumpAccountAlerts(account.slot);
     await postNotification(notification);
     await foldOlder(notification, messages, summary);
