@@ -6,7 +6,9 @@ test('what waits goes out while the application is closed, files included', asyn
   const { amal, omar, chat } = await twoInChat();
   amal.setOnline(false);
   await amal.write(chat, 'Written on the underground');
-  await amal.sendFile(chat, new Uint8Array(2_000).fill(7));
+  await amal.sendFile(chat, new Uint8Array(2_000).fill(7), {
+    preparation: 'photo',
+  });
   amal.end();
 
   amal.setOnline(true);

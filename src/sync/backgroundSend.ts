@@ -14,7 +14,8 @@ const LONGEST_MS = 8 * 60_000;
 
 async function sendAll(): Promise<void> {
   await Promise.all([processQueueOnce(), processReceiptQueueOnce()]);
-  // Files follow their messages.
+  // Files follow their messages, and what had to be prepared follows in turn.
+  await processMediaUploadQueueOnce();
   await processMediaUploadQueueOnce();
 }
 

@@ -281,7 +281,7 @@ const prepareFiles = forEachDue(readNextUnprepared, async (file) => {
 
 /** Prepares files, and sends those whose messages the server has. Never fails. */
 export async function processMediaUploadQueueOnce(): Promise<void> {
-  await Promise.all([prepareFiles().then(sendFiles), sendFiles()]);
+  await Promise.all([prepareFiles(), sendFiles()]);
 }
 
 /** False when the message waits for a file that is no longer here. */
