@@ -71,6 +71,31 @@ test('an older file keeps its rows and gains what it lacks', async () => {
   });
 });
 
+test('what follows from other tables is made anew where it was made otherwise', async () => {
+  const warn = vi.spyOn(console, 'warn');
+  const { CREATE_TABLES_SQL } = await openPhone('second template');
+  const app = await openPhone(
+    'older topics',
+    `${CREATE_TABLES_SQL};
+     CREATE TABLE sorted_chats (conversation_id, created_at, client_message_id);
+     INSERT INTO sorted_chats VALUES ('chat', '', '');
+     CREATE TABLE message_topics (
+       conversation_id, client_message_id, topic_key,
+       PRIMARY KEY (conversation_id, client_message_id));
+     CREATE TRIGGER topic_of_added_message AFTER INSERT ON messages
+     BEGIN INSERT INTO message_topics VALUES (NEW.conversation_id, NEW.id, NULL); END`,
+  );
+  const db = await app.getDatabase();
+  await db.execAsync(`
+    INSERT INTO sorted_chats VALUES ('chat', '', '');
+    INSERT INTO messages (id, client_message_id, conversation_id, sender_id, created_at)
+    VALUES ('1', '1', 'chat', 'omar', '2026')`);
+  expect(await db.getAllAsync('SELECT created_at FROM message_topics')).toEqual(
+    [{ created_at: '2026' }],
+  );
+  expect(warn).not.toHaveBeenCalled();
+});
+
 test('a migration that failed is tried again at the next opening', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined);
   const app = await openPhone(

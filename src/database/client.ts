@@ -104,6 +104,20 @@ async function applyMigrations(tx: SqlRunner): Promise<void> {
     await tx.execAsync(`PRAGMA user_version = ${MIGRATION_SQL.length}`);
 }
 
+/** Where an earlier release made some of them otherwise, all are made anew. */
+async function completeDerived(db: SqlDatabase): Promise<void> {
+  const complete = DERIVED_SQL.join(';');
+  await db.execAsync(complete).catch(() =>
+    db.withTransactionAsync(async (tx) => {
+      for (const statement of DERIVED_SQL) {
+        const made = /^CREATE (\w+) IF NOT EXISTS (\w+)/.exec(statement);
+        if (made) await tx.execAsync(`DROP ${made[1]} IF EXISTS ${made[2]}`);
+      }
+      await tx.execAsync(complete);
+    }),
+  );
+}
+
 /** Gives the file today's tables: all of them or, after a failure, none. */
 export async function completeSchema(db: SqlDatabase): Promise<void> {
   const isNew = !(await hasTable(db, 'profiles'));
@@ -113,7 +127,7 @@ export async function completeSchema(db: SqlDatabase): Promise<void> {
       await applyMigrations(tx);
     });
   try {
-    await db.execAsync(DERIVED_SQL.join(';'));
+    await completeDerived(db);
   } catch (error) {
     console.warn('[DB] Could not complete the indexes:', error);
   }
