@@ -400,6 +400,10 @@ export const DERIVED_SQL: readonly string[] = [
      ON attachments (file_deleted_at, id) WHERE local_uri IS NULL`,
   `CREATE INDEX IF NOT EXISTS idx_files_unreported
      ON attachments (created_at DESC) WHERE copy_acked = 0 AND local_uri IS NOT NULL`,
+  // All that lists of a chat's files say, for the same reason.
+  `CREATE INDEX IF NOT EXISTS idx_files_of_chat
+     ON attachments (conversation_id, message_id, encryption_version,
+       storage_path, id, mime_type, byte_size, file_name)`,
   // Texts are sealed, so each is opened once to learn its topic: in chats that are
   // read by topic, from the newest back to the place that stands here.
   `CREATE TABLE IF NOT EXISTS sorted_chats (
@@ -459,10 +463,6 @@ export const DERIVED_SQL: readonly string[] = [
          WHERE conversation_id = NEW.conversation_id AND topic_key = '#';
        END`,
   ),
-  // All that lists of a chat's files say, for the same reason.
-  `CREATE INDEX IF NOT EXISTS idx_files_of_chat
-     ON attachments (conversation_id, message_id, encryption_version,
-       storage_path, id, mime_type, byte_size, file_name)`,
   // Counting the unread messages of every chat anew takes too long for a
   // repaint, so the triggers below keep the numbers. They count by sender: the
   // schema doesn't know whose phone this is.
