@@ -1,13 +1,11 @@
 import type { CDPSession, Page } from 'playwright-core';
-import { inject } from 'vitest';
 
-import { serveApplication } from '../scripts/serve.mjs';
-import { buildForBrowser } from '../scripts/steps.mjs';
 import { sodium } from '../src/platform/sodium.web';
 import { addYearsOfUse, sealMessages } from './longUse';
 import { openPhone } from './phone';
 import { editDatabase } from './phoneDatabase';
 import { openPhoneOnDisk } from './phoneOnDisk';
+import { serveBuild } from './serveBuild';
 import { signUp } from './signUp';
 import { write } from './talk';
 
@@ -40,11 +38,7 @@ export async function openPhoneInUse({
   watch: string | (() => void);
   withFriend?: number;
 }): Promise<PhoneInUse> {
-  const application = await serveApplication({
-    folder: await buildForBrowser(),
-    port: 0,
-    backendUrl: inject('backendUrl'),
-  });
+  const application = await serveBuild();
   const address = application.url;
   const page = await openPhoneOnDisk(address);
   const { page: friend } = await openPhone({ address });

@@ -1,8 +1,6 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, inject, test } from 'vitest';
+import { afterAll, beforeAll, test } from 'vitest';
 
-import { serveApplication } from '../../scripts/serve.mjs';
-import { buildForBrowser } from '../../scripts/steps.mjs';
 import { newDevice } from '../../test/crowd';
 import { encryptedPhone } from '../../test/encryptedPhone';
 import { allOf, newLargeGroup } from '../../test/largeGroup';
@@ -14,6 +12,7 @@ import { watchFrames } from '../frames';
 import { slowDown } from '../phone';
 import { pause } from '../phoneInUse';
 import { openPhoneOnDisk } from '../phoneOnDisk';
+import { serveBuild } from '../serveBuild';
 import { signUp } from '../signUp';
 import { button, field, write } from '../talk';
 
@@ -27,11 +26,7 @@ let people: Person[];
 let close = () => {};
 
 beforeAll(async () => {
-  const application = await serveApplication({
-    folder: await buildForBrowser(),
-    port: 0,
-    backendUrl: inject('backendUrl'),
-  });
+  const application = await serveBuild();
   close = application.close;
   page = await openPhoneOnDisk(application.url);
   await page.addInitScript(watchChat);

@@ -5,8 +5,6 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, inject, test } from 'vitest';
 
-import { serveApplication } from '../../scripts/serve.mjs';
-import { buildForBrowser } from '../../scripts/steps.mjs';
 import { newChatPhone } from '../../test/chatPhone';
 import { within } from '../../test/measure';
 import { watchFrames } from '../frames';
@@ -15,6 +13,7 @@ import { browserMemory } from '../memory';
 import { slowDown } from '../phone';
 import { pause } from '../phoneInUse';
 import { openPhoneOnDisk } from '../phoneOnDisk';
+import { serveBuild } from '../serveBuild';
 import { signUp } from '../signUp';
 import { button, findByUsername, write } from '../talk';
 
@@ -31,11 +30,7 @@ let application: { url: string; close: () => void };
 
 beforeAll(async () => {
   writeFileSync(video, Buffer.alloc(VIDEO_BYTES, 'holiday'));
-  application = await serveApplication({
-    folder: await buildForBrowser(),
-    port: 0,
-    backendUrl: inject('backendUrl'),
-  });
+  application = await serveBuild();
 }, 300_000);
 afterAll(() => {
   application?.close();

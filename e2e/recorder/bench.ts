@@ -1,10 +1,9 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, inject, test } from 'vitest';
+import { afterAll, beforeAll, test } from 'vitest';
 
-import { serveApplication } from '../../scripts/serve.mjs';
-import { buildForBrowser } from '../../scripts/steps.mjs';
 import { middleOf, within } from '../../test/measure';
 import { slowDown, touch } from '../phone';
+import { serveBuild } from '../serveBuild';
 import { button } from '../talk';
 import { twoInChat } from '../twoInChat';
 
@@ -13,11 +12,7 @@ const TIMES = 9;
 let application: { url: string; close: () => void };
 
 beforeAll(async () => {
-  application = await serveApplication({
-    folder: await buildForBrowser(),
-    port: 0,
-    backendUrl: inject('backendUrl'),
-  });
+  application = await serveBuild();
 }, 300_000);
 afterAll(() => application?.close());
 

@@ -1,12 +1,11 @@
 import type { CDPSession, Page } from 'playwright-core';
-import { afterAll, beforeAll, inject, test } from 'vitest';
+import { afterAll, beforeAll, test } from 'vitest';
 
 import { openPhone, slowDown } from '../../../../e2e/phone';
 import { pause } from '../../../../e2e/phoneInUse';
+import { serveBuild } from '../../../../e2e/serveBuild';
 import { signUp } from '../../../../e2e/signUp';
 import { button, findByUsername } from '../../../../e2e/talk';
-import { serveApplication } from '../../../../scripts/serve.mjs';
-import { buildForBrowser } from '../../../../scripts/steps.mjs';
 import { middleOf, within } from '../../../../test/measure';
 
 const STROKES_BEFORE = 99;
@@ -24,11 +23,7 @@ let page: Page;
 let finger: CDPSession;
 
 beforeAll(async () => {
-  application = await serveApplication({
-    folder: await buildForBrowser(),
-    port: 0,
-    backendUrl: inject('backendUrl'),
-  });
+  application = await serveBuild();
   const address = application.url;
   const [amal, omar] = [
     await openPhone({ address }),

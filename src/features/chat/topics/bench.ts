@@ -1,15 +1,14 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, inject, test } from 'vitest';
+import { afterAll, beforeAll, test } from 'vitest';
 
 import { addYearsOfUse, sealMessages } from '../../../../e2e/longUse';
 import { slowDown } from '../../../../e2e/phone';
 import { editDatabase } from '../../../../e2e/phoneDatabase';
 import { pause } from '../../../../e2e/phoneInUse';
 import { openPhoneOnDisk } from '../../../../e2e/phoneOnDisk';
+import { serveBuild } from '../../../../e2e/serveBuild';
 import { signUp } from '../../../../e2e/signUp';
 import { button } from '../../../../e2e/talk';
-import { serveApplication } from '../../../../scripts/serve.mjs';
-import { buildForBrowser } from '../../../../scripts/steps.mjs';
 import { newLargeGroup } from '../../../../test/largeGroup';
 import { within } from '../../../../test/measure';
 import { newClient } from '../../../../test/people';
@@ -22,11 +21,7 @@ let page: Page;
 let close = () => {};
 
 beforeAll(async () => {
-  const application = await serveApplication({
-    folder: await buildForBrowser(),
-    port: 0,
-    backendUrl: inject('backendUrl'),
-  });
+  const application = await serveBuild();
   close = application.close;
   page = await openPhoneOnDisk(application.url);
   const { phone } = await signUp(page, 'Amal Haddad');
