@@ -25,7 +25,7 @@ import { serverNow } from '../services/serverClock';
 import { onSignOut } from '../services/signOutHooks';
 import { supabase } from '../services/supabase';
 import { chatsChanged } from '../services/chatChanges';
-import { chunksOf } from '../utils/chunksOf';
+import { idChunksOf } from '../utils/chunksOf';
 import { fetchConversation } from './conversationState';
 
 /** Types whose stored content is a text to show in the list. */
@@ -102,8 +102,6 @@ export async function openDirectConversation(
   return conversationId;
 }
 
-/** More ids than this make an address that servers refuse. */
-const CHATS_A_CALL = 100;
 const NO_PEER_PAUSE_MS = 300_000;
 const resolving = new Set<string>();
 /** When a chat whose other person couldn't be found is looked at again. */
@@ -159,8 +157,7 @@ export async function resolveDirectChatPeers(
   due.forEach((id) => resolving.add(id));
   try {
     let found = 0;
-    for (const ids of chunksOf(due, CHATS_A_CALL))
-      found += await resolvePeers(ids, userId);
+    for (const ids of idChunksOf(due)) found += await resolvePeers(ids, userId);
     return found;
   } finally {
     due.forEach((id) => resolving.delete(id));
@@ -248,8 +245,7 @@ export async function syncMyMuteSettings(
   conversationIds: string[],
   userId: string,
 ): Promise<void> {
-  for (const ids of chunksOf(conversationIds, CHATS_A_CALL))
-    await syncMutes(ids, userId);
+  for (const ids of idChunksOf(conversationIds)) await syncMutes(ids, userId);
 }
 
 /** Null turns it off. The server gives later messages their time to live. */

@@ -7,10 +7,7 @@ import { remoteProfile } from '../services/backendRows';
 import { answerOf } from '../services/serverAnswer';
 import { requireStill, requireUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
-import { chunksOf } from '../utils/chunksOf';
-
-/** More ids than this make an address that servers refuse. */
-const PEOPLE_A_CALL = 100;
+import { idChunksOf } from '../utils/chunksOf';
 
 /** Their accounts have ended, so that nobody is asked again and again. */
 const gone = new Set<string>();
@@ -21,7 +18,7 @@ export async function meetPeople(userIds: string[]): Promise<void> {
   const unknown = await listUnknownPeople(
     userIds.filter((id) => !gone.has(id)),
   );
-  for (const ids of chunksOf(unknown, PEOPLE_A_CALL)) {
+  for (const ids of idChunksOf(unknown)) {
     const rows = answerOf(
       await supabase.from('profiles').select('*').in('id', ids),
     );

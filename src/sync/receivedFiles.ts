@@ -13,11 +13,8 @@ import { chatsChanged } from '../services/chatChanges';
 import type { RealtimeRow } from '../services/RealtimeManager';
 import { requireStill } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
-import { chunksOf } from '../utils/chunksOf';
+import { idChunksOf } from '../utils/chunksOf';
 import { fetchFilesAhead } from './mediaCare';
-
-/** As many ids as fit into an address. */
-const ROWS = 100;
 
 async function readRows(
   column: 'id' | 'message_id',
@@ -62,7 +59,7 @@ export async function applyFileEvent(
  * server had let go of may have been put back while this phone was away.
  */
 export async function fetchMissingFileRows(userId: string): Promise<void> {
-  for (const ids of chunksOf(await listMessagesWithoutFile(), ROWS))
+  for (const ids of idChunksOf(await listMessagesWithoutFile()))
     await storeFileRows(await readRows('message_id', ids), userId);
   const gone = await listFilesGone();
   if (gone.length === 0) return;

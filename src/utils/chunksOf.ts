@@ -4,3 +4,8 @@ export function chunksOf<Item>(items: Item[], size: number): Item[][] {
     chunks.push(items.slice(start, start + size));
   return chunks;
 }
+
+const IDS_IN_AN_ADDRESS = 100;
+
+/** For requests by id: more at once make an address that servers refuse. */
+export const idChunksOf = (ids: string[]) => chunksOf(ids, IDS_IN_AN_ADDRESS);

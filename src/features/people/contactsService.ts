@@ -14,7 +14,7 @@ import { sortByName } from '../../i18n/names';
 import { answerOf } from '../../services/serverAnswer';
 import { requireStill, requireUserId } from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
-import { chunksOf } from '../../utils/chunksOf';
+import { idChunksOf } from '../../utils/chunksOf';
 import { digitsOf } from '../../utils/digits';
 import { name, nullable, type Row, rowShape, text } from '../../utils/rowShape';
 import { findUserByPhone } from './contactDiscovery';
@@ -24,9 +24,6 @@ import {
   removedContactIds,
   unmarkContactRemoved,
 } from './removedContacts';
-
-/** More ids than this make an address that servers refuse. */
-const PROFILES_PER_CALL = 100;
 
 export type Contact = {
   id: string;
@@ -131,7 +128,7 @@ async function readServerProfiles(
   ids: string[],
 ): Promise<LocalProfile[]> {
   const answers = await Promise.all(
-    chunksOf(ids, PROFILES_PER_CALL).map((chunk) =>
+    idChunksOf(ids).map((chunk) =>
       supabase
         .from('profiles')
         .select('id, username, display_name, avatar_url, bio')
