@@ -47,7 +47,8 @@ export async function press(
   answer?: string,
 ): Promise<void> {
   const [worker] = page.context().serviceWorkers();
-  await worker?.evaluate(
+  if (!worker) throw new Error('Nothing shows notifications');
+  await worker.evaluate(
     async ([lock, body, reply]) => {
       const all = await navigator.locks.request(lock, () =>
         registration.getNotifications(),
