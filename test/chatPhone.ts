@@ -160,6 +160,22 @@ export async function newChatPhone(
       if (message) void app.processQueueOnce();
       return message;
     },
+    /** Resolves when the server has it, with the id that it has there. */
+    async send(conversationId: string, content: string) {
+      const written = await this.write(conversationId, content);
+      return vi.waitUntil(async () => {
+        const sent = (await this.read(conversationId)).find(
+          ({ clientMessageId }) => clientMessageId === written?.clientMessageId,
+        );
+        return sent && sent.id !== sent.clientMessageId && sent.id;
+      });
+    },
+    /** As the system hands it over. */
+    receivePush(record: object) {
+      const body = JSON.stringify({ recipientId: userId, ...record });
+      const data = { data: { body, dataString: body }, notification: null };
+      return app.receive({ data });
+    },
     /** As the screen does it with a file that needs no preparation. */
     async sendFile(
       conversationId: string,

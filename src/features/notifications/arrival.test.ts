@@ -12,15 +12,8 @@ type Told = {
   groupName?: string;
 };
 
-/** A push in the form in which the system hands it over. */
-const push = (record: object) => {
-  const body = JSON.stringify({ recipientId: omar.userId, ...record });
-  const data = { data: { body, dataString: body }, notification: null };
-  return omar.app.receive({ data });
-};
-
 const tellOf = (told: Told) =>
-  push({
+  omar.receivePush({
     kind: 'message',
     senderId: amal.userId,
     senderName: 'Amal',
@@ -28,18 +21,10 @@ const tellOf = (told: Told) =>
     ...told,
   });
 
-/** Resolves when the server has it. */
-async function write(text: string, conversationId = chat): Promise<Told> {
-  const written = await amal.write(conversationId, text);
-  const messageId = await vi.waitUntil(async () => {
-    const messages = await amal.read(conversationId);
-    const sent = messages.find(
-      ({ clientMessageId }) => clientMessageId === written?.clientMessageId,
-    );
-    return sent && sent.id !== sent.clientMessageId && sent.id;
-  });
-  return { conversationId, messageId };
-}
+const write = async (text: string, conversationId = chat): Promise<Told> => ({
+  conversationId,
+  messageId: await amal.send(conversationId, text),
+});
 
 const messageOf = (phone: ChatPhone, { messageId }: Told) =>
   vi.waitUntil(async () =>
@@ -183,6 +168,7 @@ test.each<[string, (told: Told) => unknown]>([
   await happens(late);
   await vi.waitFor(async () => expect(await tray()).toEqual([]));
 });
+
 test('whoever looks at a chat hears of the others only', async () => {
   omar.app.setAppVisibility('active');
   await tellOf(await write('Do you see me?'));

@@ -17,13 +17,7 @@ const { amal, omar, chat } = await twoInChat();
 /** A message that came while the application was closed; gives its id. */
 async function writeToClosed(text: string): Promise<string> {
   omar.end();
-  await amal.write(chat, text);
-  const id = await vi.waitUntil(async () => {
-    const sent = (await amal.read(chat)).at(-1);
-    return (
-      sent?.content === text && sent.id !== sent.clientMessageId && sent.id
-    );
-  });
+  const id = await amal.send(chat, text);
   await omar.wake();
   const { fetch: ask = fetch } = phone;
   phone.fetch = async (...request) => {
@@ -40,20 +34,15 @@ async function timeOf(job: () => Promise<unknown>): Promise<number> {
 }
 
 /** All that the system starts the script for. */
-function runTask(messageId: string): Promise<void> {
-  const body = JSON.stringify({
+const runTask = (messageId: string) =>
+  omar.receivePush({
     kind: 'message',
     conversationId: chat,
     messageId,
-    recipientId: omar.userId,
     senderId: amal.userId,
     senderName: 'Amal',
     messageType: 'text',
   });
-  return omar.app.receive({
-    data: { data: { body, dataString: body }, notification: null },
-  });
-}
 
 /** The least that shows the text. */
 async function openByHand(messageId: string): Promise<void> {

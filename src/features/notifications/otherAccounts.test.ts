@@ -48,18 +48,10 @@ test('a message for another account of the phone is told under its name, once', 
 
   const chat = await sara.app.openDirectConversation(worker);
   const told = async (record: object = {}) => {
-    const written = await sara.write(chat, 'The harbour at six?');
-    const sent = await vi.waitUntil(async () =>
-      (await sara.read(chat)).find(
-        ({ clientMessageId, syncStatus }) =>
-          clientMessageId === written?.clientMessageId &&
-          syncStatus !== 'sending',
-      ),
-    );
     const data = {
       kind: 'message',
       conversationId: chat,
-      messageId: sent.id,
+      messageId: await sara.send(chat, 'The harbour at six?'),
       recipientId: worker,
       senderName: 'Sara',
       messageType: 'image',

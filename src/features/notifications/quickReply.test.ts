@@ -13,15 +13,12 @@ async function tellOf(text: string) {
   omar.end();
   await omar.wake();
   const { app } = omar;
-  await app.receive({
-    data: {
-      kind: 'message',
-      conversationId: chat,
-      messageId: question.id,
-      recipientId: omar.userId,
-      senderName: 'Amal',
-      messageType: 'text',
-    },
+  await omar.receivePush({
+    kind: 'message',
+    conversationId: chat,
+    messageId: question.id,
+    senderName: 'Amal',
+    messageType: 'text',
   });
   const [shown] = await app.notifications.listAsync();
   return (answer: string) => {

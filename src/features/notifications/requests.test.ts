@@ -5,12 +5,6 @@ import { done } from '../../../test/people';
 
 const { amal, omar, chat } = await twoInChat();
 
-const push = (record: object) => {
-  const body = JSON.stringify({ recipientId: omar.userId, ...record });
-  const data = { data: { body, dataString: body }, notification: null };
-  return omar.app.receive({ data });
-};
-
 test('a closed phone puts a file back that the server has let go of', async () => {
   await amal.sendFile(chat, crypto.getRandomValues(new Uint8Array(5_000)));
   const { id } = await vi.waitUntil(async () => {
@@ -33,15 +27,15 @@ test('a closed phone puts a file back that the server has let go of', async () =
   });
   omar.end();
   await omar.wake();
-  await push({ kind: 'media_request', attachmentIds: `none, ${id}` });
+  await omar.receivePush({
+    kind: 'media_request',
+    attachmentIds: `none, ${id}`,
+  });
   expect(await isGone()).toBe(false);
 });
 
 test('a closed phone hands over the keys that somebody lacks', async () => {
-  await amal.write(chat, 'Only for us');
-  await vi.waitUntil(async () =>
-    (await amal.read(chat)).every(({ syncStatus }) => syncStatus !== 'sending'),
-  );
+  await amal.send(chat, 'Only for us');
   amal.end();
   omar.end();
   const newPhone = await newChatPhone('a new phone', amal.number);
@@ -49,7 +43,11 @@ test('a closed phone hands over the keys that somebody lacks', async () => {
   expect(await newPhone.texts(chat)).not.toContain('Only for us');
 
   await omar.wake();
-  await push({ kind: 'key_request', conversationId: chat, epoch: '1' });
+  await omar.receivePush({
+    kind: 'key_request',
+    conversationId: chat,
+    epoch: '1',
+  });
   omar.end();
   await newPhone.app.SessionKeyService.resolveLockedConversations();
   expect(await newPhone.texts(chat)).toContain('Only for us');
