@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto';
 
-import { beforeEach, expect, inject, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 
 import { type ChatPhone, twoInChat } from '../../test/chatPhone';
+import { runJob } from '../../test/runJob';
 
 const WAIT = { timeout: 8_000, interval: 50 };
 
@@ -93,10 +94,6 @@ test('a deleted file that the server has let go of comes back from the sender’
   const bytes = someBytes();
   await amal.sendFile(chat, bytes);
   await expect.poll(() => contents(omar), WAIT).toEqual([hashOf(bytes)]);
-  const runJob = (name: string) =>
-    fetch(`${inject('backendUrl')}/local/jobs/${encodeURIComponent(name)}`, {
-      method: 'POST',
-    });
   const isLetGo = async () => {
     await runJob('expire stored media');
     await runJob('storage and media requests');

@@ -1,4 +1,4 @@
-import { expect, inject, test } from 'vitest';
+import { expect, test } from 'vitest';
 
 import {
   type ChatPhone,
@@ -7,6 +7,7 @@ import {
   twoInChat,
 } from '../../test/chatPhone';
 import { done } from '../../test/people';
+import { runJob } from '../../test/runJob';
 
 const { amal, omar, chat } = await twoInChat(shrinkFiles);
 
@@ -178,10 +179,6 @@ test('the server lets go of a file that both have, and a new phone gets it back'
   const { clientMessageId: id } = await amal.sendFile(chat, bytes);
   await expect.poll(() => received(id), wait).toEqual(bytes);
   const { file } = await find(omar, id);
-  const runJob = (name: string) =>
-    fetch(`${inject('backendUrl')}/local/jobs/${encodeURIComponent(name)}`, {
-      method: 'POST',
-    });
   for (const { app } of [amal, omar])
     await done(app.supabase.rpc('mark_attachment_copies', { ids: [file!.id] }));
   const isLetGo = async () => {

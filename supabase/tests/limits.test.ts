@@ -10,6 +10,7 @@ import {
   refused,
   signUp,
 } from '../../test/people';
+import { runJob } from '../../test/runJob';
 import { openChat, readChat, readNotices, write } from './chats';
 
 const { database, url } = await ownServer();
@@ -114,10 +115,7 @@ test('keeps files that no message names for 30 days', async () => {
   );
   const jobs = ['clear leftovers', 'storage and media requests'];
   const left = async () => {
-    for (const job of jobs)
-      await fetch(`${url}/local/jobs/${encodeURIComponent(job)}`, {
-        method: 'POST',
-      });
+    for (const job of jobs) await runJob(job, url);
     const found = await done(media.list(`${amal.id}/${chat}`));
     return found.map(({ name }) => name);
   };

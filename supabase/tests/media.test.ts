@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
 
-import { beforeAll, expect, inject, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 
 import { openChat, write } from './chats';
 import { done, type Person, refused, signUp } from '../../test/people';
 import { claimToken, pushesTo } from '../../test/pushes';
+import { runJob } from '../../test/runJob';
 
 let amal: Person, omar: Person, stranger: Person, chat: string;
 beforeAll(async () => {
@@ -24,11 +25,6 @@ const upload = (person: Person, path: string, text = 'A photo') =>
 async function download(person: Person, path: string): Promise<string> {
   const { data } = await media(person).createSignedUrl(path, 60);
   return data ? (await fetch(data.signedUrl)).text() : 'not found';
-}
-
-async function runJob(name: string) {
-  const url = `${inject('backendUrl')}/local/jobs/${encodeURIComponent(name)}`;
-  expect((await fetch(url, { method: 'POST' })).ok).toBe(true);
 }
 
 /** Sends a photo the way phones do: the message, the file, then its row. */

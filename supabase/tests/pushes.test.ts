@@ -4,6 +4,7 @@ import { sql } from '../../backend/sql';
 import { ownServer } from '../../test/ownServer';
 import { done, keepContact, type Person, signUp } from '../../test/people';
 import { claimToken, pushesTo } from '../../test/pushes';
+import { runJob } from '../../test/runJob';
 import { openChat, write } from './chats';
 
 const { url, database } = await ownServer();
@@ -43,7 +44,7 @@ await database.run(sql`
   alter table private.pending_pushes alter due_at set default 'infinity'`);
 const makeDue = () =>
   database.run(sql`update private.pending_pushes set due_at = now()`);
-const runJob = () => fetch(`${url}/local/jobs/overdue%20pushes`);
+const sendOverdue = () => runJob('overdue pushes', url);
 
 /** Stands in for the relay's answer to the next request. */
 function answerForRelay(answer: () => Response): void {
@@ -173,10 +174,10 @@ test('tells of a message once, also when its sender’s phone closes right after
 
   const first = await send();
   await makeDue();
-  await runJob();
+  await sendOverdue();
   await ask(first);
   await makeDue();
-  await runJob();
+  await sendOverdue();
   expect(await told()).toEqual([first]);
 
   vi.spyOn(console, 'error').mockReturnValue();
@@ -185,12 +186,12 @@ test('tells of a message once, also when its sender’s phone closes right after
   await ask(second);
   expect(await told()).toEqual([first]);
   await makeDue();
-  await runJob();
+  await sendOverdue();
   expect(await told()).toEqual([first, second]);
 
   const third = await send();
   await makeDue();
-  await Promise.all([ask(third), runJob(), ask(third), runJob()]);
+  await Promise.all([ask(third), sendOverdue(), ask(third), sendOverdue()]);
   expect(await told()).toEqual([first, second, third]);
 
   // Nobody has to hear of these any more.
@@ -211,7 +212,7 @@ test('tells of a message once, also when its sender’s phone closes right after
     update public.messages set created_at = created_at - interval '1 hour'
     where id = ${old}`);
   await makeDue();
-  await runJob();
+  await sendOverdue();
   expect(await told()).toEqual([first, second, third]);
   const waiting = await database.run(sql`select from private.pending_pushes`);
   expect(waiting).toEqual([]);

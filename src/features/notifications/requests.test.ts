@@ -1,7 +1,8 @@
-import { expect, inject, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import { newChatPhone, twoInChat } from '../../../test/chatPhone';
 import { done } from '../../../test/people';
+import { runJob } from '../../../test/runJob';
 
 const { amal, omar, chat } = await twoInChat();
 
@@ -20,9 +21,8 @@ test('a closed phone puts a file back that the server has let go of', async () =
     );
     return row?.storage_deleted_at !== null;
   };
-  const letGo = `${inject('backendUrl')}/local/jobs/expire%20stored%20media`;
   await vi.waitUntil(async () => {
-    await fetch(letGo, { method: 'POST' });
+    await runJob('expire stored media');
     return isGone();
   });
   omar.end();
