@@ -37,11 +37,7 @@ export const notifications: Notifications = {
     handler = next;
   },
   async postAsync(notification) {
-    const {
-      identifier = String(tray.size),
-      category,
-      ...content
-    } = notification;
+    const { identifier, category, ...content } = notification;
     clock += 1;
     const shown = {
       date: clock,

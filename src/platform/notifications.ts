@@ -43,10 +43,11 @@ const listAsync = async () =>
  * One that is replaced or removed before it is there would come back, and whoever
  * counts the tray would miss it.
  */
-async function waitUntilShown(
-  identifier: string,
-  { title, body }: NewNotification,
-): Promise<void> {
+async function waitUntilShown({
+  identifier,
+  title,
+  body,
+}: NewNotification): Promise<void> {
   for (let looks = 0; looks < LOOKS; looks += 1) {
     const isShown = (await listAsync()).some(
       ({ request }) =>
@@ -120,7 +121,7 @@ export const notifications: Notifications = {
   },
   async postAsync(notification) {
     const { channel, category, silent, identifier, ...content } = notification;
-    const shownAs = await Expo.scheduleNotificationAsync({
+    await Expo.scheduleNotificationAsync({
       identifier,
       content: {
         ...content,
@@ -130,7 +131,7 @@ export const notifications: Notifications = {
       },
       trigger: { channelId: channel },
     });
-    await waitUntilShown(shownAs, notification);
+    await waitUntilShown(notification);
   },
   listAsync,
   dismissAsync: (identifier) => Expo.dismissNotificationAsync(identifier),

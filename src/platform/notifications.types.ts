@@ -27,7 +27,7 @@ export type NotificationResponse = {
 
 export type NewNotification = {
   /** Takes the place of the one that is shown under the same. */
-  identifier?: string;
+  identifier: string;
   title: string;
   body: string;
   data: NotificationData;

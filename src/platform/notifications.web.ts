@@ -100,7 +100,7 @@ const inBrowser: Notifications = {
     handler = next;
   },
   async postAsync({
-    identifier = crypto.randomUUID(),
+    identifier,
     channel,
     category = '',
     silent = quietChannels.has(channel),
