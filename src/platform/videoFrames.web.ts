@@ -4,6 +4,22 @@ import { closeVideo, openVideo, showMoment } from './openVideo.web';
 import type { VideoFrames } from './videoFrames.types';
 
 const QUALITY = 0.5;
+const LOOK_EVERY_MS = 20;
+const LOOKS = 50;
+
+/** Right after a jump a busy browser may have no picture yet, and draws nothing. */
+async function drawMoment(
+  context: OffscreenCanvasRenderingContext2D,
+  video: HTMLVideoElement,
+): Promise<void> {
+  const { width, height } = context.canvas;
+  for (let looks = 0; looks < LOOKS; looks += 1) {
+    context.drawImage(video, 0, 0, width, height);
+    const [, , , opacity] = context.getImageData(0, 0, 1, 1).data;
+    if (opacity !== 0) return;
+    await new Promise((resolve) => setTimeout(resolve, LOOK_EVERY_MS));
+  }
+}
 
 async function saveFrame(
   video: HTMLVideoElement,
@@ -15,7 +31,7 @@ async function saveFrame(
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext('2d');
   if (!context) throw new Error('The browser gives no drawing surface');
-  context.drawImage(video, 0, 0, width, height);
+  await drawMoment(context, video);
   const jpeg = { type: 'image/jpeg', quality: QUALITY };
   return addressOf(await canvas.convertToBlob(jpeg));
 }
