@@ -178,15 +178,17 @@ test('many chats on a wide screen: one open, and the list stays in place', async
   await scroll();
   // Until the list has drawn its rows, a click would scroll after them.
   await nadia.waitForTimeout(1_000);
-  const place = async () => (await row(nadia, 'Person 21').boundingBox())?.y;
+  // By the name alone: "Person 2", written at ten, reads "Person 210:01".
+  const name = seen(nadia.getByText('Person 21', { exact: true }));
+  const place = async () => (await name.boundingBox())?.y;
   const before = await place();
-  for (const [name, action] of [
+  for (const [other, action] of [
     ['Person 23', 'Archive chat'],
     ['Person 24', 'Pin chat'],
   ] as const) {
-    await row(nadia, name).click({ button: 'right' });
+    await row(nadia, other).click({ button: 'right' });
     await button(nadia, action).click();
-    await row(nadia, name).waitFor({ state: 'detached' });
+    await row(nadia, other).waitFor({ state: 'detached' });
     await nadia.waitForTimeout(1_000);
     expect(await place()).toBe(before);
   }
