@@ -20,6 +20,7 @@ const WITHOUT_HEADER = new Set([
   'view-once/[id]',
   'scan-qr',
   'u/[username]',
+  'weblink',
   VIEWER,
 ]);
 
@@ -45,10 +46,15 @@ export function AppLayout() {
     'new-contact': t('nav', 'newContact'),
     'nfc-share': t('nav', 'addByNfc'),
     profile: t('nav', 'profile'),
+    'security/verify/[deviceId]': t('securityCode', 'title'),
     'settings/account': t('settings', 'account'),
     'settings/appearance': t('settings', 'appearance'),
+    'settings/blocked': t('settings', 'blocked'),
+    'settings/devices': t('settings', 'devices'),
     'settings/language': t('language', 'label'),
     'settings/notifications': t('settings', 'notifications'),
+    'settings/privacy': t('settings', 'privacy'),
+    'settings/security': t('settings', 'security'),
     'settings/storage': t('settings', 'storage'),
   };
 

@@ -44,11 +44,32 @@ export function useSettingsRows({
           color: '#0A7EA4',
           onPress: openSwitcher,
         },
+        {
+          label: t('settings', 'devices'),
+          description: t('settings', 'devicesHint'),
+          icon: 'phone-portrait',
+          color: '#0F9D7A',
+          onPress: () => router.push('/settings/devices'),
+        },
+        {
+          label: t('settings', 'security'),
+          description: t('settings', 'securityHint'),
+          icon: 'lock-closed',
+          color: '#E4572E',
+          onPress: () => router.push('/settings/security'),
+        },
       ],
     },
     {
       title: t('settings', 'sectionPreferences'),
       rows: [
+        {
+          label: t('settings', 'privacy'),
+          description: t('settings', 'privacyHint'),
+          icon: 'shield-checkmark',
+          color: '#2563EB',
+          onPress: () => router.push('/settings/privacy'),
+        },
         {
           label: t('settings', 'notifications'),
           description: t('settings', 'notificationsHint'),
@@ -88,6 +109,13 @@ export function useSettingsRows({
           icon: 'heart',
           color: '#E4572E',
           onPress: () => void shareInvite(),
+        },
+        {
+          label: t('settings', 'blocked'),
+          description: t('settings', 'blockedHint'),
+          icon: 'hand-left',
+          color: '#D92D20',
+          onPress: () => router.push('/settings/blocked'),
         },
       ],
     },

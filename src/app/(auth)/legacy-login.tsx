@@ -1,0 +1,1 @@
+export { LegacyLoginScreen as default } from '../../features/auth/LegacyLoginScreen';

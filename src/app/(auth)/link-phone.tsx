@@ -1,0 +1,1 @@
+export { LinkPhoneScreen as default } from '../../features/auth/LinkPhoneScreen';

@@ -1,0 +1,4 @@
+/** Its fields come next. */
+export function LinkPhoneScreen() {
+  return null;
+}
