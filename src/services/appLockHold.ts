@@ -20,5 +20,8 @@ export async function withAppLockHeld<Result>(
   }
 }
 
-export const isAppLockHeld = (now = Date.now()): boolean =>
-  holds > 0 || now - releasedAt < GRACE_MS;
+export function isAppLockHeld(now = Date.now()): boolean {
+  const passed = now - releasedAt;
+  // Less than nothing has passed where the clock was set back.
+  return holds > 0 || (passed >= 0 && passed < GRACE_MS);
+}
