@@ -4,15 +4,17 @@ import { screenCapture } from '../platform/screenCapture';
 
 let holders = 0;
 
+/** Until the function that it returns is called, and that of every other holder. */
+export function holdScreenshotBlock(): () => void {
+  holders += 1;
+  screenCapture.preventAsync().catch(() => undefined);
+  return () => {
+    holders -= 1;
+    if (holders === 0) screenCapture.allowAsync().catch(() => undefined);
+  };
+}
+
 /** While it is active, screenshots and recordings come out black. */
 export function useScreenshotBlock(active: boolean): void {
-  useEffect(() => {
-    if (!active) return;
-    holders += 1;
-    screenCapture.preventAsync().catch(() => undefined);
-    return () => {
-      holders -= 1;
-      if (holders === 0) screenCapture.allowAsync().catch(() => undefined);
-    };
-  }, [active]);
+  useEffect(() => (active ? holdScreenshotBlock() : undefined), [active]);
 }

@@ -8,6 +8,7 @@ import type { ScreenCapture } from './screenCapture.types';
 const TAG = 'ovu-wendral';
 
 export const screenCapture: ScreenCapture = {
+  canPrevent: true,
   preventAsync: () => preventScreenCaptureAsync(TAG),
   allowAsync: () => allowScreenCaptureAsync(TAG),
 };

@@ -1,5 +1,7 @@
 /** Screenshots and recordings of the application's window. */
 export interface ScreenCapture {
+  /** Whether the device can keep anybody from taking them. */
+  canPrevent: boolean;
   preventAsync(): Promise<void>;
   allowAsync(): Promise<void>;
 }

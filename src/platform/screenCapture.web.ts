@@ -1,7 +1,7 @@
 import type { ScreenCapture } from './screenCapture.types';
 
-/** A browser can't keep anybody from it. */
 export const screenCapture: ScreenCapture = {
+  canPrevent: false,
   preventAsync: async () => undefined,
   allowAsync: async () => undefined,
 };

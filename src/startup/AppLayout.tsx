@@ -25,6 +25,7 @@ const WITHOUT_HEADER = new Set([
 ]);
 
 const NfcContactListener = signedInScreen((part) => part.NfcContactListener);
+const ScreenshotGuard = signedInScreen((part) => part.ScreenshotGuard);
 
 /** Everything that a signed-in person reaches, over the main screens. */
 export function AppLayout() {
@@ -109,6 +110,7 @@ export function AppLayout() {
           />
         </Stack>
         <NfcContactListener />
+        <ScreenshotGuard />
       </LocaleProvider>
     </SignedInArea>
   );

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
 import { useGoBack } from '../../../components/useGoBack';
+import { useScreenshotBlock } from '../../../components/useScreenshotBlock';
 import { useStableCallback } from '../../../components/useStableCallback';
 import { t } from '../../../i18n';
 import { useTheme } from '../../../theme/ThemeProvider';
@@ -59,6 +60,7 @@ export function LockGate({ conversationId, children }: Props) {
   const mayBeLocked = useChatLockStore(
     ({ locked, unreadable }) => unreadable || locked.has(conversationId),
   );
+  useScreenshotBlock(mayBeLocked);
   if (useIsOpen(conversationId)) return children;
   return (
     <View style={[styles.cover, { backgroundColor: theme.background }]}>

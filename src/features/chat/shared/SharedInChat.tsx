@@ -3,11 +3,16 @@ import { FlatList, StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
 import { Pressable } from '../../../components/Pressable';
+import { useScreenshotBlock } from '../../../components/useScreenshotBlock';
 import { useTranslation } from '../../../i18n';
 import { haptics } from '../../../platform/haptics';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, spacing, typography } from '../../../theme/tokens';
-import { authenticateForLockedChats, useChatLockStore } from '../lock/chatLock';
+import {
+  authenticateForLockedChats,
+  isChatLocked,
+  useChatLockStore,
+} from '../lock/chatLock';
 import { SharedDocument } from './SharedDocument';
 import { SharedLink } from './SharedLink';
 import { SharedTile } from './SharedTile';
@@ -76,9 +81,10 @@ function Locked() {
   );
 }
 
-const OfChat = ({ id, ...look }: LookProps & { id: string }) => (
-  <SharedTabs {...look} shared={useSharedInChat(id)} />
-);
+function OfChat({ id, ...look }: LookProps & { id: string }) {
+  useScreenshotBlock(isChatLocked(id));
+  return <SharedTabs {...look} shared={useSharedInChat(id)} />;
+}
 
 function SharedTabs({
   shared,
