@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { test } from 'vitest';
 
-import { done, newClient } from '../test/people';
-import { signIn } from '../test/signIn';
+import { done } from '../test/people';
+import { clientOf } from './clientOf';
 import { openPhone, picture } from './phone';
 import { signUp } from './signUp';
 import { button, field, seen, write } from './talk';
@@ -10,9 +10,8 @@ import { button, field, seen, write } from './talk';
 /** Somebody whom anybody may put into groups. */
 async function newMember(name: string) {
   const { page, context } = await openPhone();
-  const { phone, username } = await signUp(page, name);
-  const client = newClient();
-  const user_id = await signIn(client, phone);
+  const { username } = await signUp(page, name);
+  const { client, id: user_id } = await clientOf(page);
   const privacy = { who_can_add_to_groups: 'everyone' };
   await done(
     client.from('user_settings').upsert({ user_id, privacy }).select(),

@@ -1,8 +1,16 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
 import { expect, inject, vi } from 'vitest';
 
 import type { RemoteMessage } from '../src/services/backendRows';
+import { linkBrowser, tokenOf } from './linkBrowser';
 import { newPhone } from './phone';
-import { newNumber, signIn } from './signIn';
+import { signIn } from './signIn';
+
+type Settings = {
+  /** A second device beside this phone, as a browser is. */
+  linkedTo?: { supabase: SupabaseClient };
+  url?: string;
+};
 
 /**
  * A phone with everything up to its encryption, which does by itself what the
@@ -10,10 +18,9 @@ import { newNumber, signIn } from './signIn';
  */
 export async function encryptedPhone(
   name: string,
-  number = newNumber(),
-  backendUrl = inject('backendUrl'),
+  { linkedTo, url = inject('backendUrl') }: Settings = {},
 ) {
-  const phone = newPhone(name, { backendUrl });
+  const phone = newPhone(name, { backendUrl: url });
   const app = await phone.start(async () => ({
     ...(await import('../src/crypto/chatKeyCopies')),
     ...(await import('../src/crypto/chatKeyStore')),
@@ -46,7 +53,12 @@ export async function encryptedPhone(
   const { MessageCryptoService, SessionKeyService, supabase } = app;
 
   await app.useAuthStore.getState().initialize();
-  const userId = await signIn(supabase, number, backendUrl);
+  const userId = linkedTo
+    ? await linkBrowser(supabase, {
+        phoneToken: await tokenOf(linkedTo.supabase),
+        url,
+      })
+    : await signIn(supabase, undefined, url);
   await vi.waitFor(() => expect(app.signedInUserId()).toBe(userId));
   await app.prepareLocalAccount(userId);
   app.RealtimeManager.start(userId);
@@ -63,7 +75,6 @@ export async function encryptedPhone(
 
   return {
     ...app,
-    number,
     userId,
     call,
     setFate: phone.setFate,

@@ -1,3 +1,4 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, test } from 'vitest';
 
@@ -5,9 +6,9 @@ import { newDevice } from '../../test/crowd';
 import { encryptedPhone } from '../../test/encryptedPhone';
 import { allOf, newLargeGroup } from '../../test/largeGroup';
 import { middleOf, within } from '../../test/measure';
-import { done, newClient, type Person } from '../../test/people';
-import { signIn } from '../../test/signIn';
+import { done, type Person } from '../../test/people';
 import { watchChat } from '../chatMeasures';
+import { clientOf } from '../clientOf';
 import { watchFrames } from '../frames';
 import { slowDown } from '../phone';
 import { pause } from '../phoneInUse';
@@ -18,9 +19,8 @@ import { button, field, write } from '../talk';
 
 const OTHERS = 199;
 
-const owner = newClient();
 let page: Page;
-let phone: string;
+let owner: SupabaseClient;
 let group: string;
 let people: Person[];
 let close = () => {};
@@ -30,8 +30,8 @@ beforeAll(async () => {
   close = application.close;
   page = await openPhoneOnDisk(application.url);
   await page.addInitScript(watchChat);
-  ({ phone } = await signUp(page, 'Amal Haddad'));
-  await signIn(owner, phone);
+  await signUp(page, 'Amal Haddad');
+  owner = (await clientOf(page)).client;
   ({ group, people } = await newLargeGroup(owner, OTHERS));
   await page.goto(application.url);
   await page.getByText('The whole village').click();
@@ -76,7 +76,9 @@ test('writing in a group of 200 is as quick as in a chat of two', async () => {
 });
 
 test('no frame waits while the group gets a new key', async () => {
-  const tablet = await encryptedPhone('tablet', phone);
+  const tablet = await encryptedPhone('tablet', {
+    linkedTo: { supabase: owner },
+  });
   await tablet.ensureDeviceRegistered();
   await allOf(people, async ({ id: user_id, client }) => {
     const { device, ...keys } = newDevice(tablet.sodium);

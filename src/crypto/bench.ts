@@ -207,7 +207,7 @@ test('files', async () => {
 
 test('the first text after somebody left a group of 200', async () => {
   const { database, url } = await ownServer();
-  const amal = await encryptedPhone('amal', undefined, url);
+  const amal = await encryptedPhone('amal', { url });
   await amal.ensureDeviceRegistered();
   const crowd = await makeCrowd(database, amal, 199);
   const group = await gather(database, amal, crowd);

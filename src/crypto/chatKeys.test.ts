@@ -73,7 +73,7 @@ test('a phone that missed its key has it as soon as it can', async () => {
     .toEqual(['Hello']);
 
   // Its copy comes when it has just looked for one, and isn't announced again.
-  const tablet = await encryptedPhone('tablet', omar.number);
+  const tablet = await encryptedPhone('tablet', { linkedTo: omar });
   await tablet.ensureDeviceRegistered();
   tablet.before('request_conversation_keys', () =>
     amal.SessionKeyService.provisionConversation(group),
@@ -237,7 +237,7 @@ test('new devices get every key, and once they are gone no further one', async (
   expect(requests).toHaveLength(1);
 
   // What doesn't reach a new device at first does so the next time.
-  const second = await encryptedPhone('second', omar.number);
+  const second = await encryptedPhone('second', { linkedTo: omar });
   await second.ensureDeviceRegistered();
   let losses = 1;
   amal.setFate((url) =>
@@ -248,7 +248,7 @@ test('new devices get every key, and once they are gone no further one', async (
   await expect(shareKeys()).rejects.toThrow();
   expect(await shareKeys()).toBe(10);
 
-  const tablet = await encryptedPhone('tablet', amal.number);
+  const tablet = await encryptedPhone('tablet', { linkedTo: amal });
   await tablet.ensureDeviceRegistered();
   const { kxPublicKey } = await tablet.IdentityKeyService.getOrGenerateKeys();
   const id = await tablet.getCurrentDeviceId();

@@ -32,7 +32,7 @@ test('two people read each other on three devices, and nobody else does', async 
   expect(await amal.texts(chat)).toEqual(both);
 
   // A device that joins later asks for the key and gets it.
-  const tablet = await encryptedPhone('tablet', omar.number);
+  const tablet = await encryptedPhone('tablet', { linkedTo: omar });
   const repaint = vi.fn();
   tablet.onChatsChanged(repaint);
   expect(await tablet.texts(chat)).toEqual([

@@ -69,7 +69,7 @@ test('wrong keys from a member keep nobody from reading and writing', async () =
   await talk([amal, omar], group, 'Before');
 
   // She is faster than the others when a new device needs the key.
-  const tablet = await encryptedPhone('tablet', omar.number);
+  const tablet = await encryptedPhone('tablet', { linkedTo: omar });
   const device = await deviceOf(tablet);
   const copy = await wrongCopy(zeina, { chat: group, epoch: 1 }, device);
   const taken = await zeina.call('add_conversation_keys', {
@@ -160,7 +160,7 @@ test('a key that nobody has signed opens texts, and seals none', async () => {
   await talk([amal, omar], group, 'Before');
 
   // What the server hands out it may know.
-  const tablet = await encryptedPhone('tablet', omar.number);
+  const tablet = await encryptedPhone('tablet', { linkedTo: omar });
   const [chatKey] = await amal.openedKeysOfChat(group);
   const copy = await amal.wrapKey(chatKey!, await deviceOf(tablet));
   const answer = {
@@ -185,7 +185,7 @@ test('a key that nobody has signed opens texts, and seals none', async () => {
   expect(await tablet.send(group, 'Not for the server')).toBe(2);
 
   // Nor does it reach others with this phone's signature.
-  await deviceOf(await encryptedPhone('new', amal.number));
+  await deviceOf(await encryptedPhone('new', { linkedTo: amal }));
   await tablet.SessionKeyService.provisionConversation(group);
   expect(handed).toEqual([2]);
 });

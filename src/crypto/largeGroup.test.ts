@@ -15,9 +15,9 @@ let group: string;
 
 beforeAll(async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
-  amal = await encryptedPhone('amal', undefined, url);
-  omar = await encryptedPhone('omar', undefined, url);
-  zeina = await encryptedPhone('zeina', undefined, url);
+  amal = await encryptedPhone('amal', { url });
+  omar = await encryptedPhone('omar', { url });
+  zeina = await encryptedPhone('zeina', { url });
   for (const one of [amal, omar, zeina]) await one.ensureDeviceRegistered();
   const crowd = await makeCrowd(database, amal, PEOPLE - 3);
   group = await gather(database, amal, [omar.userId, ...crowd]);
@@ -74,7 +74,7 @@ test('who adds a person hands over all keys in two requests, and nobody else is 
 
 test('a new device asks a few people for the keys, first whoever was here last', async () => {
   await amal.call('touch_last_seen', {});
-  const tablet = await encryptedPhone('tablet', omar.number, url);
+  const tablet = await encryptedPhone('tablet', { linkedTo: omar, url });
   await tablet.ensureDeviceRegistered();
   await expect.poll(() => tablet.texts(group)).toEqual(['Written before']);
   const [asked] = await database.run<{ people: string[] }>(sql`

@@ -10,7 +10,7 @@ test('who was removed reads nothing written since, who is added reads everything
   const amal = await newChatPhone('amal');
   const omar = await newChatPhone('omar');
   const zeina = await newChatPhone('zeina');
-  const tablet = await newChatPhone('tablet', zeina.number);
+  const tablet = await newChatPhone('tablet', { linkedTo: zeina });
   const dina = await newChatPhone('dina');
 
   const call = async (procedure: string, values: object) => {

@@ -201,7 +201,9 @@ test('the server lets go of a file that both have, and a new phone gets it back'
     }),
   );
   amal.end();
-  const newPhone = await newChatPhone('amal again', amal.number);
+  const newPhone = await newChatPhone('amal again', {
+    number: amal.number,
+  });
   await newPhone.app.catchUpAllConversations();
   // Told while nobody listens: the new phone has to ask by itself.
   newPhone.setUnheard(/"attachment"/);

@@ -37,7 +37,7 @@ test('what was read on one phone is not new on another', async () => {
   await arrives(old, 3);
 
   const receipts: string[] = [];
-  const young = await newChatPhone('young', old.number);
+  const young = await newChatPhone('young', { linkedTo: old });
   young.setFate((url, init) => {
     if (url.includes('mark_messages')) receipts.push(String(init?.body));
     return 'arrives';
@@ -68,7 +68,7 @@ test('what was read on one phone is not new on another', async () => {
 
 test('what was missed stays new, though something later was read', async () => {
   const amal = await newChatPhone('amal');
-  const tablet = await newChatPhone('tablet', amal.number);
+  const tablet = await newChatPhone('tablet', { linkedTo: amal });
   const omar = await newChatPhone('omar');
   const chat = await omar.app.openDirectConversation(amal.userId);
   const unread = async ({ app, userId }: ChatPhone) => {
@@ -122,7 +122,7 @@ test('nor for somebody who gives no read receipts', async () => {
     .poll(async () => (await omar.read(chat))[0]?.syncStatus, wait)
     .toBe('delivered');
 
-  const young = await newChatPhone('young', old.number);
+  const young = await newChatPhone('young', { linkedTo: old });
   await expect.poll(() => young.texts(chat), wait).toHaveLength(1);
   const unread = () => young.app.getUnreadIncomingCount(chat, young.userId);
   await expect.poll(unread, wait).toBe(0);

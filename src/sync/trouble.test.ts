@@ -63,7 +63,7 @@ beforeAll(async () => {
   vi.stubGlobal('Date', PhoneDate);
   phones = [];
   for (const name of ['amal', 'omar', 'sara'])
-    phones.push(await newChatPhone(name, undefined, shrinkFiles));
+    phones.push(await newChatPhone(name, { atStart: shrinkFiles }));
   zeina = await encryptedPhone('zeina');
   await zeina.ensureDeviceRegistered();
 });

@@ -190,7 +190,7 @@ test('a closed phone tells who writes, sends answers and keys, and opens the cha
 
   // Omar's new phone can't open the chat before another has given it the key.
   const requests = (await pushes('key_request')).length;
-  const again = await newChatPhone('omar again', omar.number);
+  const again = await newChatPhone('omar again', { number: omar.number });
   await alone.receivePush(
     await vi.waitUntil(
       async () => (await pushes('key_request'))[requests],

@@ -38,7 +38,9 @@ test('a closed phone hands over the keys that somebody lacks', async () => {
   await amal.send(chat, 'Only for us');
   amal.end();
   omar.end();
-  const newPhone = await newChatPhone('a new phone', amal.number);
+  const newPhone = await newChatPhone('a new phone', {
+    number: amal.number,
+  });
   await newPhone.app.catchUpAllConversations();
   expect(await newPhone.texts(chat)).not.toContain('Only for us');
 

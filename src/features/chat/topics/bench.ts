@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, test } from 'vitest';
 
+import { clientOf } from '../../../../e2e/clientOf';
 import { addYearsOfUse, sealMessages } from '../../../../e2e/longUse';
 import { slowDown } from '../../../../e2e/phone';
 import { editDatabase } from '../../../../e2e/phoneDatabase';
@@ -11,8 +12,6 @@ import { signUp } from '../../../../e2e/signUp';
 import { button } from '../../../../e2e/talk';
 import { newLargeGroup } from '../../../../test/largeGroup';
 import { within } from '../../../../test/measure';
-import { newClient } from '../../../../test/people';
-import { signIn } from '../../../../test/signIn';
 import { sodium } from '../../../platform/sodium.web';
 
 const MESSAGES = 10_000;
@@ -24,10 +23,9 @@ beforeAll(async () => {
   const application = await serveBuild();
   close = application.close;
   page = await openPhoneOnDisk(application.url);
-  const { phone } = await signUp(page, 'Amal Haddad');
-  const owner = newClient();
-  await signIn(owner, phone);
-  const { group, people } = await newLargeGroup(owner, 2);
+  await signUp(page, 'Amal Haddad');
+  const { client } = await clientOf(page);
+  const { group, people } = await newLargeGroup(client, 2);
   await page.goto(application.url);
   await page.getByText('The whole village').waitFor();
   await pause(2_000);

@@ -9,7 +9,7 @@ import {
 const WAIT = { timeout: 10_000, interval: 50 };
 
 const { amal, omar, chat } = await twoInChat();
-const omarsOther = await newChatPhone('omar', omar.number);
+const omarsOther = await newChatPhone('omar', { linkedTo: omar });
 
 /** Its id, once both phones of the recipient have the file. */
 async function sendOnce(
