@@ -5,4 +5,5 @@ export const deskKeyboard: DeskKeyboard = {
   sends: () => false,
   steps: () => 0,
   onArrow: () => () => undefined,
+  onKeyIn: () => () => undefined,
 };

@@ -1,4 +1,5 @@
-import type { TextInputKeyPressEvent } from 'react-native';
+import type { RefObject } from 'react';
+import type { TextInputKeyPressEvent, View } from 'react-native';
 
 export type DeskKeyboard = {
   /** Somebody who can write at once, since no keyboard has to come up first. */
@@ -9,4 +10,9 @@ export type DeskKeyboard = {
   steps: (press: TextInputKeyPressEvent) => -1 | 0 | 1;
   /** Until what it returns is called: -1 for the arrow to the left, 1 to the right. */
   onArrow: (handle: (sideways: -1 | 1) => void) => () => void;
+  /** Each key, by its name, while the window with this view lies on top. */
+  onKeyIn: (
+    view: RefObject<View | null>,
+    handle: (key: string) => void,
+  ) => () => void;
 };

@@ -31,4 +31,22 @@ export const deskKeyboard: DeskKeyboard = {
     window.addEventListener('keydown', listener);
     return () => window.removeEventListener('keydown', listener);
   },
+  onKeyIn(view, handle) {
+    function listener({
+      key,
+      repeat,
+      ctrlKey,
+      metaKey,
+      altKey,
+    }: KeyboardEvent) {
+      const top = [...document.querySelectorAll('[aria-modal=true]')].at(-1);
+      // In browsers a view is its element.
+      const element = view.current as unknown as HTMLElement | null;
+      if (repeat || ctrlKey || metaKey || altKey || !top?.contains(element))
+        return;
+      handle(key);
+    }
+    window.addEventListener('keydown', listener);
+    return () => window.removeEventListener('keydown', listener);
+  },
 };
