@@ -32,11 +32,13 @@ export type Catalog = {
   relations: Map<string, Relation>;
   foreignKeys: ForeignKey[];
   procedures: Procedure[];
+  /** A function that has its say before each request. */
+  preRequest?: string;
 };
 
 /** What the REST interface offers: read once, as only migrations change it. */
 export async function readCatalog(database: Database): Promise<Catalog> {
-  const [relations, foreignKeys, procedures] = [
+  const [relations, foreignKeys, procedures, [setting]] = [
     await database.run<Relation>(sql`
       select c.relname as name,
         (select json_agg(json_build_object(
@@ -93,10 +95,15 @@ export async function readCatalog(database: Database): Promise<Catalog> {
       from pg_proc p join pg_type t on t.oid = p.prorettype
       where p.pronamespace = 'public'::regnamespace and p.prokind = 'f'
         and t.typname <> 'trigger'`),
+    await database.run<{ preRequest: string }>(sql`
+      select split_part(setting, '=', 2) as "preRequest"
+      from pg_roles, unnest(rolconfig) setting
+      where rolname = 'authenticator' and setting like 'pgrst.db_pre_request=%'`),
   ];
   return {
     relations: new Map(relations.map((relation) => [relation.name, relation])),
     foreignKeys,
     procedures,
+    ...setting,
   };
 }

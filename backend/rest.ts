@@ -3,6 +3,7 @@ import type { Database } from './database';
 import { readJson } from './json';
 import { refusal, RestError } from './restErrors';
 import { type Answer, Statements, type Wish } from './restStatements';
+import { nothing, sql, Sql } from './sql';
 import type { Caller, Tokens } from './tokens';
 
 const methods = ['GET', 'HEAD', 'POST', 'PATCH', 'DELETE'] as const;
@@ -14,7 +15,7 @@ export class Rest {
   constructor(
     private readonly database: Database,
     private readonly tokens: Tokens,
-    catalog: Catalog,
+    private readonly catalog: Catalog,
   ) {
     this.statements = new Statements(catalog);
   }
@@ -35,7 +36,7 @@ export class Rest {
 
   private async access(caller: Caller, table: string, wish: Wish) {
     const statement = this.statements.forTable(table, wish);
-    const [answer] = await this.database.runAs<Answer>(caller, statement);
+    const answer = await this.run(caller, `/${table}`, wish, statement);
     const written = wish.method === 'PATCH' || wish.method === 'DELETE';
     if (written && !wish.rows) return respond(204, answer);
     return respond(wish.method === 'POST' ? 201 : 200, answer, wish);
@@ -47,9 +48,28 @@ export class Rest {
       ...wish,
       rows: true,
     });
-    const [answer] = await this.database.runAs<Answer>(caller, statement);
+    const answer = await this.run(caller, `/rpc/${name}`, wish, statement);
     if (procedure.returns === 'nothing') return respond(204, answer);
     return respond(answer?.status ?? 200, answer);
+  }
+
+  private async run(
+    caller: Caller,
+    path: string,
+    { method }: Wish,
+    statement: Sql,
+  ): Promise<Answer | undefined> {
+    const { preRequest } = this.catalog;
+    const first = preRequest
+      ? sql`select set_config('request.path', ${path}, true),
+                   set_config('request.method', ${method}, true);
+            select ${new Sql(preRequest)}();`
+      : nothing;
+    const [answer] = await this.database.runAs<Answer>(
+      caller,
+      sql`${first} ${statement}`,
+    );
+    return answer;
   }
 }
 

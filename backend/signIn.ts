@@ -264,7 +264,7 @@ export class SignIn {
   }
 
   private async signOut(request: Request, scope: string | null) {
-    const { sub, session_id: session } = this.claims(request);
+    const { user, session } = await this.signedIn(request);
     const which =
       scope === 'local'
         ? sql`id = ${session}`
@@ -272,7 +272,7 @@ export class SignIn {
           ? sql`id <> ${session}`
           : sql`true`;
     await this.users.run(
-      sql`delete from auth.sessions where user_id = ${sub} and ${which}`,
+      sql`delete from auth.sessions where user_id = ${user.id} and ${which}`,
     );
     return undefined;
   }

@@ -37,6 +37,8 @@ function recognise(error: unknown): StorageError {
   if (error instanceof TokenError)
     return new StorageError(400, 'InvalidJWT', error.message);
   if (!(error instanceof Error) || !('code' in error)) throw error;
+  if (error.code === 'PT401')
+    return new StorageError(500, 'DatabaseError', error.message);
   if (error.code === '42501')
     return new StorageError(403, 'AccessDenied', error.message, 'Unauthorized');
   if (error.code === '23505')

@@ -3,7 +3,14 @@ import { randomUUID } from 'node:crypto';
 import { beforeAll, expect, test } from 'vitest';
 
 import { openChat, write } from './chats';
-import { done, type Person, refused, signUp } from '../../test/people';
+import {
+  done,
+  newClient,
+  type Person,
+  refused,
+  signUp,
+} from '../../test/people';
+import { signIn } from '../../test/signIn';
 
 type Device = Person & { device: string };
 
@@ -207,17 +214,19 @@ test('keeps devices apart, and revoked ones out', async () => {
     /^This device is not registered/,
   );
 
-  const other = await phoneOf(omar);
-  const { data } = await omar.client.auth.getClaims();
-  const session = { auth_session_id: data?.claims.session_id };
-  const change = (fields: object) =>
-    done(other.client.from('devices').update(fields).eq('id', other.device));
-  await change(session);
-  await change({ revoked_at: new Date().toISOString() });
-  await change({ revoked_at: null });
+  const client = newClient();
+  await signIn(client, `+${omar.phone}`);
+  const other = await phoneOf({ ...omar, client });
+  const { data } = await client.auth.getClaims();
+  const change = (by: Device, fields: object) =>
+    refused(by.client.from('devices').update(fields).eq('id', other.device));
+  await change(other, { auth_session_id: data?.claims.session_id });
+  await change(omar, { revoked_at: new Date().toISOString() });
+  await change(omar, { revoked_at: null });
   expect(await lacking(amal)).not.toHaveProperty(other.device);
   expect(await share(amal, [other])).toBe(0);
-  expect((await omar.client.auth.refreshSession()).error?.status).toBe(400);
+  expect(await change(other, { revoked_at: null })).toBe('PT401');
+  expect((await client.auth.refreshSession()).error?.status).toBe(400);
 
   // Who made a key must be known for as long as somebody reads with it.
   const known = await done<{ device_id: string }[]>(
