@@ -9,6 +9,7 @@ const CODE = /^[\w-]{32,64}$/;
 const PUBLIC_KEY = /^[\w-]{40,48}$/;
 
 type Link = { code: string; webPublicKey: string };
+type Opened = { auth_session_id: string; refresh_token: string };
 
 async function readLink(request: Request): Promise<Link> {
   const { code, webPublicKey } = (await request.json()) as Partial<Link>;
@@ -28,17 +29,16 @@ async function file(request: Request) {
 async function approve(request: Request) {
   const account = await requireCaller(request);
   const { code, webPublicKey } = await readLink(request);
-  const refresh_token = await call<string | null>('open_web_session', {
+  const [opened] = await call<Opened[]>('open_web_session', {
     link_code: code,
     web_key: webPublicKey,
     account,
   });
-  if (!refresh_token)
+  if (!opened)
     throw new Refusal('This code has run out. Show a new one in the browser.');
   // A client of its own: it becomes the account's by this.
-  const { data, error } = await newServiceClient().auth.refreshSession({
-    refresh_token,
-  });
+  const { auth_session_id, ...tokens } = opened;
+  const { data, error } = await newServiceClient().auth.refreshSession(tokens);
   if (error) throw error;
   await sodium.ready;
   // For the browser alone to read.
@@ -48,7 +48,7 @@ async function approve(request: Request) {
     'base64',
   );
   await call('keep_web_session', { link_code: code, session });
-  return { ok: true };
+  return { ok: true, auth_session_id };
 }
 
 /** The browser asks with its code until a phone has let it in. */
