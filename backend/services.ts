@@ -4,6 +4,7 @@ import { Functions } from './functions';
 import { GifProvider } from './gifs/gifProvider';
 import { Jobs } from './jobs';
 import { NfcField } from './nfcField';
+import { makeOlderAccount } from './olderAccounts';
 import { PhoneCodes } from './phoneCodes';
 import { PushRelay } from './pushRelay';
 import { Realtime } from './realtime';
@@ -77,6 +78,8 @@ export async function startServices({
         return pushRelay.list();
       case 'jobs':
         return jobs.answer(decodeURIComponent(which));
+      case 'older-account':
+        return Response.json(await makeOlderAccount(database));
       case 'dump':
         return new Response(await database.dump());
       default:

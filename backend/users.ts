@@ -39,7 +39,7 @@ export type User = {
   banned: boolean;
 };
 
-const hashed = (password: string) =>
+export const hashed = (password: string) =>
   sql`extensions.crypt(${password}, extensions.gen_salt('bf', 8))`;
 
 /** Null for an account without a password. */
