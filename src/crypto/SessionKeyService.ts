@@ -10,11 +10,11 @@ import {
   startKeyExchange,
   syncKeysToNewDevices,
 } from './chatKeySharing';
+import { requireFreshKeys } from './keyCutoff';
 import {
   ensureSendingEpoch,
   keyReplacementSettled,
   noteMemberLeft,
-  requireFreshKeys,
   rotateEncryptedChatsNow,
   sendingEpochAtHand,
 } from './sendingEpoch';

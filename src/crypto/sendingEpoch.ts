@@ -16,6 +16,7 @@ import { shared } from '../utils/shared';
 import { establishNextEpoch } from './chatKeyCopies';
 import { fetchWaitingKeys, getSessionKey } from './chatKeys';
 import { type ChatEpoch, newestOwnEpoch } from './chatKeyStore';
+import { pendingCutoff, settleCutoff } from './keyCutoff';
 
 export const KEY_MAX_AGE_MS = 7 * 24 * 3_600_000;
 /** Catch-up brings old messages too; what they tell was dealt with long ago. */
@@ -26,11 +27,6 @@ const CHATS_AT_ONCE = 2;
 /** The time at which the server saw somebody leave; settled once a key is new. */
 const departureKey = (conversationId: string) => `rekey:${conversationId}`;
 const SETTLED = 'settled ';
-
-/** The account's devices changed: each chat owes a new key for this time … */
-const CUTOFF_KEY = 'rekey_cutoff';
-/** … and has made one for that time. */
-const cutoffDoneKey = (conversationId: string) => `rekeyed:${conversationId}`;
 
 /** The epoch that this phone sends with, "@", and since when. */
 const inUseKey = (conversationId: string) => `key_since:${conversationId}`;
@@ -156,12 +152,6 @@ async function pendingDeparture(conversationId: string) {
   return departure?.startsWith(SETTLED) ? null : departure;
 }
 
-async function pendingCutoff(conversationId: string) {
-  const cutoff = await readSyncState(CUTOFF_KEY);
-  const done = await readSyncState(cutoffDoneKey(conversationId));
-  return cutoff === done ? null : cutoff;
-}
-
 /** What the phone itself knows about the keys of an encrypted chat. */
 async function readKeyState(conversationId: string) {
   const [state, own, departure, cutoff] = await Promise.all([
@@ -209,7 +199,7 @@ export async function ensureSendingEpoch(
   }
   if (cutoff) {
     const epoch = await startNewEpoch(conversationId, newest, cutoff);
-    await writeSyncState(cutoffDoneKey(conversationId), cutoff);
+    await settleCutoff(conversationId, cutoff);
     return epoch;
   }
 
@@ -250,10 +240,6 @@ export async function noteMemberLeft(
   // The same departure is told more than once.
   if (leftAt > known) await writeSyncState(key, leftAt);
 }
-
-/** A device of the account is gone: no chat goes on with a key that it has. */
-export const requireFreshKeys = () =>
-  writeSyncState(CUTOFF_KEY, serverNow().toISOString());
 
 /** Without waiting for the chats' next texts. Returns how many have a key. */
 export async function rotateEncryptedChatsNow(): Promise<number> {
