@@ -6,7 +6,7 @@ import type { MessageType } from '../src/database/records';
 import type { ConnectionKind } from '../src/platform/networkState.types';
 import { linkBrowser, tokenOf } from './linkBrowser';
 import { newPhone } from './phone';
-import { newNumber, signIn } from './signIn';
+import { codeTextedTo, newNumber } from './signIn';
 
 const load = async () => ({
   ...(await import('../src/services/supabase')),
@@ -45,6 +45,8 @@ const load = async () => ({
   ...(await import('../src/database/dao/phoneContactsDao')),
   ...(await import('../src/database/dao/receiptsDao')),
   ...(await import('../src/database/dao/reactionsDao')),
+  ...(await import('../src/features/auth/phoneCode')),
+  ...(await import('../src/features/auth/singleDevice')),
   ...(await import('../src/features/chat/actions/forwardMessage')),
   ...(await import('../src/features/chat/actions/changeMessage')),
   ...(await import('../src/features/chat/bubbles/messageSummary')),
@@ -86,8 +88,14 @@ async function startServices(app: App, userId: string): Promise<void> {
   await app.restoreWords(userId);
   app.SessionKeyService.startKeyExchange();
   app.startSyncEngine(userId);
+  app.startSingleDeviceGuard(userId);
   app.startViewOnceListener();
   app.followTray(userId);
+}
+
+async function signIn(app: App, number: string): Promise<void> {
+  await app.sendPhoneCode(number);
+  await app.verifyPhoneCode(number, await codeTextedTo(number));
 }
 
 type Settings = {
@@ -116,12 +124,14 @@ export async function newChatPhone(
   };
   let app = await start();
   await app.useAuthStore.getState().initialize();
-  const userId = linkedTo
-    ? await linkBrowser(app.supabase, {
-        phoneToken: await tokenOf(linkedTo.app.supabase),
-      })
-    : await signIn(app.supabase, number);
-  await vi.waitUntil(() => app.useAuthStore.getState().session);
+  if (linkedTo) {
+    const phoneToken = await tokenOf(linkedTo.app.supabase);
+    await linkBrowser(app.supabase, { phoneToken });
+  } else await signIn(app, number);
+  const { user } = await vi.waitUntil(
+    () => app.useAuthStore.getState().session,
+  );
+  const userId = user.id;
   await startServices(app, userId);
   // Until then nobody can hand this phone the key of a chat.
   await app.ensureDeviceRegistered();

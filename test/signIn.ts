@@ -12,6 +12,14 @@ let lastNumber =
 /** Nobody else's: the files of a run share one server, and are numbered. */
 export const newNumber = (): string => `+961${(lastNumber += 1)}`;
 
+export async function codeTextedTo(
+  phone: string,
+  backendUrl = inject('backendUrl'),
+): Promise<string> {
+  const answer = await fetch(`${backendUrl}/local/codes/${phone.slice(1)}`);
+  return (await answer.text()).trim();
+}
+
 /** Signs in as a person does: with the code that is texted to the number. */
 export async function signIn(
   supabase: SupabaseClient,
@@ -20,11 +28,9 @@ export async function signIn(
 ): Promise<string> {
   const sent = await supabase.auth.signInWithOtp({ phone });
   if (sent.error) throw sent.error;
-  const address = `${backendUrl}/local/codes/${phone.slice(1)}`;
-  const token = (await (await fetch(address)).text()).trim();
   const { data, error } = await supabase.auth.verifyOtp({
     phone,
-    token,
+    token: await codeTextedTo(phone, backendUrl),
     type: 'sms',
   });
   if (error) throw error;

@@ -60,6 +60,15 @@ export async function findOtherSlotOf(userId: string): Promise<SlotId | null> {
   return null;
 }
 
+/** Also those that have lost their entry. What can't be read may be one. */
+export async function hasOtherAccounts(): Promise<boolean> {
+  const sessions = OTHER_SLOTS.map((slot) =>
+    readSessionOf(slot).catch(() => 'unknown'),
+  );
+  const found = await Promise.all(sessions);
+  return otherAccounts().length > 0 || found.some((session) => session);
+}
+
 /**
  * Whoever came into a slot with a sign-in would need no code. Where one has lost
  * its entry, the account is listed again instead.

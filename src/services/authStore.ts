@@ -4,6 +4,7 @@ import { create } from 'zustand';
 import { keyValueStore } from '../platform/keyValueStore';
 import { retryDelay } from '../utils/retryDelay';
 import {
+  accountInSlot,
   accountOfUser,
   ACTIVE_SLOT,
   forgetAccount,
@@ -11,7 +12,8 @@ import {
   scopedKey,
 } from './accountSlots';
 import { type Profile, remoteProfile, rowToProfile } from './backendRows';
-import { clearForSignOut } from './signOutHooks';
+import { forgetSignInEnd, noteSignInEnd } from './signInEnd';
+import { clearForSignOut, isSigningOut } from './signOutHooks';
 import {
   dropRequests,
   isSessionGone,
@@ -132,6 +134,13 @@ async function sessionForThisServer(): Promise<void> {
   }
 }
 
+/**
+ * Neither a renewal that the network lost ends a session, nor a key store that
+ * fails.
+ */
+const isGone = async () =>
+  (await readSessionOf(ACTIVE_SLOT).catch(() => 'unknown')) === null;
+
 async function readSavedState() {
   const session = await readSavedSession();
   const profile = session && readOwnProfile(session.user.id);
@@ -158,6 +167,9 @@ export const useAuthStore = create<AuthState>()((set, get) => {
   }
 
   function forgetUser(): void {
+    // Nobody finds themselves signed out without a word.
+    const isKnown = userId() !== null || accountInSlot(ACTIVE_SLOT) !== null;
+    if (isKnown && !isSigningOut()) noteSignInEnd('unknown');
     dropRequests();
     set({ session: null, profile: null, profileLoadedFor: null });
     keepOwnProfile(null);
@@ -170,16 +182,13 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     session: Session | null,
   ): Promise<void> {
     if (!session) {
-      // Neither a renewal that the network lost ends a session, nor a key store
-      // that fails.
-      const isGone = async () =>
-        (await readSessionOf(ACTIVE_SLOT).catch(() => 'unknown')) === null;
       const gone =
         event === 'SIGNED_OUT' || (userId() !== null && (await isGone()));
       if (gone) forgetUser();
       return;
     }
     const isNewUser = session.user.id !== userId();
+    if (isNewUser) forgetSignInEnd();
     if (isNewUser && userId() !== null) {
       dropRequests();
       void clearForSignOut();
@@ -211,6 +220,9 @@ export const useAuthStore = create<AuthState>()((set, get) => {
         if (profile) rememberThisAccount(profile, session);
         void refreshInBackground();
         void sessionForThisServer();
+      } else if (accountInSlot(ACTIVE_SLOT) && (await isGone())) {
+        // It ended while no screens were there.
+        forgetUser();
       }
       supabase.auth.onAuthStateChange((event, changed) => {
         void followChange(event, changed);

@@ -1,18 +1,28 @@
-import { keyValueStore } from '../../platform/keyValueStore';
-import { scopedKey } from '../../services/accountSlots';
+import { keyValueStore } from '../platform/keyValueStore';
+import { scopedKey, type SlotId } from './accountSlots';
 
 /**
  * Stands from a sign-in until this phone has claimed the account, also when the
  * application is closed in between.
  */
-const FRESH_KEY = scopedKey('ovu_fresh_sign_in');
-
-/** Before the server is asked, so that nothing of the new session comes first. */
-export const markFreshSignIn = (): void =>
-  keyValueStore.setItem(FRESH_KEY, '1');
-
-/** The account is claimed, or the code or password was wrong. */
-export const clearFreshSignIn = (): void => keyValueStore.removeItem(FRESH_KEY);
+const freshKey = (slot?: SlotId) => scopedKey('ovu_fresh_sign_in', slot);
 
 export const isFreshSignIn = (): boolean =>
-  keyValueStore.getItem(FRESH_KEY) !== null;
+  keyValueStore.getItem(freshKey()) !== null;
+
+export const clearFreshSignIn = (slot?: SlotId): void =>
+  keyValueStore.removeItem(freshKey(slot));
+
+/**
+ * For every sign-in by a code or a password. Marked before the server is asked, so
+ * that nothing of the new session comes first; one that fails leaves no mark.
+ */
+export async function asFreshSignIn<Result extends { error: unknown }>(
+  signIn: () => Promise<Result>,
+): Promise<Result> {
+  const wasFresh = isFreshSignIn();
+  keyValueStore.setItem(freshKey(), '1');
+  const result = await signIn();
+  if (result.error && !wasFresh) clearFreshSignIn();
+  return result;
+}

@@ -1,19 +1,25 @@
+import { keyValueStore } from '../platform/keyValueStore';
+import { scopedKey, type SlotId } from './accountSlots';
+
 /**
- * Why the server has ended this phone's sign-in: another phone has claimed the
- * account, this one was removed in the settings, or nobody knows.
+ * Why a sign-in of this phone has ended without its owner's wish: another phone has
+ * claimed the account, or this one was removed in the settings.
  */
-export type SignInEnd = 'replaced' | 'removed' | null;
+const REASONS = ['replaced', 'removed', 'unknown'] as const;
+export type SignInEnd = (typeof REASONS)[number];
 
-let end: SignInEnd = null;
+/** Stands until the person has read it, whenever they come back. */
+const endKey = (slot?: SlotId) => scopedKey('ovu_sign_in_end', slot);
 
-/** From whoever learns it first: a refused request, or the account's own channel. */
-export function noteSignInEnd(why: SignInEnd): void {
-  end = why ?? end;
+export const readSignInEnd = (): SignInEnd | null =>
+  REASONS.find((why) => why === keyValueStore.getItem(endKey())) ?? null;
+
+/** Whoever learns it first may know the reason, and others not. */
+export function noteSignInEnd(why: unknown, slot?: SlotId): void {
+  const known = REASONS.find((reason) => reason === why) ?? 'unknown';
+  if (known !== 'unknown' || keyValueStore.getItem(endKey(slot)) === null)
+    keyValueStore.setItem(endKey(slot), known);
 }
 
-/** Once: the next sign-in ends for reasons of its own. */
-export function takeSignInEnd(): SignInEnd {
-  const why = end;
-  end = null;
-  return why;
-}
+export const forgetSignInEnd = (slot?: SlotId): void =>
+  keyValueStore.removeItem(endKey(slot));

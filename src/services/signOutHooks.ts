@@ -7,8 +7,20 @@ import { scopedKey } from './accountSlots';
  */
 export const SIGNING_OUT_KEY = scopedKey('ovu_signing_out');
 
+let isDeleting = false;
+
 export const isSigningOut = () =>
-  keyValueStore.getItem(SIGNING_OUT_KEY) !== null;
+  isDeleting || keyValueStore.getItem(SIGNING_OUT_KEY) !== null;
+
+/** An account that is being deleted takes its sign-in along, in its own time. */
+export async function whileDeleting(job: () => Promise<void>): Promise<void> {
+  isDeleting = true;
+  try {
+    await job();
+  } finally {
+    isDeleting = false;
+  }
+}
 
 type Clear = () => void | Promise<void>;
 

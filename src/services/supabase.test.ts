@@ -48,7 +48,7 @@ test.each<[string, (init?: RequestInit) => Promise<Response>]>([
   vi.useFakeTimers();
   const url = 'http://chat.example/rest/v1/messages';
   const ends = (init?: RequestInit) =>
-    expect(app.fetchWithTimeLimit(url, init)).rejects.toThrow('aborted');
+    expect(app.fetchInTime(url, init)).rejects.toThrow('aborted');
 
   const late = ends();
   await vi.advanceTimersByTimeAsync(45_000);

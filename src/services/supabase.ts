@@ -10,6 +10,7 @@ import { secureStore } from '../platform/secureStore';
 import { transport } from '../platform/transport';
 import { ACTIVE_SLOT, scopedKey, type SlotId } from './accountSlots';
 import { noteServerTime } from './serverClock';
+import { forgetSignInEnd, noteSignInEnd } from './signInEnd';
 
 export const SUPABASE_URL = backendAddress.url;
 export const SUPABASE_ANON_KEY = backendAddress.key;
@@ -71,12 +72,25 @@ function forgetFailedRenewal(): void {
     Object.assign(supabase.auth, { lastRefreshFailure: null });
 }
 
+/** What the server answers to everything that an ended sign-in asks. */
+const SIGN_IN_ENDED = 'PT401';
+
+async function noteWhyRefused(answer: Response): Promise<void> {
+  const refusal = parse(await answer.clone().text());
+  if (typeof refusal !== 'object' || refusal === null) return;
+  const { code, details } = refusal as Record<string, unknown>;
+  if (code === SIGN_IN_ENDED) noteSignInEnd(details);
+}
+
 /** The server has the last word on whether a sign-in still holds. */
 function renewRefusedSignIn(): void {
   if (performance.now() - renewedAt < RENEW_AGAIN_MS) return;
   renewedAt = performance.now();
   forgetFailedRenewal();
-  supabase.auth.refreshSession().catch(() => undefined);
+  supabase.auth
+    .refreshSession()
+    .then(({ data }) => data.session && forgetSignInEnd())
+    .catch(() => undefined);
 }
 
 /** The sign-in service's own words for a session that can't be renewed any more. */
@@ -153,20 +167,29 @@ const renewSignIn: typeof fetch = async (input, init) => {
   return isBusy();
 };
 
+/** For all that the signed-in account asks. */
+const fetchAsAccount: typeof fetch = async (input, init) => {
+  if (String(input).includes('grant_type=refresh_token'))
+    return renewSignIn(input, init);
+  const answer = await fetchInTime(input, init);
+  if (answer.status === 401 && !isSignInRequest(String(input))) {
+    await noteWhyRefused(answer);
+    renewRefusedSignIn();
+  }
+  return answer;
+};
+
+const isSignInRequest = (url: string) => url.includes('/auth/v1/');
+
 /**
  * A request that hangs fails like any other that the network lost, also when it
  * hangs in the middle of the answer. Files are handed on as they come.
  */
-export const fetchWithTimeLimit: typeof fetch = (input, init) =>
-  String(input).includes('grant_type=refresh_token')
-    ? renewSignIn(input, init)
-    : fetchInTime(input, init);
-
 export const fetchInTime: typeof fetch = async (input, init) => {
   const request = input instanceof Request ? input : null;
   const url = request?.url ?? String(input);
   const ms = timeLimitOf(url, init?.method ?? request?.method ?? 'GET');
-  const isSignIn = url.includes('/auth/v1/');
+  const isSignIn = isSignInRequest(url);
 
   const controller = new AbortController();
   const abort = () => controller.abort();
@@ -184,7 +207,6 @@ export const fetchInTime: typeof fetch = async (input, init) => {
     // Whole seconds, and hidden from browsers by some servers.
     const date = answer.headers.get('date');
     if (date) noteServerTime(date, sentAt, Date.now(), 1_000);
-    if (answer.status === 401 && !isSignIn) renewRefusedSignIn();
     if (ms === null) return answer;
 
     const text = await answer.text();
@@ -208,7 +230,7 @@ export const supabase = createClient(SUPABASE_URL, SUPABASE_ANON_KEY, {
     persistSession: true,
     detectSessionInUrl: false,
   },
-  global: { fetch: fetchWithTimeLimit },
+  global: { fetch: fetchAsAccount },
   realtime: { transport: transport.WebSocket },
 });
 

@@ -1,4 +1,5 @@
 import { returnToSlot } from '../features/auth/leaveSlot';
+import { tellOfSignInEnd } from '../features/auth/tellOfSignInEnd';
 import { networkState } from '../platform/networkState';
 import { findOtherSlotOf } from '../services/accountSwitch';
 import { useAuthStore } from '../services/authStore';
@@ -67,6 +68,7 @@ export function followAccount(): () => void {
     if (running && running.userId !== userId) stopServices();
     if (!booted) return;
     if (userId === null) {
+      tellOfSignInEnd();
       // The next sign-in finds another file, also when it is the same person's.
       if (preparedFor !== null || failedFor !== null)
         useStartupStore.setState({ preparedFor: null, failedFor: null });

@@ -1,5 +1,5 @@
-import { ensureDeviceRegistered } from '../crypto/deviceRegistration';
 import { SessionKeyService } from '../crypto/SessionKeyService';
+import { startSingleDeviceGuard } from '../features/auth/singleDevice';
 import {
   reloadChatList,
   startChatList,
@@ -68,12 +68,6 @@ function readWallpapers(): void {
   void useChatWallpaperStore.getState().load();
 }
 
-function registerDevice(): void {
-  ensureDeviceRegistered().catch((error: unknown) =>
-    console.warn('[Root] Device identity setup failed:', error),
-  );
-}
-
 /**
  * Everything that runs while somebody is signed in and their data is ready, in
  * the order in which it starts.
@@ -84,7 +78,7 @@ const services: AccountService[] = [
   startSyncEngine,
   followTray,
   () => startNotificationRouting(openWhenInside),
-  registerDevice,
+  startSingleDeviceGuard,
   (userId) => RealtimeManager.start(userId), // Ends with the sign-in.
   SessionKeyService.startKeyExchange,
   startLastSeenHeartbeat,

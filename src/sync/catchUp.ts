@@ -1,3 +1,4 @@
+import { claimAccountIfFresh } from '../crypto/accountClaim';
 import { listClearedChats, settleClearedChats } from '../database/dao/cacheDao';
 import { listGroups } from '../database/dao/membershipDao';
 import { readCursors } from '../database/dao/remoteMessagesDao';
@@ -135,6 +136,9 @@ async function pullMessages(cursors: Cursors, userId: string): Promise<number> {
 export const catchUpAllConversations = coalesced(async () => {
   const userId = signedInUserId();
   if (!userId) return;
+  // The server believes that the former phone holds the files, and wouldn't ask
+  // anybody for them.
+  await claimAccountIfFresh().catch(() => undefined); // The guard reports it.
   const held = await listGroups();
   const { conversationIds, newest } = await syncConversations();
   await syncOwnMembership(held, conversationIds);

@@ -1,7 +1,10 @@
 import { t } from '../../i18n';
+import { keyValueStore } from '../../platform/keyValueStore';
+import { asFreshSignIn } from '../../services/freshSignIn';
 import { answerOf, ServerError } from '../../services/serverAnswer';
-import { supabase } from '../../services/supabase';
+import { currentUserId, supabase } from '../../services/supabase';
 import { restartApp } from '../../services/restartApp';
+import { SIGNING_OUT_KEY, whileDeleting } from '../../services/signOutHooks';
 import { leaveSlot } from './leaveSlot';
 import { failure, verifyPhoneCode } from './phoneCode';
 import { AuthError, USERNAME_PATTERN } from './signInRules';
@@ -46,10 +49,9 @@ export async function login({
     WRONG_LOGIN,
   );
   if (typeof email !== 'string') throw new AuthError(WRONG_LOGIN);
-  const { data, error } = await supabase.auth.signInWithPassword({
-    email,
-    password,
-  });
+  const { data, error } = await asFreshSignIn(() =>
+    supabase.auth.signInWithPassword({ email, password }),
+  );
   if (error) throw failure(error, WRONG_LOGIN);
   return data;
 }
@@ -164,10 +166,17 @@ export async function deleteAccountWithCode(
   await deleteSignedInAccount();
 }
 
-async function deleteSignedInAccount(): Promise<void> {
-  await callProcedure('delete_own_account', {});
-  const { error } = await supabase.auth.signOut({ scope: 'local' });
-  await leaveSlot();
-  // The account is gone; a session that couldn't end must not stay on screen.
-  if (error) await restartApp();
-}
+const deleteSignedInAccount = (): Promise<void> =>
+  whileDeleting(async () => {
+    try {
+      await callProcedure('delete_own_account', {});
+    } catch (error) {
+      // The sign-in may have gone with the account before the answer came.
+      if ((await currentUserId()) !== null) throw error;
+    }
+    keyValueStore.setItem(SIGNING_OUT_KEY, 'local');
+    const { error } = await supabase.auth.signOut({ scope: 'local' });
+    await leaveSlot();
+    // The account is gone; a session that couldn't end must not stay on screen.
+    if (error) await restartApp();
+  });

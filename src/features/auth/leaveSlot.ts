@@ -4,9 +4,13 @@ import {
   noteAddingAccountFrom,
   type SlotId,
 } from '../../services/accountSlots';
-import { cancelAddingAccount } from '../../services/accountSwitch';
+import {
+  cancelAddingAccount,
+  hasOtherAccounts,
+} from '../../services/accountSwitch';
 import { SIGNING_OUT_KEY } from '../../services/signOutHooks';
 import { supabase } from '../../services/supabase';
+import { disableAppLock } from '../security/appLockService';
 import { wipeSlotLocalData } from './wipeSlot';
 
 /**
@@ -39,6 +43,9 @@ export async function leaveSlot(): Promise<void> {
       error,
     );
   }
+  // The next account stays locked.
+  if (!(await hasOtherAccounts()))
+    await disableAppLock().catch(() => undefined);
   keyValueStore.removeItem(SIGNING_OUT_KEY);
   // To where they came from, or to the first of the other accounts.
   await cancelAddingAccount().catch(() => undefined);

@@ -4,6 +4,7 @@ import {
 } from '@supabase/supabase-js';
 
 import { t } from '../../i18n';
+import { asFreshSignIn } from '../../services/freshSignIn';
 import { supabase } from '../../services/supabase';
 import { AuthError } from './signInRules';
 
@@ -29,10 +30,8 @@ export async function verifyPhoneCode(
   code: string,
   type: 'sms' | 'phone_change' = 'sms',
 ): Promise<void> {
-  const { error } = await supabase.auth.verifyOtp({
-    phone,
-    token: code.trim(),
-    type,
-  });
+  const { error } = await asFreshSignIn(() =>
+    supabase.auth.verifyOtp({ phone, token: code.trim(), type }),
+  );
   if (error) throw failure(error, t('verify', 'wrongCode'));
 }

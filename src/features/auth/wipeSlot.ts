@@ -10,6 +10,8 @@ import {
   type SlotId,
 } from '../../services/accountSlots';
 import { PROFILE_KEY, SERVER_KEY } from '../../services/authStore';
+import { clearFreshSignIn } from '../../services/freshSignIn';
+import { forgetSignInEnd } from '../../services/signInEnd';
 import { removeMediaOfSlot } from '../../media/mediaFolder';
 import { removeFaces } from '../../services/faces';
 import { SESSION_STORAGE_BASE_KEY } from '../../services/supabase';
@@ -21,6 +23,8 @@ export async function wipeSlotLocalData(slot: SlotId): Promise<void> {
   keyValueStore.removeItem(scopedKey(PROFILE_KEY, slot));
   forgetAccount(slot);
   clearAccountAlerts(slot);
+  clearFreshSignIn(slot);
+  forgetSignInEnd(slot);
   keyValueStore.removeItem(scopedKey(SERVER_KEY, slot));
   keyValueStore.removeItem(scopedKey(UNSTORED_WORDS_KEY, slot));
   keyValueStore.removeItem(scopedKey(SHOW_TEXT_KEY, slot));

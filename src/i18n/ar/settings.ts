@@ -261,6 +261,11 @@ export const settings = {
     earlierMessages: 'رسائل سابقة',
     messageText: 'نص الرسالة',
   },
+  loginAlert: {
+    title: 'تسجيل دخول جديد إلى حسابك',
+    body: 'تم للتو تسجيل الدخول إلى Wendral على {{device}}، وتم تسجيل الخروج من هذا الهاتف. إن لم تكن أنت من فعل ذلك، فسجّل الدخول مجددًا لاستعادة حسابك.',
+    unnamedDevice: 'هاتف أندرويد',
+  },
   notificationButtons: {
     reply: 'رد',
     send: 'إرسال',

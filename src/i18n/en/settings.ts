@@ -263,6 +263,11 @@ export const settings = {
     earlierMessages: 'Earlier messages',
     messageText: 'Message text',
   },
+  loginAlert: {
+    title: 'New sign-in to your account',
+    body: "Wendral was just signed in on {{device}}. This phone has been signed out. If this wasn't you, sign in again to take your account back.",
+    unnamedDevice: 'an Android phone',
+  },
   notificationButtons: {
     reply: 'Reply',
     send: 'Send',

@@ -101,6 +101,14 @@ export const signIn = {
     stay: 'Stay',
     profileSubtitle: 'This is how people will see you on Wendral.',
   },
+  signedOut: {
+    title: 'Signed out',
+    replaced:
+      'Your account was signed in on another phone. Wendral can only be used on one phone at a time.',
+    removed: 'This phone was removed from your account in Settings → Devices.',
+    unknown:
+      'Your sign-in on this phone has ended. Your chats are still on it: sign in again to go on.',
+  },
   countryPicker: {
     title: 'Select country',
     searchPlaceholder: 'Search country or code',

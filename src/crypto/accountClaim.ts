@@ -1,0 +1,40 @@
+import { buildInfo } from '../platform/buildInfo';
+import { clearFreshSignIn, isFreshSignIn } from '../services/freshSignIn';
+import { requireStill, requireUserId } from '../services/signedInUser';
+import { supabase } from '../services/supabase';
+import { shared } from '../utils/shared';
+import { getCurrentDeviceId } from './deviceService';
+import { requireFreshKeys } from './keyCutoff';
+
+const once = shared<void>();
+const listeners = new Set<() => void>();
+
+/** The other devices of the account have lost it to this phone just now. */
+export function onAccountClaimed(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+/** On the server this signs all others out, and tells their owners. */
+async function claim(): Promise<void> {
+  const userId = requireUserId();
+  const { error } = await supabase.rpc('claim_active_device', {
+    p_device_id: await getCurrentDeviceId(),
+    p_device_name: buildInfo.deviceName ?? 'Android phone',
+    p_platform: 'android',
+    p_app_version: buildInfo.version,
+  });
+  if (error) throw new Error(error.message, { cause: error });
+  requireStill(userId);
+  await requireFreshKeys();
+  clearFreshSignIn();
+  listeners.forEach((listener) => listener());
+}
+
+/**
+ * An account is in use on one phone at a time, and whoever signs in takes it. What
+ * failed is due again the next time that somebody asks.
+ */
+export async function claimAccountIfFresh(): Promise<void> {
+  if (isFreshSignIn()) await once('claim', claim);
+}

@@ -1,0 +1,21 @@
+import { t } from '../../i18n';
+import { forgetSignInEnd, readSignInEnd } from '../../services/signInEnd';
+import { dismissAlerts, showAlert } from '../../store/dialogs';
+
+let isTold = false;
+
+/** For somebody who was signed out without having asked for it. */
+export function tellOfSignInEnd(): void {
+  const why = readSignInEnd();
+  if (why === null || isTold) return;
+  isTold = true;
+  // What was asked before was about the account.
+  dismissAlerts();
+  const close = () => {
+    isTold = false;
+    forgetSignInEnd();
+  };
+  showAlert(t('signedOut', 'title'), t('signedOut', why), [
+    { text: t('chat', 'ok'), onPress: close },
+  ]);
+}
