@@ -4,28 +4,14 @@ import { getLocalSessionKey, getSessionKey } from './chatKeys';
 import { keyInMemory } from './chatKeyStore';
 import { MESSAGE_V2_PREFIX } from './formats';
 import {
-  isMessageV2,
   messageBindingData,
   type MessageBinding,
-  messageCiphertextBody,
   writesMessageV2,
 } from './messageFormat';
 import { newNonce } from './newNonce';
-import {
-  forgetTexts,
-  recallText,
-  rememberText,
-  type SealedText,
-} from './openedTexts';
+import { forgetTexts, recallText, rememberText } from './openedTexts';
+import { openText } from './openText';
 import { DECRYPTION_FAILED, ENCRYPTED_PLACEHOLDER } from './placeholders';
-
-function open(sealed: SealedText, key: Uint8Array): string {
-  const { conversationId, epoch, envelope } = sealed;
-  const bound = isMessageV2(envelope)
-    ? messageBindingData(conversationId, epoch, sealed)
-    : '';
-  return sodium.aeadDecryptText(messageCiphertextBody(envelope), bound, key);
-}
 
 /** Message texts on their way out and in. */
 export const MessageCryptoService = {
@@ -75,7 +61,7 @@ export const MessageCryptoService = {
       (await lookUp(conversationId, epoch));
     if (!key) return ENCRYPTED_PLACEHOLDER;
     try {
-      const text = open(sealed, key);
+      const text = openText(sealed, key);
       rememberText(sealed, text);
       return text;
     } catch (error) {
