@@ -1,4 +1,5 @@
 import { readCatalog } from './catalog';
+import { computerPage } from './computer/page';
 import type { Database } from './database';
 import { Functions } from './functions';
 import { GifProvider } from './gifs/gifProvider';
@@ -80,6 +81,8 @@ export async function startServices({
         return jobs.answer(decodeURIComponent(which));
       case 'older-account':
         return Response.json(await makeOlderAccount(database));
+      case 'computer':
+        return computerPage(which);
       case 'dump':
         return new Response(await database.dump());
       default:
