@@ -5,8 +5,8 @@ import { CoveredContext } from './coveredScreen';
 
 export type RestsWhenCoveredProps = {
   screenKey: string;
-  /** The name of the screen that lets the one beneath it show through. */
-  seenThrough: string;
+  /** The names of the screens that let the one beneath them show through. */
+  seenThrough: readonly string[];
   children: ReactNode;
 };
 

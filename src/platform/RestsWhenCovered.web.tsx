@@ -20,7 +20,8 @@ export function RestsWhenCovered({
   const { routes, index } = useNavigation().getState() ?? NOWHERE;
   const isRightBelow = routes[index - 1]?.key === screenKey;
   const isSeen =
-    isFocused || (isRightBelow && routes[index]?.name === seenThrough);
+    isFocused ||
+    (isRightBelow && seenThrough.includes(routes[index]?.name ?? ''));
   // Drawn once more, unseen: its open sheets have to go.
   const [wasSeen, setWasSeen] = useState(isSeen);
   // eslint-disable-next-line react-hooks/set-state-in-effect -- Once a change.

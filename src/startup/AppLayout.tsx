@@ -11,7 +11,8 @@ import { ScreenBoundary } from './ScreenBoundary';
 import { SignedInArea } from './SignedInArea';
 import { signedInScreen } from './signedInScreen';
 
-const VIEWER = 'media-viewer/[id]';
+/** The one beneath shows through them. */
+const SEEN_THROUGH = ['media-viewer/[id]', 'weblink'];
 
 /** These draw all that they show. Every other screen has a header and a way back. */
 const WITHOUT_HEADER = new Set([
@@ -20,8 +21,7 @@ const WITHOUT_HEADER = new Set([
   'view-once/[id]',
   'scan-qr',
   'u/[username]',
-  'weblink',
-  VIEWER,
+  ...SEEN_THROUGH,
 ]);
 
 const NfcContactListener = signedInScreen((part) => part.NfcContactListener);
@@ -64,7 +64,7 @@ export function AppLayout() {
       <LocaleProvider direction={rtl ? 'rtl' : 'ltr'}>
         <Stack
           screenLayout={({ children, route: { key } }) => (
-            <RestsWhenCovered screenKey={key} seenThrough={VIEWER}>
+            <RestsWhenCovered screenKey={key} seenThrough={SEEN_THROUGH}>
               <ScreenBoundary>{children}</ScreenBoundary>
             </RestsWhenCovered>
           )}
@@ -99,15 +99,17 @@ export function AppLayout() {
               animation: 'fade_from_bottom',
             }}
           />
-          <Stack.Screen
-            name={VIEWER}
-            // The chat shows through while a picture is pulled away.
-            options={{
-              presentation: 'transparentModal',
-              animation: 'fade',
-              contentStyle: { backgroundColor: 'transparent' },
-            }}
-          />
+          {SEEN_THROUGH.map((name) => (
+            <Stack.Screen
+              key={name}
+              name={name}
+              options={{
+                presentation: 'transparentModal',
+                animation: 'fade',
+                contentStyle: { backgroundColor: 'transparent' },
+              }}
+            />
+          ))}
         </Stack>
         <NfcContactListener />
         <ScreenshotGuard />
