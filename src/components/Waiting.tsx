@@ -7,12 +7,12 @@ import { useLater } from './useLater';
 const WORTH_A_SPINNER_MS = 300;
 
 /** In the middle of what is being loaded. */
-export function Waiting() {
+export function Waiting({ color }: { color?: string }) {
   const theme = useTheme();
   const isWorthASpinner = useLater(WORTH_A_SPINNER_MS);
   return (
     <View style={styles.middle}>
-      {isWorthASpinner && <ActivityIndicator color={theme.brand} />}
+      {isWorthASpinner && <ActivityIndicator color={color ?? theme.brand} />}
     </View>
   );
 }

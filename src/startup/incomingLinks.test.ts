@@ -12,6 +12,11 @@ test.each([
     'ovuwendral://add-contact?u=amal',
     kept('/add-contact?u=amal'),
   ],
+  [
+    'a code of a browser',
+    'ovuwendral://weblink?c=code&k=key',
+    kept('/weblink?c=code&k=key'),
+  ],
   ['anything else', 'ovuwendral://settings', null],
 ])(
   '%s that starts the application opens over the main screens',

@@ -1,8 +1,11 @@
 import { setPendingAccountAction } from '../services/accountSlots';
 import { handleTestUpdatesLink, isTestUpdatesPath } from '../services/updates';
 
-/** What people hand to others: the ways to their chat and to their contact. */
-const HANDED_OUT = /^\/(u\/|add-contact\?)/;
+/**
+ * What people hand to others, the ways to their chat and to their contact, and
+ * what a browser shows that wants to be signed in.
+ */
+const HANDED_OUT = /^\/(u\/|add-contact\?|weblink\?)/;
 
 /** Opens it once the person is inside. False for any other address. */
 export function keepForLater(path: string): boolean {

@@ -1,3 +1,10 @@
+import { useLocalSearchParams } from 'expo-router';
+
 import { signedInScreen } from '../../startup/signedInScreen';
 
-export default signedInScreen((part) => part.ScanQrScreen);
+const ScanQrScreen = signedInScreen((part) => part.ScanQrScreen);
+
+export default function ScanQrRoute() {
+  const { mode } = useLocalSearchParams<{ mode?: string }>();
+  return <ScanQrScreen forWeb={mode === 'web'} />;
+}

@@ -21,6 +21,11 @@ export function HeaderButtons(props: { search: RefObject<TextInput | null> }) {
         label={t('chats', 'scanQr')}
         onPress={() => router.push('/scan-qr')}
       />
+      <CanopyButton
+        icon="desktop-outline"
+        label={t('chats', 'linkWeb')}
+        onPress={() => router.push('/scan-qr?mode=web')}
+      />
       {nfc.isSupported() && <NfcButton />}
     </View>
   );

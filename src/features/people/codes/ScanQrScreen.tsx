@@ -1,4 +1,4 @@
-import { useRouter } from 'expo-router';
+import { useNavigation, useRouter } from 'expo-router';
 import { StatusBar } from 'expo-status-bar';
 import { use, useEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
@@ -9,26 +9,34 @@ import { Icon } from '../../../components/Icon';
 import { IconButton } from '../../../components/IconButton';
 import { useNavigationBarOverride } from '../../../components/navigationBar';
 import { useGoBack } from '../../../components/useGoBack';
+import { Waiting } from '../../../components/Waiting';
 import { useTranslation } from '../../../i18n';
 import { pickImageFromLibrary } from '../../../media/mediaPickers';
 import { CoveredContext } from '../../../platform/coveredScreen';
 import { haptics } from '../../../platform/haptics';
 import { qrCamera } from '../../../platform/qrCamera';
 import { radius, spacing, typography } from '../../../theme/tokens';
+import { linkBrowser } from '../../security/linkBrowser';
+import { parseWebLinkQr, type WebLink } from '../../security/webLink';
 import { parseContactQr } from '../contactLink';
 import { useCameraAccess } from './useCameraAccess';
 
 const WHITE = '#FFFFFF';
 const FRAME = 250;
 
-/** Reads the codes of others, with the camera or from a picture. */
-export function ScanQrScreen() {
+/**
+ * Reads the codes of others and of browsers, with the camera or from a picture.
+ * `forWeb`: who comes here wants to link a browser.
+ */
+export function ScanQrScreen({ forWeb }: { forWeb: boolean }) {
   const { t } = useTranslation();
   const router = useRouter();
+  const navigation = useNavigation();
   const goBack = useGoBack();
   const insets = useSafeAreaInsets();
   const camera = useCameraAccess();
   const [isUnknown, setIsUnknown] = useState(false);
+  const [isLinking, setIsLinking] = useState(false);
   // The camera goes on reading while the next screen comes, and a picture may
   // still be read when this one is gone.
   const isDone = useRef(false);
@@ -42,8 +50,22 @@ export function ScanQrScreen() {
   const isCovered = use(CoveredContext);
   useNavigationBarOverride(false);
 
+  async function link(webLink: WebLink) {
+    const isLinked = await linkBrowser(webLink, () => setIsLinking(true));
+    setIsLinking(false);
+    // The person may have gone elsewhere meanwhile.
+    if (isLinked && navigation.isFocused()) goBack();
+    else isDone.current = false;
+  }
+
   function read(text: string | null) {
     if (isDone.current) return;
+    const webLink = text === null ? null : parseWebLinkQr(text);
+    if (webLink) {
+      isDone.current = true;
+      haptics.notice('success');
+      return void link(webLink);
+    }
     const username = text === null ? null : parseContactQr(text);
     if (username === null) return setIsUnknown(true);
     isDone.current = true;
@@ -71,7 +93,7 @@ export function ScanQrScreen() {
           onPress={goBack}
         />
         <Text role="heading" numberOfLines={1} style={styles.title}>
-          {t('addPeople', 'scanTitle')}
+          {forWeb ? t('webLink', 'scanTitle') : t('addPeople', 'scanTitle')}
         </Text>
         <IconButton
           icon="image-outline"
@@ -84,8 +106,15 @@ export function ScanQrScreen() {
       <WayToCamera {...camera} onPicture={() => void readPicture()} />
       {(camera.access === 'granted' || isUnknown) && (
         <Text aria-live="polite" style={[styles.text, styles.caption]}>
-          {t('addPeople', isUnknown ? 'notWendralCode' : 'pointCamera')}
+          {forWeb && !isUnknown
+            ? t('webLink', 'scanHint')
+            : t('addPeople', isUnknown ? 'notWendralCode' : 'pointCamera')}
         </Text>
+      )}
+      {isLinking && (
+        <View style={styles.waiting}>
+          <Waiting color={WHITE} />
+        </View>
       )}
     </View>
   );
@@ -153,6 +182,7 @@ const styles = StyleSheet.create({
     gap: spacing.lg,
     padding: spacing.xl,
   },
+  waiting: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },
   text: {
     maxWidth: 260,
     color: WHITE,
