@@ -4,6 +4,7 @@ import {
   createContext,
   useContext,
   useLayoutEffect,
+  type ReactElement,
   type ReactNode,
 } from 'react';
 import {
@@ -11,6 +12,7 @@ import {
   StyleSheet,
   Text,
   View,
+  type RefreshControlProps,
   type StyleProp,
   type ViewStyle,
 } from 'react-native';
@@ -38,6 +40,8 @@ type Props = {
   style?: StyleProp<ViewStyle>;
   contentContainerStyle?: StyleProp<ViewStyle>;
   scrollable?: boolean;
+  /** What a pull at the top of a scrollable screen does. */
+  refreshControl?: ReactElement<RefreshControlProps>;
   /** Stays above the keyboard. */
   withKeyboard?: boolean;
   horizontalPadding?: boolean;
@@ -54,6 +58,7 @@ export function Screen({
   style,
   contentContainerStyle,
   scrollable = false,
+  refreshControl,
   withKeyboard = false,
   horizontalPadding = false,
   topInset = true,
@@ -95,6 +100,7 @@ export function Screen({
         <ScrollView
           keyboardShouldPersistTaps="handled"
           showsVerticalScrollIndicator={false}
+          refreshControl={refreshControl}
           style={[styles.fill, style]}
           contentContainerStyle={[content, contentContainerStyle]}
         >

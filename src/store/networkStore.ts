@@ -24,3 +24,9 @@ export const useNetworkStore = create<NetworkState>()((set) => ({
   setSatellite: (onSatellite) => set({ onSatellite }),
   markBackOnline: () => set({ backOnlineAt: Date.now() }),
 }));
+
+/** A request would try again and again first, with somebody waiting. */
+export function requireConnection(): void {
+  if (useNetworkStore.getState().isConnected === false)
+    throw new Error('The phone is offline');
+}

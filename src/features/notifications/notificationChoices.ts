@@ -5,7 +5,7 @@ import { keptUntilSignOut } from '../../services/keptUntilSignOut';
 import { RealtimeManager } from '../../services/RealtimeManager';
 import { requireStill, requireUserId } from '../../services/signedInUser';
 import { onSignOut } from '../../services/signOutHooks';
-import { useNetworkStore } from '../../store/networkStore';
+import { requireConnection } from '../../store/networkStore';
 import { coalesced } from '../../utils/coalesced';
 import {
   getUserSettings,
@@ -64,9 +64,7 @@ const isEmpty = (unsent: Kept['unsent']) => Object.keys(unsent).length === 0;
 
 async function exchange(): Promise<void> {
   const userId = requireUserId();
-  // A request would try again and again first, with somebody waiting.
-  if (useNetworkStore.getState().isConnected === false)
-    throw new Error('The phone is offline');
+  requireConnection();
   const sent = useNotificationChoices.getState().unsent;
   const { notifications } = isEmpty(sent)
     ? await getUserSettings()

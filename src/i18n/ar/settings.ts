@@ -175,6 +175,9 @@ export const settings = {
     signOutName: 'تسجيل الخروج من {{name}}',
     removeName: 'إزالة {{name}}',
     browser: 'متصفح',
+    loadFailedTitle: 'تعذّر تحميل أجهزتك',
+    loadFailed: 'تحقق من اتصالك وحاول مرة أخرى.',
+    endFailed: 'تعذّر تسجيل الخروج من الجهاز. تحقق من اتصالك وحاول مرة أخرى.',
   },
   webLink: {
     title: 'تسجيل الدخول إلى Wendral ويب؟',

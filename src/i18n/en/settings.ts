@@ -174,6 +174,10 @@ export const settings = {
     signOutName: 'Sign out {{name}}',
     removeName: 'Remove {{name}}',
     browser: 'Browser',
+    loadFailedTitle: 'Couldn’t load your devices',
+    loadFailed: 'Check your connection and try again.',
+    endFailed:
+      'The device could not be signed out. Check your connection and try again.',
   },
   webLink: {
     title: 'Sign in to Wendral Web?',

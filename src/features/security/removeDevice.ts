@@ -1,0 +1,14 @@
+import { revokeDevice } from '../../crypto/deviceService';
+import { SessionKeyService } from '../../crypto/SessionKeyService';
+
+/** Signs another device out. No chat goes on with a key that it has. */
+export async function removeDevice(id: string): Promise<void> {
+  const { requireFreshKeys, rotateEncryptedChatsNow } = SessionKeyService;
+  // Also before: this phone may be closed until it hears that the device is gone.
+  await requireFreshKeys();
+  await revokeDevice(id);
+  await requireFreshKeys();
+  rotateEncryptedChatsNow().catch((error: unknown) =>
+    console.warn('[devices] Chats get new keys with their next texts:', error),
+  );
+}
