@@ -91,7 +91,8 @@ export type OnlineEntry = {
 type OnlineStore = {
   byUser: Record<string, OnlineEntry>;
   setPresent: (userId: string, isPresent: boolean) => void;
-  applyServerLastSeen: (userId: string, seenAt: string) => void;
+  /** Null where the server doesn't say it, or no longer. */
+  applyServerLastSeen: (userId: string, seenAt: string | null) => void;
 };
 
 export const useOnlineStore = create<OnlineStore>()((set) => ({
@@ -113,8 +114,12 @@ export const useOnlineStore = create<OnlineStore>()((set) => ({
     }),
   applyServerLastSeen: (userId, seenAt) =>
     set((state) => {
-      if (!seenAt) return state;
       const entry = state.byUser[userId];
+      if (seenAt === null) {
+        if (!entry?.lastSeenAt && !entry?.serverSeenAt) return state;
+        const { online } = entry;
+        return { byUser: { ...state.byUser, [userId]: { online } } };
+      }
       const known = entry?.lastSeenAt ?? '';
       const lastSeenAt = seenAt > known ? seenAt : known;
       if (entry?.serverSeenAt === seenAt && known === lastSeenAt) return state;
@@ -189,7 +194,9 @@ export function startLastSeenHeartbeat(): () => void {
 }
 
 export async function refreshLastSeen(userId: string): Promise<void> {
-  const { data } = await supabase.rpc('get_last_seen', { target: userId });
-  if (typeof data === 'string')
+  const { data, error } = await supabase.rpc('get_last_seen', {
+    target: userId,
+  });
+  if (!error && (data === null || typeof data === 'string'))
     useOnlineStore.getState().applyServerLastSeen(userId, data);
 }

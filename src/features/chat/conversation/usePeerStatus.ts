@@ -4,6 +4,7 @@ import { serverNow } from '../../../services/serverClock';
 import { useNetworkStore } from '../../../store/networkStore';
 import {
   NEXT_REPORT_MS,
+  ONLINE_WINDOW_MS,
   refreshLastSeen,
   useOnlineStore,
 } from '../../../sync/presence';
@@ -43,16 +44,20 @@ export function usePeerStatus(peer: Peer | null): PeerStatus {
     });
   }, [userId, isShown, backOnlineAt]);
 
-  // Asked at any other time, somebody who is here would seem away in between.
+  // Asked at any other time, somebody who is here would seem away in between, or
+  // the time would stand there of somebody who hides it once they have left.
   const seenAt = entry?.serverSeenAt;
   useEffect(() => {
     if (!userId || !isShown || !seenAt) return;
-    const left = Date.parse(seenAt) + NEXT_REPORT_MS - serverNow().getTime();
-    if (left < 0) return;
-    const timer = setTimeout(() => {
-      void refreshLastSeen(userId).catch(() => undefined);
-    }, left);
-    return () => clearTimeout(timer);
+    const age = serverNow().getTime() - Date.parse(seenAt);
+    const timers = [NEXT_REPORT_MS, ONLINE_WINDOW_MS]
+      .filter((due) => due >= age)
+      .map((due) =>
+        setTimeout(() => {
+          void refreshLastSeen(userId).catch(() => undefined);
+        }, due - age),
+      );
+    return () => timers.forEach(clearTimeout);
   }, [userId, isShown, seenAt]);
 
   return {
