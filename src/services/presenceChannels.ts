@@ -193,13 +193,19 @@ export function subscribeToPresence(
   return handle;
 }
 
-/** Takes back that the user is here: somebody in the chat may not see it any more. */
-export function hidePresence(conversationId: string): void {
-  const entry = entries.get(conversationId);
-  if (!entry) return;
+function hide(entry: PresenceEntry): void {
   entry.trackers.clear();
   void entry.channel?.joined?.untrack();
 }
+
+/** Takes back that the user is here: somebody in the chat may not see it any more. */
+export function hidePresence(conversationId: string): void {
+  const entry = entries.get(conversationId);
+  if (entry) hide(entry);
+}
+
+/** Until a chat is opened the next time, which asks who may see it. */
+export const hideAllPresence = (): void => entries.forEach(hide);
 
 export function leaveAllPresence(): void {
   entries.forEach(leave);

@@ -1,6 +1,140 @@
-import { Screen } from '../../components/Screen';
+import { type ReactNode, useRef } from 'react';
+import { StyleSheet, View } from 'react-native';
 
-/** Its content comes next. */
+import { Button } from '../../components/Button';
+import { Card } from '../../components/Card';
+import { Screen } from '../../components/Screen';
+import { SectionHeader } from '../../components/SectionHeader';
+import { SelectRow } from '../../components/SelectRow';
+import { StateView } from '../../components/StateView';
+import { ToggleRow } from '../../components/ToggleRow';
+import { useTranslation } from '../../i18n';
+import type { PlainKey } from '../../i18n/types';
+import { screenCapture } from '../../platform/screenCapture';
+import { useScreenshotStore } from '../../store/screenshotStore';
+import { showToast } from '../../store/toasts';
+import { spacing } from '../../theme/tokens';
+import { PrivacyNotice } from './PrivacyNotice';
+import { usePrivacy } from './usePrivacy';
+import type { Audience, PrivacySettings } from './userSettingsService';
+
+const AUDIENCES: readonly Audience[] = ['everyone', 'contacts', 'nobody'];
+
+type Choice = {
+  name: Exclude<keyof PrivacySettings, 'readReceipts'>;
+  label: PlainKey<'privacyScreen'>;
+};
+const VISIBILITY: readonly Choice[] = [
+  { name: 'lastSeen', label: 'lastSeen' },
+  { name: 'onlineStatus', label: 'online' },
+  { name: 'profilePhoto', label: 'profilePhoto' },
+  { name: 'bio', label: 'bio' },
+];
+const INTERACTIONS: readonly Choice[] = [
+  { name: 'whoCanCall', label: 'whoCanCall' },
+  { name: 'whoCanAddToGroups', label: 'whoCanAdd' },
+];
+
+/** What others may see and do, and whether this phone lets itself be copied. */
 export function PrivacyScreen() {
-  return <Screen>{null}</Screen>;
+  const { t } = useTranslation();
+  const { privacy, hasFailed, saving, load, choose } = usePrivacy();
+  const notice = useRef<View>(null);
+
+  async function change(choice: Partial<PrivacySettings>): Promise<void> {
+    if (await choose(choice)) return;
+    // Whoever has scrolled on doesn't see the notice.
+    notice.current?.measureInWindow((_x, y) => {
+      if (y < 0) showToast(t('privacyScreen', 'saveFailed'), 'error');
+    });
+  }
+
+  if (!privacy)
+    return (
+      <Screen>
+        {hasFailed ? (
+          <StateView
+            icon="cloud-offline-outline"
+            title={t('privacyScreen', 'loadFailedTitle')}
+            message={t('privacyScreen', 'loadFailed')}
+            action={
+              <Button
+                size="sm"
+                label={t('common', 'retry')}
+                onPress={() => void load()}
+              />
+            }
+          />
+        ) : (
+          <StateView loading title={t('privacyScreen', 'loading')} />
+        )}
+      </Screen>
+    );
+
+  const audienceRow = ({ name, label }: Choice) => (
+    <SelectRow
+      key={name}
+      testID={`privacy-${name}`}
+      label={t('privacyScreen', label)}
+      value={privacy[name]}
+      options={AUDIENCES.map((value) => ({
+        value,
+        label: t('privacyScreen', value),
+      }))}
+      onSelect={(value) => void change({ [name]: value })}
+    />
+  );
+  return (
+    <Screen scrollable horizontalPadding contentContainerStyle={styles.content}>
+      <PrivacyNotice ref={notice} saving={saving} />
+      <Section title={t('privacyScreen', 'visibility')}>
+        {VISIBILITY.map(audienceRow)}
+      </Section>
+      <Section title={t('privacyScreen', 'interactions')}>
+        {INTERACTIONS.map(audienceRow)}
+      </Section>
+      <Section title={t('privacyScreen', 'receipts')}>
+        <ToggleRow
+          testID="privacy-readReceipts"
+          label={t('privacyScreen', 'readReceipts')}
+          description={t('privacyScreen', 'readReceiptsHint')}
+          value={privacy.readReceipts}
+          onValueChange={(readReceipts) => void change({ readReceipts })}
+        />
+      </Section>
+      {screenCapture.canPrevent && <ScreenSecurity />}
+    </Screen>
+  );
 }
+
+const Section = (props: { title: string; children: ReactNode }) => (
+  <View>
+    <SectionHeader title={props.title} />
+    <Card>{props.children}</Card>
+  </View>
+);
+
+/** A choice of the phone, not of the account. */
+function ScreenSecurity() {
+  const { t } = useTranslation();
+  const { blockAll, setBlockAll } = useScreenshotStore();
+  return (
+    <Section title={t('privacyScreen', 'screenSecurity')}>
+      <ToggleRow
+        testID="privacy-screenshots"
+        label={t('privacyScreen', 'blockScreenshots')}
+        description={t('privacyScreen', 'blockScreenshotsHint')}
+        value={blockAll}
+        onValueChange={(value) => {
+          setBlockAll(value).catch(() =>
+            showToast(t('privacyScreen', 'saveFailed'), 'error'),
+          );
+        }}
+      />
+    </Section>
+  );
+}
+
+const styles = StyleSheet.create({
+  content: { gap: spacing.lg, paddingTop: spacing.lg },
+});

@@ -1,9 +1,11 @@
 import { readSyncState, writeSyncState } from '../../database/dao/syncStateDao';
 import { networkState } from '../../platform/networkState';
+import { hideAllPresence } from '../../services/presenceChannels';
 import { answerOf } from '../../services/serverAnswer';
 import { requireStill, requireUserId } from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
 import type { Appearance } from '../../theme/appearanceStore';
+import { sameData } from '../../utils/sameData';
 
 const FRESH_MS = 60_000;
 
@@ -87,20 +89,26 @@ let cache: { userId: string; value: UserSettings; fetchedAt: number } | null =
   null;
 
 /** What the account last said, for answers that are given offline. */
-const RECEIPTS_KEY = 'read_receipts';
+const PRIVACY_KEY = 'privacy';
 
 async function keep(
   userId: string,
   value: UserSettings,
 ): Promise<UserSettings> {
   requireStill(userId);
-  const { readReceipts } = value.privacy;
   const isKnown =
-    cache?.userId === userId &&
-    cache.value.privacy.readReceipts === readReceipts;
+    cache?.userId === userId && sameData(cache.value.privacy, value.privacy);
   cache = { userId, value, fetchedAt: Date.now() };
-  if (!isKnown) await writeSyncState(RECEIPTS_KEY, String(readReceipts));
+  if (!isKnown)
+    await writeSyncState(PRIVACY_KEY, JSON.stringify(value.privacy));
   return value;
+}
+
+/** Without asking the account; null until it was asked once on this phone. */
+export async function getKnownPrivacy(): Promise<PrivacySettings | null> {
+  if (cache?.userId === requireUserId()) return cache.value.privacy;
+  const text = await readSyncState(PRIVACY_KEY);
+  return text === null ? null : (JSON.parse(text) as PrivacySettings);
 }
 
 const rowOf = (userId: string) =>
@@ -134,15 +142,20 @@ export async function areReadReceiptsEnabled(): Promise<boolean> {
     Math.abs(Date.now() - cache.fetchedAt) < FRESH_MS;
   if (fresh && cache) return cache.value.privacy.readReceipts;
   if ((await networkState.fetchAsync()).isConnected === false)
-    return (await readSyncState(RECEIPTS_KEY)) === 'true';
+    return (await getKnownPrivacy())?.readReceipts ?? false;
   return (await getUserSettings()).privacy.readReceipts;
 }
 
-export const updatePrivacySettings = (changes: Partial<PrivacySettings>) =>
-  write((settings) => {
+export async function updatePrivacySettings(
+  changes: Partial<PrivacySettings>,
+): Promise<UserSettings> {
+  const saved = await write((settings) => {
     const privacy = { ...settings.privacy, ...changes };
     return [{ ...settings, privacy }, { privacy: fromPrivacy(privacy) }];
   });
+  if (changes.onlineStatus) hideAllPresence();
+  return saved;
+}
 
 export const updateNotificationSettings = (
   changes: Partial<NotificationSettings>,
