@@ -6,6 +6,7 @@ import { RowDivider, RowTile } from '../../components/RowTile';
 import { type Device, revokeDevice } from '../../crypto/deviceService';
 import { useTranslation } from '../../i18n';
 import { askFirst } from '../../store/dialogs';
+import { requireConnection } from '../../store/networkStore';
 import { showToast } from '../../store/toasts';
 import { tint } from '../../theme/themes';
 import { useTheme } from '../../theme/ThemeProvider';
@@ -34,6 +35,7 @@ export function DeviceRow({ device, isOwn, divider, onEnded }: Props) {
   async function end(): Promise<void> {
     setIsBusy(true);
     try {
+      requireConnection();
       await (isOwn ? revokeDevice(device.id) : removeDevice(device.id));
       onEnded();
     } catch (error) {
@@ -80,7 +82,7 @@ export function DeviceRow({ device, isOwn, divider, onEnded }: Props) {
           )}
         </View>
         <Text style={[styles.about, { color: theme.textSecondary }]}>
-          {active ? `${label} · ${active}` : label}
+          {[label !== name && label, active].filter(Boolean).join(' · ')}
         </Text>
       </View>
       {isBusy ? (

@@ -7,7 +7,7 @@ const MINUTE_MS = 60_000;
 type Kind = { icon: IconName; label: string };
 
 export function kindOf({ platform, deviceName }: Device): Kind {
-  if (platform === 'web' || /^wendral web/i.test(deviceName))
+  if (platform === 'web' || /^(wendral web|browser)/i.test(deviceName))
     return { icon: 'desktop-outline', label: t('devicesScreen', 'browser') };
   if (platform === 'ios') return { icon: 'logo-apple', label: 'iPhone' };
   return { icon: 'logo-android', label: 'Android' };

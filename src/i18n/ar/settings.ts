@@ -207,7 +207,8 @@ export const settings = {
     lockOff: 'تم إيقاف قفل التطبيق.',
     pinChanged: 'تم تغيير رمز PIN.',
     encryptByDefault: 'تشفير المحادثات الجديدة تلقائيًا',
-    encryptByDefaultHint: 'المحادثات الجديدة التي تبدؤها مشفّرة بين الطرفين.',
+    encryptByDefaultHint:
+      'المحادثات الجديدة التي تبدؤها مشفّرة بين الطرفين، وتتبعها الأقدم تدريجيًا.',
   },
   privacyScreen: {
     everyone: 'الجميع',

@@ -208,7 +208,8 @@ export const settings = {
     lockOff: 'App Lock is off.',
     pinChanged: 'PIN changed.',
     encryptByDefault: 'Encrypt new chats automatically',
-    encryptByDefaultHint: 'New chats you start are end-to-end encrypted.',
+    encryptByDefaultHint:
+      'New chats you start are end-to-end encrypted, and older ones follow over time.',
   },
   privacyScreen: {
     everyone: 'Everyone',
