@@ -32,6 +32,8 @@ import { useRouteGuard } from './useRouteGuard';
 
 /** However slow the start is, the system's picture goes after this time. */
 const LONGEST_SPLASH_MS = 6_000;
+/** Whoever signs in there sees them busy until the next one can take their place. */
+const BUSY_SCREENS = ['verify', 'legacy-login'];
 /** Leaves the first screen its time. */
 const SETTLING_MS = 1_000;
 
@@ -92,9 +94,10 @@ function Screens() {
   useEffect(() => setCurrentScreen(route), [route]);
 
   const isInPlace = decision === 'stay';
-  // The screen of the code is busy until the next one can take its place.
   const waitsItself =
-    booted && failedFor === null && segments.at(-1) === 'verify';
+    booted &&
+    failedFor === null &&
+    BUSY_SCREENS.includes(segments.at(-1) ?? '');
   // What comes after signing up comes first.
   const isInside =
     isInPlace && segments[0] === '(app)' && segments.at(-1) !== 'find-friends';

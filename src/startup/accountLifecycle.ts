@@ -1,4 +1,5 @@
 import { returnToSlot } from '../features/auth/leaveSlot';
+import { usePhoneLinkPromptStore } from '../features/auth/phoneLinkPrompt';
 import { tellOfSignInEnd } from '../features/auth/tellOfSignInEnd';
 import { networkState } from '../platform/networkState';
 import { findOtherSlotOf } from '../services/accountSwitch';
@@ -23,6 +24,7 @@ export async function prepareAccount(userId: string): Promise<void> {
     loadSignedInPart(),
     prepareLocalAccount(userId),
     openFirstFaces(),
+    usePhoneLinkPromptStore.getState().load(),
   ]);
   await signedInPart().restoreWords(userId);
   await signedInPart().openChatList(userId);

@@ -6,10 +6,12 @@ const ready = {
   isPrepared: true,
   isProfileLoaded: true,
   needsSetup: false,
+  needsPhone: false,
   findFriendsPending: false,
 };
 const isNew = { ...ready, needsSetup: true, findFriendsPending: true };
 const isSetUp = { ...ready, findFriendsPending: true };
+const withoutPhone = { ...isSetUp, needsPhone: true };
 const cases: [string, Partial<GuardState>, ReturnType<typeof decideRoute>][] = [
   ['while starting', { isStarted: false }, 'wait'],
   [
@@ -50,6 +52,21 @@ const cases: [string, Partial<GuardState>, ReturnType<typeof decideRoute>][] = [
     'just set up',
     { segments: ['(auth)', 'profile-setup'], account: isSetUp },
     { goTo: '/find-friends?next=chats' },
+  ],
+  [
+    'signed in with a password',
+    { segments: ['(auth)', 'legacy-login'], account: withoutPhone },
+    { goTo: '/link-phone' },
+  ],
+  [
+    'confirming a first number',
+    { segments: ['(auth)', 'verify'], account: withoutPhone },
+    'stay',
+  ],
+  [
+    'signed out while adding a number',
+    { segments: ['(auth)', 'link-phone'] },
+    { goTo: '/login' },
   ],
   ['inside', { segments: ['(app)', 'profile'], account: ready }, 'stay'],
 ];

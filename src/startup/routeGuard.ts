@@ -13,6 +13,8 @@ export type GuardState = {
     isProfileLoaded: boolean;
     /** A new account without a name and a username. */
     needsSetup: boolean;
+    /** It signs in with a password so far, and may be asked for a number. */
+    needsPhone: boolean;
     /** Set up just now, and the address book wasn't asked for yet. */
     findFriendsPending: boolean;
   } | null;
@@ -21,18 +23,24 @@ export type GuardState = {
 /** `wait`: too early to tell; nothing may be shown yet. */
 export type GuardDecision = 'wait' | 'stay' | { goTo: Href };
 
+/** Where people sign in; the others of their group belong to an account. */
+const SIGN_IN = ['login', 'verify', 'legacy-login', 'recover'];
+const ADDS_PHONE = ['link-phone', 'verify'];
+
 /** Where a person has to be. The first rule that applies decides. */
 export function decideRoute(state: GuardState): GuardDecision {
   const { isStarted, segments, account } = state;
   const [group] = segments;
-  const place = segments.at(-1);
+  const place = segments.at(-1) ?? '';
   if (!isStarted) return 'wait';
-  if (!account) return group === '(auth)' ? 'stay' : { goTo: '/login' };
+  if (!account) return SIGN_IN.includes(place) ? 'stay' : { goTo: '/login' };
   if (!account.isPrepared) return 'wait';
   // Known from the last start, it needs no answer of the server.
   if (account.needsSetup)
     return place === 'profile-setup' ? 'stay' : { goTo: '/profile-setup' };
   if (!account.isProfileLoaded) return 'wait';
+  if (account.needsPhone)
+    return ADDS_PHONE.includes(place) ? 'stay' : { goTo: '/link-phone' };
   if (account.findFriendsPending && place !== 'find-friends')
     return { goTo: '/find-friends?next=chats' };
   return group === '(app)' ? 'stay' : { goTo: '/chats' };

@@ -1,5 +1,5 @@
 /**
- * What nobody needs before they have signed in. In the browser it is a file of
+ * What hardly anybody needs before they have signed in. In the browser it is a file of
  * its own, which comes after the first screen; `signedInPartLoader` loads it.
  * A screen runs when it is first opened.
  */
@@ -11,7 +11,10 @@ export { restoreWords } from '../sync/restoreWords';
 export { startAccountServices } from './accountServices';
 
 export { CropHost } from '../components/CropDialog';
+export { LegacyLoginScreen } from '../features/auth/LegacyLoginScreen';
+export { LinkPhoneScreen } from '../features/auth/LinkPhoneScreen';
 export { ProfileSetupScreen } from '../features/auth/ProfileSetupScreen';
+export { RecoverScreen } from '../features/auth/RecoverScreen';
 export { ConversationScreen } from '../features/chat/conversation/ConversationScreen';
 export { ChatsScreen } from '../features/chat/list/ChatsScreen';
 export { ViewOnceScreen } from '../features/chat/viewOnce/ViewOnceScreen';

@@ -6,6 +6,7 @@ import {
 } from 'expo-router';
 import { useEffect } from 'react';
 
+import { usePhoneLinkPromptStore } from '../features/auth/phoneLinkPrompt';
 import { useAuthStore } from '../services/authStore';
 import { useOnboardingStore } from '../store/onboardingStore';
 import { keepForLater } from './incomingLinks';
@@ -22,6 +23,8 @@ export function useRouteGuard(): GuardDecision {
   const needsSetup = useAuthStore(
     (state) => state.profile?.needsSetup === true,
   );
+  const hasPhone = useAuthStore((state) => Boolean(state.session?.user.phone));
+  const isAskedForPhone = !usePhoneLinkPromptStore((state) => state.dismissed);
   const { findFriendsPending, setFindFriendsPending } = useOnboardingStore();
   const profileLoadedFor = useAuthStore((state) => state.profileLoadedFor);
 
@@ -35,6 +38,7 @@ export function useRouteGuard(): GuardDecision {
           isPrepared: preparedFor === userId,
           isProfileLoaded: profileLoadedFor === userId,
           needsSetup,
+          needsPhone: !hasPhone && isAskedForPhone,
           findFriendsPending,
         }
       : null,

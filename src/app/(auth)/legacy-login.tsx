@@ -1,1 +1,3 @@
-export { LegacyLoginScreen as default } from '../../features/auth/LegacyLoginScreen';
+import { laterScreen } from '../../startup/laterScreen';
+
+export default laterScreen((part) => part.LegacyLoginScreen);

@@ -1,1 +1,3 @@
-export { LinkPhoneScreen as default } from '../../features/auth/LinkPhoneScreen';
+import { laterScreen } from '../../startup/laterScreen';
+
+export default laterScreen((part) => part.LinkPhoneScreen);

@@ -1,3 +1,3 @@
-import { signedInScreen } from '../../startup/signedInScreen';
+import { laterScreen } from '../../startup/laterScreen';
 
-export default signedInScreen((part) => part.ProfileSetupScreen);
+export default laterScreen((part) => part.ProfileSetupScreen);

@@ -1,1 +1,3 @@
-export { RecoverScreen as default } from '../../features/auth/RecoverScreen';
+import { laterScreen } from '../../startup/laterScreen';
+
+export default laterScreen((part) => part.RecoverScreen);

@@ -9,7 +9,6 @@ import { leaveSlot } from './leaveSlot';
 import { failure, verifyPhoneCode } from './phoneCode';
 import { AuthError, USERNAME_PATTERN } from './signInRules';
 
-const WRONG_LOGIN = 'Incorrect username or password.';
 const MIN_PASSWORD = 10;
 const MAX_PASSWORD = 128;
 
@@ -26,15 +25,6 @@ async function callProcedure(
   }
 }
 
-/** For an account that signs in with a password so far. */
-export async function sendLinkPhoneCode(phone: string): Promise<void> {
-  const { error } = await supabase.auth.updateUser({ phone });
-  if (error) throw failure(error);
-}
-
-export const verifyLinkPhoneCode = (phone: string, code: string) =>
-  verifyPhoneCode(phone, code, 'phone_change');
-
 export async function login({
   username,
   password,
@@ -43,16 +33,17 @@ export async function login({
   password: string;
 }) {
   requireUsernameShape(username);
+  const wrong = t('signIn', 'wrongLogin');
   const email = await callProcedure(
     'resolve_username',
     { candidate: username },
-    WRONG_LOGIN,
+    wrong,
   );
-  if (typeof email !== 'string') throw new AuthError(WRONG_LOGIN);
+  if (typeof email !== 'string') throw new AuthError(wrong);
   const { data, error } = await asFreshSignIn(() =>
     supabase.auth.signInWithPassword({ email, password }),
   );
-  if (error) throw failure(error, WRONG_LOGIN);
+  if (error) throw failure(error, wrong);
   return data;
 }
 
@@ -64,7 +55,7 @@ function requireUsernameShape(username: string): void {
 function requirePasswordShape({ length }: string): void {
   if (length < MIN_PASSWORD || length > MAX_PASSWORD)
     throw new AuthError(
-      `Password must be between ${MIN_PASSWORD} and ${MAX_PASSWORD} characters.`,
+      t('signIn', 'passwordLength', { min: MIN_PASSWORD, max: MAX_PASSWORD }),
     );
 }
 
@@ -127,7 +118,7 @@ export async function changePassword(
   next: string,
 ): Promise<void> {
   requirePasswordShape(next);
-  await confirmPassword(current, 'Current password is incorrect.');
+  await confirmPassword(current, t('accountScreen', 'wrongCurrentPassword'));
   const { error } = await supabase.auth.updateUser({ password: next });
   if (error) throw failure(error);
 }
@@ -149,12 +140,12 @@ export async function resetPasswordWithRecoveryKey({
       recovery_key: recoveryKey,
       new_password: newPassword,
     },
-    'Username or recovery key is incorrect.',
+    t('signIn', 'wrongRecoveryKey'),
   );
 }
 
 export async function deleteAccount(password: string): Promise<void> {
-  await confirmPassword(password, 'Password is incorrect.');
+  await confirmPassword(password, t('accountScreen', 'wrongPassword'));
   await deleteSignedInAccount();
 }
 

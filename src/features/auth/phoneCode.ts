@@ -8,6 +8,13 @@ import { asFreshSignIn } from '../../services/freshSignIn';
 import { supabase } from '../../services/supabase';
 import { AuthError } from './signInRules';
 
+/** Refusals that people can do something about, in their own language. */
+function wordsFor(error: SignInError): string | undefined {
+  if (error.code === 'phone_exists') return t('linkPhone', 'phoneTaken');
+  if (error.code === 'same_password') return t('signIn', 'samePassword');
+  return undefined;
+}
+
 /**
  * Only a server that answered can say that something was wrong. `text` takes
  * the place of its own words.
@@ -15,7 +22,7 @@ import { AuthError } from './signInRules';
 export function failure(error: SignInError, text = error.message): Error {
   return isAuthRetryableFetchError(error)
     ? new Error('The server was not reached', { cause: error })
-    : new AuthError(text, { cause: error });
+    : new AuthError(wordsFor(error) ?? text, { cause: error });
 }
 
 /** Makes an account for a number that has none yet. */
@@ -35,3 +42,26 @@ export async function verifyPhoneCode(
   );
   if (error) throw failure(error, t('verify', 'wrongCode'));
 }
+
+/** The account that is signed in gets the number once its code is confirmed. */
+export async function sendLinkPhoneCode(phone: string): Promise<void> {
+  const { error } = await supabase.auth.updateUser({ phone });
+  if (error) throw failure(error);
+}
+
+export type CodePurpose = 'signin' | 'link';
+
+/** Both texts go to the same screens. */
+export const phoneCodes = {
+  signin: { send: sendPhoneCode, verify: verifyPhoneCode },
+  link: {
+    send: sendLinkPhoneCode,
+    verify: (phone, code) => verifyPhoneCode(phone, code, 'phone_change'),
+  },
+} satisfies Record<
+  CodePurpose,
+  {
+    send: (phone: string) => Promise<void>;
+    verify: (phone: string, code: string) => Promise<void>;
+  }
+>;

@@ -71,6 +71,8 @@ export const settings = {
   accountScreen: {
     passwordsDiffer: 'كلمتا المرور الجديدتان غير متطابقتين.',
     passwordFailed: 'تعذّر تغيير كلمة المرور.',
+    wrongCurrentPassword: 'كلمة المرور الحالية غير صحيحة.',
+    wrongPassword: 'كلمة المرور غير صحيحة.',
     codeFailed: 'تعذّر إرسال الرمز.',
     enterPassword: 'أدخل كلمة المرور للتأكيد.',
     enterCode: 'أدخل الرمز المكوّن من 6 أرقام الذي أرسلناه إليك في رسالة نصية.',

@@ -68,6 +68,8 @@ export const settings = {
   accountScreen: {
     passwordsDiffer: 'New passwords do not match.',
     passwordFailed: 'Could not change password.',
+    wrongCurrentPassword: 'Current password is incorrect.',
+    wrongPassword: 'Password is incorrect.',
     codeFailed: 'Could not send the code.',
     enterPassword: 'Enter your password to confirm.',
     enterCode: 'Enter the 6-digit code we texted you.',

@@ -27,6 +27,7 @@ export const signIn = {
     sendCode: 'Send code',
     notNow: 'Not now',
     sendFailed: 'Could not send the code.',
+    phoneTaken: 'This number belongs to another account.',
   },
   verify: {
     title: 'Verify your number',
@@ -84,6 +85,10 @@ export const signIn = {
     forgot: 'Forgot password?',
     signIn: 'Sign in',
     invalid: 'Invalid credentials.',
+    wrongLogin: 'Incorrect username or password.',
+    wrongRecoveryKey: 'Username or recovery key is incorrect.',
+    passwordLength: 'Password must be between {{min}} and {{max}} characters.',
+    samePassword: 'The new password is the same as the old one.',
     usePhone: 'Use phone number instead',
     resetTitle: 'Reset password',
     resetSubtitle:
