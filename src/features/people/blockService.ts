@@ -81,19 +81,22 @@ const blockedRow = rowShape('blocked person', {
 
 /** The latest first. */
 export async function getBlockedUsers(): Promise<BlockedUser[]> {
+  const ownUserId = requireUserId();
+  const before = changes;
   const answer = await supabase
     .from('blocked_users')
     .select(
       'blocked_id, created_at, profiles!blocked_users_blocked_id_fkey(username, display_name, avatar_url)',
     )
     .order('created_at', { ascending: false });
-  return blockedRow
-    .readAll(answerOf(answer))
-    .map(({ blocked_id, created_at, profiles }) => ({
-      id: blocked_id,
-      username: profiles?.username ?? '',
-      displayName: profiles?.display_name ?? '',
-      avatarUrl: profiles?.avatar_url ?? null,
-      blockedAt: created_at,
-    }));
+  const rows = blockedRow.readAll(answerOf(answer));
+  if (before === changes)
+    for (const row of rows) note(ownUserId, row.blocked_id, true);
+  return rows.map(({ blocked_id, created_at, profiles }) => ({
+    id: blocked_id,
+    username: profiles?.username ?? '',
+    displayName: profiles?.display_name ?? '',
+    avatarUrl: profiles?.avatar_url ?? null,
+    blockedAt: created_at,
+  }));
 }
