@@ -65,6 +65,10 @@ const verifySignature: SignatureCheck = (signature, message, publicKey) =>
 const differ = (pinned: string | null, shown: string | null) =>
   pinned !== null && shown !== null && pinned !== shown;
 
+/** A computer that is linked to somebody's phone. */
+export const isCompanion = (platform: string | null) =>
+  platform === 'web' || platform === 'desktop';
+
 /**
  * The keys that a device shows first are believed. Later ones are believed too,
  * since phones are lost and set up anew, but the people concerned are told.
@@ -76,16 +80,15 @@ export function meetDevice(
   signs: boolean,
   now: string,
 ): { pinned: PinnedDevice; change: NoticeKind | null } {
-  const { deviceId, userId, signingPublicKey, kxPublicKey } = device;
+  const { deviceId, userId, platform, signingPublicKey, kxPublicKey } = device;
   const signsNow = signs ? now : null;
   if (!pinned) {
-    const isCompanion =
-      device.platform === 'web' || device.platform === 'desktop';
-    const further = isCompanion ? 'linked_device' : 'new_device';
+    const further = isCompanion(platform) ? 'linked_device' : 'new_device';
     return {
       pinned: {
         deviceId,
         userId,
+        platform,
         signingPublicKey,
         kxPublicKey,
         signsSince: signsNow,
@@ -108,6 +111,7 @@ export function meetDevice(
       pinned: {
         ...pinned,
         userId,
+        platform,
         signingPublicKey: signingPublicKey ?? pinned.signingPublicKey,
         kxPublicKey: kxPublicKey ?? pinned.kxPublicKey,
         signsSince: signsNow ?? (isOther ? null : pinned.signsSince),
@@ -118,6 +122,7 @@ export function meetDevice(
   return {
     pinned: {
       ...pinned,
+      platform,
       signingPublicKey: pinned.signingPublicKey ?? signingPublicKey,
       kxPublicKey: pinned.kxPublicKey ?? kxPublicKey,
       signsSince: pinned.signsSince ?? signsNow,

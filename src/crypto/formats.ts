@@ -13,6 +13,8 @@ const LABELS = {
   keyExchange: 'wendral-kx-v1',
   /** Signed by a device for each chat key that it hands to another. */
   wrap: 'wendral-wrap-v1',
+  /** Signed by a device for another whose keys its owner has compared. */
+  compared: 'wendral-compared-v1',
   /** Hashed together with a chat key: all who hold the same key agree on it. */
   keyCheck: 'wendral-key-check-v1',
   /** Additional data of a chat key in the phone's own database. */

@@ -250,7 +250,8 @@ const TABLES = {
     kx_public_key TEXT
     signs_since TEXT
     first_seen_at TEXT NOT NULL
-    changed_at TEXT`,
+    changed_at TEXT
+    platform TEXT`,
   security_notices: `
     id TEXT PRIMARY KEY NOT NULL
     conversation_id TEXT NOT NULL
@@ -363,7 +364,7 @@ export const MIGRATION_SQL: readonly string[] = [
   table('imported_messages'),
   index('idx_imported_messages_chat'),
   table('history_imports'),
-  table('pinned_devices'),
+  table('pinned_devices', ['platform']),
   index('idx_pinned_devices_user'),
   table('security_notices'),
   index('idx_security_notices_chat'),
@@ -374,6 +375,7 @@ export const MIGRATION_SQL: readonly string[] = [
   column('attachments', 'digest TEXT'),
   column('media_upload_queue', 'preparation TEXT'),
   table('cleared_messages'),
+  column('pinned_devices', 'platform TEXT'),
 ];
 
 /**

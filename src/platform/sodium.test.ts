@@ -56,6 +56,7 @@ describe.each([
     const signature = here.signDetached('said', privateKey);
     expect(there.signVerifyDetached(signature, 'said', publicKey)).toBe(true);
     expect(there.signVerifyDetached(signature, 'sad', publicKey)).toBe(false);
+    expect(here.hash('قيل')).toEqual(there.hash('قيل'));
     expect(() => here.signDetached('said', key)).toThrow();
     expect(() =>
       here.signVerifyDetached(bytes(63), 'said', publicKey),

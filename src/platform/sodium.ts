@@ -15,6 +15,7 @@ const BOX_OVERHEAD = 48;
 const SIGNATURE_BYTES = 64;
 const SIGN_PUBLIC_BYTES = 32;
 const SIGN_PRIVATE_BYTES = 64;
+const HASH_BYTES = 32;
 
 function measure(bytes: Uint8Array, expected: number, name: string): void {
   if (bytes.length !== expected) throw new Error(`Invalid ${name} length`);
@@ -96,6 +97,8 @@ export const sodium: Sodium = {
     measure(publicKey, SIGN_PUBLIC_BYTES, 'public key');
     return binding.crypto_sign_verify_detached(signature, message, publicKey);
   },
+
+  hash: (text) => binding.crypto_generichash(HASH_BYTES, text, null),
 
   toBase64: (bytes) => binding.to_base64(bytes),
   fromBase64: (text) => binding.from_base64(text),

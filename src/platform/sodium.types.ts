@@ -61,6 +61,9 @@ export interface Sodium {
     publicKey: Uint8Array,
   ): boolean;
 
+  /** BLAKE2b, 32 bytes. */
+  hash(text: string): Uint8Array;
+
   /**
    * URL-safe and without padding. Decoding takes exactly what encoding gives:
    * every other text throws.

@@ -13,6 +13,7 @@ import type { Sodium } from './sodium.types';
 const KEY_BYTES = 32;
 const NONCE_BYTES = 24;
 const TAG_BYTES = 16;
+const HASH_BYTES = 32;
 /** The most that one unit of a JavaScript text becomes in UTF-8. */
 const UTF8_BYTES = 3;
 
@@ -259,6 +260,8 @@ export const sodium: Sodium = {
     wrapper.crypto_sign_detached(message, privateKey),
   signVerifyDetached: (signature, message, publicKey) =>
     wrapper.crypto_sign_verify_detached(signature, message, publicKey),
+
+  hash: (text) => wrapper.crypto_generichash(HASH_BYTES, text, null),
 
   toBase64: encodeBase64,
   fromBase64: decodeBase64,

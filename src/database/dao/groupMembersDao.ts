@@ -1,6 +1,7 @@
 import type { RemoteMember } from '../../services/backendRows';
 import { getDatabase } from '../client';
 import type { GroupMember } from '../records';
+import { findDirectChat } from './conversationsDao';
 import { IS_OUT } from './membershipDao';
 import { personName } from './personName';
 
@@ -43,6 +44,20 @@ export async function isKnownMember(
     [conversationId, userId],
   );
   return row !== null;
+}
+
+/** Where the user meets this person: in their direct chat, else in a group. */
+export async function findSharedChat(userId: string): Promise<string | null> {
+  const direct = await findDirectChat(userId);
+  if (direct !== null) return direct;
+  const db = await getDatabase();
+  const row = await db.getFirstAsync<{ id: string }>(
+    `SELECT id FROM conversations
+     JOIN conversation_members ON conversation_id = id AND user_id = ?
+     WHERE kind = 'group' AND NOT ${IS_OUT('id')}`,
+    [userId],
+  );
+  return row?.id ?? null;
 }
 
 const STORE = `INSERT INTO conversation_members

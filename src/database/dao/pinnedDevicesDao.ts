@@ -5,6 +5,7 @@ import { getDatabase } from '../client';
 export type PinnedDevice = {
   deviceId: string;
   userId: string;
+  platform: string | null;
   signingPublicKey: string | null;
   kxPublicKey: string | null;
   /** Since when the device vouches for its keys; null when it never did. */
@@ -31,7 +32,7 @@ export type DeviceUpdate = {
 
 type Device = Pick<PinnedDevice, 'deviceId' | 'userId'>;
 
-const FIELDS = `device_id AS deviceId, user_id AS userId,
+const FIELDS = `device_id AS deviceId, user_id AS userId, platform,
   signing_public_key AS signingPublicKey, kx_public_key AS kxPublicKey,
   signs_since AS signsSince, first_seen_at AS firstSeenAt,
   changed_at AS changedAt`;
@@ -51,6 +52,18 @@ async function readPinned(
 
 export const readPinnedDevices = async (deviceIds: string[]) =>
   readPinned(await getDatabase(), deviceIds);
+
+/** Those of one person; the one that was seen first comes last. */
+export async function readPinnedDevicesOf(
+  userId: string,
+): Promise<PinnedDevice[]> {
+  const db = await getDatabase();
+  return db.getAllAsync<PinnedDevice>(
+    `SELECT ${FIELDS} FROM pinned_devices
+     WHERE user_id = ? ORDER BY first_seen_at DESC`,
+    [userId],
+  );
+}
 
 /** What changes, decided with what is known; each device also knows those before it. */
 async function decideAll<D extends Device>(
@@ -83,9 +96,9 @@ async function decideAll<D extends Device>(
 
 const writePinned = (db: SqlRunner, devices: PinnedDevice[]) =>
   db.runAsync(
-    `INSERT OR REPLACE INTO pinned_devices (device_id, user_id,
+    `INSERT OR REPLACE INTO pinned_devices (device_id, user_id, platform,
        signing_public_key, kx_public_key, signs_since, first_seen_at, changed_at)
-     SELECT value ->> 'deviceId', value ->> 'userId',
+     SELECT value ->> 'deviceId', value ->> 'userId', value ->> 'platform',
        value ->> 'signingPublicKey', value ->> 'kxPublicKey',
        value ->> 'signsSince', value ->> 'firstSeenAt', value ->> 'changedAt'
      FROM json_each(?)`,

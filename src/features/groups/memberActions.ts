@@ -5,7 +5,7 @@ import type { GroupMember, GroupRole } from '../../sync/groupMembers';
 import { firstWord } from '../../utils/firstWord';
 
 export type MemberAction =
-  'message' | 'view' | 'admin' | 'dismiss' | 'owner' | 'remove';
+  'message' | 'view' | 'verify' | 'admin' | 'dismiss' | 'owner' | 'remove';
 
 const RANKS: Record<GroupRole, number> = { owner: 1, admin: 2, member: 3 };
 
@@ -33,6 +33,11 @@ export function memberOptions(
       key: 'view',
       label: t('groupInfo', 'viewName', { name }),
       icon: 'person-outline',
+    },
+    {
+      key: 'verify',
+      label: t('groupInfo', 'verifyCode'),
+      icon: 'finger-print-outline',
     },
     isAdmin &&
       member.role === 'member' && {

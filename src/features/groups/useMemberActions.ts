@@ -5,6 +5,7 @@ import { refreshGroupMembers } from '../../sync/groupMembers';
 import { reasonOf } from '../../utils/reasonOf';
 import { openContact } from '../chat/openConversation';
 import { useOpenChat } from '../people/useOpenChat';
+import { openSafetyCheck } from '../security/openSafetyCheck';
 import {
   removeGroupMember,
   setGroupMemberRole,
@@ -35,6 +36,8 @@ export function useMemberActions(groupId: string) {
         return void openChat({ id: userId, name, avatarUrl });
       case 'view':
         return openContact(userId);
+      case 'verify':
+        return void openSafetyCheck({ id: userId, name });
       case 'admin':
       case 'dismiss': {
         const role = action === 'admin' ? 'admin' : 'member';

@@ -215,6 +215,9 @@ export const people = {
       'Compare these numbers with their device to ensure your conversation is secure.',
     verified: 'You have verified this device.',
     notVerified: 'This device is not yet verified.',
+    offline:
+      'Without a connection this phone can’t tell whether you verified this device, or whether they have a new one.',
+    noChat: 'You can verify {{name}} once the two of you have a chat.',
     mark: 'Mark as Verified',
     clear: 'Clear Verification',
     footer:

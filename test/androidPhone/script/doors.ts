@@ -467,11 +467,12 @@ export const doors: Record<string, Door> = {
         sodium.aeadDecrypt(sealed, 'to', nonce, key).length,
         sodium.aeadDecryptText(text, 'to', key),
         sodium.signVerifyDetached(signature, 'text', sign.publicKey),
+        sodium.hash('أ').length,
         sodium.toBase64(sodium.fromBase64('-_8')),
         sodium.toStandardBase64(sodium.fromStandardBase64('+/8=')),
       ];
     },
-    answers: [3, 2, '\ufeffأهلا', true, '-_8', '+/8='],
+    answers: [3, 2, '\ufeffأهلا', true, 32, '-_8', '+/8='],
   },
   sound: {
     ask() {

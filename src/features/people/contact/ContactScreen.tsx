@@ -22,6 +22,7 @@ import { nameStyle, spacing, typography } from '../../../theme/tokens';
 import { digitsOf } from '../../../utils/digits';
 import { leftToRight } from '../../../utils/leftToRight';
 import { SharedInChat } from '../../chat/shared/SharedInChat';
+import { openSafetyCheck } from '../../security/openSafetyCheck';
 import { askToBlock, unblock } from '../blocking';
 import { formatPhone } from '../phoneNumbers';
 import { openReportFlow } from '../reportFlow';
@@ -178,6 +179,11 @@ function Safety({ id, name = '', conversationId }: SafetyProps) {
   const person = { id, name: name || t('contactInfo', 'thisPerson') };
   return (
     <Card style={styles.safety}>
+      <SheetRow
+        icon="finger-print-outline"
+        label={t('groupInfo', 'verifyCode')}
+        onPress={() => void openSafetyCheck(person)}
+      />
       <SheetRow
         destructive
         icon={isBlocked ? 'checkmark-circle-outline' : 'ban-outline'}

@@ -1,0 +1,66 @@
+import { StyleSheet, Text, View } from 'react-native';
+
+import { LeftToRight } from '../../components/LeftToRight';
+import { useTheme } from '../../theme/ThemeProvider';
+import { radius, spacing, typography } from '../../theme/tokens';
+
+/** Half of the groups, each with the sign that follows it. */
+const LINE = 15;
+
+/**
+ * In two lines of three groups, so that people find the place again where they
+ * were, whatever the size of their phones and whichever way they read.
+ */
+export function SafetyNumber({ number }: { number: string }) {
+  const theme = useTheme();
+  return (
+    <View
+      role="img"
+      aria-label={number.replace(/\d(?=\d)/g, '$& ').replaceAll('-', ', ')}
+      style={[
+        styles.box,
+        { backgroundColor: theme.surface, borderColor: theme.border },
+      ]}
+    >
+      <LeftToRight>
+        {[number.slice(0, LINE), number.slice(LINE)].map((line, index) => (
+          <Text
+            key={index}
+            selectable
+            numberOfLines={1}
+            adjustsFontSizeToFit
+            style={[styles.line, { color: theme.brand }]}
+          >
+            {line.split(/(-)/).map((part, place) =>
+              part === '-' ? (
+                <Text key={place} style={{ color: theme.textTertiary }}>
+                  {part}
+                </Text>
+              ) : (
+                part
+              ),
+            )}
+          </Text>
+        ))}
+      </LeftToRight>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  box: {
+    alignSelf: 'stretch',
+    alignItems: 'center',
+    borderWidth: 1,
+    borderRadius: radius.lg,
+    paddingVertical: spacing.lg,
+    paddingHorizontal: spacing.sm,
+  },
+  line: {
+    fontFamily: 'monospace',
+    fontSize: typography.sizeXxl,
+    fontWeight: typography.weightBold,
+    lineHeight: typography.sizeXxl * 1.5,
+    letterSpacing: 1.5,
+  },
+});
