@@ -2,7 +2,6 @@ import { Image } from 'expo-image';
 import { useEffect, useMemo, useState } from 'react';
 import {
   ActivityIndicator,
-  Modal,
   StyleSheet,
   Text,
   View,
@@ -30,7 +29,7 @@ import {
 } from './cropFrame';
 import { CropGrips } from './CropGrips';
 import { Pressable } from './Pressable';
-import { useBackOverWindow } from './useBackOverWindow';
+import { Window } from './Window';
 
 const JPEG_QUALITY = 0.95;
 /** Stands for a picture whose size can't be read. */
@@ -175,21 +174,18 @@ export function CropHost() {
   const [lastId, setLastId] = useState(0);
   if (request && request.id !== lastId) setLastId(request.id);
   const cancel = () => request?.finish(null);
-  useBackOverWindow(request !== null, cancel);
   return (
-    <Modal
+    <Window
       // In browsers the youngest window lies on top.
       key={lastId}
       visible={request !== null}
       animationType="fade"
       // Its picture goes first; a white page must not stay behind.
       transparent
-      statusBarTranslucent
-      navigationBarTranslucent
-      onRequestClose={cancel}
+      onClose={cancel}
     >
       {request && <CropScreen key={request.id} request={request} />}
-    </Modal>
+    </Window>
   );
 }
 

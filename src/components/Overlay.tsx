@@ -24,6 +24,7 @@ import { layout, motion } from '../theme/tokens';
 import { noteClosing } from './bringKeyboard';
 import { noOutline } from './noOutline';
 import { useBackOverWindow } from './useBackOverWindow';
+import { useOpensUnlocked } from './useOpensUnlocked';
 import { useQuietReturn } from './useQuietReturn';
 import { useReducedMotion } from './useReducedMotion';
 import { useStableCallback } from './useStableCallback';
@@ -53,7 +54,7 @@ Lingering.displayName = 'Lingering';
  * screens hold many that nobody opens.
  */
 export function Overlay(props: Props) {
-  const { visible } = props;
+  const visible = useOpensUnlocked(props.visible);
   const [mounted, setMounted] = useState(visible);
   if (visible && !mounted) setMounted(true);
   const isCovered = use(CoveredContext);
@@ -61,6 +62,7 @@ export function Overlay(props: Props) {
   return mounted ? (
     <OverlayWindow
       {...props}
+      visible={visible}
       isCovered={isCovered}
       onGone={() => setMounted(false)}
     />

@@ -3,6 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import Animated, { FadeInDown, ReduceMotion } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
+import { useAppLockState } from '../store/appLockState';
 import { useToastStore, type ToastTone } from '../store/toasts';
 import type { IconName } from '../theme/iconName';
 import { isDarkTheme, type Theme } from '../theme/themes';
@@ -32,11 +33,13 @@ export function ToastViewport() {
   const insets = useSafeAreaInsets();
   const { message, tone, nonce, hide } = useToastStore();
 
+  // Nobody sees it below the lock.
+  const isLocked = useAppLockState(({ locked }) => locked);
   useEffect(() => {
-    if (!message) return;
+    if (!message || isLocked) return;
     const timer = setTimeout(hide, SHOWN_MS[tone]);
     return () => clearTimeout(timer);
-  }, [message, tone, nonce, hide]);
+  }, [message, tone, nonce, hide, isLocked]);
 
   if (!message) return null;
   const { icon, color } = looks[tone];

@@ -1,12 +1,12 @@
 import { useMemo, useState } from 'react';
-import { FlatList, Modal, StyleSheet, Text, View } from 'react-native';
+import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { Icon } from '../../components/Icon';
 import { IconButton } from '../../components/IconButton';
 import { PressableRow } from '../../components/PressableRow';
 import { SearchInput } from '../../components/SearchInput';
-import { useBackOverWindow } from '../../components/useBackOverWindow';
+import { Window } from '../../components/Window';
 import { useTranslation } from '../../i18n';
 import { useTheme } from '../../theme/ThemeProvider';
 import { layout, spacing, typeStyles, typography } from '../../theme/tokens';
@@ -22,18 +22,11 @@ type Props = {
 };
 
 export function CountryPicker({ visible, onClose, ...list }: Props) {
-  useBackOverWindow(visible, onClose);
   return (
-    <Modal
-      visible={visible}
-      animationType="slide"
-      onRequestClose={onClose}
-      statusBarTranslucent
-      navigationBarTranslucent
-    >
+    <Window visible={visible} animationType="slide" onClose={onClose}>
       {/* A closed window keeps nothing: each opening has an empty search. */}
       <Countries {...list} onClose={onClose} />
-    </Modal>
+    </Window>
   );
 }
 

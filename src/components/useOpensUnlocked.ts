@@ -1,0 +1,15 @@
+import { useState } from 'react';
+
+import { useAppLockState } from '../store/appLockState';
+
+/**
+ * For windows, which would lie over the lock: one that wants to open waits until
+ * it is gone. One that was open stays below it, as it was.
+ */
+export function useOpensUnlocked(isWanted: boolean): boolean {
+  const isLocked = useAppLockState(({ locked }) => locked);
+  const [isOpen, setOpen] = useState(false);
+  const opens = isWanted && (isOpen || !isLocked);
+  if (opens !== isOpen) setOpen(opens);
+  return opens;
+}
