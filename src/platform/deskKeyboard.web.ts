@@ -42,11 +42,14 @@ export const deskKeyboard: DeskKeyboard = {
       const top = [...document.querySelectorAll('[aria-modal=true]')].at(-1);
       // In browsers a view is its element.
       const element = view.current as unknown as HTMLElement | null;
+      if (element?.closest('[inert]')) return;
       if (repeat || ctrlKey || metaKey || altKey || !top?.contains(element))
         return;
       handle(key);
     }
-    window.addEventListener('keydown', listener);
-    return () => window.removeEventListener('keydown', listener);
+    // First of all: the lock keeps the keys to itself.
+    window.addEventListener('keydown', listener, { capture: true });
+    return () =>
+      window.removeEventListener('keydown', listener, { capture: true });
   },
 };

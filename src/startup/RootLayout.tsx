@@ -20,6 +20,7 @@ import { watchForFreezes } from '../services/slowReports';
 import { startUpdateWatcher } from '../services/updates';
 import { ThemeProvider } from '../theme/ThemeProvider';
 import { followAccount } from './accountLifecycle';
+import { AppLockGate } from './AppLockGate';
 import { AppStatusBar } from './AppStatusBar';
 import { boot, getReadyForSignIn } from './boot';
 import { startOrientationWatcher } from './orientation';
@@ -121,7 +122,7 @@ function Screens() {
 
   return (
     <>
-      {booted && SCREENS}
+      {booted && <AppLockGate>{SCREENS}</AppLockGate>}
       {!isInPlace && !waitsItself && <StartScreen />}
     </>
   );

@@ -1,6 +1,7 @@
 import { returnToSlot } from '../features/auth/leaveSlot';
 import { usePhoneLinkPromptStore } from '../features/auth/phoneLinkPrompt';
 import { tellOfSignInEnd } from '../features/auth/tellOfSignInEnd';
+import { lockIfOn, openAppLock } from '../features/security/appLock';
 import { networkState } from '../platform/networkState';
 import { findOtherSlotOf } from '../services/accountSwitch';
 import { useAuthStore } from '../services/authStore';
@@ -25,6 +26,7 @@ export async function prepareAccount(userId: string): Promise<void> {
     prepareLocalAccount(userId),
     openFirstFaces(),
     usePhoneLinkPromptStore.getState().load(),
+    lockIfOn(),
   ]);
   await signedInPart().restoreWords(userId);
   await signedInPart().openChatList(userId);
@@ -70,6 +72,7 @@ export function followAccount(): () => void {
     if (running && running.userId !== userId) stopServices();
     if (!booted) return;
     if (userId === null) {
+      openAppLock();
       tellOfSignInEnd();
       // The next sign-in finds another file, also when it is the same person's.
       if (preparedFor !== null || failedFor !== null)

@@ -38,6 +38,7 @@ export { NfcShareScreen } from '../features/people/nfc/NfcShareScreen';
 export { ProfileScreen } from '../features/people/ProfileScreen';
 export { DevicesScreen } from '../features/security/DevicesScreen';
 export { ScreenshotGuard } from '../features/security/ScreenshotGuard';
+export { LockScreen } from '../features/security/LockScreen';
 export { SecurityScreen } from '../features/security/SecurityScreen';
 export { VerifyIdentityScreen } from '../features/security/VerifyIdentityScreen';
 export { WebLinkScreen } from '../features/security/WebLinkScreen';

@@ -1,11 +1,10 @@
 import { useIsFocused } from 'expo-router';
 import { useSyncExternalStore } from 'react';
 
-import { appState } from '../../platform/appState';
-import { isAppInFront } from './visibleChat';
+import { isAppInFront, onAppInFront } from './visibleChat';
 
 /** True while the screen of the chat that asks can be seen. */
 export function useChatVisible(): boolean {
-  const isActive = useSyncExternalStore(appState.onChange, isAppInFront);
+  const isActive = useSyncExternalStore(onAppInFront, isAppInFront);
   return useIsFocused() && isActive;
 }

@@ -1,4 +1,5 @@
 import { appState } from '../../platform/appState';
+import { isAppLocked, useAppLockState } from '../../store/appLockState';
 
 type Listener = (conversationId: string) => void;
 
@@ -23,7 +24,18 @@ export function onChatFocused(listener: Listener): () => void {
   return () => listeners.delete(listener);
 }
 
-export const isAppInFront = () => appState.current() === 'active';
+/** Below the lock nobody sees anything. */
+export const isAppInFront = () =>
+  appState.current() === 'active' && !isAppLocked();
+
+/** Tells when that may have changed. Returns what ends it. */
+export function onAppInFront(listener: () => void): () => void {
+  const stops = [
+    appState.onChange(listener),
+    useAppLockState.subscribe(listener),
+  ];
+  return () => stops.forEach((stop) => stop());
+}
 
 /** The chat that a person is looking at right now. */
 export const getVisibleConversation = (): string | null =>

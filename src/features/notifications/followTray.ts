@@ -1,4 +1,3 @@
-import { appState } from '../../platform/appState';
 import { notifications } from '../../platform/notifications';
 import type {
   Presentation,
@@ -10,6 +9,7 @@ import { signedInUserId } from '../../services/signedInUser';
 import {
   getVisibleConversation,
   isAppInFront,
+  onAppInFront,
   onChatFocused,
 } from '../chat/visibleChat';
 import { mayStandInTray, refreshChatInTray } from './messageNotifications';
@@ -41,7 +41,7 @@ export function followTray(userId: string): () => void {
   notifications.setHandler(present);
   clear();
   const stops = [
-    appState.onChange(clear),
+    onAppInFront(clear),
     onChatsChanged((changed) => changed.forEach(refresh)),
     onChatFocused(refresh),
   ];

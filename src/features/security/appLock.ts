@@ -1,0 +1,101 @@
+import { create } from 'zustand';
+
+import { appState } from '../../platform/appState';
+import { isAppLockHeld } from '../../services/appLockHold';
+import { inACall } from '../../services/callActivity';
+import { perfMark } from '../../services/perfLog';
+import { signedInUserId } from '../../services/signedInUser';
+import { useAppLockState } from '../../store/appLockState';
+import { retryDelay } from '../../utils/retryDelay';
+import { APP_LOCK_AFTER_MS, isAppLockEnabled } from './appLockService';
+import { hasAppLockPin } from './pinStore';
+
+/** `create`: the lock is on, but there is no PIN yet. */
+export type LockMode = 'open' | 'unlock' | 'create';
+
+export const useAppLock = create<{ mode: LockMode }>()(() => ({
+  mode: 'open',
+}));
+
+const mode = (): LockMode => useAppLock.getState().mode;
+
+function enter(next: LockMode): void {
+  if (next === mode()) return;
+  useAppLock.setState({ mode: next });
+  useAppLockState.setState({ locked: next !== 'open' });
+}
+
+export const openAppLock = (): void => enter('open');
+
+/** Null when the phone can't tell. */
+async function readMode(): Promise<LockMode | null> {
+  try {
+    if (!(await isAppLockEnabled())) return 'open';
+    return (await hasAppLockPin()) ? 'unlock' : 'create';
+  } catch (error) {
+    console.warn('[lock] Could not tell whether the lock is on:', error);
+    return null;
+  }
+}
+
+/** What can't be read is locked, until it can be. */
+async function lockUnread(): Promise<void> {
+  enter('unlock');
+  for (let failures = 1; ; failures += 1) {
+    await new Promise((resolve) => setTimeout(resolve, retryDelay(failures)));
+    const known = await readMode();
+    if (mode() === 'open') return;
+    if (known !== null) return enter(known);
+  }
+}
+
+/** Nothing of an account may be shown before this has settled. */
+export async function lockIfOn(): Promise<void> {
+  const known = await readMode();
+  if (known === null) void lockUnread();
+  else enter(known);
+  perfMark('boot', 'lock-decided', mode());
+}
+
+/** By the clock, which can be set, and by the process, which may have slept. */
+const now = () => ({ clock: Date.now(), process: performance.now() });
+
+function isLongAgo(moment: ReturnType<typeof now>): boolean {
+  const { clock, process } = now();
+  const byClock = clock - moment.clock;
+  const byProcess = process - moment.process;
+  return byClock < 0 || Math.max(byClock, byProcess) >= APP_LOCK_AFTER_MS;
+}
+
+/** Locks behind whoever stays away, until the returned function is called. */
+export function lockWhenAway(): () => void {
+  let leftAt: ReturnType<typeof now> | null = null;
+  /** Read on leaving: whoever comes back must not see a chat meanwhile. */
+  let atReturn: LockMode | null = null;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function lockIfDue(): void {
+    if (!leftAt || !isLongAgo(leftAt) || isAppLockHeld() || inACall()) return;
+    if (signedInUserId() === null || mode() !== 'open') return;
+    if (atReturn === null) void lockUnread();
+    else enter(atReturn);
+  }
+
+  const stop = appState.onChange((visibility) => {
+    if (visibility === 'active') {
+      lockIfDue();
+      leftAt = null;
+      clearTimeout(timer);
+    } else if (!leftAt) {
+      leftAt = now();
+      atReturn = null;
+      void readMode().then((known) => (atReturn = known));
+      // Where time goes on in the background, the lock is there before them.
+      timer = setTimeout(lockIfDue, APP_LOCK_AFTER_MS);
+    }
+  });
+  return () => {
+    stop();
+    clearTimeout(timer);
+  };
+}

@@ -1,0 +1,41 @@
+import { type ReactNode, startTransition, useEffect, useState } from 'react';
+import { Keyboard } from 'react-native';
+
+import { lockWhenAway, useAppLock } from '../features/security/appLock';
+import { splash } from '../platform/splash';
+import { hasSignedInPart } from './signedInPartLoader';
+import { signedInScreen } from './signedInScreen';
+
+const LockScreen = signedInScreen((part) => part.LockScreen);
+
+/**
+ * The screens, and the lock over them. At a start they are built while the person
+ * types the PIN, not before there is something to type it on.
+ */
+export function AppLockGate({ children }: { children: ReactNode }) {
+  const mode = useAppLock((state) => state.mode);
+  const isLocked = mode !== 'open';
+  const [isBuilding, setBuilding] = useState(!isLocked);
+  if (!isLocked && !isBuilding) setBuilding(true);
+
+  useEffect(lockWhenAway, []);
+  useEffect(() => {
+    if (!isLocked) return;
+    Keyboard.dismiss();
+    // The frame after the one that shows the keys.
+    let frame = requestAnimationFrame(() => {
+      splash.hide();
+      frame = requestAnimationFrame(() =>
+        startTransition(() => setBuilding(true)),
+      );
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [isLocked]);
+
+  return (
+    <>
+      {isBuilding && children}
+      {isLocked && hasSignedInPart() && <LockScreen mode={mode} />}
+    </>
+  );
+}
