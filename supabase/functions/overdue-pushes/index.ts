@@ -1,9 +1,9 @@
-import { sendMessagePushes } from '../_shared/messagePushes.ts';
+import { sendTakenPushes } from '../_shared/takenPushes.ts';
 import { call, requireScheduler } from '../_shared/project.ts';
 import { serve } from '../_shared/serve.ts';
 
 serve(async (request) => {
   await requireScheduler(request);
-  await sendMessagePushes(await call('take_overdue_pushes'));
+  await sendTakenPushes(await call('take_overdue_pushes'));
   return { ok: true };
 });

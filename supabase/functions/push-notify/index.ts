@@ -1,4 +1,4 @@
-import { sendMessagePushes } from '../_shared/messagePushes.ts';
+import { sendTakenPushes } from '../_shared/takenPushes.ts';
 import { call, requireCaller } from '../_shared/project.ts';
 import { sendPushes } from '../_shared/pushes.ts';
 import { Refusal, serve } from '../_shared/serve.ts';
@@ -37,7 +37,7 @@ serve(async (request) => {
   switch (body.kind) {
     case 'message':
       // Nothing, when it isn't the sender's or others were faster.
-      await sendMessagePushes(
+      await sendTakenPushes(
         await call('take_message_push', { sender, message: body.messageId }),
       );
       break;
