@@ -79,6 +79,9 @@ export class Realtime {
     await this.database.listen('realtime_messages', () => {
       this.deliverMessages().catch(this.failed);
     });
+    await this.database.listen('ended_sessions', () => {
+      this.expelEnded().catch(this.failed);
+    });
     await this.changes.start(this.failed);
     this.database.onRestart(() => this.disconnect());
     server.on('upgrade', (request, socket, head) => {
@@ -144,7 +147,9 @@ export class Realtime {
       return answer('ok');
     }
 
-    const member = joined.get(topic);
+    let member = joined.get(topic);
+    // Whoever was expelled speaks no more.
+    if (member && !this.channels.get(topic)?.has(member)) member = undefined;
     if (event === 'phx_join') {
       if (member) this.leave(member);
       joined.delete(topic);
@@ -316,6 +321,23 @@ export class Realtime {
       status: 'error',
     });
     this.tell(member, 'phx_close', {});
+  }
+
+  /** The hosted service does so only when a token is renewed or runs out. */
+  private async expelEnded(): Promise<void> {
+    // That the session ends is the last that it hears.
+    await this.deliverMessages();
+    const members = [...this.channels.values()]
+      .flatMap((channel) => [...channel])
+      .filter((member) => member.private && member.caller.claims.session_id);
+    const sessions = members.map(({ caller }) => caller.claims.session_id);
+    const alive = await this.database.run<{ id: string }>(sql`
+      select id from auth.sessions
+      where id::text in (select jsonb_array_elements_text(${sessions}))`);
+    const ids = new Set(alive.map(({ id }) => id));
+    for (const member of members)
+      if (!ids.has(member.caller.claims.session_id ?? ''))
+        this.expel(member, 'The sign-in has ended');
   }
 
   /** A private broadcast reaches only those who joined the channel as private. */
