@@ -19,6 +19,8 @@ export type PushRecord = {
   invitationId?: string | null;
   callType?: string;
   callerName?: string;
+  /** What the account was signed in on. */
+  deviceName?: string;
   taskId?: string;
   eventId?: string;
   /** Set by the phone: it was posted for this other account's slot. */

@@ -10,6 +10,7 @@ import { storeReceivedMessages } from '../../sync/receivedMessages';
 import { processReceiptQueueOnce } from '../../sync/receiptQueue';
 import { acknowledgeDelivery } from '../../sync/receipts';
 import { readyAccount } from '../../sync/withoutScreens';
+import { tellOfOtherPhone } from './loginAlert';
 import {
   announceMessage,
   readNewsOf,
@@ -32,6 +33,7 @@ const report = (what: string) => (error: unknown) =>
 export async function receive({ data, error }: Delivery): Promise<void> {
   if (error || !data) return;
   if (await handleQuickReplyResponse(data)) return;
+  if (await tellOfOtherPhone(data)) return;
   const recipient = await accountForPush(data);
   if (recipient.kind === 'other')
     return handlePushForOtherAccount(data, recipient.account);

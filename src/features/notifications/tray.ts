@@ -8,6 +8,7 @@ import {
   trayDataOf,
 } from '../../services/pushRecords';
 import { signedInUserId } from '../../services/signedInUser';
+import { LOGIN_ALERT } from './loginAlert';
 
 export type Standing<Data extends PushRecord = PushRecord> = {
   shown: ShownNotification;
@@ -80,7 +81,11 @@ export async function clearTray(): Promise<void> {
   await notifications.setBadgeAsync(ofOthers);
 }
 
-/** After a sign-out nothing tells of the account any more. */
+/**
+ * After a sign-out nothing tells of the account any more, but of who may have taken
+ * it.
+ */
 export async function emptyTray(): Promise<void> {
-  await takeFromTray((await listOwn()).own);
+  const { own } = await listOwn();
+  await takeFromTray(own.filter(({ record }) => record.kind !== LOGIN_ALERT));
 }
