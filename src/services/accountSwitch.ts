@@ -18,6 +18,7 @@ import {
   writeActiveSlot,
 } from './accountSlots';
 import { inACall } from './callActivity';
+import { leftBehindBy } from './leftBehind';
 import { restartApp } from './restartApp';
 import { readSessionOf } from './supabase';
 
@@ -48,11 +49,14 @@ export async function switchToSlot(
 
 const OTHER_SLOTS = SLOT_IDS.filter((slot) => slot !== ACTIVE_SLOT);
 
-/** The other slot in which somebody who has just signed in has their account. */
+/**
+ * The other slot in which somebody who has just signed in has their account, or what
+ * they left when they were signed out there.
+ */
 export async function findOtherSlotOf(userId: string): Promise<SlotId | null> {
   for (const slot of OTHER_SLOTS) {
     const session = await readSessionOf(slot);
-    if (session?.user.id === userId) return slot;
+    if ((session?.user.id ?? leftBehindBy(slot)) === userId) return slot;
   }
   // Where the sign-in is gone, the account's entry may follow them here.
   const listed = accountOfUser(userId);
@@ -74,7 +78,12 @@ export async function hasOtherAccounts(): Promise<boolean> {
  * its entry, the account is listed again instead.
  */
 async function findFreeSlot(): Promise<SlotId | null> {
-  for (const slot of OTHER_SLOTS) {
+  // What somebody has left is still theirs, for as long as there is room.
+  const emptyFirst = [...OTHER_SLOTS].sort(
+    (a, b) =>
+      Number(leftBehindBy(a) !== null) - Number(leftBehindBy(b) !== null),
+  );
+  for (const slot of emptyFirst) {
     if (accountInSlot(slot)) continue;
     const session = await readSessionOf(slot);
     if (!session) return slot;

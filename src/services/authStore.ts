@@ -12,6 +12,7 @@ import {
   scopedKey,
 } from './accountSlots';
 import { type Profile, remoteProfile, rowToProfile } from './backendRows';
+import { noteLeftBehind } from './leftBehind';
 import { forgetSignInEnd, noteSignInEnd } from './signInEnd';
 import { clearForSignOut, isSigningOut } from './signOutHooks';
 import {
@@ -168,8 +169,11 @@ export const useAuthStore = create<AuthState>()((set, get) => {
 
   function forgetUser(): void {
     // Nobody finds themselves signed out without a word.
-    const isKnown = userId() !== null || accountInSlot(ACTIVE_SLOT) !== null;
-    if (isKnown && !isSigningOut()) noteSignInEnd('unknown');
+    const user = userId() ?? accountInSlot(ACTIVE_SLOT)?.userId;
+    if (user && !isSigningOut()) {
+      noteSignInEnd('unknown');
+      noteLeftBehind(user);
+    }
     dropRequests();
     set({ session: null, profile: null, profileLoadedFor: null });
     keepOwnProfile(null);

@@ -10,6 +10,9 @@ const freshKey = (slot?: SlotId) => scopedKey('ovu_fresh_sign_in', slot);
 export const isFreshSignIn = (): boolean =>
   keyValueStore.getItem(freshKey()) !== null;
 
+export const markFreshSignIn = (slot?: SlotId): void =>
+  keyValueStore.setItem(freshKey(slot), '1');
+
 export const clearFreshSignIn = (slot?: SlotId): void =>
   keyValueStore.removeItem(freshKey(slot));
 
@@ -21,7 +24,7 @@ export async function asFreshSignIn<Result extends { error: unknown }>(
   signIn: () => Promise<Result>,
 ): Promise<Result> {
   const wasFresh = isFreshSignIn();
-  keyValueStore.setItem(freshKey(), '1');
+  markFreshSignIn();
   const result = await signIn();
   if (result.error && !wasFresh) clearFreshSignIn();
   return result;

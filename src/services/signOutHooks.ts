@@ -3,7 +3,8 @@ import { scopedKey } from './accountSlots';
 
 /**
  * Stands from the wish to sign out until nothing of the account is left, and says
- * which of its sign-ins end: all, or the one in this slot.
+ * which of its sign-ins end: all, the one in this slot, or none, since that has
+ * moved to another slot.
  */
 export const SIGNING_OUT_KEY = scopedKey('ovu_signing_out');
 

@@ -260,6 +260,13 @@ export async function readSessionOf(slot: SlotId): Promise<Session | null> {
   return isSession(session) ? session : null;
 }
 
+/** Leaves it here as well, until this slot is emptied. */
+export async function copySessionTo(slot: SlotId): Promise<void> {
+  const key = (of?: SlotId) => scopedKey(SESSION_STORAGE_BASE_KEY, of);
+  const session = await secureStore.getItemAsync(key());
+  if (session !== null) await secureStore.setItemAsync(key(slot), session);
+}
+
 /** The one of this slot. */
 export const readSavedSession = () =>
   readSessionOf(ACTIVE_SLOT).catch(() => null);

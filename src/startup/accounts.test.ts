@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 
 import { newChatPhone } from '../../test/chatPhone';
 import { newPhone, type Phone } from '../../test/phone';
-import { newNumber, signIn } from '../../test/signIn';
+import { codeTextedTo, newNumber, signIn } from '../../test/signIn';
 
 async function start(phone: Phone) {
   const app = await phone.start(async () => ({
@@ -13,6 +13,7 @@ async function start(phone: Phone) {
     ...(await import('./startupStore')),
     ...(await import('../database/client')),
     ...(await import('../features/auth/logout')),
+    ...(await import('../features/auth/phoneCode')),
     ...(await import('../features/chat/conversation/standing')),
     ...(await import('../platform/files')),
     ...(await import('../platform/keyValueStore')),
@@ -34,9 +35,9 @@ async function start(phone: Phone) {
     ...app,
     preparedFor,
     async signIn(number = newNumber()) {
-      const userId = await signIn(app.supabase, number);
-      await vi.waitFor(() => expect(preparedFor()).toBe(userId));
-      return userId;
+      await app.sendPhoneCode(number);
+      await app.verifyPhoneCode(number, await codeTextedTo(number));
+      return vi.waitUntil(preparedFor);
     },
     async write(text: string) {
       const db = await app.getDatabase();

@@ -11,6 +11,7 @@ import { removeMediaOfSlot } from '../media/mediaFolder';
 import { deleteAccountSecureItems } from '../services/accountSecureStore';
 import { ACTIVE_SLOT } from '../services/accountSlots';
 import { removeFaces } from '../services/faces';
+import { noteMovedIn } from '../services/leftBehind';
 import { clearForSignOut } from '../services/signOutHooks';
 
 /** What the former owner of the slot has left outside the database. */
@@ -38,4 +39,5 @@ export async function prepareLocalAccount(userId: string): Promise<void> {
     if (!invalidateDatabaseHandle(error)) throw error;
     await isolateLocalAccount(userId);
   }
+  noteMovedIn();
 }

@@ -8,18 +8,23 @@ import {
   cancelAddingAccount,
   hasOtherAccounts,
 } from '../../services/accountSwitch';
+import { markFreshSignIn } from '../../services/freshSignIn';
+import { leftBehindBy } from '../../services/leftBehind';
 import { SIGNING_OUT_KEY } from '../../services/signOutHooks';
-import { supabase } from '../../services/supabase';
+import { copySessionTo, supabase } from '../../services/supabase';
 import { disableAppLock } from '../security/appLockService';
-import { wipeSlotLocalData } from './wipeSlot';
+import { removeSignIn, wipeSlotLocalData } from './wipeSlot';
 
 /**
- * For somebody who signed in here and has another slot on this phone. A second
- * copy would stay open to others when they sign out of the first.
+ * For somebody who signed in here and has their chats in another slot. A second
+ * copy would stay open to others when they sign out of the first. The new sign-in
+ * goes along: the one there may have ended.
  */
 export async function returnToSlot(slot: SlotId): Promise<void> {
   noteAddingAccountFrom(slot);
-  keyValueStore.setItem(SIGNING_OUT_KEY, 'local');
+  markFreshSignIn(slot);
+  await copySessionTo(slot);
+  keyValueStore.setItem(SIGNING_OUT_KEY, 'moved');
   await finishLogout();
 }
 
@@ -29,14 +34,17 @@ export async function finishLogout(): Promise<void> {
   if (mark === null) return;
   const scope = mark === 'local' ? 'local' : 'global';
   // Where the server isn't reached, the phone forgets the session by itself.
-  await supabase.auth.signOut({ scope }).catch(() => undefined);
+  if (mark !== 'moved')
+    await supabase.auth.signOut({ scope }).catch(() => undefined);
   await leaveSlot();
 }
 
 /** The person is signed out, whatever becomes of the rest. */
 export async function leaveSlot(): Promise<void> {
   try {
-    await wipeSlotLocalData(ACTIVE_SLOT);
+    // What somebody else has left here waits for them.
+    const clear = leftBehindBy() === null ? wipeSlotLocalData : removeSignIn;
+    await clear(ACTIVE_SLOT);
   } catch (error) {
     console.warn(
       '[auth] Could not remove the signed-out account’s local data:',

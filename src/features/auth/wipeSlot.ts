@@ -18,18 +18,24 @@ import { SESSION_STORAGE_BASE_KEY } from '../../services/supabase';
 import { UNSTORED_WORDS_KEY } from '../../sync/unstoredWords';
 import { SHOW_TEXT_KEY } from '../notifications/privacy';
 
-/** Removes everything that an account keeps on this phone. */
-export async function wipeSlotLocalData(slot: SlotId): Promise<void> {
+/** Nobody is signed in there afterwards, and nothing says that somebody was. */
+export async function removeSignIn(slot: SlotId): Promise<void> {
   keyValueStore.removeItem(scopedKey(PROFILE_KEY, slot));
   forgetAccount(slot);
   clearAccountAlerts(slot);
   clearFreshSignIn(slot);
   forgetSignInEnd(slot);
   keyValueStore.removeItem(scopedKey(SERVER_KEY, slot));
+  await secureStore.deleteItemAsync(scopedKey(SESSION_STORAGE_BASE_KEY, slot));
+}
+
+/** Removes everything that an account keeps on this phone. */
+export async function wipeSlotLocalData(slot: SlotId): Promise<void> {
+  const signIn = removeSignIn(slot);
   keyValueStore.removeItem(scopedKey(UNSTORED_WORDS_KEY, slot));
   keyValueStore.removeItem(scopedKey(SHOW_TEXT_KEY, slot));
   const steps = await Promise.allSettled([
-    secureStore.deleteItemAsync(scopedKey(SESSION_STORAGE_BASE_KEY, slot)),
+    signIn,
     deleteAccountSecureItems(slot),
     deleteDatabaseOfSlot(slot),
     pictureCache.clearAsync(),
