@@ -79,7 +79,7 @@ async function noteWhyRefused(answer: Response): Promise<void> {
   const refusal = parse(await answer.clone().text());
   if (typeof refusal !== 'object' || refusal === null) return;
   const { code, details } = refusal as Record<string, unknown>;
-  if (code === SIGN_IN_ENDED) noteSignInEnd(details);
+  if (code === SIGN_IN_ENDED && details) noteSignInEnd(details);
 }
 
 /** The server has the last word on whether a sign-in still holds. */

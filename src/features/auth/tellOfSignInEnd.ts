@@ -1,5 +1,6 @@
 import { t } from '../../i18n';
 import { forgetSignInEnd, readSignInEnd } from '../../services/signInEnd';
+import { isSigningOut } from '../../services/signOutHooks';
 import { dismissAlerts, showAlert } from '../../store/dialogs';
 
 let isTold = false;
@@ -7,7 +8,7 @@ let isTold = false;
 /** For somebody who was signed out without having asked for it. */
 export function tellOfSignInEnd(): void {
   const why = readSignInEnd();
-  if (why === null || isTold) return;
+  if (why === null || isTold || isSigningOut()) return;
   isTold = true;
   // What was asked before was about the account.
   dismissAlerts();
