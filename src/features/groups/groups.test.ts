@@ -67,6 +67,7 @@ test.each([
       [withOwner, withAdmin, withPlain].map((more) => [
         'message',
         'view',
+        'verify',
         ...more,
       ]),
     );
