@@ -3,7 +3,7 @@ import { StyleSheet } from 'react-native';
 import { haptics } from '../platform/haptics';
 import type { IconName } from '../theme/iconName';
 import { useTheme } from '../theme/ThemeProvider';
-import { spacing, typography } from '../theme/tokens';
+import { radius, spacing, typography } from '../theme/tokens';
 import { SwitchTrack } from './AppSwitch';
 import { Pressable } from './Pressable';
 import { RowText } from './RowText';
@@ -74,6 +74,7 @@ const styles = StyleSheet.create({
     gap: spacing.md,
     paddingVertical: spacing.md,
   },
-  inset: { paddingHorizontal: spacing.lg },
+  // As round as the card, whose corners would cut what marks the row.
+  inset: { paddingHorizontal: spacing.lg, borderRadius: radius.lg },
   disabled: { opacity: 0.45 },
 });
