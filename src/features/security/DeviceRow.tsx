@@ -3,7 +3,7 @@ import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 
 import { Pressable } from '../../components/Pressable';
 import { RowDivider, RowTile } from '../../components/RowTile';
-import { type Device, revokeDevice } from '../../crypto/deviceService';
+import type { Device } from '../../crypto/deviceService';
 import { useTranslation } from '../../i18n';
 import { askFirst } from '../../store/dialogs';
 import { requireConnection } from '../../store/networkStore';
@@ -12,7 +12,7 @@ import { tint } from '../../theme/themes';
 import { useTheme } from '../../theme/ThemeProvider';
 import { radius, spacing, typography } from '../../theme/tokens';
 import { kindOf, sinceActive } from './describeDevice';
-import { removeDevice } from './removeDevice';
+import { removeDevice, removeThisPhone } from './removeDevice';
 
 type Props = {
   device: Device;
@@ -36,7 +36,7 @@ export function DeviceRow({ device, isOwn, divider, onEnded }: Props) {
     setIsBusy(true);
     try {
       requireConnection();
-      await (isOwn ? revokeDevice(device.id) : removeDevice(device.id));
+      await (isOwn ? removeThisPhone : removeDevice)(device.id);
       onEnded();
     } catch (error) {
       console.warn('[devices] Could not end a sign-in:', error);

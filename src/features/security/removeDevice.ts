@@ -1,5 +1,6 @@
 import { revokeDevice } from '../../crypto/deviceService';
 import { SessionKeyService } from '../../crypto/SessionKeyService';
+import { checkStillActive } from '../auth/singleDevice';
 
 /** Signs another device out. No chat goes on with a key that it has. */
 export async function removeDevice(id: string): Promise<void> {
@@ -11,4 +12,11 @@ export async function removeDevice(id: string): Promise<void> {
   rotateEncryptedChatsNow().catch((error: unknown) =>
     console.warn('[devices] Chats get new keys with their next texts:', error),
   );
+}
+
+/** What the phone keeps for the account stays, for the next sign-in. */
+export async function removeThisPhone(id: string): Promise<void> {
+  await revokeDevice(id);
+  // Without a connection now, the phone hears of it later.
+  await checkStillActive().catch(() => undefined);
 }

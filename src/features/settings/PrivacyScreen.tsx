@@ -42,6 +42,8 @@ export function PrivacyScreen() {
   const notice = useRef<View>(null);
 
   async function change(choice: Partial<PrivacySettings>): Promise<void> {
+    // One choice after the other: whoever is quicker hears why nothing happens.
+    if (saving === 'saving') return showToast(t('privacyScreen', 'saving'));
     if (await choose(choice)) return;
     // Whoever has scrolled on doesn't see the notice.
     notice.current?.measureInWindow((_x, y) => {

@@ -39,9 +39,9 @@ export function usePrivacy() {
   }, []);
   useFocusEffect(useCallback(() => void load(), [load]));
 
-  /** One at a time: others are ignored meanwhile. False when it wasn't saved. */
+  /** One at a time; false when it wasn't saved. */
   async function choose(change: Partial<PrivacySettings>): Promise<boolean> {
-    if (!privacy || saving === 'saving') return true;
+    if (!privacy) return false;
     choices.current += 1;
     setSaving('saving');
     setPrivacy({ ...privacy, ...change });
