@@ -1,3 +1,4 @@
+import { useRouter } from 'expo-router';
 import { type ComponentType, useEffect, useState } from 'react';
 
 import { RetryNote } from '../components/RetryNote';
@@ -18,6 +19,7 @@ export function laterScreen(
   const Screen = signedInScreen(choose);
   return function LaterScreen() {
     const { t } = useTranslation();
+    const router = useRouter();
     const [state, setState] = useState(hasSignedInPart() ? 'there' : 'loading');
     useEffect(() => {
       if (state !== 'loading') return;
@@ -30,7 +32,10 @@ export function laterScreen(
 
     if (state === 'there') return <Screen />;
     return (
-      <AuthScaffold title="">
+      <AuthScaffold
+        title=""
+        onBack={router.canGoBack() ? router.back : undefined}
+      >
         {state === 'loading' ? (
           <Waiting />
         ) : (
