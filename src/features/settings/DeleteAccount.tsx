@@ -51,6 +51,8 @@ function ByPassword() {
         autoComplete="current-password"
         value={password}
         onChangeText={setPassword}
+        returnKeyType="go"
+        onSubmitEditing={() => password !== '' && remove()}
       />
       <FormError text={error} />
       <DeleteButton
