@@ -123,7 +123,7 @@ test('lets nobody in with somebody’s number and a password', async () => {
   expect(data.session).toBeNull();
   const enter = async () =>
     (await thief.auth.signInWithPassword({ phone, password })).error?.code;
-  expect(await enter()).toBe('phone_not_confirmed');
+  expect(await enter()).toBe('invalid_credentials');
   // Its owner comes, proves the number, and doesn't open the account to both.
   await signIn(newClient(), phone);
   expect(await enter()).toBe('invalid_credentials');

@@ -133,11 +133,7 @@ export class SignIn {
     return this.startSession(await this.users.find(sql`id = ${id}`));
   }
 
-  private async signUp({ email, phone, password = '' }: Body) {
-    if (!phone)
-      return this.startSession(
-        await this.users.addWithPassword(email?.toLowerCase() ?? '', password),
-      );
+  private async signUp({ phone, password = '' }: Body) {
     const number = digits(phone);
     const user = await this.users.findOrAdd(number, password);
     if (!user || user.phone_confirmed_at) throw alreadyRegistered();
@@ -248,8 +244,11 @@ export class SignIn {
     );
   }
 
-  private async change(request: Request, { password, phone }: Body) {
+  private async change(request: Request, { password, phone, email }: Body) {
     const { user, session } = await this.signedIn(request);
+    if (email !== undefined && email !== user.email)
+      await this.users.run(sql`
+        update auth.users set email_change = ${email} where id = ${user.id}`);
     if (password !== undefined) {
       await this.users.changePassword(user.id, password);
       // Whoever knew the old password is signed out with it.
@@ -293,6 +292,10 @@ function recognise(error: unknown): AuthError {
   if (error instanceof AuthError) return error;
   if (error instanceof TokenError)
     return new AuthError(403, 'bad_jwt', `invalid JWT: ${error.message}`);
+  // A trigger on the service's tables may refuse, with a status in its code.
+  const { code = '', message } = error as { code?: string; message: string };
+  const [, status] = /^PT(\d{3})$/.exec(code) ?? [];
+  if (status) return new AuthError(Number(status), code, message);
   throw error;
 }
 

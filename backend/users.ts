@@ -69,31 +69,18 @@ export class Users {
   }
 
   /** Makes an account unless there is one with that number. */
-  async findOrAdd(phone: string, password = ''): Promise<User | undefined> {
-    if (password) checkPassword(password);
+  async findOrAdd(phone: string, password?: string): Promise<User | undefined> {
+    if (password !== undefined) checkPassword(password);
+    // The hosted service gives everybody one, which nobody may know.
+    const hash = password === undefined ? 'any' : hashed(password);
     const provider = { provider: 'phone', providers: ['phone'] };
     await this.run(sql`
       insert into auth.users (instance_id, id, aud, role, phone, encrypted_password,
         raw_app_meta_data, raw_user_meta_data, created_at, updated_at)
       values (${INSTANCE}, ${randomUUID()}, 'authenticated', 'authenticated', ${phone},
-        ${password && hashed(password)}, ${provider}, '{}', now(), now())
+        ${hash}, ${provider}, '{}', now(), now())
       on conflict (phone) do nothing`);
     return this.find(sql`phone = ${phone}`);
-  }
-
-  async addWithPassword(email: string, password: string): Promise<User> {
-    checkPassword(password);
-    const provider = { provider: 'email', providers: ['email'] };
-    const id = randomUUID();
-    await this.run(sql`
-      insert into auth.users (instance_id, id, aud, role, email, email_confirmed_at,
-        encrypted_password, raw_app_meta_data, raw_user_meta_data, created_at, updated_at)
-      values (${INSTANCE}, ${id}, 'authenticated', 'authenticated', ${email}, now(), ${hashed(password)},
-        ${provider}, '{}', now(), now())
-      on conflict do nothing`);
-    const user = await this.find(sql`id = ${id}`);
-    if (user) return user;
-    throw alreadyRegistered();
   }
 
   /** Finds an account by what its owner types; nobody learns which was wrong. */
