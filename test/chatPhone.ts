@@ -1,5 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
-import { vi } from 'vitest';
+import { inject, vi } from 'vitest';
 
 import type { OutgoingFile } from '../src/database/dao/uploadQueueDao';
 import type { MessageType } from '../src/database/records';
@@ -25,6 +25,7 @@ const load = async () => ({
   ...(await import('../src/platform/files.node')),
   ...(await import('../src/platform/networkState.node')),
   ...(await import('../src/platform/notifications.node')),
+  ...(await import('../src/crypto/chatKeyStore')),
   ...(await import('../src/crypto/deviceRegistration')),
   ...(await import('../src/crypto/deviceService')),
   ...(await import('../src/crypto/encryptByDefault')),
@@ -58,6 +59,7 @@ const load = async () => ({
   ...(await import('../src/features/notifications/followTray')),
   ...(await import('../src/features/notifications/privacy')),
   ...(await import('../src/features/people/blockService')),
+  ...(await import('../src/features/security/webLink')),
   ...(await import('../src/features/settings/storageService')),
   ...(await import('../src/features/settings/userSettingsService')),
   ...(await import('../src/sync/mediaCare')),
@@ -93,9 +95,9 @@ async function startServices(app: App, userId: string): Promise<void> {
   app.followTray(userId);
 }
 
-async function signIn(app: App, number: string): Promise<void> {
+async function signIn(app: App, number: string, url: string): Promise<void> {
   await app.sendPhoneCode(number);
-  await app.verifyPhoneCode(number, await codeTextedTo(number));
+  await app.verifyPhoneCode(number, await codeTextedTo(number, url));
 }
 
 type Settings = {
@@ -105,6 +107,7 @@ type Settings = {
   linkedTo?: { number: string; app: { supabase: SupabaseClient } };
   /** Done at each start, before anything else. */
   atStart?: (app: App) => void;
+  url?: string;
 };
 
 /** A phone whose owner is signed in and writes, without any screens. */
@@ -114,9 +117,10 @@ export async function newChatPhone(
     linkedTo,
     number = linkedTo?.number ?? newNumber(),
     atStart,
+    url = inject('backendUrl'),
   }: Settings = {},
 ) {
-  const phone = newPhone(name);
+  const phone = newPhone(name, { backendUrl: url });
   const start = async () => {
     const started = await phone.start(load);
     atStart?.(started);
@@ -126,8 +130,8 @@ export async function newChatPhone(
   await app.useAuthStore.getState().initialize();
   if (linkedTo) {
     const phoneToken = await tokenOf(linkedTo.app.supabase);
-    await linkBrowser(app.supabase, { phoneToken });
-  } else await signIn(app, number);
+    await linkBrowser(app.supabase, { phoneToken, url });
+  } else await signIn(app, number, url);
   const { user } = await vi.waitUntil(
     () => app.useAuthStore.getState().session,
   );

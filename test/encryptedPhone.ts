@@ -37,6 +37,7 @@ export async function encryptedPhone(
     ...(await import('../src/database/dao/securityNoticesDao')),
     ...(await import('../src/database/dao/sessionKeysDao')),
     ...(await import('../src/database/dao/syncStateDao')),
+    ...(await import('../src/features/security/webLink')),
     ...(await import('../src/platform/files')),
     ...(await import('../src/platform/sodium')),
     ...(await import('../src/services/accountSecureStore')),

@@ -1,10 +1,11 @@
 import { readSyncState, writeSyncState } from '../database/dao/syncStateDao';
 import { RealtimeManager } from '../services/RealtimeManager';
 import { serverNow } from '../services/serverClock';
+import { signedInUserId } from '../services/signedInUser';
 import { onSignOut } from '../services/signOutHooks';
 import { supabase } from '../services/supabase';
 import { chunksOf } from '../utils/chunksOf';
-import { coalescedEach } from '../utils/coalesced';
+import { coalesced, coalescedEach } from '../utils/coalesced';
 import { inSlices } from '../utils/inSlices';
 import { numbers, rowShape, text } from '../utils/rowShape';
 import { type Recipient, wrapKey } from './chatKeyCopies';
@@ -168,18 +169,32 @@ export async function provisionAllToDevice(
   return handOver(keys.map((chatKey) => ({ chatKey, device })));
 }
 
+const answerPause = () =>
+  new Promise<void>((resolve) => setTimeout(resolve, ANSWER_INTERVAL_MS));
+
 /** Who asks shortly after another is served a little later, with all others. */
 const answerRequest = coalescedEach(async (conversationId) => {
   await provisionConversation(conversationId);
-  await new Promise((resolve) => setTimeout(resolve, ANSWER_INTERVAL_MS));
+  await answerPause();
+});
+
+/** A computer that was just linked asks for chat after chat: it gets all at once. */
+const answerOwnDevice = coalesced(async () => {
+  try {
+    await fill(await findLacks({}));
+  } catch (error) {
+    console.warn('[Crypto] Could not hand over keys to an own device:', error);
+  }
+  await answerPause();
 });
 
 /** Answers phones that miss a key, and notices when one arrives for this phone. */
 export function startKeyExchange(): () => void {
   const stops = [
     RealtimeManager.subscribeToInboxEvent('key_request', (payload) => {
-      const { conversation_id: conversationId } = payload;
-      if (typeof conversationId === 'string')
+      const { conversation_id: conversationId, user_id: asking } = payload;
+      if (asking === signedInUserId()) void answerOwnDevice();
+      else if (typeof conversationId === 'string')
         void answerRequest(conversationId);
     }),
     RealtimeManager.subscribeToInboxEvent('session_key', (payload) => {

@@ -1,0 +1,44 @@
+import { expect, test, vi } from 'vitest';
+
+import { encryptedGroup, encryptedPhone } from '../../../test/encryptedPhone';
+import { parseWebLinkQr } from './webLink';
+
+const CODE = 'c0de_-'.repeat(6);
+const KEY = 'Key4'.repeat(11);
+const link = { code: CODE, webPublicKey: KEY };
+
+test.each([
+  ['as browsers show it', `ovuwendral://weblink?c=${CODE}&k=${KEY}`, link],
+  ['in another order', `wendral://weblink/?k=${KEY}&v=2&c=${CODE}`, link],
+  ['too short', `ovuwendral://weblink?c=${CODE.slice(5)}&k=${KEY}`, null],
+  ['too long', `ovuwendral://weblink?c=${CODE}${CODE}&k=${KEY}`, null],
+  ['with other signs', `ovuwendral://weblink?c=${CODE}#&k=${KEY}`, null],
+  ['without a key', `ovuwendral://weblink?c=${CODE}`, null],
+  ['of another site', `https://weblink?c=${CODE}&k=${KEY}`, null],
+  ['with something before', ` ovuwendral://weblink?c=${CODE}&k=${KEY}`, null],
+])('a code %s', (_, scanned, read) => {
+  expect(parseWebLinkQr(scanned)).toEqual(read);
+});
+
+test('the linked browser gets the chat keys once it is there, whatever the network does', async () => {
+  const amal = await encryptedPhone('amal');
+  const group = await encryptedGroup(amal, await encryptedPhone('omar'));
+  // Linked before, and signed in elsewhere: it isn't meant.
+  const older = await encryptedPhone('older', { linkedTo: amal });
+  await older.ensureDeviceRegistered();
+
+  const computer = await encryptedPhone('computer', { linkedTo: amal });
+  const { data } = await computer.supabase.auth.getSession();
+  const session = computer.sessionIdOf(data.session?.access_token) ?? '';
+  vi.spyOn(console, 'warn').mockReturnValue();
+  let losses = 1;
+  amal.setFate((url) =>
+    url.includes('add_conversation_keys') && losses-- > 0
+      ? 'is lost'
+      : 'arrives',
+  );
+  const handover = amal.handOverKeysToLinkedDevice(session);
+  await computer.ensureDeviceRegistered();
+  expect(await handover).toBe(1);
+  expect(await computer.SessionKeyService.getSessionKey(group, 1)).toBeTruthy();
+});
