@@ -43,7 +43,8 @@ function rowOf({ chat, sender, text, sentAt }: ReadableText): HTMLElement {
   row.append(
     words('strong', chat),
     words('time', time),
-    words('small', sender),
+    // Between two people one of them is also the chat's name.
+    ...(sender === chat ? [] : [words('small', sender)]),
     words('p', text),
   );
   return row;

@@ -1,0 +1,48 @@
+import { expect, inject, test } from 'vitest';
+
+import { openPhone, picture } from '../phone';
+import { twoInChat } from '../twoInChat';
+import { button, seen, write } from '../talk';
+
+test('a linked computer reads the old chats, and nothing more once it is removed', async () => {
+  const { amal, omar } = await twoInChat();
+  await write(amal, 'The old boat is sold');
+  await omar.getByTestId('chat-row').click();
+  const address = `${inject('backendUrl')}/local/computer`;
+  const { page: computer } = await openPhone({
+    address,
+    size: { width: 1000, height: 800 },
+  });
+  await computer.getByRole('img', { name: 'QR code' }).waitFor();
+
+  await amal.goto(inject('appUrl'));
+  await button(amal, 'Wendral Web on a computer').click();
+  const choosing = amal.waitForEvent('filechooser');
+  await button(amal, 'Use a picture of the code').first().click();
+  const code = await computer.screenshot();
+  await (
+    await choosing
+  ).setFiles({ name: 'code.png', mimeType: 'image/png', buffer: code });
+  await amal.getByText('Sign in to Wendral Web?').waitFor();
+  await picture(amal, 'computer-question');
+  await button(amal, 'Sign in').click();
+  await amal.getByText('Wendral Web is signed in.').waitFor();
+  await computer.getByText('The old boat is sold').waitFor();
+
+  await write(omar, 'The new one is blue');
+  await computer.getByText('The new one is blue').waitFor();
+  await picture(computer, 'computer-texts');
+  const asked = await computer.waitForRequest(/rest\/v1\/messages/);
+
+  await amal.getByRole('tab', { name: 'Settings' }).click();
+  await button(amal, 'Devices').click();
+  await button(amal, 'Remove Computer').click();
+  await button(amal, 'Remove').click();
+  await computer.getByText('This computer was removed').waitFor();
+  await write(omar, 'It sails tomorrow');
+  await seen(omar.getByText('It sails tomorrow')).waitFor();
+  expect(await computer.getByRole('listitem').count()).toBe(0);
+  // Whoever kept its sign-in gets no further with it either.
+  const again = await fetch(asked.url(), { headers: asked.headers() });
+  expect(again.status).toBe(401);
+});
