@@ -1,5 +1,6 @@
 import { StyleSheet } from 'react-native';
 
+import { useBackButton } from '../../components/useBackButton';
 import { useTranslation } from '../../i18n';
 import { spacing } from '../../theme/tokens';
 import { AuthScaffold } from './AuthScaffold';
@@ -11,6 +12,8 @@ import { SideLink } from './SideLink';
 export function LinkPhoneScreen() {
   const { t } = useTranslation();
   const dismiss = usePhoneLinkPromptStore((state) => state.dismiss);
+  // Behind it only the sign-in is left.
+  useBackButton(dismiss);
   return (
     <AuthScaffold
       head="phone-portrait-outline"

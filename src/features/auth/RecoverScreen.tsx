@@ -18,6 +18,7 @@ import { resetPasswordWithRecoveryKey } from './authService';
 import { AuthScaffold } from './AuthScaffold';
 import { KnownUsernameField } from './KnownUsernameField';
 import { PasswordField } from './PasswordField';
+import { readRecoveryKey } from './recoveryKey';
 import { AuthError } from './signInRules';
 import { useAttempt } from './useAttempt';
 
@@ -46,7 +47,7 @@ export function RecoverScreen() {
     if (password !== repeated) throw new AuthError(t('signIn', 'mismatch'));
     await resetPasswordWithRecoveryKey({
       username: username.trim(),
-      recoveryKey: key.trim().toUpperCase(),
+      recoveryKey: readRecoveryKey(key),
       newPassword: password,
     });
     haptics.notice('success');
@@ -142,7 +143,8 @@ function KeyNotice() {
     >
       <Icon name="key-outline" size={18} color={theme.warning} />
       <Text style={[styles.noticeText, { color: theme.textPrimary }]}>
-        {t('signIn', 'resetNotice')}
+        {/* The key that it shows stays on one line. */}
+        {t('signIn', 'resetNotice').replaceAll('-', '-\u2060')}
       </Text>
     </View>
   );
