@@ -49,7 +49,8 @@ export const VerificationService = {
       await supabase
         .from('safety_number_verifications')
         .select('verified_fingerprint')
-        .eq('target_device_id', phone.deviceId),
+        .eq('target_device_id', phone.deviceId)
+        .retry(false),
     );
     return marks[0]?.verified_fingerprint === (await fingerprintOf(phone));
   },

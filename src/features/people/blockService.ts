@@ -88,7 +88,8 @@ export async function getBlockedUsers(): Promise<BlockedUser[]> {
     .select(
       'blocked_id, created_at, profiles!blocked_users_blocked_id_fkey(username, display_name, avatar_url)',
     )
-    .order('created_at', { ascending: false });
+    .order('created_at', { ascending: false })
+    .retry(false);
   const rows = blockedRow.readAll(answerOf(answer));
   if (before === changes)
     for (const row of rows) note(ownUserId, row.blocked_id, true);
