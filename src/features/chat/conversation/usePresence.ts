@@ -12,6 +12,7 @@ import {
   useTypingStore,
 } from '../../../sync/presence';
 import type { TypingState } from '../../../services/presenceChannels';
+import { useKnownBlocks } from '../../people/blockService';
 import { afterOpening } from './afterOpening';
 import type { OpenChat } from './openChat';
 
@@ -51,6 +52,10 @@ export function usePresence({
   );
 
   const backOnlineAt = useNetworkStore((state) => state.backOnlineAt);
+  // Whoever is unblocked while the chat is open sees the user here again.
+  const blocked = useKnownBlocks(
+    (blocks) => Object.values(blocks).filter(Boolean).length,
+  );
   useEffect(
     () =>
       afterOpening(() => {
@@ -61,7 +66,7 @@ export function usePresence({
             if (data === true && channel === handle.current) channel?.track();
           });
       }),
-    [id, backOnlineAt],
+    [id, backOnlineAt, blocked],
   );
 
   return useCallback((state) => handle.current?.sendTyping(state), []);
