@@ -57,6 +57,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: spacing.sm,
   },
   line: {
+    alignSelf: 'flex-start',
     fontFamily: 'monospace',
     fontSize: typography.sizeXxl,
     fontWeight: typography.weightBold,
