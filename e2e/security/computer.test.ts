@@ -1,6 +1,7 @@
 import { expect, inject, test } from 'vitest';
 
 import { openPhone, picture } from '../phone';
+import { signUp } from '../signUp';
 import { twoInChat } from '../twoInChat';
 import { button, seen, write } from '../talk';
 
@@ -45,4 +46,32 @@ test('a linked computer reads the old chats, and nothing more once it is removed
   // Whoever kept its sign-in gets no further with it either.
   const again = await fetch(asked.url(), { headers: asked.headers() });
   expect(again.status).toBe(401);
+});
+
+test('the question about a computer waits below the lock', async () => {
+  const { page } = await openPhone();
+  await signUp(page, 'Rania Saleh');
+  await page.getByRole('tab', { name: 'Settings' }).click();
+  await button(page, 'Security').click();
+  await page.getByTestId('security-lock').click();
+  for (const title of ['Create a 4-digit PIN', 'Type the PIN again']) {
+    await page.getByText(title).waitFor();
+    await page.keyboard.type('2580');
+  }
+  await page.getByText('Change PIN').waitFor();
+
+  const code = `c=${'c'.repeat(43)}&k=${'k'.repeat(43)}`;
+  await page.goto(`${inject('appUrl')}/weblink?${code}`);
+  await page.getByText('Enter your PIN').waitFor();
+  await page.keyboard.type('1111');
+  await page.getByText('Wrong PIN. Try again.').waitFor();
+  const question = page.getByText('Sign in to Wendral Web?');
+  expect(await question.count()).toBe(0);
+  await page.keyboard.type('2580');
+  await question.waitFor();
+  // No browser shows this code any more.
+  await button(page, 'Sign in').click();
+  await page.getByText('This code has run out').waitFor();
+  await button(page, 'OK').click();
+  await page.getByRole('tab', { name: 'Chats' }).waitFor();
 });
