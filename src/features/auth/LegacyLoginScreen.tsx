@@ -33,7 +33,7 @@ export function LegacyLoginScreen() {
   function submit() {
     if (!isReady || isSignedIn) return;
     void attempt(
-      async () => void (await login({ username: username.trim(), password })),
+      () => login({ username: username.trim(), password }),
       t('people', 'serverUnreachable'),
     );
   }

@@ -31,7 +31,7 @@ export async function login({
 }: {
   username: string;
   password: string;
-}) {
+}): Promise<void> {
   requireUsernameShape(username);
   const wrong = t('signIn', 'wrongLogin');
   const email = await callProcedure(
@@ -40,11 +40,10 @@ export async function login({
     wrong,
   );
   if (typeof email !== 'string') throw new AuthError(wrong);
-  const { data, error } = await asFreshSignIn(() =>
+  const { error } = await asFreshSignIn(() =>
     supabase.auth.signInWithPassword({ email, password }),
   );
   if (error) throw failure(error, wrong);
-  return data;
 }
 
 function requireUsernameShape(username: string): void {
