@@ -47,6 +47,8 @@ test('signs a browser in that shows its code to a phone', async () => {
   const { data } = await client.auth.getClaims();
   const auth_session_id = data?.claims.session_id;
   expect(answer).toEqual({ ok: true, auth_session_id });
+  // It lets no other in, which would stay when it is removed.
+  expect(await approve(client)).toBe(403);
   // Whoever comes second with the same code comes too late.
   expect(await collect()).not.toHaveProperty('session');
 });

@@ -46,6 +46,13 @@ export async function requireCaller(request: Request): Promise<string> {
   return data.user.id;
 }
 
+/** The session of a caller who is confirmed. */
+export function sessionOf(request: Request): string {
+  const [, payload = ''] = bearer(request)?.split('.') ?? [];
+  const text = atob(payload.replaceAll('-', '+').replaceAll('_', '/'));
+  return (JSON.parse(text) as { session_id: string }).session_id;
+}
+
 const digest = async (text: string) =>
   new Uint8Array(
     await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text)),
