@@ -32,6 +32,16 @@ export async function signUp(
   return { phone: `+44${number}`, username };
 }
 
+/** Into an account that is there already. The screen may be in any language. */
+export async function signIn(page: Page, phone: string): Promise<void> {
+  const number = page.getByTestId('login-phone');
+  await number.fill(phone);
+  await number.press('Enter');
+  const code = page.getByTestId('verify-code');
+  await code.waitFor();
+  await code.fill(await codeFor(phone));
+}
+
 /** Where the own photo can be changed: takes a picture of the screen. */
 export async function choosePhoto(page: Page): Promise<void> {
   const press = (name: string) =>
