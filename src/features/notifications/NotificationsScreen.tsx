@@ -1,12 +1,11 @@
 import { useFocusEffect } from 'expo-router';
 import { type ReactNode, useCallback, useState } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text } from 'react-native';
 
 import { Button } from '../../components/Button';
 import { Card } from '../../components/Card';
 import { Icon } from '../../components/Icon';
 import { Screen } from '../../components/Screen';
-import { SectionHeader } from '../../components/SectionHeader';
 import { StateView } from '../../components/StateView';
 import { ToggleRow } from '../../components/ToggleRow';
 import { useTranslation } from '../../i18n';
@@ -18,6 +17,7 @@ import { showToast } from '../../store/toasts';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
 import { SettingsIntro } from '../settings/SettingsIntro';
+import { SettingsSection } from '../settings/SettingsSection';
 import type { NotificationSettings } from '../settings/userSettingsService';
 import {
   chooseNotifications,
@@ -88,31 +88,25 @@ function Choices({
         icon="lock-closed-outline"
         text={t('notificationsScreen', 'notice')}
       />
-      <View>
-        <SectionHeader title={t('notificationsScreen', 'alerts')} />
-        <Card>
-          {ALERTS.map((name) => (
-            <ToggleRow
-              key={name}
-              label={t('notificationsScreen', name)}
-              {...toggle(name)}
-            />
-          ))}
-        </Card>
-      </View>
-      <View>
-        <SectionHeader title={t('notificationsScreen', 'preview')} />
-        <Card>
+      <SettingsSection title={t('notificationsScreen', 'alerts')}>
+        {ALERTS.map((name) => (
           <ToggleRow
-            label={t('notificationsScreen', 'showContent')}
-            description={t(
-              'notificationsScreen',
-              settings.preview ? 'showContentOn' : 'showContentOff',
-            )}
-            {...toggle('preview')}
+            key={name}
+            label={t('notificationsScreen', name)}
+            {...toggle(name)}
           />
-        </Card>
-      </View>
+        ))}
+      </SettingsSection>
+      <SettingsSection title={t('notificationsScreen', 'preview')}>
+        <ToggleRow
+          label={t('notificationsScreen', 'showContent')}
+          description={t(
+            'notificationsScreen',
+            settings.preview ? 'showContentOn' : 'showContentOff',
+          )}
+          {...toggle('preview')}
+        />
+      </SettingsSection>
     </Screen>
   );
 }

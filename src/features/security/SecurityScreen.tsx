@@ -1,12 +1,11 @@
 import { useFocusEffect, useRouter } from 'expo-router';
-import { type ReactNode, useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { Card } from '../../components/Card';
 import { Icon } from '../../components/Icon';
 import { NavigationRow } from '../../components/NavigationRow';
 import { Screen } from '../../components/Screen';
-import { SectionHeader } from '../../components/SectionHeader';
 import { ToggleRow } from '../../components/ToggleRow';
 import { useEncryptByDefaultStore } from '../../crypto/encryptByDefault';
 import { useTranslation } from '../../i18n';
@@ -14,6 +13,7 @@ import { showToast } from '../../store/toasts';
 import { tint } from '../../theme/themes';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
+import { SettingsSection } from '../settings/SettingsSection';
 import { isAppLockEnabled } from './appLockService';
 import { type PinTask, PinWindow } from './PinWindow';
 
@@ -33,16 +33,16 @@ export function SecurityScreen() {
   if (isLockOn === null) return null;
   return (
     <Screen scrollable horizontalPadding contentContainerStyle={styles.content}>
-      <Section title={t('securityScreen', 'protection')}>
+      <SettingsSection title={t('securityScreen', 'protection')}>
         <AppLock isOn={isLockOn} onChanged={setIsLockOn} />
-      </Section>
+      </SettingsSection>
       <View style={styles.group}>
-        <Section title={t('securityScreen', 'encryption')}>
+        <SettingsSection title={t('securityScreen', 'encryption')}>
           <EncryptByDefault />
-        </Section>
+        </SettingsSection>
         <Verification />
       </View>
-      <Section title={t('securityScreen', 'sessions')}>
+      <SettingsSection title={t('securityScreen', 'sessions')}>
         <NavigationRow
           testID="security-devices"
           icon="phone-portrait"
@@ -50,17 +50,10 @@ export function SecurityScreen() {
           description={t('securityScreen', 'manageSessions')}
           onPress={() => router.push('/settings/devices')}
         />
-      </Section>
+      </SettingsSection>
     </Screen>
   );
 }
-
-const Section = (props: { title: string; children: ReactNode }) => (
-  <View>
-    <SectionHeader title={props.title} />
-    <Card>{props.children}</Card>
-  </View>
-);
 
 type AppLockProps = { isOn: boolean; onChanged: (isOn: boolean) => void };
 

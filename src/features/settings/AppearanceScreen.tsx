@@ -6,7 +6,6 @@ import { AnimatedPressable } from '../../components/AnimatedPressable';
 import { Card } from '../../components/Card';
 import { Icon } from '../../components/Icon';
 import { Screen } from '../../components/Screen';
-import { SectionHeader } from '../../components/SectionHeader';
 import { SelectRow } from '../../components/SelectRow';
 import { useTranslation } from '../../i18n';
 import type { PlainKey } from '../../i18n/types';
@@ -23,6 +22,7 @@ import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
 import { chooseAppearance, syncAppearance } from './accountAppearance';
 import { SettingsIntro } from './SettingsIntro';
+import { SettingsSection } from './SettingsSection';
 
 const THEMES: readonly Appearance[] = ['system', 'light', 'dark'];
 
@@ -73,31 +73,25 @@ export function AppearanceScreen() {
           }}
         />
       </Card>
-      <View>
-        <SectionHeader title={t('appearanceScreen', 'fontSizeHeading')} />
-        <Card>
-          <SelectRow
-            testID="appearance-text-size"
-            label={t('appearanceScreen', 'fontSize')}
-            value={textSize}
-            options={CHAT_TEXT_SIZES.map(({ value }) => ({
-              value,
-              label: t('appearanceScreen', value),
-            }))}
-            onSelect={(size) => {
-              haptics.selection();
-              setTextSize(size);
-            }}
-          />
-          <SampleMessage size={textSize} />
-        </Card>
-      </View>
-      <View>
-        <SectionHeader title={t('appearanceScreen', 'accentHeading')} />
-        <Card>
-          <AccentPicker />
-        </Card>
-      </View>
+      <SettingsSection title={t('appearanceScreen', 'fontSizeHeading')}>
+        <SelectRow
+          testID="appearance-text-size"
+          label={t('appearanceScreen', 'fontSize')}
+          value={textSize}
+          options={CHAT_TEXT_SIZES.map(({ value }) => ({
+            value,
+            label: t('appearanceScreen', value),
+          }))}
+          onSelect={(size) => {
+            haptics.selection();
+            setTextSize(size);
+          }}
+        />
+        <SampleMessage size={textSize} />
+      </SettingsSection>
+      <SettingsSection title={t('appearanceScreen', 'accentHeading')}>
+        <AccentPicker />
+      </SettingsSection>
       <Text style={[styles.footnote, { color: theme.textSecondary }]}>
         {t('appearanceScreen', 'footnote')}
       </Text>

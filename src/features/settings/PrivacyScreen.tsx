@@ -1,10 +1,8 @@
-import { type ReactNode, useRef } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { useRef } from 'react';
+import { StyleSheet, type View } from 'react-native';
 
 import { Button } from '../../components/Button';
-import { Card } from '../../components/Card';
 import { Screen } from '../../components/Screen';
-import { SectionHeader } from '../../components/SectionHeader';
 import { SelectRow } from '../../components/SelectRow';
 import { StateView } from '../../components/StateView';
 import { ToggleRow } from '../../components/ToggleRow';
@@ -15,6 +13,7 @@ import { useScreenshotStore } from '../../store/screenshotStore';
 import { showToast } from '../../store/toasts';
 import { spacing } from '../../theme/tokens';
 import { PrivacyNotice } from './PrivacyNotice';
+import { SettingsSection } from './SettingsSection';
 import { usePrivacy } from './usePrivacy';
 import type { Audience, PrivacySettings } from './userSettingsService';
 
@@ -89,13 +88,13 @@ export function PrivacyScreen() {
   return (
     <Screen scrollable horizontalPadding contentContainerStyle={styles.content}>
       <PrivacyNotice ref={notice} saving={saving} />
-      <Section title={t('privacyScreen', 'visibility')}>
+      <SettingsSection title={t('privacyScreen', 'visibility')}>
         {VISIBILITY.map(audienceRow)}
-      </Section>
-      <Section title={t('privacyScreen', 'interactions')}>
+      </SettingsSection>
+      <SettingsSection title={t('privacyScreen', 'interactions')}>
         {INTERACTIONS.map(audienceRow)}
-      </Section>
-      <Section title={t('privacyScreen', 'receipts')}>
+      </SettingsSection>
+      <SettingsSection title={t('privacyScreen', 'receipts')}>
         <ToggleRow
           testID="privacy-readReceipts"
           label={t('privacyScreen', 'readReceipts')}
@@ -103,25 +102,18 @@ export function PrivacyScreen() {
           value={privacy.readReceipts}
           onValueChange={(readReceipts) => void change({ readReceipts })}
         />
-      </Section>
+      </SettingsSection>
       {screenCapture.canPrevent && <ScreenSecurity />}
     </Screen>
   );
 }
-
-const Section = (props: { title: string; children: ReactNode }) => (
-  <View>
-    <SectionHeader title={props.title} />
-    <Card>{props.children}</Card>
-  </View>
-);
 
 /** A choice of the phone, not of the account. */
 function ScreenSecurity() {
   const { t } = useTranslation();
   const { blockAll, setBlockAll } = useScreenshotStore();
   return (
-    <Section title={t('privacyScreen', 'screenSecurity')}>
+    <SettingsSection title={t('privacyScreen', 'screenSecurity')}>
       <ToggleRow
         testID="privacy-screenshots"
         label={t('privacyScreen', 'blockScreenshots')}
@@ -133,7 +125,7 @@ function ScreenSecurity() {
           );
         }}
       />
-    </Section>
+    </SettingsSection>
   );
 }
 

@@ -1,14 +1,12 @@
 import { useFocusEffect } from 'expo-router';
-import { type ReactNode, useCallback, useState } from 'react';
+import { useCallback, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { Button } from '../../components/Button';
-import { Card } from '../../components/Card';
 import { Icon } from '../../components/Icon';
 import { OptionsSheet } from '../../components/OptionsSheet';
 import { PressableRow } from '../../components/PressableRow';
 import { Screen, ScreenTitle } from '../../components/Screen';
-import { SectionHeader } from '../../components/SectionHeader';
 import { StateView } from '../../components/StateView';
 import { useTranslation } from '../../i18n';
 import {
@@ -22,6 +20,7 @@ import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
 import { leftToRight } from '../../utils/leftToRight';
 import { SettingsIntro } from './SettingsIntro';
+import { SettingsSection } from './SettingsSection';
 import {
   clearLocalCache,
   formatBytes,
@@ -71,19 +70,6 @@ export function StorageScreen() {
   );
 }
 
-function Section(props: { title: string; hint: string; children: ReactNode }) {
-  const theme = useTheme();
-  return (
-    <View>
-      <SectionHeader title={props.title} />
-      <Card>{props.children}</Card>
-      <Text style={[styles.hint, { color: theme.textSecondary }]}>
-        {props.hint}
-      </Text>
-    </View>
-  );
-}
-
 type FigureProps = {
   label: string;
   value: string | number;
@@ -124,7 +110,7 @@ function UsageSection({ usage }: { usage: StorageBreakdown }) {
   const { mediaBytes, mediaFileCount, pendingOutboxCount } = usage;
   const media = formatBytes(mediaBytes);
   return (
-    <Section
+    <SettingsSection
       title={t('storageScreen', 'localStorage')}
       hint={t('storageScreen', 'keptHint')}
     >
@@ -154,7 +140,7 @@ function UsageSection({ usage }: { usage: StorageBreakdown }) {
           value={pendingOutboxCount}
         />
       )}
-    </Section>
+    </SettingsSection>
   );
 }
 
@@ -168,7 +154,7 @@ function DownloadSection() {
   const [kind, setKind] = useState<Kind>('photos');
 
   return (
-    <Section
+    <SettingsSection
       title={t('storageScreen', 'autoDownload')}
       hint={t('storageScreen', 'autoHint')}
     >
@@ -215,7 +201,7 @@ function DownloadSection() {
         }}
         onClose={() => setOpen(null)}
       />
-    </Section>
+    </SettingsSection>
   );
 }
 
@@ -315,12 +301,5 @@ const styles = StyleSheet.create({
   },
   label: { flex: 1, fontSize: typography.sizeMd },
   value: { flexShrink: 0, maxWidth: '55%', fontSize: typography.sizeSm },
-  hint: {
-    fontSize: 13,
-    lineHeight: 19,
-    textAlign: 'center',
-    paddingTop: spacing.sm,
-    paddingHorizontal: spacing.md,
-  },
   buttons: { gap: spacing.md },
 });
