@@ -88,7 +88,10 @@ export function PrivacyScreen() {
   return (
     <Screen scrollable horizontalPadding contentContainerStyle={styles.content}>
       <PrivacyNotice ref={notice} saving={saving} />
-      <SettingsSection title={t('privacyScreen', 'visibility')}>
+      <SettingsSection
+        title={t('privacyScreen', 'visibility')}
+        hint={t('privacyScreen', 'hidingBothWays')}
+      >
         {VISIBILITY.map(audienceRow)}
       </SettingsSection>
       <SettingsSection title={t('privacyScreen', 'interactions')}>

@@ -228,6 +228,8 @@ export const settings = {
     online: 'متصل الآن',
     profilePhoto: 'الصورة الشخصية',
     bio: 'النبذة',
+    hidingBothWays:
+      'إذا لم تسمح لأحد برؤية آخر ظهور لك أو أنك متصل، فلن ترى ذلك لدى الآخرين أيضًا.',
     interactions: 'التواصل',
     whoCanCall: 'من يمكنه الاتصال بي',
     whoCanAdd: 'من يمكنه إضافتي إلى المجموعات',

@@ -230,6 +230,8 @@ export const settings = {
     online: 'Online Status',
     profilePhoto: 'Profile Photo',
     bio: 'Bio',
+    hidingBothWays:
+      'If nobody may see your last seen or online status, you won’t see other people’s either.',
     interactions: 'Interactions',
     whoCanCall: 'Who Can Call Me',
     whoCanAdd: 'Who Can Add Me to Groups',
