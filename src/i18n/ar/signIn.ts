@@ -31,6 +31,7 @@ export const signIn = {
     notNow: 'ليس الآن',
     sendFailed: 'تعذّر إرسال الرمز.',
     phoneTaken: 'هذا الرقم مرتبط بحساب آخر.',
+    computersFirst: 'أزل أجهزة الكمبيوتر المرتبطة أولًا، أو سجّل الدخول من جديد.',
   },
   verify: {
     title: 'تحقق من رقمك',

@@ -28,6 +28,8 @@ export const signIn = {
     notNow: 'Not now',
     sendFailed: 'Could not send the code.',
     phoneTaken: 'This number belongs to another account.',
+    computersFirst:
+      'Please remove your linked computers first, or sign in again.',
   },
   verify: {
     title: 'Verify your number',
