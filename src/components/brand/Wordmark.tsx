@@ -17,6 +17,9 @@ export function Wordmark(props: { height: number; onDark?: boolean }) {
       width={Math.round(height * BRAND_LOGO_ASPECT)}
       height={height}
       viewBox={NAME_VIEW_BOX}
+      // Smaller where there is no room.
+      preserveAspectRatio="xMinYMid meet"
+      style={{ maxWidth: '100%' }}
     >
       <Path
         d={NAME_INITIAL}
