@@ -1,12 +1,12 @@
 import { useLayoutEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 
+import { forgetHeldFinger } from '../platform/heldFinger';
 import type { TopWindowProps } from './TopWindow.types';
 import { useBackOverWindow } from './useBackOverWindow';
 import { useStableCallback } from './useStableCallback';
 
-/** What a page can hear, wherever it lies. */
-const HEARD = ['keydown', 'keyup', 'paste', 'dragover', 'drop'];
+const KEYS = ['keydown', 'keyup'] as const;
 
 function makePlace(): HTMLElement {
   const place = document.createElement('div');
@@ -29,24 +29,26 @@ function cover(place: HTMLElement, onBack: () => void): () => void {
   place.focus();
 
   // What listens to the whole page would hear the keys all the same.
-  const keep = (event: Event) => {
+  const keep = (event: KeyboardEvent) => {
     event.stopPropagation();
-    const isEscape = event instanceof KeyboardEvent && event.key === 'Escape';
-    if (isEscape && event.type === 'keyup') onBack();
+    if (event.type === 'keyup' && event.key === 'Escape') onBack();
   };
-  const hold = (event: Event) => {
+  const bring = (event: KeyboardEvent) => {
     if (event.target instanceof Node && place.contains(event.target)) return;
     event.stopImmediatePropagation();
     place.focus();
+    place.dispatchEvent(new KeyboardEvent(event.type, event));
   };
-  for (const name of HEARD) {
+  for (const name of KEYS) {
     place.addEventListener(name, keep);
-    window.addEventListener(name, hold, { capture: true });
+    window.addEventListener(name, bring, { capture: true });
   }
   return () => {
-    for (const name of HEARD)
-      window.removeEventListener(name, hold, { capture: true });
+    for (const name of KEYS)
+      window.removeEventListener(name, bring, { capture: true });
     for (const element of below) element.inert = false;
+    // The last digit opens before the finger is lifted.
+    forgetHeldFinger(place.firstElementChild ?? place);
     place.remove();
     if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
   };

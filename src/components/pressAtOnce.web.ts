@@ -11,6 +11,8 @@ export const pressAtOnce: PressAtOnce = (press, setPressed) => {
     onPointerUp: release,
     onPointerLeave: release,
     onPointerCancel: release,
+    // The click that follows would meet what has come in its place by then.
+    onTouchEnd: (event: TouchEvent) => event.preventDefault(),
     // Keyboards and screen readers click without a pointer.
     onClick({ detail }: MouseEvent) {
       if (detail === 0) press();

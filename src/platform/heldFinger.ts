@@ -1,2 +1,2 @@
 /** On a phone a finger belongs to what it touched first. */
-export const forgetHeldFinger = (): void => undefined;
+export const forgetHeldFinger = (_touched?: EventTarget): void => undefined;
