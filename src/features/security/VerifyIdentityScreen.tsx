@@ -110,7 +110,7 @@ function Mark({ check: { phone, isVerified }, reload }: Props) {
   async function run(work?: () => Promise<void>) {
     setIsBusy(true);
     await work?.();
-    await reload().catch(() => undefined); // What was read before stays.
+    await reload();
     setIsBusy(false);
   }
   const change = (
