@@ -1,9 +1,11 @@
 import { expect, inject, test } from 'vitest';
 
+import { done } from '../../test/people';
+import { clientOf } from '../clientOf';
 import { openPhone, picture } from '../phone';
 import { signUp } from '../signUp';
 import { twoInChat } from '../twoInChat';
-import { button, seen, write } from '../talk';
+import { button, write } from '../talk';
 
 test('a linked computer reads the old chats, and nothing more once it is removed', async () => {
   const { amal, omar } = await twoInChat();
@@ -34,18 +36,25 @@ test('a linked computer reads the old chats, and nothing more once it is removed
   await computer.getByText('The new one is blue').waitFor();
   await picture(computer, 'computer-texts');
   const asked = await computer.waitForRequest(/rest\/v1\/messages/);
+  const { client } = await clientOf(amal);
+  const chatKey = async () => {
+    const [chat] = await done(
+      client.from('conversations').select('current_epoch'),
+    );
+    return Number(chat?.current_epoch);
+  };
+  const knownKey = await chatKey();
 
   await amal.getByRole('tab', { name: 'Settings' }).click();
   await button(amal, 'Devices').click();
   await button(amal, 'Remove Computer').click();
   await button(amal, 'Remove').click();
   await computer.getByText('This computer was removed').waitFor();
-  await write(omar, 'It sails tomorrow');
-  await seen(omar.getByText('It sails tomorrow')).waitFor();
   expect(await computer.getByRole('listitem').count()).toBe(0);
-  // Whoever kept its sign-in gets no further with it either.
+  // Whoever kept its sign-in gets nothing more, nor would the chat's key do.
   const again = await fetch(asked.url(), { headers: asked.headers() });
   expect(again.status).toBe(401);
+  await expect.poll(chatKey).toBeGreaterThan(knownKey);
 });
 
 test('the question about a computer waits below the lock', async () => {
