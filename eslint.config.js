@@ -18,6 +18,25 @@ module.exports = defineConfig([
     },
   },
   {
+    files: ['src/**/*.tsx'],
+    ignores: ['src/components/{Overlay,TopWindow,Window}.tsx'],
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        {
+          paths: [
+            {
+              name: 'react-native',
+              importNames: ['Modal'],
+              message:
+                'Take components/Overlay or components/Window, which never open over the lock.',
+            },
+          ],
+        },
+      ],
+    },
+  },
+  {
     files: ['src/app/(app)/**/*.tsx'],
     ignores: ['**/_layout.tsx'],
     rules: {

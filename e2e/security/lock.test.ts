@@ -39,8 +39,11 @@ test('whoever finds the page after a minute finds a PIN pad and nothing else', a
   const { amal, omar } = await twoInChat();
   await write(amal, 'Hello');
   await omar.getByTestId('chat-row').click();
+  const chat = amal.url();
   await lockWith(amal, '1234');
   await amal.clock.install();
+  await amal.goto(chat);
+  await typePin(amal, '1234');
   await choose(amal.getByRole('article', { name: /: Hello, / }), 'Edit');
   const draft = amal.getByLabel('Edited message');
   await draft.fill('Hello my');

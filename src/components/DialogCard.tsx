@@ -17,6 +17,8 @@ type Props = {
   hint?: string;
   /** What the person does by it. */
   action: string;
+  /** Marks what can't be taken back. */
+  isFinal?: boolean;
   canAct: boolean;
   isBusy: boolean;
   onAct: () => void;
@@ -32,6 +34,7 @@ export function DialogCard({
   title,
   hint,
   action,
+  isFinal = false,
   canAct,
   isBusy,
   onAct,
@@ -83,6 +86,7 @@ export function DialogCard({
         />
         <Button
           testID={testID}
+          variant={isFinal ? 'danger' : 'primary'}
           size={size}
           label={action}
           disabled={!canAct}

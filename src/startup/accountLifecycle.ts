@@ -8,6 +8,8 @@ import { useAuthStore } from '../services/authStore';
 import { openFirstFaces } from '../services/faces';
 import { signedInUserId } from '../services/signedInUser';
 import { restartApp } from '../services/restartApp';
+import { dismissAlerts } from '../store/dialogs';
+import { useToastStore } from '../store/toasts';
 import { prepareLocalAccount } from './localAccount';
 import {
   hasSignedInPart,
@@ -72,6 +74,11 @@ export function followAccount(): () => void {
     if (running && running.userId !== userId) stopServices();
     if (!booted) return;
     if (userId === null) {
+      if (preparedFor !== null) {
+        // What waited below the lock was about the account.
+        dismissAlerts();
+        useToastStore.getState().hide();
+      }
       openAppLock();
       tellOfSignInEnd();
       // The next sign-in finds another file, also when it is the same person's.

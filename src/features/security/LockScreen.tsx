@@ -92,6 +92,7 @@ function Locked() {
             title={t('lock', 'forgotTitle')}
             hint={t('lock', 'forgotBody')}
             action={t('lock', 'signOut')}
+            isFinal
             canAct
             isBusy={signOut === 'running'}
             onAct={() => void leave()}

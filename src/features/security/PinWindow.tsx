@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { Modal, StyleSheet, Text } from 'react-native';
+import { StyleSheet, Text } from 'react-native';
 
 import { Pressable } from '../../components/Pressable';
-import { useBackOverWindow } from '../../components/useBackOverWindow';
+import { Window } from '../../components/Window';
 import { useTranslation } from '../../i18n';
 import { useTheme } from '../../theme/ThemeProvider';
 import { typography } from '../../theme/tokens';
@@ -22,20 +22,13 @@ type Props = {
 };
 
 export function PinWindow({ task, onDone, onClose }: Props) {
-  useBackOverWindow(task !== null, onClose);
   // It keeps what it shows while it goes away.
   const [shown, setShown] = useState(task);
   if (task !== null && task !== shown) setShown(task);
   return (
-    <Modal
-      visible={task !== null}
-      animationType="slide"
-      onRequestClose={onClose}
-      statusBarTranslucent
-      navigationBarTranslucent
-    >
+    <Window visible={task !== null} animationType="slide" onClose={onClose}>
       {shown && <Flow task={shown} onDone={onDone} onClose={onClose} />}
-    </Modal>
+    </Window>
   );
 }
 
