@@ -23,7 +23,9 @@ async function start(phone: Phone) {
     ...(await import('../services/accountSlots')),
     ...(await import('../services/accountSwitch')),
     ...(await import('../services/authStore')),
+    ...(await import('../services/freshSignIn')),
     ...(await import('../services/supabase')),
+    ...(await import('../store/dialogs')),
     ...(await import('../sync/catchUp')),
     ...(await import('../sync/reactions')),
     ...(await import('../sync/receipts')),
@@ -34,11 +36,16 @@ async function start(phone: Phone) {
   return {
     ...app,
     preparedFor,
-    async signIn(number = newNumber()) {
+    async enterCode(number: string) {
       await app.sendPhoneCode(number);
       await app.verifyPhoneCode(number, await codeTextedTo(number));
+    },
+    async signIn(number = newNumber()) {
+      await this.enterCode(number);
       return vi.waitUntil(preparedFor);
     },
+    /** What a dialog says. */
+    told: () => app.useDialogStore.getState().queue[0]?.message,
     async write(text: string) {
       const db = await app.getDatabase();
       await db.runAsync("INSERT INTO drafts VALUES (?, 'text', '2026')", [
@@ -122,6 +129,78 @@ test('an account of this phone is never added once more, wherever that was cut s
   }
 });
 
+test('whoever lost their account to another phone finds all again, wherever they sign in', async () => {
+  const phone = newPhone('old');
+  const [amals, omars] = [newNumber(), newNumber()];
+  const home = await start(phone);
+  const amal = await home.signIn(amals);
+  await home.write('of amal');
+  await vi.waitFor(() => expect(home.userIdsOnThisPhone()).toEqual([amal]));
+  await home.beginAddingAccount();
+  const work = await start(phone);
+  const omar = await work.signIn(omars);
+  await work.write('of omar');
+  await vi.waitFor(() => expect(work.listAccounts()).toHaveLength(2));
+  (await newChatPhone('new', { number: amals })).end();
+
+  await work.switchToSlot('');
+  const lost = await start(phone);
+  await expect
+    .poll(lost.told)
+    .toMatch(/^Your account was signed in on another/);
+  expect(lost.preparedFor()).toBeNull();
+  // Not read yet, it is said again.
+  phone.end();
+  const later = await start(phone);
+  expect(later.told()).toBe(lost.told());
+
+  const leads = (app: typeof later) =>
+    vi.waitFor(() => expect(app.restartCount()).toBe(1));
+  await later.enterCode(omars);
+  await leads(later);
+  const back = await start(phone);
+  expect(back.preparedFor()).toBe(omar);
+  expect(await back.read()).toEqual(['of omar']);
+  await back.beginAddingAccount();
+  const third = await start(phone);
+  expect(third.ACTIVE_SLOT).toBe('2');
+  await third.enterCode(amals);
+  await leads(third);
+  const found = await start(phone);
+  expect(found.preparedFor()).toBe(amal);
+  expect(await found.read()).toEqual(['of amal']);
+  expect(found.told()).toBeUndefined();
+  phone.end();
+});
+
+test('a phone that was closed too early takes the account at the next start, before all else', async () => {
+  const phone = newPhone('early');
+  const number = newNumber();
+  const requests: string[] = [];
+  let isLost = true;
+  phone.setFate((url) => {
+    const isClaim = url.includes('claim_active_device');
+    if (isClaim || url.includes('sync_messages')) requests.push(url);
+    return isClaim && isLost ? 'is lost' : 'arrives';
+  });
+  const app = await start(phone);
+  await app.sendPhoneCode(number);
+  await expect(app.verifyPhoneCode(number, '000000')).rejects.toThrow();
+  expect(app.isFreshSignIn()).toBe(false);
+  await app.signIn(number);
+  expect(app.isFreshSignIn()).toBe(true);
+  phone.end();
+
+  isLost = false;
+  requests.length = 0;
+  const next = await start(phone);
+  await next.catchUpAllConversations();
+  expect(next.isFreshSignIn()).toBe(false);
+  expect(requests[0]).toContain('claim_active_device');
+  expect(requests.slice(1).join()).not.toContain('claim_active_device');
+  phone.end();
+});
+
 test('whoever signs in after a sign-out finds a database that lasts', async () => {
   const phone = newPhone('signed out');
   const number = newNumber();
@@ -133,6 +212,7 @@ test('whoever signs in after a sign-out finds a database that lasts', async () =
   await app.logout();
   expect(app.preparedFor()).toBeNull();
   expect(app.listAccounts()).toEqual([]);
+  expect(app.told()).toBeUndefined();
 
   await app.signIn(number);
   expect(await app.read()).toEqual([]);

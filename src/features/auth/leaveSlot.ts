@@ -8,6 +8,7 @@ import {
   cancelAddingAccount,
   hasOtherAccounts,
 } from '../../services/accountSwitch';
+import { useAuthStore } from '../../services/authStore';
 import { markFreshSignIn } from '../../services/freshSignIn';
 import { leftBehindBy } from '../../services/leftBehind';
 import { SIGNING_OUT_KEY } from '../../services/signOutHooks';
@@ -25,6 +26,8 @@ export async function returnToSlot(slot: SlotId): Promise<void> {
   markFreshSignIn(slot);
   await copySessionTo(slot);
   keyValueStore.setItem(SIGNING_OUT_KEY, 'moved');
+  // Or this slot would be made theirs.
+  useAuthStore.getState().setSession(null);
   await finishLogout();
 }
 

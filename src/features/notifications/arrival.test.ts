@@ -286,7 +286,7 @@ test('whoever is added to a group again hears of it, also with the phone closed'
   await omar.reopen();
 });
 
-test('each account’s notifications go when it is opened, and all when it leaves', async () => {
+test('each account’s notifications go when it is opened, and when it leaves all but who has it now', async () => {
   const post = (title: string, data: object) =>
     omar.app.notifications.postAsync({
       title,
@@ -311,8 +311,18 @@ test('each account’s notifications go when it is opened, and all when it leave
   await vi.waitFor(async () =>
     expect(await tray()).toEqual(['reminder: ', 'other: ']),
   );
+  const kind = 'login_alert';
+  await omar.receivePush({ kind, deviceName: 'Pixel 9' });
   const stop = omar.app.followTray(omar.userId);
   omar.app.useAuthStore.getState().setSession(null);
   stop();
-  await vi.waitFor(async () => expect(await tray()).toEqual(['other: ']));
+  const taken = (device: string) =>
+    expect.stringMatching(
+      `^New sign-in .* signed in on ${device}\\. This phone`,
+    );
+  await vi.waitFor(async () =>
+    expect(await tray()).toEqual(['other: ', taken('Pixel 9')]),
+  );
+  await omar.receivePush({ kind, recipientId: 'signed out' });
+  expect(await tray()).toContainEqual(taken('an Android phone'));
 });
