@@ -5,7 +5,8 @@ import { useTheme } from '../../theme/ThemeProvider';
 import { radius, spacing, typography } from '../../theme/tokens';
 
 /** Half of the groups, each with the sign that follows it. */
-const LINE = 15;
+const LENGTH = 15;
+const NO_BREAK = '\u00a0';
 
 /**
  * In two lines of three groups, so that people find the place again where they
@@ -23,27 +24,33 @@ export function SafetyNumber({ number }: { number: string }) {
       ]}
     >
       <LeftToRight>
-        {[number.slice(0, LINE), number.slice(LINE)].map((line, index) => (
-          <Text
-            key={index}
-            selectable
-            numberOfLines={1}
-            adjustsFontSizeToFit
-            style={[styles.line, { color: theme.brand }]}
-          >
-            {line.split(/(-)/).map((part, place) =>
-              part === '-' ? (
-                <Text key={place} style={{ color: theme.textTertiary }}>
-                  {part}
-                </Text>
-              ) : (
-                part
-              ),
-            )}
-          </Text>
-        ))}
+        {/* Equally long, so that large letters shrink equally. */}
+        <Line text={number.slice(0, LENGTH)} />
+        <Line text={number.slice(LENGTH).padEnd(LENGTH, NO_BREAK)} />
       </LeftToRight>
     </View>
+  );
+}
+
+function Line({ text }: { text: string }) {
+  const theme = useTheme();
+  return (
+    <Text
+      selectable
+      numberOfLines={1}
+      adjustsFontSizeToFit
+      style={[styles.line, { color: theme.brand }]}
+    >
+      {text.split(/(-)/).map((part, place) =>
+        part === '-' ? (
+          <Text key={place} style={{ color: theme.textTertiary }}>
+            {part}
+          </Text>
+        ) : (
+          part
+        ),
+      )}
+    </Text>
   );
 }
 
@@ -57,11 +64,10 @@ const styles = StyleSheet.create({
     paddingHorizontal: spacing.sm,
   },
   line: {
-    alignSelf: 'flex-start',
     fontFamily: 'monospace',
     fontSize: typography.sizeXxl,
     fontWeight: typography.weightBold,
     lineHeight: typography.sizeXxl * 1.5,
-    letterSpacing: 1.5,
+    letterSpacing: 1,
   },
 });
