@@ -1,22 +1,29 @@
+import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 
 import { done } from '../../test/people';
 import { clientOf } from '../clientOf';
 import { openPhone, picture } from '../phone';
-import { signUp } from '../signUp';
+import { signIn, signUp } from '../signUp';
 import { twoInChat } from '../twoInChat';
 import { button, write } from '../talk';
+import { lockWith, typePin } from './pin';
+
+/** Shows its code. */
+async function openComputer(): Promise<Page> {
+  const { page } = await openPhone({
+    address: `${inject('backendUrl')}/local/computer`,
+    size: { width: 1000, height: 800 },
+  });
+  await page.getByRole('img', { name: 'QR code' }).waitFor();
+  return page;
+}
 
 test('a linked computer reads the old chats, and nothing more once it is removed', async () => {
   const { amal, omar } = await twoInChat();
   await write(amal, 'The old boat is sold');
   await omar.getByTestId('chat-row').click();
-  const address = `${inject('backendUrl')}/local/computer`;
-  const { page: computer } = await openPhone({
-    address,
-    size: { width: 1000, height: 800 },
-  });
-  await computer.getByRole('img', { name: 'QR code' }).waitFor();
+  const computer = await openComputer();
 
   await amal.goto(inject('appUrl'));
   await button(amal, 'Wendral Web on a computer').click();
@@ -57,30 +64,38 @@ test('a linked computer reads the old chats, and nothing more once it is removed
   await expect.poll(chatKey).toBeGreaterThan(knownKey);
 });
 
-test('the question about a computer waits below the lock', async () => {
+test('a link of a computer waits for somebody who may answer', async () => {
   const { page } = await openPhone();
-  await signUp(page, 'Rania Saleh');
-  await page.getByRole('tab', { name: 'Settings' }).click();
-  await button(page, 'Security').click();
-  await page.getByTestId('security-lock').click();
-  for (const title of ['Create a 4-digit PIN', 'Type the PIN again']) {
-    await page.getByText(title).waitFor();
-    await page.keyboard.type('2580');
-  }
-  await page.getByText('Change PIN').waitFor();
-
+  const { phone } = await signUp(page, 'Rania Saleh');
+  await lockWith(page, '2580');
   const code = `c=${'c'.repeat(43)}&k=${'k'.repeat(43)}`;
   await page.goto(`${inject('appUrl')}/weblink?${code}`);
   await page.getByText('Enter your PIN').waitFor();
-  await page.keyboard.type('1111');
+  await typePin(page, '1111');
   await page.getByText('Wrong PIN. Try again.').waitFor();
   const question = page.getByText('Sign in to Wendral Web?');
   expect(await question.count()).toBe(0);
-  await page.keyboard.type('2580');
+  await typePin(page, '2580');
   await question.waitFor();
   // No browser shows this code any more.
   await button(page, 'Sign in').click();
   await page.getByText('This code has run out').waitFor();
   await button(page, 'OK').click();
   await page.getByRole('tab', { name: 'Chats' }).waitFor();
+
+  const computer = await openComputer();
+  const link = computer.getByText('Open the link');
+  const { pathname, search } = new URL(`${await link.getAttribute('href')}`);
+  const { page: tablet } = await openPhone({
+    address: `${inject('appUrl')}${pathname}${search}`,
+    language: 'ar',
+    dark: true,
+    size: { width: 1280, height: 800 },
+  });
+  await signIn(tablet, phone);
+  await tablet.getByText('تسجيل الدخول إلى Wendral ويب؟').waitFor();
+  await picture(tablet, 'computer-arabic');
+  await button(tablet, 'تسجيل الدخول').click();
+  await tablet.getByText('تم تسجيل الدخول إلى Wendral ويب.').waitFor();
+  await computer.getByText('Newest texts').waitFor();
 });
