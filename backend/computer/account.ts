@@ -66,6 +66,15 @@ type Member = {
   conversations: { title: string | null };
 };
 
+/** Null for what doesn't open: it costs nobody the rest. */
+function opened<Thing>(open: () => Thing): Thing | null {
+  try {
+    return open();
+  } catch {
+    return null;
+  }
+}
+
 export type ReadableText = {
   id: string;
   chat: string;
@@ -100,9 +109,10 @@ export async function openAccount(
         .in('conversation_id', chatsOf(locked)),
     );
     for (const { conversation_id, key_epoch, wrapped_key } of copies) {
-      const box = sodium.fromBase64(wrapped_key);
-      const key = sodium.boxSealOpen(box, keyExchange);
-      keys.set(`${conversation_id}:${key_epoch}`, key);
+      const key = opened(() =>
+        sodium.boxSealOpen(sodium.fromBase64(wrapped_key), keyExchange),
+      );
+      if (key) keys.set(`${conversation_id}:${key_epoch}`, key);
     }
   }
 
@@ -117,7 +127,7 @@ export async function openAccount(
       clientMessageId: message.client_message_id,
       envelope: message.ciphertext,
     };
-    return openText(sealed, key);
+    return opened(() => openText(sealed, key));
   }
 
   return async () => {
@@ -153,7 +163,8 @@ export async function openAccount(
       const other = present.find(({ user_id }) => user_id !== ownId);
       return {
         id: message.id,
-        chat: other?.conversations.title ?? other?.profiles.display_name ?? '',
+        chat:
+          present[0]?.conversations.title ?? other?.profiles.display_name ?? '',
         sender:
           message.sender_id === ownId
             ? 'You'

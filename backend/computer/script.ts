@@ -61,13 +61,15 @@ async function run(): Promise<void> {
   let session = null;
   while (!session) session = await waitForPhone(showCode);
   const readNewest = await openAccount(session);
-  for (let isRemoved = false; !isRemoved; await pause(LOOK_EVERY_MS))
+  for (;;) {
     try {
       showTexts(await readNewest());
     } catch (error) {
+      if (error instanceof RemovedError) break;
       // Without a network the last ones stay.
-      isRemoved = error instanceof RemovedError;
     }
+    await pause(LOOK_EVERY_MS);
+  }
   showTexts([]);
   showPart('removed');
 }
