@@ -83,14 +83,15 @@ async function noteWhyRefused(answer: Response): Promise<void> {
 }
 
 /** The server has the last word on whether a sign-in still holds. */
-function renewRefusedSignIn(): void {
+async function renewRefusedSignIn(): Promise<void> {
   if (performance.now() - renewedAt < RENEW_AGAIN_MS) return;
   renewedAt = performance.now();
   forgetFailedRenewal();
-  supabase.auth
-    .refreshSession()
-    .then(({ data }) => data.session && forgetSignInEnd())
-    .catch(() => undefined);
+  const { data, error } = await supabase.auth.refreshSession();
+  if (data.session) forgetSignInEnd();
+  // By itself the client would go on until the token runs out, in an hour.
+  if (error && isSessionGone(error))
+    await supabase.auth.signOut({ scope: 'local' });
 }
 
 /** The sign-in service's own words for a session that can't be renewed any more. */
@@ -174,7 +175,7 @@ const fetchAsAccount: typeof fetch = async (input, init) => {
   const answer = await fetchInTime(input, init);
   if (answer.status === 401 && !isSignInRequest(String(input))) {
     await noteWhyRefused(answer);
-    renewRefusedSignIn();
+    renewRefusedSignIn().catch(() => undefined); // The next refusal tries again.
   }
   return answer;
 };

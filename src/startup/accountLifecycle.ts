@@ -1,4 +1,4 @@
-import { returnToSlot } from '../features/auth/leaveSlot';
+import { returnToSlot, unlockIfNobodyIsLeft } from '../features/auth/leaveSlot';
 import { usePhoneLinkPromptStore } from '../features/auth/phoneLinkPrompt';
 import { tellOfSignInEnd } from '../features/auth/tellOfSignInEnd';
 import { lockIfOn, openAppLock } from '../features/security/appLock';
@@ -6,6 +6,7 @@ import { networkState } from '../platform/networkState';
 import { findOtherSlotOf } from '../services/accountSwitch';
 import { useAuthStore } from '../services/authStore';
 import { openFirstFaces } from '../services/faces';
+import { leftBehindBy } from '../services/leftBehind';
 import { signedInUserId } from '../services/signedInUser';
 import { restartApp } from '../services/restartApp';
 import { dismissAlerts } from '../store/dialogs';
@@ -39,7 +40,10 @@ export async function prepareAccount(userId: string): Promise<void> {
 /** For somebody who has just signed in, unless they have another slot here. */
 export async function admitAccount(userId: string): Promise<void> {
   const slot = await findOtherSlotOf(userId);
-  await (slot === null ? prepareAccount(userId) : returnToSlot(slot));
+  if (slot !== null) return returnToSlot(slot);
+  // The PIN may be that of somebody who was signed out here.
+  if ((leftBehindBy() ?? userId) !== userId) await unlockIfNobodyIsLeft();
+  await prepareAccount(userId);
 }
 
 function prepare(userId: string): void {

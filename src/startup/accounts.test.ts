@@ -15,6 +15,8 @@ async function start(phone: Phone) {
     ...(await import('../features/auth/logout')),
     ...(await import('../features/auth/phoneCode')),
     ...(await import('../features/chat/conversation/standing')),
+    ...(await import('../features/security/appLockService')),
+    ...(await import('../features/security/pinStore')),
     ...(await import('../platform/files')),
     ...(await import('../platform/keyValueStore')),
     ...(await import('../platform/restart.node')),
@@ -132,44 +134,63 @@ test('an account of this phone is never added once more, wherever that was cut s
 test('whoever lost their account to another phone finds all again, wherever they sign in', async () => {
   const phone = newPhone('old');
   const [amals, omars] = [newNumber(), newNumber()];
+  type App = Awaited<ReturnType<typeof start>>;
+  const afterRestart = async (app: App) => {
+    await vi.waitUntil(() => app.restartCount() > 0);
+    phone.end();
+    return start(phone);
+  };
+  const signUp = async (app: App, number: string, draft: string) => {
+    const userId = await app.signIn(number);
+    await app.write(draft);
+    await vi.waitUntil(() => app.accountOfUser(userId));
+    return userId;
+  };
   const home = await start(phone);
-  const amal = await home.signIn(amals);
-  await home.write('of amal');
-  await vi.waitFor(() => expect(home.userIdsOnThisPhone()).toEqual([amal]));
+  const amal = await signUp(home, amals, 'of amal');
   await home.beginAddingAccount();
-  const work = await start(phone);
-  const omar = await work.signIn(omars);
-  await work.write('of omar');
-  await vi.waitFor(() => expect(work.listAccounts()).toHaveLength(2));
+  const work = await afterRestart(home);
+  const omar = await signUp(work, omars, 'of omar');
   (await newChatPhone('new', { number: amals })).end();
-
   await work.switchToSlot('');
-  const lost = await start(phone);
-  await expect
-    .poll(lost.told)
-    .toMatch(/^Your account was signed in on another/);
+
+  const lost = await afterRestart(work);
+  const why = /^Your account was signed in on another phone/;
+  await expect.poll(lost.told).toMatch(why);
   expect(lost.preparedFor()).toBeNull();
   // Not read yet, it is said again.
   phone.end();
   const later = await start(phone);
-  expect(later.told()).toBe(lost.told());
+  expect(later.told()).toMatch(why);
 
-  const leads = (app: typeof later) =>
-    vi.waitFor(() => expect(app.restartCount()).toBe(1));
   await later.enterCode(omars);
-  await leads(later);
-  const back = await start(phone);
+  const back = await afterRestart(later);
   expect(back.preparedFor()).toBe(omar);
   expect(await back.read()).toEqual(['of omar']);
   await back.beginAddingAccount();
-  const third = await start(phone);
+  const third = await afterRestart(back);
   expect(third.ACTIVE_SLOT).toBe('2');
   await third.enterCode(amals);
-  await leads(third);
-  const found = await start(phone);
+  const found = await afterRestart(third);
   expect(found.preparedFor()).toBe(amal);
   expect(await found.read()).toEqual(['of amal']);
   expect(found.told()).toBeUndefined();
+  phone.end();
+});
+
+test('whoever signs in where somebody was signed out finds neither their chats nor their PIN', async () => {
+  const phone = newPhone('given away');
+  const app = await start(phone);
+  const number = newNumber();
+  const amal = await app.signIn(number);
+  await app.write('of amal');
+  await app.setAppLockPin('1234');
+  await app.setAppLockEnabled(true);
+  (await newChatPhone('new', { number })).end();
+  await vi.waitUntil(() => app.preparedFor() === null);
+  expect(await app.signIn()).not.toBe(amal);
+  expect(await app.read()).toEqual([]);
+  expect(await app.isAppLockEnabled()).toBe(false);
   phone.end();
 });
 

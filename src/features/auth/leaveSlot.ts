@@ -42,6 +42,12 @@ export async function finishLogout(): Promise<void> {
   await leaveSlot();
 }
 
+/** The lock goes with the last account; another one stays locked. */
+export async function unlockIfNobodyIsLeft(): Promise<void> {
+  if (!(await hasOtherAccounts()))
+    await disableAppLock().catch(() => undefined);
+}
+
 /** The person is signed out, whatever becomes of the rest. */
 export async function leaveSlot(): Promise<void> {
   try {
@@ -54,9 +60,7 @@ export async function leaveSlot(): Promise<void> {
       error,
     );
   }
-  // The next account stays locked.
-  if (!(await hasOtherAccounts()))
-    await disableAppLock().catch(() => undefined);
+  await unlockIfNobodyIsLeft();
   keyValueStore.removeItem(SIGNING_OUT_KEY);
   // To where they came from, or to the first of the other accounts.
   await cancelAddingAccount().catch(() => undefined);

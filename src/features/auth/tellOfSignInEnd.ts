@@ -1,7 +1,7 @@
 import { t } from '../../i18n';
 import { forgetSignInEnd, readSignInEnd } from '../../services/signInEnd';
 import { isSigningOut } from '../../services/signOutHooks';
-import { dismissAlerts, showAlert } from '../../store/dialogs';
+import { showAlert } from '../../store/dialogs';
 
 let isTold = false;
 
@@ -10,8 +10,6 @@ export function tellOfSignInEnd(): void {
   const why = readSignInEnd();
   if (why === null || isTold || isSigningOut()) return;
   isTold = true;
-  // What was asked before was about the account.
-  dismissAlerts();
   const close = () => {
     isTold = false;
     forgetSignInEnd();
