@@ -6,13 +6,23 @@ import { useLater } from './useLater';
 /** What is there sooner needs no spinner. */
 const WORTH_A_SPINNER_MS = 300;
 
-/** In the middle of what is being loaded. */
-export function Waiting({ color }: { color?: string }) {
+/** In the middle of what is being loaded, or above what has to wait. */
+export function Waiting({ isAbove = false }: { isAbove?: boolean }) {
   const theme = useTheme();
   const isWorthASpinner = useLater(WORTH_A_SPINNER_MS);
   return (
-    <View style={styles.middle}>
-      {isWorthASpinner && <ActivityIndicator color={color ?? theme.brand} />}
+    <View
+      style={[
+        styles.middle,
+        isAbove && [
+          StyleSheet.absoluteFill,
+          { backgroundColor: theme.overlay },
+        ],
+      ]}
+    >
+      {isWorthASpinner && (
+        <ActivityIndicator color={isAbove ? '#FFFFFF' : theme.brand} />
+      )}
     </View>
   );
 }

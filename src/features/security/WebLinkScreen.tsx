@@ -22,5 +22,5 @@ export function WebLinkScreen({ c, k }: { c?: string; k?: string }) {
       link ? linkBrowser(link, () => setIsAgreed(true)) : sayNotLinked()
     ).then(leave);
   }, [link, leave]);
-  return isAgreed && <Waiting />;
+  return isAgreed && <Waiting isAbove />;
 }

@@ -111,11 +111,7 @@ export function ScanQrScreen({ forWeb }: { forWeb: boolean }) {
             : t('addPeople', isUnknown ? 'notWendralCode' : 'pointCamera')}
         </Text>
       )}
-      {isLinking && (
-        <View style={styles.waiting}>
-          <Waiting color={WHITE} />
-        </View>
-      )}
+      {isLinking && <Waiting isAbove />}
     </View>
   );
 }
@@ -182,7 +178,6 @@ const styles = StyleSheet.create({
     gap: spacing.lg,
     padding: spacing.xl,
   },
-  waiting: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },
   text: {
     maxWidth: 260,
     color: WHITE,
