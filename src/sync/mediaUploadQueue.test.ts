@@ -191,15 +191,7 @@ test('the server lets go of a file that both have, and a new phone gets it back'
   await expect.poll(isLetGo, wait).toBeTruthy();
   await runJob('storage and media requests');
 
-  // The old phone is lost before the new one asks for anything.
-  await done(
-    amal.app.supabase.rpc('claim_active_device', {
-      p_device_id: crypto.randomUUID(),
-      p_device_name: 'New',
-      p_platform: 'android',
-      p_app_version: null,
-    }),
-  );
+  // The old phone is lost.
   amal.end();
   const newPhone = await newChatPhone('amal again', {
     number: amal.number,
