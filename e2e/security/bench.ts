@@ -52,31 +52,34 @@ const whenSeen = async (page: Page, what: 'pad' | 'chats'): Promise<number> => {
 };
 
 test('the lock is there before the chats, and they are there after it', async () => {
-  const { page, slowDown, speedUp, close } = await openPhoneInUse({
+  const { page, slowDown, close } = await openPhoneInUse({
     watch: watchScreen,
   });
   const list = new URL('/chats', page.url()).href;
 
-  async function starts(what: 'pad' | 'chats'): Promise<number> {
-    const times: number[] = [];
-    for (let count = 0; count < STARTS; count += 1) {
-      await page.goto(list);
-      times.push(await whenSeen(page, what));
-    }
-    return middleOf(times);
+  /** What the settings change. */
+  const setLock = (isOn: boolean) =>
+    page.evaluate(
+      (flag) =>
+        localStorage.setItem('secure:ovu_wendral_app_lock_enabled', flag),
+      String(isOn),
+    );
+  async function start(what: 'pad' | 'chats'): Promise<number> {
+    await setLock(what === 'pad');
+    await page.goto(list);
+    return whenSeen(page, what);
   }
 
-  await slowDown();
-  const unlocked = await starts('chats');
-  await speedUp();
   await lockWith(page, PIN);
   await slowDown();
-  const locked = await starts('pad');
+  const ratios: number[] = [];
+  // In turns, so that what else the machine does weighs on both.
+  for (let count = 0; count < STARTS; count += 1)
+    ratios.push((await start('pad')) / (await start('chats')));
 
   const opening: number[] = [];
   for (let count = 0; count < STARTS; count += 1) {
-    await page.goto(list);
-    await whenSeen(page, 'pad');
+    await start('pad');
     expect(await page.evaluate(() => seenAt.chats)).toBeUndefined();
     for (const digit of PIN) {
       await pause(BETWEEN_KEYS_MS);
@@ -86,10 +89,6 @@ test('the lock is there before the chats, and they are there after it', async ()
     opening.push(chats - (await page.evaluate(() => lastKeyAt)));
   }
   close();
-  within(
-    'start to the PIN pad / to the chats without it',
-    locked / unlocked,
-    1,
-  );
+  within('start to the PIN pad / to the chats without it', middleOf(ratios), 1);
   within('last digit to the chats', middleOf(opening), 100, 'ms');
 });
