@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { newPhone } from '../../../test/phone';
 
@@ -7,10 +7,15 @@ const FAILS = 'wendral_app_lock_pin_fails';
 
 const start = () =>
   newPhone('phone', { backendUrl: 'http://127.0.0.1:9' }).start(async () => ({
+    ...(await import('./appLock')),
     ...(await import('./appLockService')),
     ...(await import('./pinStore')),
+    ...(await import('../chat/visibleChat')),
+    ...(await import('../../platform/appState.node')),
     ...(await import('../../platform/secureStore')),
     ...(await import('../../services/appLockHold')),
+    ...(await import('../../services/authStore')),
+    ...(await import('../../store/appLockState')),
   }));
 
 let app: Awaited<ReturnType<typeof start>>;
@@ -115,4 +120,78 @@ test('windows of the system hold it off until shortly after the last one', async
   // Nor does a clock that was set back hold it.
   vi.setSystemTime(NOW);
   expect(isAppLockHeld()).toBe(false);
+});
+
+const MINUTE = 60_000;
+
+/** The phone slept for so long: only its clock has gone on. */
+const sleep = (ms: number) => vi.setSystemTime(Date.now() + ms);
+
+describe('whoever comes back', () => {
+  let stop: () => void;
+
+  beforeEach(async () => {
+    vi.useFakeTimers({
+      now: NOW,
+      toFake: ['Date', 'performance', 'setTimeout'],
+    });
+    const session = { user: { id: 'amal' } } as never;
+    app.useAuthStore.setState({ session });
+    await app.setAppLockPin('1234');
+    await app.setAppLockEnabled(true);
+    stop = app.lockWhenAway();
+  });
+  afterEach(() => stop());
+
+  async function leaveWhile(passes: () => void): Promise<boolean> {
+    app.setAppVisibility('background');
+    await vi.waitFor(() => undefined);
+    passes();
+    app.setAppVisibility('active');
+    return app.isAppLocked();
+  }
+
+  test.each<[string, boolean, () => void]>([
+    ['soon', false, () => sleep(MINUTE - 1_000)],
+    ['after a minute', true, () => sleep(MINUTE)],
+    ['with the clock set back', true, () => sleep(-10 * MINUTE)],
+    [
+      'after a minute that the clock hides',
+      true,
+      () => {
+        vi.advanceTimersByTime(10 * MINUTE);
+        sleep(-10 * MINUTE + 5_000);
+      },
+    ],
+  ])('%s: locked %s', async (_, isLocked, passes) => {
+    expect(await leaveWhile(passes)).toBe(isLocked);
+  });
+
+  test('from a window of the system goes on', async () => {
+    await app.withAppLockHeld(async () => {
+      expect(await leaveWhile(() => sleep(10 * MINUTE))).toBe(false);
+    });
+    expect(await leaveWhile(() => sleep(10 * MINUTE))).toBe(true);
+  });
+
+  test('sees no chat before it is open', async () => {
+    app.setFocusedConversation('chat');
+    const seen: (string | null)[] = [];
+    app.onAppInFront(() => seen.push(app.getVisibleConversation()));
+    await leaveWhile(() => sleep(MINUTE));
+    expect(seen).not.toContain('chat');
+    app.openAppLock();
+    expect(seen.at(-1)).toBe('chat');
+  });
+});
+
+test('what can’t be read is locked until it can be', async () => {
+  vi.useRealTimers();
+  const reading = vi.spyOn(app.secureStore, 'getItemAsync');
+  reading.mockRejectedValue(new Error('The key store is busy'));
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined);
+  await app.lockIfOn();
+  expect(app.isAppLocked()).toBe(true);
+  vi.restoreAllMocks();
+  await expect.poll(app.isAppLocked, { timeout: 10_000 }).toBe(false);
 });
