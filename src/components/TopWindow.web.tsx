@@ -22,10 +22,11 @@ function makePlace(): HTMLElement {
 function cover(place: HTMLElement, onBack: () => void): () => void {
   const focused = document.activeElement;
   const below = [...document.body.children].filter(
-    (element) => element instanceof HTMLElement && !element.inert,
+    (element) =>
+      element instanceof HTMLElement && element !== place && !element.inert,
   ) as HTMLElement[];
-  document.body.append(place);
   for (const element of below) element.inert = true;
+  place.inert = false;
   place.focus();
 
   // What listens to the whole page would hear the keys all the same.
@@ -47,17 +48,24 @@ function cover(place: HTMLElement, onBack: () => void): () => void {
     for (const name of KEYS)
       window.removeEventListener(name, bring, { capture: true });
     for (const element of below) element.inert = false;
+    place.inert = true;
     // The last digit opens before the finger is lifted.
     forgetHeldFinger(place.firstElementChild ?? place);
-    place.remove();
     if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
   };
 }
 
-export function TopWindow({ onBack, children }: TopWindowProps) {
+export function TopWindow({ onBack, isLeaving, children }: TopWindowProps) {
   const [place] = useState(makePlace);
   const back = useStableCallback(onBack);
-  useLayoutEffect(() => cover(place, back), [place, back]);
-  useBackOverWindow(true, onBack);
+  useLayoutEffect(() => {
+    document.body.append(place);
+    return () => place.remove();
+  }, [place]);
+  useLayoutEffect(
+    () => (isLeaving ? undefined : cover(place, back)),
+    [place, back, isLeaving],
+  );
+  useBackOverWindow(!isLeaving, onBack);
   return createPortal(children, place);
 }

@@ -18,6 +18,10 @@ export function AppLockGate({ children }: { children: ReactNode }) {
   const [isBuilding, setBuilding] = useState(!isLocked);
   if (!isLocked && !isBuilding) setBuilding(true);
 
+  // It can be seen going.
+  const [shown, setShown] = useState(mode);
+  if (isLocked && shown !== mode) setShown(mode);
+
   useEffect(lockWhenAway, []);
   useEffect(() => {
     if (!isLocked) return;
@@ -35,7 +39,13 @@ export function AppLockGate({ children }: { children: ReactNode }) {
   return (
     <>
       {isBuilding && children}
-      {isLocked && hasSignedInPart() && <LockScreen mode={mode} />}
+      {shown !== 'open' && hasSignedInPart() && (
+        <LockScreen
+          mode={shown}
+          isLeaving={!isLocked}
+          onGone={() => setShown('open')}
+        />
+      )}
     </>
   );
 }
