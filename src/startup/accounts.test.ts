@@ -186,11 +186,26 @@ test('whoever signs in where somebody was signed out finds neither their chats n
   await app.write('of amal');
   await app.setAppLockPin('1234');
   await app.setAppLockEnabled(true);
+  phone.end();
   (await newChatPhone('new', { number })).end();
-  await vi.waitUntil(() => app.preparedFor() === null);
-  expect(await app.signIn()).not.toBe(amal);
-  expect(await app.read()).toEqual([]);
-  expect(await app.isAppLockEnabled()).toBe(false);
+  // It learns so while no screens are there.
+  const asleep = await phone.start(async () => ({
+    ...(await import('../services/supabase')),
+    ...(await import('../sync/catchUp')),
+    ...(await import('../sync/withoutScreens')),
+  }));
+  expect(await asleep.readyAccount()).toBe(amal);
+  await expect(asleep.catchUpAllConversations()).rejects.toThrow('ended');
+  await vi.waitFor(async () =>
+    expect(await asleep.readSavedSession()).toBeNull(),
+  );
+  phone.end();
+
+  const next = await start(phone);
+  expect(next.told()).toMatch(/signed in on another phone/);
+  expect(await next.signIn()).not.toBe(amal);
+  expect(await next.read()).toEqual([]);
+  expect(await next.isAppLockEnabled()).toBe(false);
   phone.end();
 });
 

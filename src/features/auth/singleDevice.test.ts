@@ -14,7 +14,7 @@ test('a removed computer is out at once, and a phone that has confirmed a code s
   await amal.app.ensureDeviceRegistered();
 
   await amal.app.revokeDevice(await computer.app.getCurrentDeviceId());
-  await expect.poll(() => session(computer), { timeout: 15_000 }).toBeNull();
+  await expect.poll(() => session(computer)).toBeNull();
   await amal.app.checkStillActive();
   expect(session(amal)).not.toBeNull();
 });
