@@ -105,6 +105,33 @@ test('two people find each other and talk, and one starts anew', async () => {
   expect(again.keyStoreWaits).toEqual(['opens ovu_account_slots_v1']);
 }, 240_000);
 
+test('a phone with a PIN asks for it when it starts anew', async () => {
+  const typePin = async (person: ReturnType<typeof owner>) => {
+    for (const digit of '1209') await person.press(digit);
+  };
+  const first = start('locked');
+  const amal = owner('Amal Haddad', first);
+  await amal.signUp();
+  await amal.press('Settings');
+  await amal.press('Security');
+  await amal.press('App Lock');
+  await amal.see('Create a 4-digit PIN');
+  await typePin(amal);
+  await amal.see('Type the PIN again');
+  await typePin(amal);
+  await amal.see('Change PIN');
+  first.end();
+
+  const again = owner('Amal Haddad', start('locked'));
+  await again.see('Enter your PIN');
+  await again.press('Forgot PIN?');
+  await again.see('Forgot your PIN?');
+  await again.press('Cancel');
+  await typePin(again);
+  await again.press('New chat');
+  await again.see('Find by username');
+}, 240_000);
+
 test('a photo of somebody whose code is scanned opens, and is answered with a GIF', async () => {
   const amal = owner('Amal Haddad', start('amal with photos'));
   const username = await amal.signUp();
