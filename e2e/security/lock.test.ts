@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
+import { chats } from '../../src/i18n/ar/chats';
 import { setHidden } from '../notifications/tray';
 import { picture } from '../phone';
 import { button, choose, write } from '../talk';
@@ -102,4 +103,20 @@ test('whoever finds the page after a minute finds a PIN pad and nothing else', a
   await amal.keyboard.type('1234');
   await title.waitFor({ state: 'detached' });
   await button(amal, 'Attach a file').waitFor();
+
+  // On a computer, in Arabic, where the keys stand as on every phone.
+  await amal.setViewportSize({ width: 1280, height: 800 });
+  await amal.evaluate(() => localStorage.setItem('secure:ovu_language', 'ar'));
+  await amal.reload();
+  const arabic = amal.getByText(chats.lock.enterTitle);
+  await arabic.waitFor();
+  await picture(amal, 'lock-arabic');
+  const xOf = async (key: string) =>
+    (await amal.getByTestId(`pin-key-${key}`).boundingBox())?.x;
+  expect(await xOf('1')).toBeLessThan((await xOf('3')) ?? 0);
+  expect(await reachable(amal)).toEqual([]);
+  await amal.keyboard.type('129');
+  await amal.keyboard.press('Backspace');
+  await amal.keyboard.type('34');
+  await arabic.waitFor({ state: 'detached' });
 });

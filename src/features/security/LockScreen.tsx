@@ -124,7 +124,10 @@ function Locked(leaving: LeavingProps) {
                 reach={8}
                 onPress={() => setSignOut('asked')}
               >
-                <Text style={[styles.forgot, { color: theme.brand }]}>
+                <Text
+                  maxFontSizeMultiplier={1.3}
+                  style={[styles.forgot, { color: theme.brand }]}
+                >
                   {t('lock', 'forgot')}
                 </Text>
               </Pressable>
