@@ -45,9 +45,10 @@ export function PhoneCodeForm({ purpose, label, failed, testID }: Props) {
 
   async function sendCode() {
     const phone = toE164(countryCode, number);
+    // Also when refused: who has to wait got a code before the application was closed.
+    setSentTo(phone);
     await phoneCodes[purpose].send(phone);
     haptics.selection();
-    setSentTo(phone);
     enterCode(phone);
   }
   const enterCode = (phone: string) =>
