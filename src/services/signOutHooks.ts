@@ -3,25 +3,13 @@ import { scopedKey } from './accountSlots';
 
 /**
  * Stands from the wish to sign out until nothing of the account is left, and says
- * which of its sign-ins end: all, the one in this slot, or none, since that has
- * moved to another slot.
+ * which of its sign-ins end: all, the one in this slot, none, since that has moved to
+ * another slot, or all if the server has deleted the account as it was asked to.
  */
 export const SIGNING_OUT_KEY = scopedKey('ovu_signing_out');
 
-let isDeleting = false;
-
 export const isSigningOut = () =>
-  isDeleting || keyValueStore.getItem(SIGNING_OUT_KEY) !== null;
-
-/** An account that is being deleted takes its sign-in along, in its own time. */
-export async function whileDeleting(job: () => Promise<void>): Promise<void> {
-  isDeleting = true;
-  try {
-    await job();
-  } finally {
-    isDeleting = false;
-  }
-}
+  keyValueStore.getItem(SIGNING_OUT_KEY) !== null;
 
 type Clear = () => void | Promise<void>;
 

@@ -111,6 +111,12 @@ export const isSessionGone = (error: AuthError): boolean =>
   isAuthSessionMissingError(error) ||
   SESSION_IS_GONE.includes(error.code ?? '');
 
+/** Asks the server. False also where it isn't reached. */
+export async function isSignInGone(): Promise<boolean> {
+  const { error } = await supabase.auth.getUser();
+  return error !== null && isSessionGone(error);
+}
+
 /** A session, or the service's word that there will be none. */
 function settlesRenewal(answer: unknown): boolean {
   if (isSession(answer)) return true;

@@ -17,6 +17,7 @@ const load = async () => ({
   ...(await import('../../platform/restart.node')),
   ...(await import('../../services/accountSecureStore')),
   ...(await import('../../services/authStore')),
+  ...(await import('../../services/supabase')),
 });
 
 async function start(name: string) {
@@ -65,42 +66,57 @@ const filesOf = (folder: string) =>
     .filter((entry) => entry.isFile())
     .map((entry) => readFileSync(join(entry.parentPath, entry.name), 'latin1'));
 
-test.each(['signing out', 'a sign-out cut short', 'deleting the account'])(
-  '%s leaves nothing of the person on the phone',
-  async (way) => {
-    let app = await start(way);
-    const number = newNumber();
-    await app.sendPhoneCode(number);
-    await app.verifyPhoneCode(number, await codeFor(number));
-    const username = `leaves.${number.slice(-6)}`;
-    await app.completeProfileSetup(username, 'Leaves');
-    await app.useAuthStore.getState().refreshProfile();
-    await app.setItemAsync('ovu_identity_kx_priv', 'a key');
-    await app.savePhoneContact({ userId: 'x', phone: '1', name: 'A friend' });
-    const traces = [username, number.slice(1), 'a key', 'A friend', 'token'];
-    const found = () =>
-      traces.filter((trace) =>
-        filesOf(app.phone.folder).some((text) => text.includes(trace)),
-      );
-    expect(found()).toEqual(traces);
+test.each([
+  'signing out',
+  'a sign-out cut short',
+  'deleting the account',
+  'a deletion cut short',
+])('%s leaves nothing of the person on the phone', async (way) => {
+  let app = await start(way);
+  const number = newNumber();
+  await app.sendPhoneCode(number);
+  await app.verifyPhoneCode(number, await codeFor(number));
+  const username = `leaves.${number.slice(-6)}`;
+  await app.completeProfileSetup(username, 'Leaves');
+  await app.useAuthStore.getState().refreshProfile();
+  await app.setItemAsync('ovu_identity_kx_priv', 'a key');
+  await app.savePhoneContact({ userId: 'x', phone: '1', name: 'A friend' });
+  const traces = [username, number.slice(1), 'a key', 'A friend', 'token'];
+  const found = () =>
+    traces.filter((trace) =>
+      filesOf(app.phone.folder).some((text) => text.includes(trace)),
+    );
+  expect(found()).toEqual(traces);
 
-    if (way === 'signing out') {
-      app.phone.setOnline(false);
-      await expect(app.logout()).rejects.toBeInstanceOf(app.AuthError);
-      expect(found()).toEqual(traces);
-      app.phone.setOnline(true);
-      await app.logout();
-    } else if (way === 'a sign-out cut short') {
-      app.keyValueStore.setItem('ovu_signing_out', 'global');
+  if (way === 'signing out') {
+    app.phone.setOnline(false);
+    await expect(app.logout()).rejects.toBeInstanceOf(app.AuthError);
+    expect(found()).toEqual(traces);
+    app.phone.setOnline(true);
+    await app.logout();
+  } else if (way === 'a sign-out cut short') {
+    app.keyValueStore.setItem('ovu_signing_out', 'global');
+    app.phone.end();
+    app = { ...(await app.phone.start(load)), phone: app.phone };
+    await app.finishLogout();
+  } else if (way === 'a deletion cut short') {
+    const cutShort = async () => {
+      app.keyValueStore.setItem('ovu_signing_out', 'deleting');
       app.phone.end();
       app = { ...(await app.phone.start(load)), phone: app.phone };
       await app.finishLogout();
-    } else {
-      await app.sendReauthCode();
-      await app.deleteAccountWithCode(number, await codeFor(number));
-    }
-    expect(found()).toEqual([]);
-    // Something still running for the person fails instead of starting anew.
-    await expect(app.getPhoneContacts()).rejects.toThrow('removed');
-  },
-);
+    };
+    await cutShort();
+    expect(found()).toEqual(traces);
+    await app.sendReauthCode();
+    await app.verifyPhoneCode(number, await codeFor(number));
+    await app.supabase.rpc('delete_own_account');
+    await cutShort();
+  } else {
+    await app.sendReauthCode();
+    await app.deleteAccountWithCode(number, await codeFor(number));
+  }
+  expect(found()).toEqual([]);
+  // Something still running for the person fails instead of starting anew.
+  await expect(app.getPhoneContacts()).rejects.toThrow('removed');
+});

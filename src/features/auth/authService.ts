@@ -2,9 +2,9 @@ import { t } from '../../i18n';
 import { keyValueStore } from '../../platform/keyValueStore';
 import { asFreshSignIn } from '../../services/freshSignIn';
 import { answerOf, ServerError } from '../../services/serverAnswer';
-import { currentUserId, supabase } from '../../services/supabase';
+import { isSignInGone, supabase } from '../../services/supabase';
 import { restartApp } from '../../services/restartApp';
-import { SIGNING_OUT_KEY, whileDeleting } from '../../services/signOutHooks';
+import { SIGNING_OUT_KEY } from '../../services/signOutHooks';
 import { leaveSlot } from './leaveSlot';
 import { failure, verifyPhoneCode } from './phoneCode';
 import { AuthError, USERNAME_PATTERN } from './signInRules';
@@ -156,17 +156,20 @@ export async function deleteAccountWithCode(
   await deleteSignedInAccount();
 }
 
-const deleteSignedInAccount = (): Promise<void> =>
-  whileDeleting(async () => {
-    try {
-      await callProcedure('delete_own_account', {});
-    } catch (error) {
-      // The sign-in may have gone with the account before the answer came.
-      if ((await currentUserId()) !== null) throw error;
+async function deleteSignedInAccount(): Promise<void> {
+  keyValueStore.setItem(SIGNING_OUT_KEY, 'deleting');
+  try {
+    await callProcedure('delete_own_account', {});
+  } catch (error) {
+    // The account may have gone before the answer came.
+    if (!(await isSignInGone())) {
+      keyValueStore.removeItem(SIGNING_OUT_KEY);
+      throw error;
     }
-    keyValueStore.setItem(SIGNING_OUT_KEY, 'local');
-    const { error } = await supabase.auth.signOut({ scope: 'local' });
-    await leaveSlot();
-    // The account is gone; a session that couldn't end must not stay on screen.
-    if (error) await restartApp();
-  });
+  }
+  keyValueStore.setItem(SIGNING_OUT_KEY, 'local');
+  const { error } = await supabase.auth.signOut({ scope: 'local' });
+  await leaveSlot();
+  // The account is gone; a session that couldn't end must not stay on screen.
+  if (error) await restartApp();
+}

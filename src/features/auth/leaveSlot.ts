@@ -12,7 +12,7 @@ import { useAuthStore } from '../../services/authStore';
 import { markFreshSignIn } from '../../services/freshSignIn';
 import { leftBehindBy } from '../../services/leftBehind';
 import { SIGNING_OUT_KEY } from '../../services/signOutHooks';
-import { copySessionTo, supabase } from '../../services/supabase';
+import { copySessionTo, isSignInGone, supabase } from '../../services/supabase';
 import { disableAppLock } from '../security/appLockService';
 import { removeSignIn, wipeSlotLocalData } from './wipeSlot';
 
@@ -35,6 +35,9 @@ export async function returnToSlot(slot: SlotId): Promise<void> {
 export async function finishLogout(): Promise<void> {
   const mark = keyValueStore.getItem(SIGNING_OUT_KEY);
   if (mark === null) return;
+  // Whoever was about to delete the account keeps it where that didn't happen.
+  if (mark === 'deleting' && !(await isSignInGone()))
+    return keyValueStore.removeItem(SIGNING_OUT_KEY);
   const scope = mark === 'local' ? 'local' : 'global';
   // Where the server isn't reached, the phone forgets the session by itself.
   if (mark !== 'moved')
