@@ -96,7 +96,6 @@ test('a deleted file that the server has let go of comes back from the sender’
   await expect.poll(() => contents(omar), WAIT).toEqual([hashOf(bytes)]);
   const isLetGo = async () => {
     await runJob('expire stored media');
-    await runJob('storage and media requests');
     const { data } = await omar.app.supabase
       .from('attachments')
       .select('storage_deleted_at')
@@ -105,6 +104,8 @@ test('a deleted file that the server has let go of comes back from the sender’
   };
   const [file] = await omar.files(chat);
   await expect.poll(isLetGo, WAIT).toBeTruthy();
+  // Another test may have let it go, and this one takes it away.
+  await runJob('storage and media requests');
   await omar.app.deleteLocalMedia();
   const tapped = { id: file!.id, localUri: null };
   expect(await omar.app.ensureAttachmentCached(tapped, { force: true })).toBe(
