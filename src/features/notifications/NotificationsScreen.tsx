@@ -5,6 +5,7 @@ import { StyleSheet, Text } from 'react-native';
 import { Button } from '../../components/Button';
 import { Card } from '../../components/Card';
 import { Icon } from '../../components/Icon';
+import { LoadFailed } from '../../components/LoadFailed';
 import { Screen } from '../../components/Screen';
 import { StateView } from '../../components/StateView';
 import { ToggleRow } from '../../components/ToggleRow';
@@ -49,13 +50,10 @@ export function NotificationsScreen() {
   return (
     <Screen>
       {failed ? (
-        <StateView
-          icon="cloud-offline-outline"
+        <LoadFailed
           title={t('notificationsScreen', 'loadFailedTitle')}
           message={t('notificationsScreen', 'loadFailed')}
-          action={
-            <Button size="sm" label={t('common', 'retry')} onPress={load} />
-          }
+          onRetry={load}
         />
       ) : (
         <StateView loading title={t('notificationsScreen', 'loading')} />

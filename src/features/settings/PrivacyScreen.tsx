@@ -1,7 +1,7 @@
 import { useRef } from 'react';
 import { StyleSheet, type View } from 'react-native';
 
-import { Button } from '../../components/Button';
+import { LoadFailed } from '../../components/LoadFailed';
 import { Screen } from '../../components/Screen';
 import { SelectRow } from '../../components/SelectRow';
 import { StateView } from '../../components/StateView';
@@ -54,17 +54,10 @@ export function PrivacyScreen() {
     return (
       <Screen>
         {hasFailed ? (
-          <StateView
-            icon="cloud-offline-outline"
+          <LoadFailed
             title={t('privacyScreen', 'loadFailedTitle')}
             message={t('privacyScreen', 'loadFailed')}
-            action={
-              <Button
-                size="sm"
-                label={t('common', 'retry')}
-                onPress={() => void load()}
-              />
-            }
+            onRetry={() => void load()}
           />
         ) : (
           <StateView loading title={t('privacyScreen', 'loading')} />

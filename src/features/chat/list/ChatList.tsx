@@ -1,20 +1,14 @@
 import { FlashList, type FlashListRef } from '@shopify/flash-list';
-import {
-  useCallback,
-  useRef,
-  useState,
-  type ReactElement,
-  type Ref,
-} from 'react';
+import { useCallback, useRef, type ReactElement, type Ref } from 'react';
 import {
   Platform,
-  RefreshControl,
   StyleSheet,
   type TextInput,
   useWindowDimensions,
   View,
 } from 'react-native';
 
+import { usePullToRefresh } from '../../../components/usePullToRefresh';
 import type { ConversationPreview } from '../../../database/records';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { AboveChats } from './AboveChats';
@@ -59,7 +53,7 @@ export function ChatList(props: Props) {
   const height = useRowHeight();
   const room = useRoomForNewChat();
   const list = useRef<FlashListRef<ConversationPreview>>(null);
-  const [isRefreshing, setIsRefreshing] = useState(false);
+  const { refreshControl } = usePullToRefresh(() => syncFromServer(userId));
 
   const { firstSeen, ...place } = useListPlace(list, height);
   const rows = useRowMoves(chats, { list, rowHeight: height, firstSeen });
@@ -79,12 +73,6 @@ export function ChatList(props: Props) {
     [height, today, selectedId, onOpen, onLongPress],
   );
 
-  async function refresh() {
-    setIsRefreshing(true);
-    await syncFromServer(userId);
-    setIsRefreshing(false);
-  }
-
   return (
     <RowsContext value={rows}>
       <FlashList
@@ -98,14 +86,7 @@ export function ChatList(props: Props) {
         keyboardShouldPersistTaps="handled"
         // A browser takes the cursor away also when it scrolls to what is typed.
         keyboardDismissMode={Platform.OS === 'web' ? 'none' : 'on-drag'}
-        refreshControl={
-          <RefreshControl
-            refreshing={isRefreshing}
-            onRefresh={() => void refresh()}
-            tintColor={theme.brand}
-            colors={[theme.brand]}
-          />
-        }
+        refreshControl={refreshControl}
         ListHeaderComponent={
           <>
             <AboveChats searchRef={props.searchRef} />
