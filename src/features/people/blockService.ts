@@ -21,9 +21,8 @@ export const useKnownBlocks = create<Record<string, boolean>>()(() => ({}));
 onSignOut(() => useKnownBlocks.setState({}, true));
 
 /** An answer that comes after a sign-out says nothing about the next user. */
-function note(ownUserId: string, userId: string, isBlocked: boolean): void {
-  if (signedInUserId() === ownUserId)
-    useKnownBlocks.setState({ [userId]: isBlocked });
+function note(ownUserId: string, blocks: Record<string, boolean>): void {
+  if (signedInUserId() === ownUserId) useKnownBlocks.setState(blocks);
 }
 
 let changes = 0;
@@ -37,7 +36,7 @@ export async function blockUser(userId: string): Promise<void> {
       .insert({ blocker_id: ownUserId, blocked_id: userId }),
   );
   changes += 1;
-  note(ownUserId, userId, true);
+  note(ownUserId, { [userId]: true });
   const chat = await findDirectChat(userId).catch(() => null);
   if (chat !== null) hidePresence(chat);
 }
@@ -52,7 +51,7 @@ export async function unblockUser(userId: string): Promise<void> {
       .eq('blocked_id', userId),
   );
   changes += 1;
-  note(ownUserId, userId, false);
+  note(ownUserId, { [userId]: false });
 }
 
 /** Asks the server whether the user blocked them. */
@@ -66,7 +65,7 @@ export async function learnBlock(userId: string): Promise<void> {
     .eq('blocked_id', userId);
   const isBlocked = answerOf(answer).length > 0;
   // One that was set meanwhile is newer than the answer.
-  if (before === changes) note(ownUserId, userId, isBlocked);
+  if (before === changes) note(ownUserId, { [userId]: isBlocked });
 }
 
 const blockedRow = rowShape('blocked person', {
@@ -92,7 +91,10 @@ export async function getBlockedUsers(): Promise<BlockedUser[]> {
     .retry(false);
   const rows = blockedRow.readAll(answerOf(answer));
   if (before === changes)
-    for (const row of rows) note(ownUserId, row.blocked_id, true);
+    note(
+      ownUserId,
+      Object.fromEntries(rows.map(({ blocked_id }) => [blocked_id, true])),
+    );
   return rows.map(({ blocked_id, created_at, profiles }) => ({
     id: blocked_id,
     username: profiles?.username ?? '',
