@@ -50,7 +50,7 @@ export async function verifyPhoneCode(
 const NEEDS_NEW_SIGN_IN = 'PT422';
 
 /** The account that is signed in gets the number once its code is confirmed. */
-export async function sendLinkPhoneCode(phone: string): Promise<void> {
+async function sendLinkPhoneCode(phone: string): Promise<void> {
   const { error } = await supabase.auth.updateUser({ phone });
   if (error?.code === NEEDS_NEW_SIGN_IN)
     throw failure(error, t('linkPhone', 'computersFirst'));

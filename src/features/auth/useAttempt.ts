@@ -24,5 +24,5 @@ export function useAttempt() {
     }
   }
 
-  return { attempt, isBusy, error, setError };
+  return { attempt, isBusy, error };
 }
