@@ -87,12 +87,17 @@ test.each([
       filesOf(app.phone.folder).some((text) => text.includes(trace)),
     );
   expect(found()).toEqual(traces);
+  const loseAnswerTo = (request: string) =>
+    app.phone.setFate((url) =>
+      url.includes(request) ? 'loses its answer' : 'arrives',
+    );
 
   if (way === 'signing out') {
     app.phone.setOnline(false);
     await expect(app.logout()).rejects.toBeInstanceOf(app.AuthError);
     expect(found()).toEqual(traces);
     app.phone.setOnline(true);
+    loseAnswerTo('/logout');
     await app.logout();
   } else if (way === 'a sign-out cut short') {
     app.keyValueStore.setItem('ovu_signing_out', 'global');
@@ -114,6 +119,7 @@ test.each([
     await cutShort();
   } else {
     await app.sendReauthCode();
+    loseAnswerTo('/delete_own_account');
     await app.deleteAccountWithCode(number, await codeFor(number));
   }
   expect(found()).toEqual([]);

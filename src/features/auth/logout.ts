@@ -1,7 +1,7 @@
 import { keyValueStore } from '../../platform/keyValueStore';
 import { signOutReleasingPushToken } from '../../services/pushToken';
 import { SIGNING_OUT_KEY } from '../../services/signOutHooks';
-import { supabase } from '../../services/supabase';
+import { isSignInGone, supabase } from '../../services/supabase';
 import { leaveSlot } from './leaveSlot';
 import { AuthError } from './signInRules';
 
@@ -12,7 +12,9 @@ export async function logout(): Promise<void> {
     const { error } = await signOutReleasingPushToken(() =>
       supabase.auth.signOut(),
     );
-    if (error) throw new AuthError(error.message, { cause: error });
+    // Perhaps only the answer was lost.
+    if (error && !(await isSignInGone()))
+      throw new AuthError(error.message, { cause: error });
   } catch (error) {
     keyValueStore.removeItem(SIGNING_OUT_KEY);
     throw error;
