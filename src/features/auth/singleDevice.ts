@@ -59,23 +59,30 @@ export function startSingleDeviceGuard(userId: string): () => void {
     config: {},
     listen: (joining) =>
       joining.on('broadcast', { event: CLAIMED }, () => void claimOrCheck()),
-    onJoined: () => void tellOthers(),
+    onJoined: tellOthers,
   });
 
-  /** They would notice with their next request. So they do at once. */
-  async function tellOthers(): Promise<void> {
+  /** Otherwise they would notice only with their next request. */
+  function tellOthers(): void {
     const { joined } = channel;
     if (!owesNews || !joined) return;
     owesNews = false;
-    const payload = { deviceId: await getCurrentDeviceId() };
-    await joined.send({ type: 'broadcast', event: CLAIMED, payload });
+    getCurrentDeviceId()
+      .then((deviceId) =>
+        joined.send({
+          type: 'broadcast',
+          event: CLAIMED,
+          payload: { deviceId },
+        }),
+      )
+      .catch(() => undefined); // With that request, then.
   }
 
   const stops = [
     () => channel.leave(),
     onAccountClaimed(() => {
       owesNews = true;
-      void tellOthers();
+      tellOthers();
     }),
     appState.onChange((visibility) => {
       if (visibility === 'active') void claimOrCheck();
