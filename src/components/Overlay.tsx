@@ -83,6 +83,7 @@ function OverlayWindow({
   const { height } = useWindowDimensions();
   const reducedMotion = useReducedMotion();
   const gone = useStableCallback(onGone);
+  const isOnTop = useOpensUnlocked(!isCovered);
   useBackOverWindow(visible, onDismiss);
   useQuietReturn(true);
   useEffect(() => {
@@ -122,7 +123,7 @@ function OverlayWindow({
 
   // Mounted anew each time: in browsers the youngest window lies on top. It would
   // also lie over the screen to which its choice has led.
-  if (isCovered) return null;
+  if (!isOnTop) return null;
   return (
     <Modal
       visible
