@@ -75,15 +75,22 @@ test('whoever finds the page after a minute finds a PIN pad and nothing else', a
 
   await amal.reload();
   await title.waitFor();
-  const pause = amal.getByText(
-    /^Too many wrong PINs. Try again in 0:[123]\d.$/,
-  );
-  for (let count = 0; count < 5; count += 1) {
-    expect(await pause.count()).toBe(0);
-    await amal.keyboard.type('9876');
-    await amal.getByLabel('0 of 4 digits').waitFor();
+  const pause = amal.getByText(/^Too many wrong PINs. Try again in \d:\d\d.$/);
+  async function typeWrongPins() {
+    for (let count = 0; count < 5; count += 1) {
+      expect(await pause.count()).toBe(0);
+      await amal.keyboard.type('9876');
+      await amal.getByLabel('0 of 4 digits').waitFor();
+    }
+    await pause.waitFor();
   }
-  await pause.waitFor();
+  const sitOut = async (time: string) => {
+    await amal.clock.fastForward(time);
+    await pause.waitFor({ state: 'detached' });
+  };
+  await typeWrongPins();
+  await sitOut('00:30');
+  await typeWrongPins();
   await picture(amal, 'lock-paused');
   await amal.reload();
   await pause.waitFor();
@@ -98,8 +105,7 @@ test('whoever finds the page after a minute finds a PIN pad and nothing else', a
   expect(await reachable(amal)).toEqual([]);
   await amal.context().setOffline(false);
 
-  await amal.clock.fastForward('00:30');
-  await pause.waitFor({ state: 'detached' });
+  await sitOut('01:00');
   await amal.keyboard.type('1234');
   await title.waitFor({ state: 'detached' });
   await button(amal, 'Attach a file').waitFor();
