@@ -205,7 +205,9 @@ function Dots(props: {
     transform: [{ translateX: offset.get() }],
   }));
   return (
-    <Animated.View style={[{ marginVertical: space }, shaken]}>
+    <Animated.View
+      style={[{ marginTop: space + spacing.sm, marginBottom: space }, shaken]}
+    >
       <LeftToRight role="img" accessible aria-label={label} style={styles.dots}>
         {Array.from({ length: PIN_LENGTH }, (_, index) => (
           <View
@@ -232,7 +234,7 @@ const styles = StyleSheet.create({
   },
   sideBySide: { flexDirection: 'row', gap: spacing.xxxl },
   words: { width: '100%', maxWidth: 400, alignItems: 'center' },
-  besideKeys: { width: 'auto', flexShrink: 1 },
+  besideKeys: { width: 260, flexShrink: 1 },
   title: { textAlign: 'center' },
   // Two lines keep their room: nothing moves when there are words for them.
   subtitle: {
