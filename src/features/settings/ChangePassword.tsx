@@ -4,7 +4,9 @@ import { StyleSheet, Text, type TextInput } from 'react-native';
 import { Button } from '../../components/Button';
 import { Card } from '../../components/Card';
 import { FormError } from '../../components/FormError';
+import { claimAccountIfFresh } from '../../crypto/accountClaim';
 import { useTranslation } from '../../i18n';
+import { markFreshSignIn } from '../../services/freshSignIn';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typeStyles, typography } from '../../theme/tokens';
 import { changePassword } from '../auth/authService';
@@ -30,6 +32,9 @@ export function ChangePassword() {
     if (next !== repeated)
       throw new AuthError(t('accountScreen', 'passwordsDiffer'));
     await changePassword(current, next);
+    // Computers are out now. Claimed anew, the account knows them no longer.
+    markFreshSignIn();
+    claimAccountIfFresh().catch(() => undefined); // Due again at the next return.
     setPasswords(EMPTY);
     setIsChanged(true);
   }
