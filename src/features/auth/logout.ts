@@ -5,16 +5,18 @@ import { isSignInGone, supabase } from '../../services/supabase';
 import { leaveSlot } from './leaveSlot';
 import { AuthError } from './signInRules';
 
+async function endSignIn() {
+  const { error } = await supabase.auth.signOut();
+  // Perhaps only the answer was lost.
+  return { error: error && (await isSignInGone()) ? null : error };
+}
+
 /** Cut short, it is finished at the next start. */
 export async function logout(): Promise<void> {
   keyValueStore.setItem(SIGNING_OUT_KEY, 'global');
   try {
-    const { error } = await signOutReleasingPushToken(() =>
-      supabase.auth.signOut(),
-    );
-    // Perhaps only the answer was lost.
-    if (error && !(await isSignInGone()))
-      throw new AuthError(error.message, { cause: error });
+    const { error } = await signOutReleasingPushToken(endSignIn);
+    if (error) throw new AuthError(error.message, { cause: error });
   } catch (error) {
     keyValueStore.removeItem(SIGNING_OUT_KEY);
     throw error;
