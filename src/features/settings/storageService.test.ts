@@ -31,7 +31,9 @@ test('who clears the cache loses nothing, and gets back nothing deleted', async 
   await expect.poll(() => omar.read(chat), WAIT).toHaveLength(5);
   await expect.poll(() => omar.texts(group), WAIT).toHaveLength(1);
   await omar.write(chat, 'read by Amal');
-  await expect.poll(() => amal.read(chat), WAIT).toHaveLength(6);
+  // It may come before its key does, and nobody has read it then.
+  const unread = () => amal.app.getUnreadIncomingMessageIds(chat, amal.userId);
+  await expect.poll(unread, WAIT).toHaveLength(1);
   await amal.open(chat);
   await expect
     .poll(async () => (await omar.files(chat))[0]?.localUri, WAIT)
