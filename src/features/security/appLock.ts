@@ -41,11 +41,11 @@ async function readMode(): Promise<LockMode | null> {
 /** What can't be read is locked, until it can be. */
 async function lockUnread(): Promise<void> {
   enter('unlock');
-  for (let failures = 1; ; failures += 1) {
-    await new Promise((resolve) => setTimeout(resolve, retryDelay(failures)));
+  for (let failures = 0; ; failures += 1) {
     const known = await readMode();
     if (mode() === 'open') return;
     if (known !== null) return enter(known);
+    await new Promise((resolve) => setTimeout(resolve, retryDelay(failures)));
   }
 }
 
