@@ -3,7 +3,7 @@ import { inject, test } from 'vitest';
 
 import { signUp } from '../../test/people';
 import { codeFor, openPhone, picture } from '../phone';
-import { newNumber } from '../signUp';
+import { newNumber, signIn } from '../signUp';
 import { button, seen } from '../talk';
 
 type OlderAccount = { username: string; password: string; recoveryKey: string };
@@ -87,10 +87,7 @@ test('the owner of an older account gets in without the password, and later with
   await picture(other.page, 'password-phone-added');
 
   await button(page, 'OK').click();
-  await page.getByTestId('login-phone').fill(`+44${number}`);
-  await button(page, 'Continue').click();
-  await page.getByTestId('verify-code').waitFor();
-  await page.keyboard.type(await codeFor(`44${number}`));
+  await signIn(page, `+44${number}`);
   await page.getByRole('tab', { name: 'Chats' }).waitFor();
   await page.getByRole('tab', { name: 'Settings' }).click();
   await button(page, 'Account').click();

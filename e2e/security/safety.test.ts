@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 
-import { codeFor, openPhone, picture } from '../phone';
-import { signUp } from '../signUp';
+import { openPhone, picture } from '../phone';
+import { signIn, signUp } from '../signUp';
 import { button, findByUsername, seen, write } from '../talk';
 
 /** As somebody hears it read aloud. */
@@ -41,10 +41,7 @@ test('two people compare their numbers, and a new phone ends what they verified'
     dark: true,
     size: { width: 1280, height: 800 },
   });
-  await tablet.getByTestId('login-phone').fill(omar.phone);
-  await button(tablet, 'متابعة').click();
-  await tablet.getByText('تحقق من رقمك').waitFor();
-  await tablet.keyboard.type(await codeFor(omar.phone));
+  await signIn(tablet, omar.phone);
   await tablet.getByText('Amal Haddad').click();
   await says(amal.page, 'This device is not yet verified.');
   await button(tablet, 'عرض الملف الشخصي').click();
