@@ -6,7 +6,7 @@ import { scopedKey, type SlotId } from './accountSlots';
  * claimed the account, or this one was removed in the settings.
  */
 const REASONS = ['replaced', 'removed', 'unknown'] as const;
-export type SignInEnd = (typeof REASONS)[number];
+type SignInEnd = (typeof REASONS)[number];
 
 /** Stands until the person has read it, whenever they come back. */
 const endKey = (slot?: SlotId) => scopedKey('ovu_sign_in_end', slot);

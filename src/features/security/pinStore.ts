@@ -18,7 +18,7 @@ const LONGEST_PAUSE_MS = 900_000;
 
 const PIN = new RegExp(`^[0-9]{${PIN_LENGTH}}$`);
 
-export const isValidPin = (pin: string): boolean => PIN.test(pin);
+const isValidPin = (pin: string): boolean => PIN.test(pin);
 
 const hashOf = (salt: string, pin: string): Promise<string> =>
   digest.sha256Async(`${LABEL}:${salt}:${pin}`);
@@ -75,7 +75,7 @@ function pauseAfter(count: number): number {
   return Math.min(FIRST_PAUSE_MS * 2 ** (step - 1), LONGEST_PAUSE_MS);
 }
 
-export type PinCheck = {
+type PinCheck = {
   ok: boolean;
   /** 0 for no pause. */
   pausedUntil: number;
