@@ -4,7 +4,7 @@ import { inject, vi } from 'vitest';
 import type { OutgoingFile } from '../src/database/dao/uploadQueueDao';
 import type { MessageType } from '../src/database/records';
 import type { ConnectionKind } from '../src/platform/networkState.types';
-import { linkBrowser, tokenOf } from './linkBrowser';
+import { linkBrowser } from './linkBrowser';
 import { newPhone } from './phone';
 import { codeTextedTo, newNumber } from './signIn';
 
@@ -128,10 +128,8 @@ export async function newChatPhone(
   };
   let app = await start();
   await app.useAuthStore.getState().initialize();
-  if (linkedTo) {
-    const phoneToken = await tokenOf(linkedTo.app.supabase);
-    await linkBrowser(app.supabase, { phoneToken, url });
-  } else await signIn(app, number, url);
+  if (linkedTo) await linkBrowser(app.supabase, linkedTo.app.supabase, url);
+  else await signIn(app, number, url);
   const { user } = await vi.waitUntil(
     () => app.useAuthStore.getState().session,
   );

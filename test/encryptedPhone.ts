@@ -2,7 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import { expect, inject, vi } from 'vitest';
 
 import type { RemoteMessage } from '../src/services/backendRows';
-import { linkBrowser, tokenOf } from './linkBrowser';
+import { linkBrowser } from './linkBrowser';
 import { newPhone } from './phone';
 import { signIn } from './signIn';
 
@@ -55,10 +55,7 @@ export async function encryptedPhone(
 
   await app.useAuthStore.getState().initialize();
   const userId = linkedTo
-    ? await linkBrowser(supabase, {
-        phoneToken: await tokenOf(linkedTo.supabase),
-        url,
-      })
+    ? await linkBrowser(supabase, linkedTo.supabase, url)
     : await signIn(supabase, undefined, url);
   await vi.waitFor(() => expect(app.signedInUserId()).toBe(userId));
   await app.prepareLocalAccount(userId);

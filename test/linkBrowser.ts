@@ -12,15 +12,14 @@ async function answered(request: Promise<Response>): Promise<unknown> {
   throw new Error(`${answer.status}: ${await answer.text()}`);
 }
 
-type PhoneOfAccount = { phoneToken: string; url?: string };
-
 /**
  * Signs a browser in by the code that it shows and a phone reads. An account has
  * one phone, so this is how somebody has a second device.
  */
 export async function linkBrowser(
   browser: SupabaseClient,
-  { phoneToken, url = inject('backendUrl') }: PhoneOfAccount,
+  phone: SupabaseClient,
+  url = inject('backendUrl'),
 ): Promise<string> {
   await sodium.ready;
   const { publicKey, privateKey } = sodium.crypto_box_keypair();
@@ -31,7 +30,7 @@ export async function linkBrowser(
     webPublicKey: sodium.to_base64(publicKey),
   });
   await answered(fetch(address, { method: 'PUT', body }));
-  const headers = { Authorization: `Bearer ${phoneToken}` };
+  const headers = { Authorization: `Bearer ${await tokenOf(phone)}` };
   await answered(fetch(address, { method: 'POST', headers, body }));
   const collected = await answered(fetch(`${address}?code=${code}`));
   const sealed = sodium.from_base64((collected as { session: string }).session);

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 
 import { sql } from '../../backend/sql';
 import { openChat, readChat, readNotices, write } from './chats';
-import { linkBrowser, tokenOf } from '../../test/linkBrowser';
+import { linkBrowser } from '../../test/linkBrowser';
 import { ownServer } from '../../test/ownServer';
 import {
   done,
@@ -83,7 +83,7 @@ test('lets nobody change how its owner gets in', async () => {
   await database.run(sql`
     update auth.sessions set created_at = now() - interval '11 minutes'`);
   const computer = newClient(url);
-  await linkBrowser(computer, { phoneToken: await tokenOf(named), url });
+  await linkBrowser(computer, named, url);
   await named.auth.refreshSession();
   for (const client of [named, computer]) {
     expect(await change(client, { password })).toMatch(/present password/);

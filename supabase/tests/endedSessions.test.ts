@@ -30,7 +30,7 @@ async function enter(phone: string): Promise<SupabaseClient> {
 
 async function link(phone: SupabaseClient): Promise<SupabaseClient> {
   const browser = newClient(url);
-  await linkBrowser(browser, { phoneToken: await tokenOf(phone), url });
+  await linkBrowser(browser, phone, url);
   return browser;
 }
 
