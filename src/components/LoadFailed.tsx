@@ -2,7 +2,7 @@ import { useTranslation } from '../i18n';
 import { Button } from './Button';
 import { StateView } from './StateView';
 
-type Props = { title: string; message: string; onRetry: () => void };
+type Props = { title: string; message?: string; onRetry: () => void };
 
 /** In place of what the server would have said. */
 export function LoadFailed({ title, message, onRetry }: Props) {

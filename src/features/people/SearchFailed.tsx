@@ -1,15 +1,10 @@
-import { Button } from '../../components/Button';
-import { StateView } from '../../components/StateView';
+import { LoadFailed } from '../../components/LoadFailed';
 import { useTranslation } from '../../i18n';
 
 /** In place of the people whom a search would have found. */
 export function SearchFailed({ retry }: { retry: () => void }) {
   const { t } = useTranslation();
   return (
-    <StateView
-      icon="cloud-offline-outline"
-      title={t('people', 'serverUnreachable')}
-      action={<Button label={t('common', 'retry')} onPress={retry} />}
-    />
+    <LoadFailed title={t('people', 'serverUnreachable')} onRetry={retry} />
   );
 }
