@@ -26,6 +26,7 @@ const load = async () => ({
   ...(await import('../src/platform/networkState.node')),
   ...(await import('../src/platform/notifications.node')),
   ...(await import('../src/crypto/chatKeyStore')),
+  ...(await import('../src/crypto/accountClaim')),
   ...(await import('../src/crypto/deviceRegistration')),
   ...(await import('../src/crypto/deviceService')),
   ...(await import('../src/crypto/encryptByDefault')),
@@ -137,6 +138,7 @@ export async function newChatPhone(
   await startServices(app, userId);
   // Until then nobody can hand this phone the key of a chat.
   await app.ensureDeviceRegistered();
+  await app.claimAccountIfFresh();
 
   let isOnline = true;
   let network: ConnectionKind = 'wifi';

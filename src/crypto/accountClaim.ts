@@ -18,15 +18,20 @@ export function onAccountClaimed(listener: () => void): () => void {
 /** On the server this signs all others out, and tells their owners. */
 async function claim(): Promise<void> {
   const userId = requireUserId();
-  const { error } = await supabase.rpc('claim_active_device', {
-    p_device_id: await getCurrentDeviceId(),
-    p_device_name: buildInfo.deviceName ?? 'Android phone',
-    p_platform: 'android',
-    p_app_version: buildInfo.version,
-  });
+  const { data: othersOutSince, error } = await supabase.rpc(
+    'claim_active_device',
+    {
+      p_device_id: await getCurrentDeviceId(),
+      p_device_name: buildInfo.deviceName ?? 'Android phone',
+      p_platform: 'android',
+      p_app_version: buildInfo.version,
+    },
+  );
   if (error) throw new Error(error.message, { cause: error });
   requireStill(userId);
-  await requireFreshKeys();
+  // Chats of somebody who had no other device have no key to replace.
+  if (typeof othersOutSince === 'string')
+    await requireFreshKeys(new Date(othersOutSince));
   clearFreshSignIn();
   listeners.forEach((listener) => listener());
 }

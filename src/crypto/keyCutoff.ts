@@ -7,9 +7,15 @@ const CUTOFF_KEY = 'rekey_cutoff';
 /** … and has made one for that time. */
 const doneKey = (conversationId: string) => `rekeyed:${conversationId}`;
 
-/** A device of the account is gone: no chat goes on with a key that it has. */
-export const requireFreshKeys = () =>
-  writeSyncState(CUTOFF_KEY, serverNow().toISOString());
+/** How far this phone may be wrong about the server's clock. */
+const CLOCK_ERROR_MS = 1_000;
+
+/**
+ * A device of the account is gone since then: no chat goes on with a key that it
+ * has.
+ */
+export const requireFreshKeys = (since = serverNow()) =>
+  writeSyncState(CUTOFF_KEY, since.toISOString());
 
 /** The time for which this chat owes a new key. */
 export async function pendingCutoff(
@@ -20,9 +26,9 @@ export async function pendingCutoff(
   if (cutoff === null || cutoff === done) return null;
   const start = await readChatStart(conversationId);
   // A chat that began later has no key of that device.
-  return start !== null && Date.parse(start) > Date.parse(cutoff)
-    ? null
-    : cutoff;
+  const isLater =
+    start !== null && Date.parse(start) > Date.parse(cutoff) + CLOCK_ERROR_MS;
+  return isLater ? null : cutoff;
 }
 
 export const settleCutoff = (conversationId: string, cutoff: string) =>
