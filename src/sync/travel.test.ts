@@ -94,7 +94,8 @@ test('what arrives only after it was deleted is taken back', async () => {
 
 test('a forwarded text leaves without the status that it answered', async () => {
   await omar.write(chat, '↩\ufe0e Status “Home”\u2063\nWelcome *back*');
-  await expect.poll(() => amal.texts(chat), wait).toHaveLength(1);
+  const text = expect.stringMatching('Welcome');
+  await expect.poll(() => amal.texts(chat), wait).toEqual([text]);
   const [answer] = await amal.read(chat);
   if (answer) await amal.app.forwardMessage(answer, chat, amal.userId);
   await expect
