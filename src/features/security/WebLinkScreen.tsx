@@ -1,4 +1,4 @@
-import { useNavigation } from 'expo-router';
+import { useNavigation, useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 
 import { useGoBack } from '../../components/useGoBack';
@@ -7,8 +7,23 @@ import { Waiting } from '../../components/Waiting';
 import { linkBrowser, sayNotLinked } from './linkBrowser';
 import { webLinkOf } from './webLink';
 
+type Props = { c?: string; k?: string };
+
 /** Asks about the browser that showed a code, above whatever is open. */
-export function WebLinkScreen({ c, k }: { c?: string; k?: string }) {
+export function WebLinkScreen(props: Props) {
+  const router = useRouter();
+  const [isAlone] = useState(() => !router.canGoBack());
+  useEffect(() => {
+    if (!isAlone) return;
+    // Opened by its address.
+    router.replace('/chats');
+    router.push({ pathname: '/weblink', params: props });
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- Once.
+  }, []);
+  return isAlone ? null : <Question {...props} />;
+}
+
+function Question({ c, k }: Props) {
   const [link] = useState(() => webLinkOf(c, k));
   const [isAgreed, setIsAgreed] = useState(false);
   const navigation = useNavigation();
