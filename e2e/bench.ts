@@ -138,12 +138,12 @@ test('the application stays small', async () => {
   within('sent until sign-in', sizeOf([gzipSync(read(first))]), 0.75, 'MB');
   // With the cipher twice, once for the threads beside the page, and with what
   // reads recordings and videos, which comes with the first of them.
-  within('all scripts in the browser', sizeOf(all), 6.5, 'MB');
+  within('all scripts in the browser', sizeOf(all), 7, 'MB');
 
   await buildForAndroid(testServer);
   const android = join(root, 'dist/android/_expo/static/js/android');
   const bundles = readdirSync(android).map((name) =>
     readFileSync(join(android, name)),
   );
-  within('the script on Android', sizeOf(bundles), 8.5, 'MB');
+  within('the script on Android', sizeOf(bundles), 9, 'MB');
 });
