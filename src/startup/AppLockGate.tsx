@@ -1,4 +1,10 @@
-import { type ReactNode, startTransition, useEffect, useState } from 'react';
+import {
+  type ReactNode,
+  startTransition,
+  useEffect,
+  useLayoutEffect,
+  useState,
+} from 'react';
 import { Keyboard } from 'react-native';
 
 import { lockWhenAway, useAppLock } from '../features/security/appLock';
@@ -22,7 +28,8 @@ export function AppLockGate({ children }: { children: ReactNode }) {
   const [shown, setShown] = useState(mode);
   if (isLocked && shown !== mode) setShown(mode);
 
-  useEffect(lockWhenAway, []);
+  // Before anybody sees them.
+  useLayoutEffect(lockWhenAway, []);
   useEffect(() => {
     if (!isLocked) return;
     Keyboard.dismiss();

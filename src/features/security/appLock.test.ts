@@ -174,6 +174,21 @@ describe('whoever comes back', () => {
     expect(await leaveWhile(() => sleep(10 * MINUTE))).toBe(true);
   });
 
+  test('to screens that the system had taken down is asked, too', async () => {
+    for (const [away, isLocked] of [
+      [MINUTE - 1_000, false],
+      [MINUTE, true],
+    ] as const) {
+      app.setAppVisibility('background');
+      await vi.waitFor(() => undefined);
+      stop();
+      sleep(away);
+      app.setAppVisibility('active');
+      stop = app.lockWhenAway();
+      expect(app.isAppLocked()).toBe(isLocked);
+    }
+  });
+
   test('sees no chat before it is open', async () => {
     app.setFocusedConversation('chat');
     const seen: (string | null)[] = [];

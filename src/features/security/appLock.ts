@@ -67,19 +67,21 @@ function isLongAgo(moment: ReturnType<typeof now>): boolean {
   return byClock < 0 || Math.max(byClock, byProcess) >= APP_LOCK_AFTER_MS;
 }
 
+/** When the person left. It outlives the screens, which the system may take down. */
+let leftAt: ReturnType<typeof now> | null = null;
+/** Read on leaving: whoever comes back must not see a chat meanwhile. */
+let atReturn: LockMode | null = null;
+
+function lockIfDue(): void {
+  if (!leftAt || !isLongAgo(leftAt) || isAppLockHeld() || inACall()) return;
+  if (signedInUserId() === null || mode() !== 'open') return;
+  if (atReturn === null) void lockUnread();
+  else enter(atReturn);
+}
+
 /** Locks behind whoever stays away, until the returned function is called. */
 export function lockWhenAway(): () => void {
-  let leftAt: ReturnType<typeof now> | null = null;
-  /** Read on leaving: whoever comes back must not see a chat meanwhile. */
-  let atReturn: LockMode | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
-
-  function lockIfDue(): void {
-    if (!leftAt || !isLongAgo(leftAt) || isAppLockHeld() || inACall()) return;
-    if (signedInUserId() === null || mode() !== 'open') return;
-    if (atReturn === null) void lockUnread();
-    else enter(atReturn);
-  }
 
   const stop = appState.onChange((visibility) => {
     if (visibility === 'active') {
@@ -94,6 +96,9 @@ export function lockWhenAway(): () => void {
       timer = setTimeout(lockIfDue, APP_LOCK_AFTER_MS);
     }
   });
+  // New screens may have missed the return, or hear of it in a moment.
+  lockIfDue();
+  if (appState.current() === 'active') leftAt = null;
   return () => {
     stop();
     clearTimeout(timer);
