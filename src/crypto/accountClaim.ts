@@ -1,5 +1,5 @@
 import { buildInfo } from '../platform/buildInfo';
-import { clearFreshSignIn, isFreshSignIn } from '../services/freshSignIn';
+import { clearFreshSignIn, isClaimDue } from '../services/freshSignIn';
 import { requireStill, requireUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
 import { shared } from '../utils/shared';
@@ -41,5 +41,5 @@ async function claim(): Promise<void> {
  * failed is due again the next time that somebody asks.
  */
 export async function claimAccountIfFresh(): Promise<void> {
-  if (isFreshSignIn()) await once('claim', claim);
+  if (await isClaimDue()) await once('claim', claim);
 }

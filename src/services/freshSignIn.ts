@@ -16,16 +16,30 @@ export const markFreshSignIn = (slot?: SlotId): void =>
 export const clearFreshSignIn = (slot?: SlotId): void =>
   keyValueStore.removeItem(freshKey(slot));
 
+let underWay: Promise<unknown> = Promise.resolve();
+
 /**
  * For every sign-in by a code or a password. Marked before the server is asked, so
  * that nothing of the new session comes first; one that fails leaves no mark.
  */
-export async function asFreshSignIn<Result extends { error: unknown }>(
+export function asFreshSignIn<Result extends { error: unknown }>(
   signIn: () => Promise<Result>,
 ): Promise<Result> {
   const wasFresh = isFreshSignIn();
   markFreshSignIn();
-  const result = await signIn();
-  if (result.error && !wasFresh) clearFreshSignIn();
-  return result;
+  const answered = signIn().then((result) => {
+    if (result.error && !wasFresh) clearFreshSignIn();
+    return result;
+  });
+  underWay = answered.catch(() => undefined);
+  return answered;
+}
+
+/**
+ * Whether the account is to be claimed now. Whoever is signed in may be signing in
+ * anew: claimed with the session of before, the account would lose the new one.
+ */
+export async function isClaimDue(): Promise<boolean> {
+  await underWay;
+  return isFreshSignIn();
 }

@@ -23,6 +23,19 @@ test('a removed computer is out at once, and a phone that has confirmed a code s
   expect(session(amal)).not.toBeNull();
 });
 
+test('what the phone does while a code is being confirmed leaves the new sign-in alone', async () => {
+  const { app, number, holdAnswers } = await newChatPhone('amal');
+  await app.sendPhoneCode(number);
+  const answers = holdAnswers(/verify/);
+  const confirmed = app.verifyPhoneCode(number, await codeTextedTo(number));
+  await expect.poll(answers.held).toBe(1);
+  const caughtUp = app.catchUpAllConversations();
+  await app.supabase.rpc('touch_last_seen');
+  answers.release();
+  await Promise.all([confirmed, caughtUp]);
+  expect((await app.supabase.rpc('touch_last_seen')).error).toBeNull();
+});
+
 test('a photo that waited when another phone took the account goes out after the next sign-in', async () => {
   const { amal, omar, chat } = await twoInChat();
   const { number } = amal;
