@@ -74,11 +74,11 @@ const missingKeys = rowShape('device without keys', {
 /** A device that lacks these keys of a chat; none if it only came or changed. */
 type Lack = SeenDevice & { epochs: number[] };
 
+/** All chats and devices where nothing else is said. */
+type Scope = { target_conversation?: string; changed_since?: string | null };
+
 /** As the server says, without the devices that may have no keys. */
-async function findLacks(scope: {
-  target_conversation?: string;
-  changed_since?: string | null;
-}): Promise<Lack[]> {
+async function findLacks(scope: Scope): Promise<Lack[]> {
   const { data, error } = await supabase.rpc('list_missing_keys', {
     calling_device: await getCurrentDeviceId(),
     ...scope,
@@ -114,18 +114,23 @@ async function fill(lacks: Lack[]): Promise<number> {
   );
 }
 
+/** Never fails: who goes without a key asks for it. */
+async function provision(scope: Scope): Promise<void> {
+  try {
+    await fill(await findLacks(scope));
+  } catch (error) {
+    console.warn('[Crypto] Could not hand over chat keys:', error);
+  }
+}
+
 /**
  * Hands the chat's keys to the members' devices that lack them: to people who
  * were just added to a group, with everything written before, and to whoever
- * asks. Never fails: who goes without a key asks for it.
+ * asks.
  */
-export const provisionConversation = coalescedEach(async (conversationId) => {
-  try {
-    await fill(await findLacks({ target_conversation: conversationId }));
-  } catch (error) {
-    console.warn('[Crypto] Could not hand over the keys of a chat:', error);
-  }
-});
+export const provisionConversation = coalescedEach((conversationId) =>
+  provision({ target_conversation: conversationId }),
+);
 
 /** Up to when this phone knows which devices came or changed. */
 const DEVICES_KNOWN_KEY = 'devices_known_until';
@@ -180,11 +185,7 @@ const answerRequest = coalescedEach(async (conversationId) => {
 
 /** A computer that was just linked asks for chat after chat: it gets all at once. */
 const answerOwnDevice = coalesced(async () => {
-  try {
-    await fill(await findLacks({}));
-  } catch (error) {
-    console.warn('[Crypto] Could not hand over keys to an own device:', error);
-  }
+  await provision({});
   await answerPause();
 });
 
