@@ -22,8 +22,8 @@ export async function pendingCutoff(
   conversationId: string,
 ): Promise<string | null> {
   const cutoff = await readSyncState(CUTOFF_KEY);
-  const done = await readSyncState(doneKey(conversationId));
-  if (cutoff === null || cutoff === done) return null;
+  if (cutoff === null) return null;
+  if (cutoff === (await readSyncState(doneKey(conversationId)))) return null;
   const start = await readChatStart(conversationId);
   // A chat that began later has no key of that device.
   const isLater =
