@@ -1,6 +1,7 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useState } from 'react';
 
+import { useStableCallback } from '../../components/useStableCallback';
 import {
   type Device,
   getCurrentDeviceId,
@@ -53,11 +54,12 @@ export function useDevices() {
   }, []);
   useFocusEffect(useCallback(() => void reload(), [reload]));
 
-  function drop(id: string): void {
+  // The list may have changed since the row was asked to go.
+  const drop = useStableCallback((id: string) => {
     const rest = (devices ?? []).filter((device) => device.id !== id);
     setDevices(rest);
     keep(rest).catch(() => undefined); // The server doesn't list it any more.
-  }
+  });
 
   return { devices, ownId, hasFailed, reload, drop };
 }
