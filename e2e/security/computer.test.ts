@@ -3,6 +3,7 @@ import { expect, inject, test } from 'vitest';
 
 import { done } from '../../test/people';
 import { clientOf } from '../clientOf';
+import { filmOf } from '../film';
 import { openPhone, picture } from '../phone';
 import { signIn, signUp } from '../signUp';
 import { twoInChat } from '../twoInChat';
@@ -65,7 +66,8 @@ test('a linked computer reads the old chats, and nothing more once it is removed
 });
 
 test('a link of a computer waits for somebody who may answer', async () => {
-  const { page } = await openPhone();
+  const computer = await openComputer();
+  const { page } = await openPhone({ camera: await filmOf(computer) });
   const { phone } = await signUp(page, 'Rania Saleh');
   await lockWith(page, '2580');
   const code = `c=${'c'.repeat(43)}&k=${'k'.repeat(43)}`;
@@ -81,9 +83,15 @@ test('a link of a computer waits for somebody who may answer', async () => {
   await button(page, 'Sign in').click();
   await page.getByText('This code has run out').waitFor();
   await button(page, 'OK').click();
+
+  // The camera goes on seeing a code that was declined.
+  await button(page, 'Wendral Web on a computer').click();
+  await question.waitFor();
+  await button(page, 'Cancel').click();
+  await question.waitFor({ state: 'detached' });
+  await button(page, 'Close').click();
   await page.getByRole('tab', { name: 'Chats' }).waitFor();
 
-  const computer = await openComputer();
   const link = computer.getByText('Open the link');
   const { pathname, search } = new URL(`${await link.getAttribute('href')}`);
   const { page: tablet } = await openPhone({

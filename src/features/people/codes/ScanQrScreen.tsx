@@ -23,6 +23,8 @@ import { useCameraAccess } from './useCameraAccess';
 
 const WHITE = '#FFFFFF';
 const FRAME = 250;
+/** A hand that trembles loses a code for less. */
+const OUT_OF_SIGHT_MS = 2_000;
 
 /**
  * Reads the codes of others and of browsers, with the camera or from a picture.
@@ -46,6 +48,7 @@ export function ScanQrScreen({ forWeb }: { forWeb: boolean }) {
       isDone.current = true;
     };
   }, []);
+  const lastRead = useRef({ text: '', seenAt: 0 });
   // Nothing is read for a screen that nobody sees.
   const isCovered = use(CoveredContext);
   useNavigationBarOverride(false);
@@ -73,6 +76,18 @@ export function ScanQrScreen({ forWeb }: { forWeb: boolean }) {
     router.replace({ pathname: '/add-contact', params: { u: username } });
   }
 
+  /** Whoever says no isn't asked again while the same code is in sight. */
+  function see(text: string) {
+    const last = lastRead.current;
+    const seenAt = Date.now();
+    if (text === last.text && seenAt - last.seenAt < OUT_OF_SIGHT_MS)
+      last.seenAt = seenAt;
+    else if (!isDone.current) {
+      lastRead.current = { text, seenAt };
+      read(text);
+    }
+  }
+
   async function readPicture() {
     const picture = await pickImageFromLibrary().catch(() => null);
     if (picture)
@@ -83,7 +98,7 @@ export function ScanQrScreen({ forWeb }: { forWeb: boolean }) {
     <View style={[styles.screen, { paddingBottom: insets.bottom }]}>
       <StatusBar style="light" />
       {camera.access === 'granted' && !isCovered && (
-        <qrCamera.View onRead={read} onFailure={camera.noteFailure} />
+        <qrCamera.View onRead={see} onFailure={camera.noteFailure} />
       )}
       <View style={[styles.bar, { paddingTop: insets.top }]}>
         <IconButton
