@@ -2,7 +2,7 @@ import { expect, inject, test } from 'vitest';
 
 import { ownServer } from '../test/ownServer';
 import { done, newClient, refused, signUp, type Person } from '../test/people';
-import { newNumber, signIn } from '../test/signIn';
+import { codeTextedTo, newNumber, signIn } from '../test/signIn';
 import { sql } from './sql';
 
 const url = inject('backendUrl');
@@ -81,8 +81,7 @@ test('takes a code once, and another only after a while', async () => {
   expect(again?.status).toBe(429);
   expect(again?.message).toMatch(/only request this after \d+ seconds/);
 
-  const texted = await fetch(`${strict.url}/local/codes/${phone.slice(1)}`);
-  const code = await texted.text();
+  const code = await codeTextedTo(phone, strict.url);
   const wrong = String((Number(code) % 900_000) + 100_000);
   expect((await enter(wrong)).error?.code).toBe('otp_expired');
   expect((await enter(code)).error).toBeNull();
