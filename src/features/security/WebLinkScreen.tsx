@@ -1,5 +1,5 @@
-import { useNavigation, useRouter } from 'expo-router';
-import { useEffect, useState } from 'react';
+import { useFocusEffect, useRouter } from 'expo-router';
+import { useCallback, useEffect, useState } from 'react';
 
 import { useGoBack } from '../../components/useGoBack';
 import { useStableCallback } from '../../components/useStableCallback';
@@ -26,16 +26,18 @@ export function WebLinkScreen(props: Props) {
 function Question({ c, k }: Props) {
   const [link] = useState(() => webLinkOf(c, k));
   const [isAgreed, setIsAgreed] = useState(false);
-  const navigation = useNavigation();
-  const goBack = useGoBack();
-  const leave = useStableCallback(() => {
-    // The person may have gone elsewhere meanwhile.
-    if (navigation.isFocused()) goBack();
-  });
+  const [isOver, setIsOver] = useState(false);
+  const goBack = useStableCallback(useGoBack());
   useEffect(() => {
     void (
       link ? linkBrowser(link, () => setIsAgreed(true)) : sayNotLinked()
-    ).then(leave);
-  }, [link, leave]);
-  return isAgreed && <Waiting isAbove />;
+    ).then(() => setIsOver(true));
+  }, [link]);
+  // Whoever has gone elsewhere meanwhile comes back to what lies beneath.
+  useFocusEffect(
+    useCallback(() => {
+      if (isOver) goBack();
+    }, [isOver, goBack]),
+  );
+  return isAgreed && !isOver && <Waiting isAbove />;
 }
