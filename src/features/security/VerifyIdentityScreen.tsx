@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react';
+import { useFocusEffect } from 'expo-router';
+import { useCallback, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { Button } from '../../components/Button';
@@ -33,11 +34,14 @@ const TILE = 80;
 export function VerifyIdentityScreen({ deviceId }: { deviceId: string }) {
   const { check, reload } = useSafetyCheck(deviceId);
   const goBack = useStableCallback(useGoBack());
-  useEffect(() => {
-    if (check !== null) return;
-    showAlert(t('groupInfo', 'error'), t('securityCode', 'deviceNotFound'));
-    goBack();
-  }, [check, goBack]);
+  // Not above a chat that was opened meanwhile.
+  useFocusEffect(
+    useCallback(() => {
+      if (check !== null) return;
+      showAlert(t('groupInfo', 'error'), t('securityCode', 'deviceNotFound'));
+      goBack();
+    }, [check, goBack]),
+  );
 
   return (
     <Screen scrollable horizontalPadding contentContainerStyle={styles.page}>
