@@ -24,6 +24,7 @@ import { AppLockGate } from './AppLockGate';
 import { AppStatusBar } from './AppStatusBar';
 import { boot, getReadyForSignIn } from './boot';
 import { startOrientationWatcher } from './orientation';
+import { SignedInArea } from './SignedInArea';
 import { signedInScreen } from './signedInScreen';
 import { StartScreen } from './StartScreen';
 import { useStartupStore } from './startupStore';
@@ -37,6 +38,8 @@ const LONGEST_SPLASH_MS = 6_000;
 const BUSY_SCREENS = ['verify', 'legacy-login'];
 /** Leaves the first screen its time. */
 const SETTLING_MS = 1_000;
+
+const CropHost = signedInScreen((part) => part.CropHost);
 
 perfMark('boot', 'modules-loaded');
 splash.keep();
@@ -66,21 +69,15 @@ export function RootLayout() {
             <Screens />
             <DialogHost />
             <PermissionPrimerHost />
-            <Cropping />
+            <SignedInArea>
+              <CropHost />
+            </SignedInArea>
             <ToastViewport />
           </ThemeProvider>
         </DirectionRoot>
       </KeyboardProvider>
     </GestureHandlerRootView>
   );
-}
-
-const CropHost = signedInScreen((part) => part.CropHost);
-
-/** Nobody has a picture to cut before they have signed in. */
-function Cropping() {
-  const isInside = useStartupStore(({ preparedFor }) => preparedFor !== null);
-  return isInside && <CropHost />;
 }
 
 // One element for good: what changes around it doesn't draw the screens anew.
