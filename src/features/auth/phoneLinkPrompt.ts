@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 
 import { getItemAsync, setItemAsync } from '../../services/accountSecureStore';
+import { signedInPhone } from '../../services/signedInUser';
 
 const DISMISSED_KEY = 'ovu_phone_link_dismissed_at';
 const HIDDEN_MS = 7 * 24 * 60 * 60 * 1_000;
@@ -18,6 +19,7 @@ export const usePhoneLinkPromptStore = create<PhoneLinkPrompt>()((set) => ({
 
   async load() {
     set({ dismissed: true });
+    if (signedInPhone() !== '') return;
     try {
       const at = Number(await getItemAsync(DISMISSED_KEY));
       set({ dismissed: at > 0 && Date.now() - at < HIDDEN_MS });
