@@ -30,8 +30,10 @@ export async function setAppLockPin(pin: string): Promise<void> {
   if (!isValidPin(pin))
     throw new Error(`The PIN must be ${PIN_LENGTH} digits.`);
   const salt = digest.randomUUID();
+  const hash = await hashOf(salt, pin);
+  // Right after one another: with only one of them no PIN would be right.
   await secureStore.setItemAsync(KEYS.salt, salt);
-  await secureStore.setItemAsync(KEYS.hash, await hashOf(salt, pin));
+  await secureStore.setItemAsync(KEYS.hash, hash);
   await secureStore.deleteItemAsync(KEYS.fails);
 }
 
