@@ -87,6 +87,8 @@ test('the owner of an older account gets in without the password, and later with
   await picture(other.page, 'password-phone-added');
 
   await button(page, 'OK').click();
+  // While it goes away, it keeps the keys.
+  await page.getByRole('alertdialog').waitFor({ state: 'detached' });
   await signIn(page, `+44${number}`);
   await page.getByRole('tab', { name: 'Chats' }).waitFor();
   await page.getByRole('tab', { name: 'Settings' }).click();
