@@ -110,6 +110,17 @@ test('whoever finds the page after a minute finds a PIN pad and nothing else', a
   await title.waitFor({ state: 'detached' });
   await button(amal, 'Attach a file').waitFor();
 
+  // A chat with a lock of its own has to wait with its question.
+  await amal.goto(new URL('/chats', chat).href);
+  await typePin(amal, '1234');
+  await choose(amal.getByTestId('chat-row'), 'Lock chat');
+  await button(amal, 'Confirm').click();
+  await amal.getByTestId('chat-row').waitFor({ state: 'detached' });
+  await amal.goto(chat);
+  await typePin(amal, '1234');
+  await button(amal, 'Confirm').click();
+  await button(amal, 'Attach a file').waitFor();
+
   // On a computer, in Arabic, where the keys stand as on every phone.
   await amal.setViewportSize({ width: 1280, height: 800 });
   await amal.evaluate(() => localStorage.setItem('secure:ovu_language', 'ar'));
@@ -125,4 +136,5 @@ test('whoever finds the page after a minute finds a PIN pad and nothing else', a
   await amal.keyboard.press('Backspace');
   await amal.keyboard.type('34');
   await arabic.waitFor({ state: 'detached' });
+  await button(amal, 'تأكيد').waitFor();
 });

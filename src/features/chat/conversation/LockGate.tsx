@@ -6,6 +6,7 @@ import { useGoBack } from '../../../components/useGoBack';
 import { useScreenshotBlock } from '../../../components/useScreenshotBlock';
 import { useStableCallback } from '../../../components/useStableCallback';
 import { t } from '../../../i18n';
+import { useAppLockState } from '../../../store/appLockState';
 import { useTheme } from '../../../theme/ThemeProvider';
 import {
   authenticateForLockedChats,
@@ -25,29 +26,32 @@ function useIsOpen(conversationId: string): boolean {
   const [isOpen, setIsOpen] = useState(() => isFree(conversationId));
   const leave = useStableCallback(useGoBack());
   const isListUnreadable = useChatLockStore((state) => state.unreadable);
+  // The phone's own question would stand above the application's lock.
+  const mayAsk = !useAppLockState(({ locked }) => locked);
 
   useEffect(() => {
     if (isOpen) return;
     let isCurrent = true;
     async function ask(): Promise<void> {
       await useChatLockStore.getState().load();
-      const isAllowed =
-        isFree(conversationId) ||
-        (isCurrent &&
-          (await authenticateForLockedChats(t('chatList', 'unlockThis'))));
       if (!isCurrent) return;
-      if (isAllowed) setIsOpen(true);
+      if (isFree(conversationId)) return setIsOpen(true);
+      if (!mayAsk) return;
+      const prompt = t('chatList', 'unlockThis');
+      const isOwner = await authenticateForLockedChats(prompt);
+      if (!isCurrent) return;
+      if (isOwner) setIsOpen(true);
       else leave();
     }
     void ask();
     return () => {
       isCurrent = false;
     };
-  }, [conversationId, isOpen, leave]);
+  }, [conversationId, isOpen, leave, mayAsk]);
 
   useEffect(() => {
-    if (isListUnreadable) void openWithoutLockList();
-  }, [isListUnreadable]);
+    if (isListUnreadable && mayAsk) void openWithoutLockList();
+  }, [isListUnreadable, mayAsk]);
   return isOpen;
 }
 

@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react';
 import { Button } from '../../../components/Button';
 import { StateView } from '../../../components/StateView';
 import { useTranslation } from '../../../i18n';
+import { useAppLockState } from '../../../store/appLockState';
 import { openWithoutLockList } from '../lock/chatLock';
 import { useListViewStore } from './listView';
 
@@ -62,7 +63,11 @@ export function LoadingChatList() {
 /** In place of the list while nobody can tell which chats are locked. */
 export function UnreadableLocks() {
   const { t } = useTranslation();
-  useEffect(() => void openWithoutLockList(), []);
+  // The phone's own question would stand above the application's lock.
+  const mayAsk = !useAppLockState(({ locked }) => locked);
+  useEffect(() => {
+    if (mayAsk) void openWithoutLockList();
+  }, [mayAsk]);
   return (
     <StateView
       icon="lock-closed"
