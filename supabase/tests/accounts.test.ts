@@ -77,11 +77,12 @@ test('lets nobody change how its owner gets in', async () => {
     values (${randomUUID()}, ${mail.email}, 'hash')`);
   await expect(signUpByMail).rejects.toThrow(/begins with a phone number/);
 
-  // At a linked computer, some time after its owner signed in.
-  await database.run(sql`
-    update auth.sessions set created_at = now() - interval '11 minutes'`);
+  // At a linked computer, right after its owner signed in, and some time later.
   const computer = newClient(url);
   await linkBrowser(computer, named, url);
+  expect(await change(computer, { password })).toMatch(/present password/);
+  await database.run(sql`
+    update auth.sessions set created_at = now() - interval '11 minutes'`);
   await named.auth.refreshSession();
   for (const client of [named, computer]) {
     expect(await change(client, { password })).toMatch(/present password/);
