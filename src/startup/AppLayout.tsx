@@ -14,6 +14,14 @@ import { signedInScreen } from './signedInScreen';
 /** The one beneath shows through them. */
 const SEEN_THROUGH = ['media-viewer/[id]', 'weblink'];
 
+/** They lie over everything else, as long as the person wants. */
+const CALL_SCREENS = [
+  'call-action',
+  'call/incoming/[id]',
+  'call/voice/[id]',
+  'call/video/[id]',
+];
+
 /** These draw all that they show. Every other screen has a header and a way back. */
 const WITHOUT_HEADER = new Set([
   '(tabs)',
@@ -21,9 +29,12 @@ const WITHOUT_HEADER = new Set([
   'view-once/[id]',
   'scan-qr',
   'u/[username]',
+  'call/index',
+  ...CALL_SCREENS,
   ...SEEN_THROUGH,
 ]);
 
+const CallMiniOverlay = signedInScreen((part) => part.CallMiniOverlay);
 const NfcContactListener = signedInScreen((part) => part.NfcContactListener);
 const ScreenshotGuard = signedInScreen((part) => part.ScreenshotGuard);
 
@@ -92,13 +103,16 @@ export function AppLayout() {
             // Beside the list only the chat is new: nothing else may move.
             options={split ? { animation: 'none' } : {}}
           />
-          <Stack.Screen
-            name="scan-qr"
-            options={{
-              presentation: 'fullScreenModal',
-              animation: 'fade_from_bottom',
-            }}
-          />
+          {['scan-qr', ...CALL_SCREENS].map((name) => (
+            <Stack.Screen
+              key={name}
+              name={name}
+              options={{
+                presentation: 'fullScreenModal',
+                animation: 'fade_from_bottom',
+              }}
+            />
+          ))}
           {SEEN_THROUGH.map((name) => (
             <Stack.Screen
               key={name}
@@ -111,6 +125,7 @@ export function AppLayout() {
             />
           ))}
         </Stack>
+        <CallMiniOverlay />
         <NfcContactListener />
         <ScreenshotGuard />
       </LocaleProvider>

@@ -39,6 +39,7 @@ const BUSY_SCREENS = ['verify', 'legacy-login'];
 /** Leaves the first screen its time. */
 const SETTLING_MS = 1_000;
 
+const CallRatingSheet = signedInScreen((part) => part.CallRatingSheet);
 const CropHost = signedInScreen((part) => part.CropHost);
 
 perfMark('boot', 'modules-loaded');
@@ -71,6 +72,7 @@ export function RootLayout() {
             <PermissionPrimerHost />
             <SignedInArea>
               <CropHost />
+              <CallRatingSheet />
             </SignedInArea>
             <ToastViewport />
           </ThemeProvider>

@@ -1,5 +1,6 @@
 import { SessionKeyService } from '../crypto/SessionKeyService';
 import { startSingleDeviceGuard } from '../features/auth/singleDevice';
+import { startCalls } from '../features/calls/startCalls';
 import {
   reloadChatList,
   startChatList,
@@ -76,6 +77,7 @@ const services: AccountService[] = [
   startChatList,
   readWallpapers,
   startSyncEngine,
+  startCalls,
   followTray,
   () => startNotificationRouting(openWhenInside),
   startSingleDeviceGuard,

@@ -1,13 +1,3 @@
-import { EmptyTab } from '../../../components/EmptyTab';
-import { useTranslation } from '../../../i18n';
+import { signedInScreen } from '../../../startup/signedInScreen';
 
-export default function CallsRoute() {
-  const { t } = useTranslation();
-  return (
-    <EmptyTab
-      title={t('tabs', 'calls')}
-      icon="call-outline"
-      empty={t('calls', 'emptyTitle')}
-    />
-  );
-}
+export default signedInScreen((part) => part.CallsScreen);

@@ -1,0 +1,101 @@
+import { create } from 'zustand';
+
+import type { CallType } from '../callStore';
+
+/** With the person who holds the phone. */
+export const MAX_ROOM_SIZE = 4;
+
+export type RoomParticipant = {
+  /** One person may be there with two phones. */
+  key: string;
+  userId: string;
+  name: string;
+  avatarUrl: string | null;
+  /** Null until something is heard or seen of them. */
+  streamUrl: string | null;
+  handRaised: boolean;
+  muted: boolean;
+};
+
+export type RoomInvite = {
+  roomId: string;
+  callType: CallType;
+  title: string;
+  fromName: string;
+  /** Empty for a room without a chat. */
+  conversationId: string;
+};
+
+type RoomFields = {
+  status: 'idle' | 'joining' | 'active';
+  roomId: string | null;
+  callType: CallType;
+  title: string;
+  conversationId: string | null;
+  /** The others, in the order in which they came. */
+  participants: RoomParticipant[];
+  localStreamUrl: string | null;
+  isMuted: boolean;
+  isCameraOn: boolean;
+  isSpeakerOn: boolean;
+  handRaised: boolean;
+  startedAt: number | null;
+  invite: RoomInvite | null;
+};
+
+type Room = {
+  roomId: string;
+  callType: CallType;
+  title: string;
+  conversationId: string | null;
+};
+
+type RoomActions = {
+  setJoining: (room: Room) => void;
+  setActive: () => void;
+  setParticipants: (participants: RoomParticipant[]) => void;
+  setStreamUrl: (key: string, streamUrl: string | null) => void;
+  setLocalStreamUrl: (localStreamUrl: string | null) => void;
+  patch: (fields: Partial<RoomFields>) => void;
+  setInvite: (invite: RoomInvite | null) => void;
+  /** An invitation that came meanwhile stays. */
+  reset: () => void;
+};
+
+const initial: RoomFields = {
+  status: 'idle',
+  roomId: null,
+  callType: 'video',
+  title: '',
+  conversationId: null,
+  participants: [],
+  localStreamUrl: null,
+  isMuted: false,
+  isCameraOn: true,
+  isSpeakerOn: true,
+  handRaised: false,
+  startedAt: null,
+  invite: null,
+};
+
+/** The group call that this phone is in, or is invited to. */
+export const useRoomStore = create<RoomFields & RoomActions>()((set) => ({
+  ...initial,
+  setJoining: (room) => set({ ...initial, ...room, status: 'joining' }),
+  setActive: () =>
+    set(({ startedAt }) => ({
+      status: 'active',
+      startedAt: startedAt ?? Date.now(),
+    })),
+  setParticipants: (participants) => set({ participants }),
+  setStreamUrl: (key, streamUrl) =>
+    set(({ participants }) => ({
+      participants: participants.map((one) =>
+        one.key === key ? { ...one, streamUrl } : one,
+      ),
+    })),
+  setLocalStreamUrl: (localStreamUrl) => set({ localStreamUrl }),
+  patch: (fields) => set(fields),
+  setInvite: (invite) => set({ invite }),
+  reset: () => set(({ invite }) => ({ ...initial, invite })),
+}));

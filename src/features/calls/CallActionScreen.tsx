@@ -1,0 +1,3 @@
+export function CallActionScreen() {
+  return null;
+}

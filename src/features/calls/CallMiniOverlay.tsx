@@ -1,0 +1,3 @@
+export function CallMiniOverlay() {
+  return null;
+}

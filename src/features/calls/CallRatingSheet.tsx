@@ -1,0 +1,3 @@
+export function CallRatingSheet() {
+  return null;
+}

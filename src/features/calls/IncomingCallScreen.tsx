@@ -1,0 +1,3 @@
+export function IncomingCallScreen() {
+  return null;
+}

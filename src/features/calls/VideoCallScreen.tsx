@@ -1,0 +1,3 @@
+export function VideoCallScreen() {
+  return null;
+}

@@ -1,0 +1,3 @@
+export function VoiceCallScreen() {
+  return null;
+}

@@ -1,0 +1,47 @@
+import { router } from 'expo-router';
+import { useEffect } from 'react';
+
+import { useCallStore } from '../../calls/callStore';
+
+type CallRoute = `/call/${'incoming' | 'voice' | 'video'}/${string}`;
+
+/** How many screens show each: one may still be on its way out. */
+const shown = new Map<CallRoute, number>();
+
+export const isCallScreenOpen = (route: CallRoute): boolean => shown.has(route);
+
+/** Called by a screen that shows a call: nobody gets a second one of it. */
+export function useRegisterCallScreen(route: CallRoute | null): void {
+  useEffect(() => {
+    if (route === null) return;
+    shown.set(route, (shown.get(route) ?? 0) + 1);
+    return () => {
+      const left = (shown.get(route) ?? 1) - 1;
+      if (left > 0) shown.set(route, left);
+      else shown.delete(route);
+    };
+  }, [route]);
+}
+
+function routeOfCall(): CallRoute | null {
+  const { status, callType, peer } = useCallStore.getState();
+  if (status === 'idle' || !peer) return null;
+  const kind = callType === 'video' ? 'video' : 'voice';
+  const screen = status === 'incoming' ? 'incoming' : kind;
+  return `/call/${screen}/${peer.conversationId}`;
+}
+
+/** Brings the present call to the front, in place of this screen if asked. */
+export function openCallScreen({ replace = false } = {}): void {
+  const route = routeOfCall();
+  if (route === null) return;
+  if (isCallScreenOpen(route)) router.dismissTo(route);
+  else if (replace) router.replace(route);
+  else router.push(route);
+}
+
+/** The call goes on. */
+export function leaveCallScreen(): void {
+  if (router.canGoBack()) router.back();
+  else router.replace('/');
+}

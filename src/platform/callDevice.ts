@@ -1,0 +1,30 @@
+import type { CallDevice } from './callDevice.types';
+
+const nothing = { remove: () => undefined };
+
+/** Until the phone has a module for it. */
+export const callDevice: CallDevice = {
+  setCallAudio: () => false,
+  isHeadsetConnected: () => false,
+  setCallScreenAwake: () => false,
+  enableSteadyCamera: () => false,
+  startIncomingRing: () => false,
+  startRingback: () => false,
+  stopNativeRinging: () => undefined,
+  setAppForeground: () => undefined,
+  setOngoingCall: () => undefined,
+  showIncomingCallNotification: () => false,
+  missIncomingCallNotification: () => undefined,
+  cancelIncomingCallNotification: () => undefined,
+  addCallCancelListener: () => nothing,
+  setShowOverLockScreen: () => undefined,
+  canUseFullScreenIntent: () => true,
+  openFullScreenIntentSettings: () => false,
+  isIgnoringBatteryOptimizations: () => true,
+  requestIgnoreBatteryOptimizations: () => false,
+  isPipSupported: () => false,
+  setPipEnabled: () => undefined,
+  enterPip: () => false,
+  isInPip: () => false,
+  addPipListener: () => nothing,
+};

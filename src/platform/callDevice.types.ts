@@ -1,0 +1,60 @@
+type Subscription = { remove: () => void };
+
+/** A call that the system tells of by itself. */
+export type RingingCall = {
+  conversationId: string;
+  callerName: string;
+  isVideo: boolean;
+  invitationId: string | null;
+};
+
+/**
+ * What the phone does for calls beyond sound and picture. Whatever isn't there
+ * answers false, and the application does it in its own way.
+ */
+export interface CallDevice {
+  /** The way that sound takes: a call's or that of everything else. */
+  setCallAudio(inCall: boolean, speakerOn: boolean): boolean;
+  isHeadsetConnected(): boolean;
+  /** `proximity`: the screen goes dark at the ear. */
+  setCallScreenAwake(awake: boolean, proximity: boolean): boolean;
+  enableSteadyCamera(): boolean;
+
+  /** True when the phone rings. */
+  startIncomingRing(): boolean;
+  startRingback(): boolean;
+  stopNativeRinging(): void;
+
+  setAppForeground(isInFront: boolean): void;
+  /** Keeps the call alive while the application isn't in front; null when it ends. */
+  setOngoingCall(call: Omit<RingingCall, 'invitationId'> | null): void;
+  /** True when the system shows it, and rings. */
+  showIncomingCallNotification(call: RingingCall): boolean;
+  /** What rang says now that it was missed. */
+  missIncomingCallNotification(
+    conversationId: string,
+    invitationId: string | null,
+  ): void;
+  cancelIncomingCallNotification(): void;
+  /** The caller gave up while the script hardly ran. */
+  addCallCancelListener(
+    listener: (call: {
+      conversationId: string;
+      invitationId: string | null;
+    }) => void,
+  ): Subscription;
+
+  setShowOverLockScreen(on: boolean): void;
+  canUseFullScreenIntent(): boolean;
+  /** True when a screen of the system opened. */
+  openFullScreenIntentSettings(): boolean;
+  isIgnoringBatteryOptimizations(): boolean;
+  requestIgnoreBatteryOptimizations(): boolean;
+
+  isPipSupported(): boolean;
+  /** Whether leaving the application shrinks it to a small window. */
+  setPipEnabled(enabled: boolean, width?: number, height?: number): void;
+  enterPip(): boolean;
+  isInPip(): boolean;
+  addPipListener(listener: (isInPip: boolean) => void): Subscription;
+}

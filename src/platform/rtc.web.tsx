@@ -1,0 +1,3 @@
+import type { StreamView } from './rtc.types';
+
+export const LazyRTCView: StreamView = () => null;
