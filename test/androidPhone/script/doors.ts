@@ -33,6 +33,7 @@ import { pushes } from '../../../src/platform/pushes';
 import { qrCamera } from '../../../src/platform/qrCamera';
 import { recorder } from '../../../src/platform/recorder';
 import { restartRuntime } from '../../../src/platform/restart';
+import { openRingtone } from '../../../src/platform/ringtone';
 import { satelliteLink } from '../../../src/platform/satelliteLink';
 import { screenCapture } from '../../../src/platform/screenCapture';
 import { secureStore } from '../../../src/platform/secureStore';
@@ -420,6 +421,13 @@ export const doors: Record<string, Door> = {
     answers: [false, 1_500, -20, 5],
   },
   restart: { ask: restartRuntime },
+  ringtone: {
+    async ask() {
+      const tone = openRingtone();
+      await tone.playAsync();
+      tone.close();
+    },
+  },
   satelliteLink: {
     // Without its module nothing is reported.
     ask: () => satelliteLink.onChange(() => undefined)(),
