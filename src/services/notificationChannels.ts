@@ -103,7 +103,26 @@ export async function postNotification(
 export const REPLY_CATEGORY = 'MESSAGE_REPLY';
 export const REPLY_ACTION = 'reply';
 
-export const registerReplyButton = () =>
+/** One with this category can be answered like a phone. */
+export const CALL_CATEGORY = 'INCOMING_CALL';
+export const ANSWER_ACTION = 'call_answer';
+export const DECLINE_ACTION = 'call_decline';
+
+const registerCallButtons = () =>
+  notifications.setButtonsAsync(CALL_CATEGORY, [
+    {
+      identifier: ANSWER_ACTION,
+      title: t('callNotification', 'answer'),
+      opensApp: true,
+    },
+    {
+      identifier: DECLINE_ACTION,
+      title: t('callNotification', 'decline'),
+      opensApp: false,
+    },
+  ]);
+
+const registerReplyButton = () =>
   notifications.setButtonsAsync(REPLY_CATEGORY, [
     {
       identifier: REPLY_ACTION,
@@ -115,3 +134,8 @@ export const registerReplyButton = () =>
       },
     },
   ]);
+
+export async function registerButtons(): Promise<void> {
+  await registerCallButtons();
+  await registerReplyButton();
+}

@@ -7,7 +7,7 @@ import { pushes } from '../platform/pushes';
 import { shared } from '../utils/shared';
 import { within } from '../utils/within';
 import { userIdsOnThisPhone } from './accountSlots';
-import { makeFixedChannels, registerReplyButton } from './notificationChannels';
+import { makeFixedChannels, registerButtons } from './notificationChannels';
 import { isSigningOut } from './signOutHooks';
 import { supabase } from './supabase';
 import { PUSH_TASK } from './taskNames';
@@ -32,9 +32,9 @@ const logged = (what: string) => (error: unknown) =>
 async function registerForPushes(): Promise<string | null> {
   if (!notifications.isAvailable) return null;
   await makeFixedChannels();
-  await registerReplyButton()
+  await registerButtons()
     .then(() => pushes.registerTaskAsync(PUSH_TASK))
-    .catch(logged('register reply action'));
+    .catch(logged('register the buttons'));
   if (!(await permissions.readAsync('notifications')).granted) return null;
   const token = pushes.tokenAsync().catch((error: unknown) => {
     logged('obtain a push token')(error);

@@ -53,6 +53,14 @@ export const calls = {
     busy: 'الخط مشغول',
     noAnswer: 'لم يُرد عليها',
   },
+  callNotification: {
+    voice: 'مكالمة صوتية واردة',
+    video: 'مكالمة فيديو واردة',
+    answer: 'رد',
+    decline: 'رفض',
+    missed: 'مكالمة فائتة من {{name}}',
+    seeCalls: 'اضغط لعرض مكالماتك.',
+  },
   call: {
     voiceCall: 'مكالمة صوتية',
     videoCall: 'مكالمة فيديو',

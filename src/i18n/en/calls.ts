@@ -50,6 +50,14 @@ export const calls = {
     busy: 'Busy',
     noAnswer: 'No answer',
   },
+  callNotification: {
+    voice: 'Incoming voice call',
+    video: 'Incoming video call',
+    answer: 'Answer',
+    decline: 'Decline',
+    missed: 'Missed call from {{name}}',
+    seeCalls: 'Tap to view your calls.',
+  },
   call: {
     voiceCall: 'Voice call',
     videoCall: 'Video call',
