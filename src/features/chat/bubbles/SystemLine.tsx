@@ -5,7 +5,7 @@ import {
   isMissedCall,
   parseCallEntry,
   type CallEntry,
-} from '../../../calls/callEntry';
+} from '../../../services/callEntry';
 import { Icon } from '../../../components/Icon';
 import type { Message } from '../../../database/records';
 import type { IconName } from '../../../theme/iconName';

@@ -1,4 +1,4 @@
-import { callEntryLabel, parseCallEntry } from '../../../calls/callEntry';
+import { callEntryLabel, parseCallEntry } from '../../../services/callEntry';
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { signedInUserId } from '../../../services/signedInUser';

@@ -1,4 +1,4 @@
-import { isMissedCall, parseCallEntry } from '../../../calls/callEntry';
+import { isMissedCall, parseCallEntry } from '../../../services/callEntry';
 import { Icon } from '../../../components/Icon';
 import type {
   ConversationPreview,
