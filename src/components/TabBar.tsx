@@ -40,8 +40,10 @@ const LEAVE = { duration: 140 };
 
 function useBadgeCount(route: string): number {
   const unreadChats = useUnreadBadgeStore((state) => state.unreadChats);
+  const missedCalls = useUnreadBadgeStore((state) => state.missedCalls);
   const otherAlerts = useAccountSlotsStore((state) => state.otherAlerts);
   if (route === 'chats') return unreadChats;
+  if (route === 'calls') return missedCalls;
   return route === 'settings' ? otherAlerts : 0;
 }
 

@@ -1,3 +1,12 @@
+import { t } from '../../i18n';
+import { digest } from '../../platform/digest';
+import type { SqlRunner } from '../../platform/sqlite.types';
+import type { RemoteMessage } from '../../services/backendRows';
+import { callsChanged } from '../../services/callChanges';
+import { parseCallEntry } from '../../services/callEntry';
+import { getDatabase } from '../client';
+import { personName } from './personName';
+
 export type CallHistoryEntry = {
   /** That of the call, where it is known. */
   id: string;
@@ -11,10 +20,152 @@ export type CallHistoryEntry = {
   durationSeconds: number;
 };
 
+type CallRow = {
+  id: string;
+  peer_user_id: string;
+  name: string;
+  conversation_id: string | null;
+  call_type: CallHistoryEntry['callType'];
+  direction: CallHistoryEntry['direction'];
+  status: CallHistoryEntry['status'];
+  started_at: string;
+  duration_seconds: number;
+};
+
+const LISTED = 100;
+/** Between the first ring and the chat's entry about a call that nobody took. */
+const NEAR_SECONDS = 120;
+
+const IS_MISSED = `direction = 'incoming' AND status IN ('missed', 'declined')`;
+
+/**
+ * A phone learns of a call from the call itself, from an invitation that ran out and
+ * from the entry in the chat, in any order. Entries don't name the call: each
+ * belongs to the one that began nearest to it, and no call has two.
+ */
+const nearest = (which: string) => `SELECT id FROM call_history
+  WHERE conversation_id = ?1 AND direction = 'incoming' AND ${which}
+    AND ABS(julianday(started_at) - julianday(?2)) * 86400 < ${NEAR_SECONDS}
+  ORDER BY ABS(julianday(started_at) - julianday(?2)) LIMIT 1`;
+
+const insertCall = (tx: SqlRunner, call: CallHistoryEntry, entryId?: string) =>
+  tx.runAsync(
+    `INSERT OR IGNORE INTO call_history (id, peer_user_id, peer_name,
+       conversation_id, call_type, direction, status, started_at,
+       duration_seconds, entry_id)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    [
+      call.id,
+      call.peerUserId,
+      call.peerName,
+      call.conversationId,
+      call.callType,
+      call.direction,
+      call.status,
+      call.startedAt,
+      call.durationSeconds,
+      entryId ?? null,
+    ],
+  );
+
 /** False when this call is there already. */
-export async function recordCall(
-  entry: Omit<CallHistoryEntry, 'id'> & { id?: string },
+export async function recordCall({
+  id = digest.randomUUID(),
+  ...rest
+}: Omit<CallHistoryEntry, 'id'> & { id?: string }): Promise<boolean> {
+  const startedAt = new Date(rest.startedAt).toISOString();
+  const call = { ...rest, id, startedAt };
+  const db = await getDatabase();
+  const isNew = await db.withTransactionAsync(async (tx) => {
+    if (call.direction === 'incoming') {
+      const { changes } = await tx.runAsync(
+        `UPDATE call_history SET id = ?3
+         WHERE id = (${nearest('id = entry_id')})
+           AND NOT EXISTS (SELECT 1 FROM call_history WHERE id = ?3)`,
+        [call.conversationId, startedAt, id],
+      );
+      if (changes > 0) return false;
+    }
+    const { changes } = await insertCall(tx, call);
+    return changes > 0;
+  });
+  if (isNew) callsChanged();
+  return isNew;
+}
+
+/** True when one of the messages tells of a call that was new to this phone. */
+export async function recordCallEntries(
+  tx: SqlRunner,
+  messages: RemoteMessage[],
+  ownUserId: string,
 ): Promise<boolean> {
-  void entry;
-  return false;
+  let isAnyNew = false;
+  for (const message of messages) {
+    if (message.message_type !== 'system' || message.sender_id === ownUserId)
+      continue;
+    const entry = parseCallEntry(message.content);
+    if (!entry) continue;
+    const { id, conversation_id } = message;
+    const known = await tx.getFirstAsync(
+      'SELECT 1 FROM call_history WHERE entry_id = ?',
+      [id],
+    );
+    if (known) continue;
+    const endedAt = Date.parse(message.created_at);
+    const startedAt = new Date(endedAt - entry.duration * 1000).toISOString();
+    const { changes } = await tx.runAsync(
+      `UPDATE call_history SET entry_id = ?3
+       WHERE id = (${nearest('entry_id IS NULL')})`,
+      [conversation_id, startedAt, id],
+    );
+    if (changes > 0) continue;
+    const call = {
+      id,
+      peerUserId: message.sender_id,
+      peerName: '',
+      conversationId: conversation_id,
+      callType: entry.callType === 'video' ? 'video' : 'audio',
+      direction: 'incoming',
+      status: entry.outcome === 'completed' ? 'completed' : 'missed',
+      startedAt,
+      durationSeconds: entry.duration,
+    } as const;
+    await insertCall(tx, call, id);
+    isAnyNew = true;
+  }
+  return isAnyNew;
+}
+
+async function listCalls(where: string): Promise<CallHistoryEntry[]> {
+  const db = await getDatabase();
+  const rows = await db.getAllAsync<CallRow>(
+    `SELECT *, COALESCE(${personName('peer_user_id')}, peer_name) AS name
+     FROM call_history WHERE ${where}
+     ORDER BY started_at DESC LIMIT ${LISTED}`,
+  );
+  return rows.map((row) => ({
+    id: row.id,
+    peerUserId: row.peer_user_id,
+    peerName: row.name || t('chat', 'wendralUser'),
+    conversationId: row.conversation_id,
+    callType: row.call_type,
+    direction: row.direction,
+    status: row.status,
+    startedAt: row.started_at,
+    durationSeconds: row.duration_seconds,
+  }));
+}
+
+/** The newest hundred, the last one first. */
+export const getCallHistory = () => listCalls('true');
+export const getMissedCalls = () => listCalls(IS_MISSED);
+
+export async function countMissedCalls(since: string): Promise<number> {
+  const db = await getDatabase();
+  const row = await db.getFirstAsync<{ count: number }>(
+    `SELECT COUNT(*) AS count FROM call_history
+     WHERE ${IS_MISSED} AND started_at > ?`,
+    [since],
+  );
+  return row?.count ?? 0;
 }

@@ -3,8 +3,10 @@ import type {
   RemoteAttachment,
   RemoteMessage,
 } from '../../services/backendRows';
+import { callsChanged } from '../../services/callChanges';
 import { getDatabase } from '../client';
 import { mergeRemoteAttachments } from './attachmentsDao';
+import { recordCallEntries } from './callHistoryDao';
 import { STATUS_FROM_RECEIPTS } from './outboxDao';
 import { markReadElsewhere } from './readMarksDao';
 import { queueDeliveredReceipts } from './receiptQueueDao';
@@ -223,7 +225,7 @@ export async function storeRemoteMessages(
   { userId, cursors = [], attachments = [] }: Received,
 ): Promise<void> {
   const db = await getDatabase();
-  await db.withTransactionAsync(async (tx) => {
+  const isCallNew = await db.withTransactionAsync(async (tx) => {
     await mergeRemoteMessages(tx, rows);
     await mergeRemoteAttachments(tx, attachments);
     const received = rows
@@ -233,7 +235,9 @@ export async function storeRemoteMessages(
     if (cursors.length > 0) await markReadElsewhere(tx, received, userId);
     await queueDeliveredReceipts(tx, received, userId);
     if (cursors.length > 0) await moveCursors(tx, cursors);
+    return recordCallEntries(tx, rows, userId);
   });
+  if (isCallNew) callsChanged();
 }
 
 /** Every chat to ask for, the ones deleted on this phone included. */

@@ -1,5 +1,6 @@
 import { CallManager } from '../../calls/CallManager';
 import { useCallStore } from '../../calls/callStore';
+import { followMissedCalls } from '../../calls/missedCalls';
 import { useRoomStore } from '../../calls/rooms/roomStore';
 import { setCallScreens } from '../../calls/showCall';
 import { watchCallActivity } from '../../services/callActivity';
@@ -15,7 +16,9 @@ watchCallActivity(
 export function startCalls(userId: string): () => void {
   setCallScreens(openCallScreen);
   CallManager.init(userId);
+  const stopCounting = followMissedCalls();
   return () => {
+    stopCounting();
     CallManager.teardown();
     setCallScreens(null);
   };
