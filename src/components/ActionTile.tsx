@@ -63,6 +63,7 @@ export function ActionTile({
 
 const styles = StyleSheet.create({
   tile: {
+    flexShrink: 1,
     width: 78,
     borderRadius: 18,
     alignItems: 'center',

@@ -6,7 +6,7 @@ import { Pressable, type PressableProps } from './Pressable';
 
 type Props = Omit<PressableProps, 'style' | 'children'> & {
   style: StyleProp<ViewStyle>;
-  children: ReactNode;
+  children?: ReactNode;
 };
 
 /** A row whose ground shows that it is pressed. Without `onPress` it is only read. */

@@ -25,7 +25,10 @@ type Props = {
   /** What a press on the picture does, and holding the row. */
   onInfo?: () => void;
   infoLabel?: string;
+  /** Says something about them. */
   right?: ReactNode;
+  /** Buttons of their own, beside what the row does. */
+  actions?: ReactNode;
   avatarSize?: number;
   testID?: string;
 };
@@ -36,7 +39,7 @@ export const PersonRow = memo(function PersonRow({
   avatarName = name,
   avatarUrl,
   line,
-  label,
+  label = line ? `${name}, ${line}` : name,
   isBusy = false,
   disabled = false,
   isChosen,
@@ -44,6 +47,7 @@ export const PersonRow = memo(function PersonRow({
   onInfo,
   infoLabel,
   right,
+  actions,
   avatarSize = 50,
   testID,
 }: Props) {
@@ -51,26 +55,31 @@ export const PersonRow = memo(function PersonRow({
   const picture = (
     <Avatar name={avatarName} url={avatarUrl} size={avatarSize} />
   );
+  const isPressable = onPress !== undefined;
   return (
-    <PressableRow
-      testID={testID}
-      role={isChosen === undefined ? 'button' : 'checkbox'}
-      aria-checked={isChosen}
-      aria-label={label}
-      aria-busy={isBusy}
-      disabled={disabled}
-      onPress={onPress}
-      onLongPress={onInfo}
-      style={styles.row}
-    >
+    <View testID={isPressable ? undefined : testID} style={styles.row}>
+      {/* Below the rest, and not around it: it has buttons, too. */}
+      {isPressable && (
+        <PressableRow
+          testID={testID}
+          role={isChosen === undefined ? 'button' : 'checkbox'}
+          aria-checked={isChosen}
+          aria-label={label}
+          aria-busy={isBusy}
+          disabled={disabled}
+          onPress={onPress}
+          onLongPress={onInfo}
+          style={StyleSheet.absoluteFill}
+        />
+      )}
       {onInfo ? (
         <Pressable aria-label={infoLabel} reach={8} onPress={onInfo}>
           {picture}
         </Pressable>
       ) : (
-        picture
+        <View style={styles.seenOnly}>{picture}</View>
       )}
-      <View style={styles.texts}>
+      <View style={[styles.texts, styles.seenOnly]}>
         <Text
           numberOfLines={1}
           style={[
@@ -94,8 +103,13 @@ export const PersonRow = memo(function PersonRow({
           </Text>
         ) : null}
       </View>
-      {isBusy ? <ActivityIndicator size="small" color={theme.brand} /> : right}
-    </PressableRow>
+      {isBusy ? (
+        <ActivityIndicator size="small" color={theme.brand} />
+      ) : (
+        right && <View style={isPressable && styles.seenOnly}>{right}</View>
+      )}
+      {actions}
+    </View>
   );
 });
 
@@ -110,4 +124,6 @@ const styles = StyleSheet.create({
   },
   texts: { flex: 1, gap: 1 },
   text: { alignSelf: 'flex-start' },
+  // A press goes through to the row.
+  seenOnly: { pointerEvents: 'none' },
 });

@@ -1,5 +1,7 @@
 import { useState } from 'react';
 
+import { CallManager } from '../../calls/CallManager';
+import type { CallType } from '../../calls/callStore';
 import { t } from '../../i18n';
 import { ServerError } from '../../services/serverAnswer';
 import { signedInUserId } from '../../services/signedInUser';
@@ -41,31 +43,68 @@ export async function prepareChat({
     );
 }
 
+async function prepareCall(
+  { id, name, avatarUrl }: Person,
+  callType: CallType,
+) {
+  const conversationId = await openDirectConversation(id, {
+    displayName: name,
+    avatarUrl,
+  });
+  return () =>
+    void CallManager.startCall(
+      { userId: id, displayName: name, avatarUrl, conversationId },
+      callType,
+    );
+}
+
 /**
- * Opens the chat with a person: over this screen, or in its place when it was
- * only there to choose somebody. One at a time.
+ * Opens the chat with a person, over this screen, or in its place when it was only
+ * there to choose somebody; or calls them. One at a time.
  */
 export function useOpenChat({ inPlace = false } = {}) {
   const [openingId, setOpeningId] = useState<string | null>(null);
 
-  async function openChat(person: Person) {
-    const { id } = person;
+  async function reach(
+    person: Person,
+    prepare: () => Promise<() => void>,
+    failed: string,
+  ) {
     if (openingId !== null) return;
-    if (id === signedInUserId()) return showToast(t('addPeople', 'ownNumber'));
-    setOpeningId(id);
+    if (person.id === signedInUserId())
+      return showToast(t('addPeople', 'ownNumber'));
+    setOpeningId(person.id);
     const isStillHere = noteScreen();
     try {
-      const open = await prepareChat(person);
-      if (isStillHere()) open({ inPlace });
+      const open = await prepare();
+      if (isStillHere()) open();
     } catch (error) {
-      console.warn('[people] Chat not opened:', error);
+      console.warn('[people] Not reached:', error);
       const isOutOfReach = error instanceof ServerError && !error.refused;
       const reason = isOutOfReach ? ` ${error.message}` : '';
-      showToast(t('people', 'couldNotOpenChat') + reason, 'error');
+      showToast(failed + reason, 'error');
     } finally {
       setOpeningId(null);
     }
   }
 
-  return { openingId, openChat };
+  return {
+    /** Whose chat or call is on its way. */
+    openingId,
+    openChat: (person: Person) =>
+      reach(
+        person,
+        async () => {
+          const open = await prepareChat(person);
+          return () => open({ inPlace });
+        },
+        t('people', 'couldNotOpenChat'),
+      ),
+    callPerson: (person: Person, callType: CallType) =>
+      reach(
+        person,
+        () => prepareCall(person, callType),
+        t('people', 'couldNotStartCall'),
+      ),
+  };
 }

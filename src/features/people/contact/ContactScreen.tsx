@@ -57,13 +57,19 @@ function Contact({ id, conversationId }: Props) {
   const { t } = useTranslation();
   const width = Math.min(usePaneWidth(), WIDEST) - 2 * spacing.lg;
   const { person, isSaved, setIsSaved } = usePerson(id);
-  const { openingId, openChat } = useOpenChat();
+  const { openingId, openChat, callPerson } = useOpenChat();
   const [isNaming, setIsNaming] = useState(false);
 
   if (person === null) return <ScreenTitle title="" />;
   const { profile, savedName } = person;
   const name = savedName ?? profile?.displayName;
   const chat = conversationId ?? person.conversationId;
+  const whom = {
+    id,
+    name: name ?? '',
+    avatarUrl: profile?.avatarUrl ?? null,
+  };
+  const isOutOfReach = profile === null || openingId !== null;
   return (
     <>
       <ScreenTitle title={name || t('nav', 'contact')} />
@@ -74,14 +80,22 @@ function Contact({ id, conversationId }: Props) {
             icon="chatbubble-outline"
             label={t('people', 'message')}
             color={theme.brand}
-            disabled={profile === null || openingId !== null}
-            onPress={() =>
-              void openChat({
-                id,
-                name: name ?? '',
-                avatarUrl: profile?.avatarUrl ?? null,
-              })
-            }
+            disabled={isOutOfReach}
+            onPress={() => void openChat(whom)}
+          />
+          <ActionTile
+            icon="call-outline"
+            label={t('people', 'call')}
+            color={theme.brand}
+            disabled={isOutOfReach}
+            onPress={() => void callPerson(whom, 'audio')}
+          />
+          <ActionTile
+            icon="videocam-outline"
+            label={t('people', 'video')}
+            color={theme.brand}
+            disabled={isOutOfReach}
+            onPress={() => void callPerson(whom, 'video')}
           />
           <ActionTile
             icon={isSaved ? 'create-outline' : 'person-add-outline'}

@@ -1,0 +1,50 @@
+import { useState } from 'react';
+
+import { CallManager } from '../../../calls/CallManager';
+import type { CallType } from '../../../calls/callStore';
+import { IconButton } from '../../../components/IconButton';
+import { useTranslation } from '../../../i18n';
+import { showAlert } from '../../../store/dialogs';
+import { StartCallSheet } from '../../calls/StartCallSheet';
+import type { ChatDetails } from './useChatDetails';
+
+type Props = { conversationId: string; details: ChatDetails };
+
+/** In a chat of two. */
+export function ChatCallButtons({
+  conversationId,
+  details: { peer, name, avatarUrl },
+}: Props) {
+  const { t } = useTranslation();
+  const [isChoosing, setIsChoosing] = useState(false);
+
+  function call(callType: CallType) {
+    if (!peer)
+      return showAlert(t('chat', 'cannotCall'), t('chat', 'noParticipant'));
+    const { userId } = peer;
+    void CallManager.startCall(
+      { userId, displayName: name, avatarUrl, conversationId },
+      callType,
+    );
+  }
+
+  return (
+    <>
+      <IconButton
+        icon="videocam-outline"
+        label={t('conversation', 'startVideoCall')}
+        onPress={() => call('video')}
+      />
+      <IconButton
+        icon="call-outline"
+        label={t('conversation', 'startCall')}
+        onPress={() => setIsChoosing(true)}
+      />
+      <StartCallSheet
+        visible={isChoosing}
+        onClose={() => setIsChoosing(false)}
+        onSelect={call}
+      />
+    </>
+  );
+}
