@@ -12,7 +12,8 @@ export type MediaSignal =
   | { kind: 'ice'; candidate: Candidate }
   | { kind: 'media-state'; mic?: boolean; camera?: boolean; screen?: boolean }
   | { kind: 'reoffer'; sdp: string }
-  | { kind: 'reanswer'; sdp: string }
+  /** `version`: that of the offer which it answers. */
+  | { kind: 'reanswer'; sdp: string; version?: number }
   | { kind: 'restart-ice' }
   | { kind: 'video-upgrade-request' }
   | { kind: 'video-upgrade-response'; accepted: boolean };

@@ -15,6 +15,8 @@ const LABELS = {
   wrap: 'wendral-wrap-v1',
   /** Signed by a device for another whose keys its owner has compared. */
   compared: 'wendral-compared-v1',
+  /** Signed by a device for its end of a call. */
+  call: 'wendral-call-v1',
   /** Hashed together with a chat key: all who hold the same key agree on it. */
   keyCheck: 'wendral-key-check-v1',
   /** Additional data of a chat key in the phone's own database. */

@@ -1,3 +1,56 @@
-import type { StreamView } from './rtc.types';
+import { StyleSheet } from 'react-native';
+import {
+  mediaDevices,
+  MediaStream as PhoneStream,
+  RTCPeerConnection as PhoneConnection,
+  RTCRtpSender as PhoneSender,
+  RTCView,
+} from 'react-native-webrtc';
 
-export const LazyRTCView: StreamView = () => null;
+import type { Rtc, StreamView } from './rtc.types';
+
+/**
+ * The package has the browser's objects, as far as calls use them, with types of
+ * its own. A module runs when one of its names is first used, so it starts with
+ * the first call.
+ */
+const asPhones = (stream: MediaStream) => stream as unknown as PhoneStream;
+const asBrowsers = (stream: PhoneStream) => stream as unknown as MediaStream;
+
+export const rtc: Rtc = {
+  connect: (settings) =>
+    new PhoneConnection(
+      settings as ConstructorParameters<typeof PhoneConnection>[0],
+    ) as unknown as RTCPeerConnection,
+  openDevices: async (wanted) =>
+    asBrowsers(
+      await mediaDevices.getUserMedia(
+        wanted as Parameters<typeof mediaDevices.getUserMedia>[0],
+      ),
+    ),
+  openScreen: async () => asBrowsers(await mediaDevices.getDisplayMedia({})),
+  async turnCamera(track, facingMode) {
+    await track.applyConstraints({ ...track.getConstraints(), facingMode });
+    return track;
+  },
+  videoCodecs: () =>
+    PhoneSender.getCapabilities('video').codecs as unknown as RTCRtpCodec[],
+  addressOf: (stream) => asPhones(stream).toURL(),
+  playSound: () => () => undefined,
+  release: (stream) => asPhones(stream).release(),
+};
+
+export const LazyRTCView: StreamView = ({
+  streamUrl,
+  fit,
+  isMirrored,
+  zOrder,
+}) => (
+  <RTCView
+    streamURL={streamUrl}
+    objectFit={fit}
+    mirror={isMirrored}
+    zOrder={zOrder}
+    style={StyleSheet.absoluteFill}
+  />
+);

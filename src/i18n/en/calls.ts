@@ -142,6 +142,12 @@ export const calls = {
     fullScreenOff: 'full-screen calls are off',
     batterySaving: 'battery saving can put Wendral to sleep',
     fix: 'Fix',
+    needsMicrophone: 'Microphone access is needed for calls',
+    needsCamera: 'Camera and microphone access are needed for video calls',
+    microphoneFailed: 'Could not open the microphone. Is another app using it?',
+    cameraFailed: 'Could not open the camera. Is another app using it?',
+    noVideoAnswer: 'No answer to the video request.',
+    stayedOnVoice: 'The other person stayed on voice.',
   },
   room: {
     joinFailed: 'Could not join the call.',

@@ -1,0 +1,72 @@
+import { serverNow } from '../../services/serverClock';
+import { supabase, SUPABASE_URL } from '../../services/supabase';
+
+/** A relay whose credentials run out sooner may fail in the middle of a call. */
+const MARGIN_MS = 2 * 3_600_000;
+
+/** Phones on one machine find each other, and no server here would answer. */
+const isOneMachine = /^https?:\/\/(127\.0\.0\.1|localhost)\b/.test(
+  SUPABASE_URL,
+);
+
+/** They tell a phone its own address, as others see it. */
+const ADDRESS_SERVERS: RTCIceServer[] = isOneMachine
+  ? []
+  : [
+      {
+        urls: ['stun:stun.l.google.com:19302', 'stun:stun1.l.google.com:19302'],
+      },
+    ];
+
+type Relay = {
+  urls: string[];
+  username: string;
+  credential: string;
+  expiresAt: string;
+};
+
+let relay: Relay | null = null;
+let request: Promise<void> | null = null;
+
+const isFresh = () =>
+  relay !== null &&
+  Date.parse(relay.expiresAt) - serverNow().getTime() > MARGIN_MS;
+
+async function fetchRelay(): Promise<void> {
+  try {
+    const { data, error } =
+      await supabase.functions.invoke<Partial<Relay>>('turn-credentials');
+    if (error) throw error;
+    const { urls, username, credential, expiresAt } = data ?? {};
+    if (urls?.length && username && credential && expiresAt)
+      relay = { urls, username, credential, expiresAt };
+  } catch (error) {
+    console.warn('[calls] Could not get a relay, going on without:', error);
+  } finally {
+    request = null;
+  }
+}
+
+/** At most one request at a time. */
+const renew = () => (request ??= fetchRelay());
+
+const after = (ms: number) =>
+  new Promise<void>((resolve) => {
+    if (ms < Infinity) setTimeout(resolve, ms);
+  });
+
+/** What helps phones in different networks find a way to each other. Never fails. */
+export async function getIceServers(
+  limitMs = Infinity,
+): Promise<RTCIceServer[]> {
+  // An answer that comes too late still helps the next call.
+  if (!isFresh()) await Promise.race([renew(), after(limitMs)]);
+  if (!relay || !isFresh()) return ADDRESS_SERVERS;
+  const { urls, username, credential } = relay;
+  return [...ADDRESS_SERVERS, { urls, username, credential }];
+}
+
+/** So that the next call needn't wait for them. */
+export function prefetchIceServers(): void {
+  if (!isFresh()) void renew();
+}

@@ -1,0 +1,186 @@
+import { t } from '../../i18n';
+import { callDevice } from '../../platform/callDevice';
+import { rtc } from '../../platform/rtc';
+import type { MediaSignal } from '../callSignals';
+import { useCallStore } from '../callStore';
+import type { CallLine } from './callLine';
+import type { OwnStreams } from './ownStreams';
+import { routeSound } from './soundRoute';
+import {
+  preferHardwareVideo,
+  tuneVideoEncoding,
+  videoSenderOf,
+} from './videoCodecs';
+
+const UPGRADE_MS = 30_000;
+const QUALITY = { maxBitrate: 2_500_000, maxFramerate: 30 };
+
+type Settings = {
+  own: OwnStreams;
+  /** Null until there is one. */
+  line: () => CallLine | null;
+  send: (signal: MediaSignal) => Promise<unknown>;
+  /** The other phone should know of the new state. */
+  tellState: () => void;
+};
+
+const store = useCallStore.getState;
+const isActive = () => store().status === 'active';
+
+/** What this phone shows the other one: its camera, or its screen. */
+export class Pictures {
+  private upgradeTimer: ReturnType<typeof setTimeout> | undefined;
+  /** Only who asked for video gets their camera switched on by an answer. */
+  private hasAsked = false;
+
+  constructor(private readonly settings: Settings) {}
+
+  /** For a connection that sends video from now on. */
+  async tune(connection: RTCPeerConnection): Promise<void> {
+    preferHardwareVideo(connection);
+    await tuneVideoEncoding(connection, QUALITY);
+  }
+
+  async toggleCamera(): Promise<void> {
+    const { own, tellState } = this.settings;
+    const isCameraOn = !store().isCameraOn;
+    store().patch({ isCameraOn });
+    if (isCameraOn && !own.camera && own.devices && this.settings.line()) {
+      // It had stayed off from the beginning.
+      if (await this.addCamera()) await this.offer();
+      else
+        store().patch({ isCameraOn: false, error: t('call', 'cameraFailed') });
+    }
+    if (own.camera) own.camera.enabled = store().isCameraOn;
+    tellState();
+  }
+
+  async flipCamera(): Promise<void> {
+    const { own, line } = this.settings;
+    const { camera } = own;
+    if (!camera) return;
+    store().flipCamera();
+    const turned = await own.turnCamera(store().cameraFacing);
+    const sender = line()
+      ?.connection.getSenders()
+      .find(({ track }) => track === camera);
+    if (turned !== camera) await sender?.replaceTrack(turned);
+  }
+
+  async toggleScreenShare(): Promise<void> {
+    const { own, line, tellState } = this.settings;
+    const connection = line()?.connection;
+    const sender = connection && videoSenderOf(connection);
+    if (!sender || !isActive() || store().callType !== 'video') return;
+    if (store().isScreenSharing) return this.stopSharing();
+    const screen = await own.openScreen(() => void this.stopSharing());
+    if (!screen) return;
+    await sender.replaceTrack(screen);
+    store().patch({ isScreenSharing: true });
+    tellState();
+  }
+
+  private async stopSharing(): Promise<void> {
+    const { own, line, tellState } = this.settings;
+    if (!store().isScreenSharing) return;
+    store().patch({ isScreenSharing: false });
+    const connection = line()?.connection;
+    const sender = connection && videoSenderOf(connection);
+    await sender?.replaceTrack(own.camera).catch(() => undefined);
+    own.closeScreen();
+    tellState();
+  }
+
+  async requestUpgrade(): Promise<void> {
+    const { callType, videoUpgradePending } = store();
+    if (!isActive() || callType === 'video' || videoUpgradePending) return;
+    this.hasAsked = true;
+    store().patch({ videoUpgradePending: true, error: null });
+    clearTimeout(this.upgradeTimer);
+    this.upgradeTimer = setTimeout(
+      () =>
+        store().patch({
+          videoUpgradePending: false,
+          error: t('call', 'noVideoAnswer'),
+        }),
+      UPGRADE_MS,
+    );
+    await this.settings
+      .send({ kind: 'video-upgrade-request' })
+      .catch(() => this.endWait());
+  }
+
+  async takeRequest(): Promise<void> {
+    if (store().callType === 'video') return;
+    // Both have asked: there is nothing left to ask.
+    if (store().videoUpgradePending) await this.respond(true);
+    else store().patch({ videoUpgradeRequested: true });
+  }
+
+  async respond(accept: boolean): Promise<void> {
+    store().patch({ videoUpgradeRequested: false });
+    if (!isActive()) return;
+    const accepted = accept && (await this.switchToVideo());
+    await this.settings.send({ kind: 'video-upgrade-response', accepted });
+  }
+
+  /** Also one that comes after this person has given up waiting. */
+  async takeResponse(accepted: boolean): Promise<void> {
+    this.endWait();
+    if (!this.hasAsked) return;
+    this.hasAsked = false;
+    if (!accepted) {
+      store().patch({ error: t('call', 'stayedOnVoice') });
+      return;
+    }
+    await this.switchToVideo();
+    await this.offer();
+  }
+
+  close(): void {
+    clearTimeout(this.upgradeTimer);
+  }
+
+  private endWait(): void {
+    clearTimeout(this.upgradeTimer);
+    store().patch({ videoUpgradePending: false });
+  }
+
+  private async offer(): Promise<void> {
+    await this.settings.line()?.offerAgain({ iceRestart: false });
+  }
+
+  private async switchToVideo(): Promise<boolean> {
+    if (!(await this.addCamera())) return false;
+    const { isSpeakerOn, peer } = store();
+    store().setCallType('video');
+    store().patch({ isCameraOn: true });
+    if (!isSpeakerOn && !callDevice.isHeadsetConnected())
+      routeSound({ speakerOn: true });
+    if (peer)
+      callDevice.setOngoingCall({
+        conversationId: peer.conversationId,
+        callerName: peer.displayName,
+        isVideo: true,
+      });
+    return true;
+  }
+
+  /** False where it can't be had. */
+  private async addCamera(): Promise<boolean> {
+    const { own, line } = this.settings;
+    const connection = line()?.connection;
+    if (!connection || !own.devices) return false;
+    if (own.camera) return true;
+    try {
+      const camera = await own.addCamera(store().cameraFacing);
+      connection.addTrack(camera, own.devices);
+      await this.tune(connection);
+      store().patch({ localStreamUrl: rtc.addressOf(own.devices) });
+      return true;
+    } catch (error) {
+      console.warn('[calls] Could not turn on the camera:', error);
+      return false;
+    }
+  }
+}
