@@ -1,3 +1,4 @@
+import { registerCallKeepAliveTask } from '../calls/keepAlive';
 import { receive } from '../features/notifications/arrival';
 import { periodicTask } from '../platform/periodicTask';
 import { pushes } from '../platform/pushes';
@@ -8,3 +9,4 @@ import { sendInBackground } from '../sync/backgroundSend';
 // are first used: each task runs what it needs, and no screen.
 pushes.defineTask(PUSH_TASK, (delivery) => receive(delivery));
 periodicTask.define(BACKGROUND_SEND_TASK, () => sendInBackground());
+registerCallKeepAliveTask();

@@ -12,6 +12,7 @@ import { files } from '../../../src/platform/files';
 import { fonts } from '../../../src/platform/fonts';
 import { handOver } from '../../../src/platform/handOver';
 import { haptics } from '../../../src/platform/haptics';
+import { registerHeadlessTask } from '../../../src/platform/headlessTask';
 import { imageEditor } from '../../../src/platform/imageEditor';
 import { imagePicker } from '../../../src/platform/imagePicker';
 import { keyValueStore } from '../../../src/platform/keyValueStore';
@@ -185,6 +186,9 @@ export const doors: Record<string, Door> = {
       haptics.selection();
       haptics.notice('success');
     },
+  },
+  headlessTask: {
+    ask: () => registerHeadlessTask('listen', async () => undefined),
   },
   imageEditor: {
     async ask() {

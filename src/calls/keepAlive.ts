@@ -1,0 +1,28 @@
+import { registerHeadlessTask } from '../platform/headlessTask';
+import { useCallStore } from './callStore';
+import { useRoomStore } from './rooms/roomStore';
+
+/** The phone starts it by this name when a call begins. */
+export const CALL_KEEP_ALIVE_TASK = 'OvuCallKeepAlive';
+
+const isQuiet = () =>
+  useCallStore.getState().status === 'idle' &&
+  useRoomStore.getState().status === 'idle';
+
+export function untilCallsEnd(): Promise<void> {
+  return new Promise((resolve) => {
+    const check = () => {
+      if (!isQuiet()) return;
+      stops.forEach((stop) => stop());
+      resolve();
+    };
+    const stops = [useCallStore, useRoomStore].map((store) =>
+      store.subscribe(check),
+    );
+    check();
+  });
+}
+
+/** A call goes on while no screen of the application is there. */
+export const registerCallKeepAliveTask = (): void =>
+  registerHeadlessTask(CALL_KEEP_ALIVE_TASK, untilCallsEnd);
