@@ -2,8 +2,8 @@ import { expect, inject, test } from 'vitest';
 
 const relay = inject('backendUrl');
 
-async function send(to: string, text: string): Promise<void> {
-  const body = JSON.stringify([{ to, data: { text } }]);
+async function send(to: string, text: string, ttl?: number): Promise<void> {
+  const body = JSON.stringify([{ to, ttl, data: { text } }]);
   await fetch(`${relay}/--/api/v2/push/send`, { method: 'POST', body });
 }
 
@@ -40,10 +40,11 @@ test('a page gets its own pushes, also from while its network was away', async (
   await send(token, 'first');
   expect(await page.reads('first')).not.toContain('for others');
   const last = page.leave();
+  await send(token, 'a call that is over', 0);
   await send(token, 'meanwhile');
 
   const again = await openPage(token, last);
-  expect(await again.reads('meanwhile')).not.toContain('first');
+  expect(await again.reads('meanwhile')).not.toMatch(/first|over/);
   const newPage = await openPage(token);
   await newPage.reads('id');
   await send(token, 'at last');

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 
-type Push = { to?: unknown; data?: unknown };
+type Push = { to?: unknown; data?: unknown; ttl?: number };
 
 const isToken = (to: unknown) => /^ExponentPushToken\[.+\]$/.test(String(to));
 
@@ -10,6 +10,8 @@ const isToken = (to: unknown) => /^ExponentPushToken\[.+\]$/.test(String(to));
  */
 export class PushRelay {
   private readonly pushes: Push[] = [];
+  /** Until when each is worth delivering. */
+  private readonly ends: number[] = [];
   private readonly listeners = new Set<() => void>();
 
   /** Takes one push or a list, and answers a ticket for each. */
@@ -23,6 +25,9 @@ export class PushRelay {
         { status: 400 },
       );
     this.pushes.push(...list);
+    this.ends.push(
+      ...list.map(({ ttl = Infinity }) => Date.now() + ttl * 1000),
+    );
     for (const tell of this.listeners) tell();
     const ticket = () => ({ status: 'ok', id: crypto.randomUUID() });
     return Response.json({
@@ -46,7 +51,7 @@ export class PushRelay {
 
   /** Whoever comes back says what came last, and gets the rest. */
   private stream(token: string, last: string | null): Response {
-    const { pushes, listeners } = this;
+    const { pushes, ends, listeners } = this;
     let next = Math.min(Number(last || Infinity), pushes.length);
     let tell: () => void;
     const events = new ReadableStream<string>({
@@ -54,7 +59,7 @@ export class PushRelay {
         page.enqueue(`retry: 1000\nid: ${next}\nevent: ready\ndata:\n\n`);
         tell = () => {
           for (; next < pushes.length; next += 1)
-            if (pushes[next]?.to === token)
+            if (pushes[next]?.to === token && Date.now() < ends[next]!)
               page.enqueue(
                 `id: ${next + 1}\ndata: ${JSON.stringify(pushes[next]?.data)}\n\n`,
               );

@@ -28,6 +28,29 @@ export const write = (
     .select('id, created_at')
     .single();
 
+/** How a call was, as a phone reports it. */
+export const callReport = (conversation_id: string) => ({
+  id: randomUUID(),
+  conversation_id,
+  call_type: 'video',
+  direction: 'outgoing',
+  duration_seconds: 65,
+  avg_rtt_ms: 48,
+  max_rtt_ms: 130,
+  avg_loss_pct: 0.4,
+  max_loss_pct: 2.1,
+  jitter_ms: null,
+  poor_pct: 0,
+  reconnects: 1,
+  video_freezes: 0,
+  video_freeze_seconds: 0,
+  avg_fps: 29.8,
+  avg_height: 720,
+  relayed: false,
+  network: 'WIFI',
+  app_version: '1.0.0',
+});
+
 type Message = {
   id: string;
   sender_id: string;

@@ -1,6 +1,6 @@
 import { sendTakenPushes } from '../_shared/takenPushes.ts';
 import { call, requireCaller } from '../_shared/project.ts';
-import { sendPushes } from '../_shared/pushes.ts';
+import { type Push, sendPushes } from '../_shared/pushes.ts';
 import { Refusal, serve } from '../_shared/serve.ts';
 
 type Body = {
@@ -8,6 +8,7 @@ type Body = {
   conversationId?: unknown;
   messageId?: unknown;
   epoch?: unknown;
+  invitationId?: unknown;
 };
 
 type Target = { user_id: string; token: string };
@@ -31,6 +32,12 @@ async function requestKey(sender: string, body: Body): Promise<void> {
   );
 }
 
+/** Rings for a call, or stops that. It can't wait for the job that sees to lost pushes. */
+async function pushCall(procedure: string, values: object): Promise<void> {
+  const pushes = await call<Push[] | null>(procedure, values);
+  if (pushes) await sendPushes(await sendPushes(pushes));
+}
+
 serve(async (request) => {
   const sender = await requireCaller(request);
   const body = (await request.json()) as Body;
@@ -43,6 +50,19 @@ serve(async (request) => {
       break;
     case 'key_request':
       await requestKey(sender, body);
+      break;
+    case 'call':
+      await pushCall('call_pushes', {
+        sender,
+        target_conversation: body.conversationId,
+      });
+      break;
+    case 'call_cancel':
+      await pushCall('call_end_pushes', {
+        sender,
+        target_conversation: body.conversationId,
+        invitation: body.invitationId,
+      });
       break;
     default:
       throw new Refusal('There is no such push.');
