@@ -8,6 +8,7 @@ import type {
 import { askPermissionPrimer } from '../store/permissionPrimers';
 import type { IconName } from '../theme/iconName';
 import { withAppLockHeld } from './appLockHold';
+import { allowBackgroundForCalls, callsNeedBackground } from './callBackground';
 
 type Explanation = {
   icons: readonly IconName[];
@@ -97,9 +98,11 @@ export async function ensureCallPermissions(video: boolean): Promise<boolean> {
       missing.push(permission);
   if (missing.length === 0) return true;
 
+  const needsBackground = callsNeedBackground();
+  const calls = video ? 'videoCalls' : 'calls';
   const choice = await askPermissionPrimer({
     icons: video ? ['call', 'mic', 'videocam'] : ['call', 'mic'],
-    message: t('permissions', video ? 'videoCalls' : 'calls'),
+    message: t('permissions', needsBackground ? `${calls}Background` : calls),
   });
   if (choice !== 'continue') return false;
 
@@ -107,6 +110,7 @@ export async function ensureCallPermissions(video: boolean): Promise<boolean> {
     permissions.requestForCallAsync(missing),
   );
   const refused = answers.filter(({ granted }) => !granted);
+  if (refused.length === 0 && needsBackground) await allowBackgroundForCalls();
   if (refused.some(({ canAskAgain }) => !canAskAgain))
     await offerSettings(['call', 'mic'], 'callsSettings');
   return refused.length === 0;

@@ -1,3 +1,4 @@
+import { askForFullScreenCallsIfNeeded } from '../calls/callReadiness';
 import { askForNotificationsIfNeeded } from '../services/askForNotifications';
 import { refreshPushRegistration } from '../services/pushToken';
 import { useStartupStore } from './startupStore';
@@ -6,7 +7,8 @@ const SETTLING_MS = 1_500;
 
 async function start(): Promise<void> {
   try {
-    await askForNotificationsIfNeeded();
+    if (await askForNotificationsIfNeeded())
+      askForFullScreenCallsIfNeeded().catch(() => undefined); // Asked another day.
     await refreshPushRegistration();
   } catch (error) {
     console.warn('[push] Registration failed:', error);
