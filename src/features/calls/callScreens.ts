@@ -2,6 +2,7 @@ import { router } from 'expo-router';
 import { useEffect } from 'react';
 
 import { useCallStore } from '../../calls/callStore';
+import { openConversation } from '../chat/openConversation';
 
 type CallRoute = `/call/${'incoming' | 'voice' | 'video'}/${string}`;
 
@@ -45,3 +46,7 @@ export function leaveCallScreen(): void {
   if (router.canGoBack()) router.back();
   else router.replace('/');
 }
+
+/** The same, and the chat with the other one takes its place. */
+export const openChatOfCall = (conversationId: string): void =>
+  openConversation({ id: conversationId }, { inPlace: true });

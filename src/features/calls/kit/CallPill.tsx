@@ -1,0 +1,58 @@
+import { StyleSheet, Text, View } from 'react-native';
+
+import { Icon } from '../../../components/Icon';
+import type { IconName } from '../../../theme/iconName';
+import { palette } from '../../../theme/tokens';
+import { onCall } from './callColors';
+
+type Props = {
+  icon: IconName;
+  text: string;
+  iconColor?: string;
+  onDark?: boolean;
+  /** Read out when it appears and when it changes. */
+  isNews?: boolean;
+};
+
+/** A few words about the call. */
+export function CallPill({
+  icon,
+  text,
+  iconColor,
+  onDark = true,
+  isNews = false,
+}: Props) {
+  const color = onDark ? onCall.text : palette.neutral900;
+  return (
+    <View
+      {...(isNews && { role: 'alert', 'aria-live': 'polite' })}
+      style={[styles.pill, onDark ? styles.onDark : styles.onLight]}
+    >
+      <Icon name={icon} size={14} color={iconColor ?? color} />
+      <Text
+        numberOfLines={1}
+        maxFontSizeMultiplier={1.5}
+        style={[styles.text, { color }]}
+      >
+        {text}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  pill: {
+    maxWidth: '100%',
+    minHeight: 30,
+    flexDirection: 'row',
+    alignItems: 'center',
+    alignSelf: 'center',
+    gap: 6,
+    paddingHorizontal: 12,
+    paddingVertical: 4,
+    borderRadius: 999,
+  },
+  onDark: { backgroundColor: onCall.glass },
+  onLight: { backgroundColor: palette.neutral0 },
+  text: { flexShrink: 1, fontSize: 13, fontWeight: '700' },
+});
