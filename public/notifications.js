@@ -3,11 +3,12 @@
 
 addEventListener('install', () => self.skipWaiting());
 
-async function keep({ action, reply, notification }) {
+async function keep({ action, reply, notification }, opens) {
   const response = {
     at: Date.now(),
     actionIdentifier: action,
     userText: reply,
+    opens,
     notification: notification.data.shown,
   };
   const pressed = await caches.open('pressed-notifications');
@@ -17,8 +18,9 @@ async function keep({ action, reply, notification }) {
 
 async function respond(event) {
   const { action, notification } = event;
-  if (action === '') notification.close();
-  await keep(event);
+  const opens = notification.data.opening.includes(action);
+  if (opens) notification.close();
+  await keep(event, opens);
   const [page] = await self.clients.matchAll({
     type: 'window',
     includeUncontrolled: true,
@@ -26,7 +28,7 @@ async function respond(event) {
   // Without a page nobody could send what was typed.
   if (!page) return self.clients.openWindow('/');
   page.postMessage('pressed');
-  if (notification.data.opening.includes(action)) await page.focus();
+  if (opens) await page.focus();
 }
 
 addEventListener('notificationclick', (event) =>

@@ -2,6 +2,7 @@ import { t } from '../i18n';
 import { callDevice } from '../platform/callDevice';
 import type { RingingCall } from '../platform/callDevice.types';
 import { notifications } from '../platform/notifications';
+import type { SlotAccount } from '../services/accountSlots';
 import { isChatHidden } from '../services/lockedChats';
 import {
   CALL_CATEGORY,
@@ -21,25 +22,40 @@ function inTurn(job: () => Promise<void>): void {
     );
 }
 
-const recordOf = ({ conversationId, invitationId }: RingingCall) => ({
+const idOf = ({ invitationId, conversationId }: RingingCall) =>
+  invitationId ?? conversationId;
+
+/** `other`: the account of this phone that is called, if it isn't the present one. */
+const recordOf = (
+  { conversationId, invitationId }: RingingCall,
+  other?: SlotAccount,
+) => ({
   conversationId,
   invitationId,
-  recipientId: signedInUserId() ?? undefined,
+  recipientId: other?.userId ?? signedInUserId() ?? undefined,
+  forAccountSlot: other?.slot,
 });
+
+const under = (title: string, other?: SlotAccount): string =>
+  other ? `${title} · ${other.displayName}` : title;
 
 /**
  * Tells of a call while the application isn't in front, with buttons to answer and
  * decline it. True: the phone rings for it by itself.
  */
-export function showIncomingCall(call: RingingCall): boolean {
-  if (callDevice.showIncomingCallNotification(call)) return true;
-  const { conversationId, callerName, isVideo } = call;
+export function showIncomingCall(
+  call: RingingCall,
+  other?: SlotAccount,
+): boolean {
+  const callerName = under(call.callerName, other);
+  if (callDevice.showIncomingCallNotification({ ...call, callerName }))
+    return true;
   inTurn(() =>
     postNotification({
-      identifier: `call:${conversationId}`,
+      identifier: `call:${idOf(call)}`,
       title: callerName,
-      body: t('callNotification', isVideo ? 'video' : 'voice'),
-      data: { kind: 'call', ...recordOf(call) },
+      body: t('callNotification', call.isVideo ? 'video' : 'voice'),
+      data: { kind: 'call', ...recordOf(call, other) },
       category: CALL_CATEGORY,
       channel: 'calls-ringtone-v2',
     }),
@@ -47,7 +63,6 @@ export function showIncomingCall(call: RingingCall): boolean {
   return false;
 }
 
-/** Calls to the phone's other accounts go on ringing. */
 async function dismissOwn(): Promise<void> {
   const userId = signedInUserId();
   for (const shown of await notifications.listAsync()) {
@@ -57,23 +72,27 @@ async function dismissOwn(): Promise<void> {
   }
 }
 
+/** Calls to the phone's other accounts go on ringing. */
 export function hideIncomingCall(): void {
   callDevice.cancelIncomingCallNotification();
   inTurn(dismissOwn);
 }
 
+export const hideCallOfOther = (call: RingingCall): void =>
+  inTurn(() => notifications.dismissAsync(`call:${idOf(call)}`));
+
 /** Stays until the person opens the application. */
-export function tellOfMissedCall(call: RingingCall): void {
-  const { conversationId, callerName, invitationId } = call;
+export function tellOfMissedCall(call: RingingCall, other?: SlotAccount): void {
   inTurn(async () => {
-    const isHidden = await isChatHidden(conversationId);
+    const isHidden = await isChatHidden(call.conversationId, other?.slot);
+    const title = isHidden
+      ? t('calls', 'missedCall')
+      : t('callNotification', 'missed', { name: call.callerName });
     await postNotification({
-      identifier: `missed-call:${invitationId ?? conversationId}`,
-      title: isHidden
-        ? t('calls', 'missedCall')
-        : t('callNotification', 'missed', { name: callerName }),
+      identifier: `missed-call:${idOf(call)}`,
+      title: under(title, other),
       body: t('callNotification', 'seeCalls'),
-      data: { kind: 'missed_call', ...recordOf(call) },
+      data: { kind: 'missed_call', ...recordOf(call, other) },
       channel: 'missed-calls',
     });
   });

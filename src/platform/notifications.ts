@@ -70,8 +70,9 @@ const responseOf = ({
   notification: shownOf(notification),
 });
 
-const isTap = ({ actionIdentifier }: Expo.NotificationResponse) =>
-  actionIdentifier === Expo.DEFAULT_ACTION_IDENTIFIER;
+const opening = new Set([Expo.DEFAULT_ACTION_IDENTIFIER]);
+const opensApp = ({ actionIdentifier }: Expo.NotificationResponse) =>
+  opening.has(actionIdentifier);
 
 export const notifications: Notifications = {
   isAvailable: !isRunningInExpoGo(),
@@ -91,6 +92,8 @@ export const notifications: Notifications = {
     });
   },
   async setButtonsAsync(category, buttons) {
+    for (const { identifier, opensApp } of buttons)
+      if (opensApp) opening.add(identifier);
     await Expo.setNotificationCategoryAsync(
       category,
       buttons.map(({ identifier, title, opensApp, field }) => ({
@@ -141,7 +144,7 @@ export const notifications: Notifications = {
   onResponse(listener) {
     const subscription = Expo.addNotificationResponseReceivedListener(
       (response) => {
-        if (!isTap(response) && AppState.currentState !== 'active') return;
+        if (!opensApp(response) && AppState.currentState !== 'active') return;
         Expo.clearLastNotificationResponse();
         listener(responseOf(response));
       },
@@ -151,6 +154,6 @@ export const notifications: Notifications = {
   takeLastResponse() {
     const response = Expo.getLastNotificationResponse();
     Expo.clearLastNotificationResponse();
-    return response && isTap(response) ? responseOf(response) : null;
+    return response && opensApp(response) ? responseOf(response) : null;
   },
 };

@@ -91,8 +91,8 @@ export interface Notifications {
   /** On the application's icon. */
   setBadgeAsync(count: number): Promise<void>;
   /**
-   * Taps, and buttons while the application is in front. Buttons that don't open
-   * it come to the task for pushes otherwise.
+   * Taps and buttons that open the application, and others while it is in front,
+   * which come to the task for pushes otherwise.
    */
   onResponse(listener: (response: NotificationResponse) => void): () => void;
   /** The newest tap that no listener got, once: the one that opened the screens. */

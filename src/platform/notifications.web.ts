@@ -54,10 +54,11 @@ const inTurn = async <Result>(
   job: (tray: ServiceWorkerRegistration) => Promise<Result>,
 ) => navigator.locks.request(TRAY, async () => job(await worker()));
 
+/** `opens`: it brings the page to the front. */
+type Pressed = NotificationResponse & { at: number; opens: boolean };
+
 /** Once, whichever page looks first. */
-async function takePressed(): Promise<
-  (NotificationResponse & { at: number })[]
-> {
+async function takePressed(): Promise<Pressed[]> {
   const pressed = await caches.open(PRESSED);
   const found = [];
   for (const key of await pressed.keys()) {
@@ -71,9 +72,8 @@ async function takePressed(): Promise<
 async function respond(wasOpen: boolean): Promise<void> {
   if (listeners.size === 0) return;
   const isInFront = wasOpen && appState.current() === 'active';
-  for (const { at, ...response } of await takePressed()) {
-    const isTap = response.actionIdentifier === TAPPED;
-    if (!isTap && !isInFront) runPushTasks({ data: response });
+  for (const { at, opens, ...response } of await takePressed()) {
+    if (!opens && !isInFront) runPushTasks({ data: response });
     else if (Date.now() - at < TAP_LASTS_MS)
       for (const listener of listeners) listener(response);
   }

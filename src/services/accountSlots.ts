@@ -22,7 +22,13 @@ export type SlotAccount = {
 /** What a tap asked for before the right account was there to show it. */
 export type PendingAccountAction =
   | { type: 'open_chat'; conversationId: string; name?: string }
-  | { type: 'open_link'; path: string };
+  | { type: 'open_link'; path: string }
+  | { type: 'calls_tab' }
+  | {
+      type: 'open_call' | 'answer_call';
+      conversationId: string;
+      invitationId: string | null;
+    };
 
 const ACTIVE_SLOT_KEY = 'ovu_active_account_slot';
 const REGISTRY_KEY = 'ovu_account_slots_v1';
@@ -155,9 +161,18 @@ export const setPendingAccountAction = (action: PendingAccountAction | null) =>
 function isPendingAction(value: unknown): value is PendingAccountAction {
   if (typeof value !== 'object' || value === null) return false;
   const { type, conversationId, path } = value as Record<string, unknown>;
-  return type === 'open_link'
-    ? typeof path === 'string'
-    : type === 'open_chat' && typeof conversationId === 'string';
+  switch (type) {
+    case 'calls_tab':
+      return true;
+    case 'open_link':
+      return typeof path === 'string';
+    case 'open_chat':
+    case 'open_call':
+    case 'answer_call':
+      return typeof conversationId === 'string';
+    default:
+      return false;
+  }
 }
 
 /** Hands the action over once. */

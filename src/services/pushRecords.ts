@@ -19,6 +19,8 @@ export type PushRecord = {
   invitationId?: string | null;
   callType?: string;
   callerName?: string;
+  /** When a call stops ringing. */
+  expiresAt?: string;
   /** What the account was signed in on. */
   deviceName?: string;
   taskId?: string;

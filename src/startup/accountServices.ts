@@ -20,8 +20,8 @@ import { signedInPhone } from '../services/signedInUser';
 import { startLastSeenHeartbeat } from '../sync/presence';
 import { startSyncEngine } from '../sync/syncEngine';
 import { startViewOnceListener } from '../sync/viewOnce';
+import { openWhenInside } from './askedFor';
 import { startPushes } from './startPushes';
-import { openWhenInside } from './tappedChat';
 
 /** Returns what stops it, if it goes on. */
 type AccountService = (userId: string) => (() => void) | void;

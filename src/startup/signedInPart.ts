@@ -6,6 +6,7 @@
 import './backgroundTasks';
 
 export { sodium } from '../platform/sodium';
+export { followAskedCall } from '../features/calls/namedCall';
 export { openChatList } from '../features/chat/list/chatListStore';
 export { restoreWords } from '../sync/restoreWords';
 export { startAccountServices } from './accountServices';

@@ -1,4 +1,4 @@
-import { type Href, useRouter } from 'expo-router';
+import { type Href, router } from 'expo-router';
 import { useEffect } from 'react';
 
 import {
@@ -7,8 +7,29 @@ import {
   takeChatOpenAtRebuild,
   useScreensForChats,
 } from '../features/chat/openConversation';
-import { takePendingAccountAction } from '../services/accountSlots';
-import { setOpener, takeTappedChat } from './tappedChat';
+import {
+  type PendingAccountAction,
+  takePendingAccountAction,
+} from '../services/accountSlots';
+import { setOpener, takeAwaited } from './askedFor';
+import { signedInPart } from './signedInPartLoader';
+
+function open(asked: PendingAccountAction): void {
+  switch (asked.type) {
+    case 'open_chat':
+      return openConversation({
+        id: asked.conversationId,
+        initialName: asked.name,
+      });
+    case 'open_link':
+      return router.push(asked.path as Href);
+    case 'calls_tab':
+      return router.dismissTo('/calls');
+    case 'open_call':
+    case 'answer_call':
+      return signedInPart().followAskedCall(asked);
+  }
+}
 
 /**
  * Opens what a tap asked for before somebody was there to see it, or the chat
@@ -16,21 +37,17 @@ import { setOpener, takeTappedChat } from './tappedChat';
  * that there is a way back to them.
  */
 export function useAwaitedScreen(isInside: boolean): void {
-  const router = useRouter();
   useScreensForChats();
   useEffect(() => {
     if (!isInside) return;
     const reopened = takeChatOpenAtRebuild();
-    const asked = takePendingAccountAction();
-    const tapped = takeTappedChat();
-    if (tapped) openConversation(tapped);
-    else if (asked?.type === 'open_link') router.push(asked.path as Href);
-    else if (asked)
-      openConversation({ id: asked.conversationId, initialName: asked.name });
+    const left = takePendingAccountAction();
+    const asked = takeAwaited() ?? left;
+    if (asked) open(asked);
     else if (reopened) openConversation({ id: reopened });
-    setOpener(openConversation);
+    setOpener(open);
     return () => setOpener(null);
-  }, [isInside, router]);
+  }, [isInside]);
 
   // The application lives on without them.
   useEffect(() => () => noteScreensTakenDown(), []);

@@ -10,6 +10,7 @@ import { storeReceivedMessages } from '../../sync/receivedMessages';
 import { processReceiptQueueOnce } from '../../sync/receiptQueue';
 import { acknowledgeDelivery } from '../../sync/receipts';
 import { readyAccount } from '../../sync/withoutScreens';
+import { handleCallPush, handleDecline } from './callPushes';
 import { tellOfOtherPhone } from './loginAlert';
 import {
   announceMessage,
@@ -27,14 +28,16 @@ const report = (what: string) => (error: unknown) =>
   console.warn(`[notify] Could not ${what}:`, error);
 
 /**
- * Whatever comes while no screen need be there: a push, or an answer typed into a
- * notification. The system ends the script soon after, so nothing goes on behind.
+ * Whatever comes while no screen need be there: a push, or what was pressed or
+ * typed in a notification. The system ends the script soon after, so nothing goes on behind.
  */
 export async function receive({ data, error }: Delivery): Promise<void> {
   if (error || !data) return;
   if (await handleQuickReplyResponse(data)) return;
+  if (await handleDecline(data)) return;
   if (await tellOfOtherPhone(data)) return;
   const recipient = await accountForPush(data);
+  if (await handleCallPush(data, recipient)) return;
   if (recipient.kind === 'other')
     return handlePushForOtherAccount(data, recipient.account);
   if (recipient.kind === 'unknown') return;

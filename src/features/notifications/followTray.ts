@@ -20,8 +20,13 @@ const report = (error: unknown) =>
 
 /** While the application is in front, nothing appears that nobody speaks for. */
 function present(shown: ShownNotification): Presentation {
+  const record = trayDataOf(shown);
   const visible = getVisibleConversation();
-  const isNews = visible === null || !isOfChat(trayDataOf(shown), visible);
+  const isSeen =
+    record.kind === 'call'
+      ? record.recipientId === signedInUserId()
+      : visible !== null && isOfChat(record, visible);
+  const isNews = !isSeen;
   return { banner: isNews, list: isNews, sound: isNews, badge: isNews };
 }
 

@@ -23,18 +23,21 @@ test('a tap leads to its chat once, in whichever account it is', async () => {
       avatarUrl: null,
       phone: null,
     });
-  const tap = (data: object) =>
-    app.pressNotification({
-      date: 1,
-      request: {
-        identifier: 'any',
-        content: {
-          title: 'Omar · work',
-          body: 'New message',
-          data: { ...data },
+  const tap = (data: object, button?: string) =>
+    app.pressNotification(
+      {
+        date: 1,
+        request: {
+          identifier: 'any',
+          content: {
+            title: 'Omar · work',
+            body: 'New message',
+            data: { ...data },
+          },
         },
       },
-    });
+      button,
+    );
   const opened: unknown[] = [];
   const open = (chat: unknown) => void opened.push(chat);
   const harbour = { conversationId: 'harbour', recipientId: 'amal' };
@@ -44,7 +47,9 @@ test('a tap leads to its chat once, in whichever account it is', async () => {
   app.startNotificationRouting(open)();
   app.startNotificationRouting(open);
   await vi.waitFor(() =>
-    expect(opened).toEqual([{ id: 'harbour', initialName: 'Omar' }]),
+    expect(opened).toEqual([
+      { type: 'open_chat', conversationId: 'harbour', name: 'Omar' },
+    ]),
   );
   // It was about the chat that is left.
   app.askFirst({ title: 'Delete chat?', body: '', yes: 'Yes', onYes: vi.fn() });
@@ -55,6 +60,19 @@ test('a tap leads to its chat once, in whichever account it is', async () => {
   await vi.waitFor(() => expect(opened).toHaveLength(2));
   expect(app.useDialogStore.getState().queue).toEqual([]);
   expect(app.restartCount()).toBe(0);
+
+  const call = { conversationId: 'harbour', invitationId: 'ring' };
+  const ofAmal = { ...call, recipientId: 'amal' };
+  tap({ kind: 'call', ...ofAmal });
+  tap({ kind: 'call', ...ofAmal }, 'call_answer');
+  tap({ kind: 'missed_call', ...ofAmal });
+  await vi.waitFor(() =>
+    expect(opened.slice(2)).toEqual([
+      { type: 'open_call', ...call },
+      { type: 'answer_call', ...call },
+      { type: 'calls_tab' },
+    ]),
+  );
 
   tap({ conversationId: 'desk', recipientId: 'work', groupName: 'Boats' });
   await vi.waitFor(() => expect(app.restartCount()).toBe(1));

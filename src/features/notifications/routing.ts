@@ -1,44 +1,61 @@
 import { notifications } from '../../platform/notifications';
 import type { NotificationResponse } from '../../platform/notifications.types';
+import type { PendingAccountAction } from '../../services/accountSlots';
 import { switchToSlot } from '../../services/accountSwitch';
+import { ANSWER_ACTION } from '../../services/notificationChannels';
 import { trayDataOf } from '../../services/pushRecords';
 import { dismissAlerts } from '../../store/dialogs';
 import { showToast } from '../../store/toasts';
-import type { ConversationParams } from '../chat/openConversation';
 import { whyNotSwitched } from '../settings/whyNotSwitched';
+import { handleDecline } from './callPushes';
 import { accountForPush } from './otherAccounts';
 import { handleQuickReplyResponse } from './quickReply';
 
-type OpenChat = (chat: ConversationParams) => void;
+type Open = (asked: PendingAccountAction) => void;
 
-/** Leads to the chat that a notification is about, in whichever account it is. */
+/** What a tap leads to, in whichever account it is; null for nowhere. */
+function askedBy({
+  actionIdentifier,
+  notification,
+}: NotificationResponse): PendingAccountAction | null {
+  const record = trayDataOf(notification);
+  const { kind, conversationId, invitationId = null } = record;
+  if (!conversationId) return null;
+  if (kind === 'missed_call') return { type: 'calls_tab' };
+  if (kind === 'call') {
+    const answers = actionIdentifier === ANSWER_ACTION;
+    const type = answers ? 'answer_call' : 'open_call';
+    return { type, conversationId, invitationId };
+  }
+  const name = record.groupName ?? record.senderName;
+  return { type: 'open_chat', conversationId, name };
+}
+
 async function follow(
-  { notification }: NotificationResponse,
-  open: OpenChat,
+  response: NotificationResponse,
+  open: Open,
 ): Promise<void> {
-  const { conversationId, groupName, senderName } = trayDataOf(notification);
-  if (!conversationId) return;
-  const name = groupName ?? senderName;
-  const recipient = await accountForPush(notification);
+  const asked = askedBy(response);
+  if (!asked) return;
+  const recipient = await accountForPush(response.notification);
   if (recipient.kind === 'active') {
     dismissAlerts();
-    open({ id: conversationId, initialName: name });
+    open(asked);
   } else if (recipient.kind === 'other')
-    await switchToSlot(recipient.account.slot, {
-      type: 'open_chat',
-      conversationId,
-      name,
-    }).catch((error: unknown) => showToast(whyNotSwitched(error), 'error'));
+    await switchToSlot(recipient.account.slot, asked).catch((error: unknown) =>
+      showToast(whyNotSwitched(error), 'error'),
+    );
 }
 
 /**
  * Does what is asked for by a tap or an answer in a notification, also by the tap
  * that started the application, until the returned function is called.
  */
-export function startNotificationRouting(open: OpenChat): () => void {
+export function startNotificationRouting(open: Open): () => void {
   async function act(response: NotificationResponse): Promise<void> {
     try {
       if (await handleQuickReplyResponse(response)) return;
+      if (await handleDecline(response)) return;
       await follow(response, open);
     } catch (error) {
       console.warn('[push] Could not act on the notification:', error);

@@ -67,15 +67,14 @@ async function listOwn() {
   return { own, ofOthers: tray.length - own.length };
 }
 
-/** Whoever opens the application sees by themselves what is new. */
+/** Whoever opens the application sees by themselves what is new, and who calls. */
 export async function clearTray(): Promise<void> {
   const { own, ofOthers } = await listOwn();
   await takeFromTray(
     own.filter(
       ({ record }) =>
         isOfMessage(record) ||
-        record.kind === 'missed_call' ||
-        record.kind === 'task',
+        ['call', 'missed_call', 'task'].includes(record.kind ?? ''),
     ),
   );
   await notifications.setBadgeAsync(ofOthers);

@@ -1,0 +1,55 @@
+import { CallManager } from '../../calls/CallManager';
+import { useCallStore } from '../../calls/callStore';
+import { t } from '../../i18n';
+import { showToast } from '../../store/toasts';
+import { openCallScreen } from './callScreens';
+
+/** The call that a button, a link or a notification is about. */
+export type NamedCall = {
+  conversationId: string;
+  invitationId: string | null;
+};
+
+export function isPresentCall({ conversationId, invitationId }: NamedCall) {
+  const { status, callId, peer } = useCallStore.getState();
+  if (status === 'idle') return false;
+  return invitationId === null
+    ? peer?.conversationId === conversationId
+    : callId === invitationId;
+}
+
+/**
+ * Shows the call, or answers it, also where it has reached this phone only through
+ * the server so far. False when there is none any more.
+ */
+export async function followCall(
+  call: NamedCall,
+  { answers, replace }: { answers: boolean; replace?: boolean },
+): Promise<boolean> {
+  const { invitationId } = call;
+  if (!isPresentCall(call))
+    await CallManager.recoverPendingInvitation({
+      navigate: false,
+      invitationId,
+    });
+  // Or it came by itself meanwhile.
+  if (!isPresentCall(call)) return false;
+  const { status, callId } = useCallStore.getState();
+  if (answers && status === 'incoming')
+    await CallManager.acceptCall(callId ?? undefined);
+  else openCallScreen({ replace });
+  return true;
+}
+
+type AskedCall = NamedCall & { type: 'open_call' | 'answer_call' };
+
+/** For a tap outside of the screens: says so when there is nothing to follow. */
+export function followAskedCall({ type, ...call }: AskedCall): void {
+  followCall(call, { answers: type === 'answer_call' }).then(
+    (isThere) => {
+      if (!isThere) showToast(t('misc', 'callEnded'));
+    },
+    (error: unknown) =>
+      console.warn('[calls] Could not follow the call:', error),
+  );
+}

@@ -1,0 +1,71 @@
+import { expect, test, vi } from 'vitest';
+
+import { newPhone } from '../../../test/phone';
+
+test('the phone rings for its other account until the call is over', async () => {
+  const phone = newPhone('calls', { backendUrl: 'http://127.0.0.1:1' });
+  const app = await phone.start(async () => ({
+    ...(await import('./arrival')),
+    ...(await import('../../platform/appState.node')),
+    ...(await import('../../platform/notifications.node')),
+    ...(await import('../../services/accountSlots')),
+  }));
+  app.setAppVisibility('background');
+  app.rememberAccount({
+    slot: '1',
+    userId: 'worker',
+    username: 'worker',
+    displayName: 'Work',
+    avatarUrl: null,
+    phone: null,
+  });
+  const push = (invitationId: string, more: object) =>
+    app.receive({
+      data: {
+        conversationId: 'desk',
+        recipientId: 'worker',
+        invitationId,
+        ...more,
+      },
+    });
+  const call = (invitationId: string, lastsMs: number) =>
+    push(invitationId, {
+      kind: 'call',
+      callType: 'video',
+      callerName: 'Sara',
+      expiresAt: new Date(Date.now() + lastsMs).toISOString(),
+    });
+  const tray = async () => {
+    const shown = await app.notifications.listAsync();
+    return shown.map(({ request: { content } }) => [
+      content.title,
+      content.body,
+    ]);
+  };
+  const rings = ['Sara · Work', 'Incoming video call'];
+  const missed = ['Missed call from Sara · Work', 'Tap to view your calls.'];
+
+  await call('first', 60_000);
+  await call('first', 60_000);
+  await vi.waitFor(async () => expect(await tray()).toEqual([rings]));
+  await push('older', { kind: 'call_cancel' });
+  await push('first', { kind: 'call_cancel' });
+  await vi.waitFor(async () => expect(await tray()).toEqual([missed]));
+
+  await call('second', 60_000);
+  const [, second] = await vi.waitUntil(async () => {
+    const shown = await app.notifications.listAsync();
+    return shown.length === 2 && shown;
+  });
+  const data = app.pressNotification(second!, 'call_decline');
+  await app.receive({ data });
+  await vi.waitFor(async () => expect(await tray()).toEqual([missed]));
+
+  // The phone was switched off when they called, and the next one rings out.
+  await call('third', -1);
+  await call('fourth', 200);
+  await vi.waitFor(async () =>
+    expect(await tray()).toEqual([missed, missed, missed]),
+  );
+  expect(app.accountAlerts('1')).toBe(4);
+});

@@ -1,0 +1,98 @@
+import { CallManager } from '../../calls/CallManager';
+import { useCallStore } from '../../calls/callStore';
+import {
+  hideCallOfOther,
+  showIncomingCall,
+  tellOfMissedCall,
+} from '../../calls/incomingNotification';
+import { startRinging, stopRinging } from '../../calls/ringTone';
+import { initI18n } from '../../i18n';
+import type { RingingCall } from '../../platform/callDevice.types';
+import { notifications } from '../../platform/notifications';
+import type { NotificationResponse } from '../../platform/notifications.types';
+import {
+  bumpAccountAlerts,
+  type SlotAccount,
+} from '../../services/accountSlots';
+import { APP_NAME, DECLINE_ACTION } from '../../services/notificationChannels';
+import {
+  type PushRecord,
+  pushRecordsOf,
+  trayDataOf,
+} from '../../services/pushRecords';
+import { serverNow } from '../../services/serverClock';
+import { readyAccount } from '../../sync/withoutScreens';
+import { accountForPush, type PushAccount } from './otherAccounts';
+
+/** Calls that ring for other accounts of the phone, and what ends each. */
+const ringing = new Map<string, (isMissed: boolean) => void>();
+
+const isInACall = () => useCallStore.getState().status !== 'idle';
+
+/** Only its own application takes the call: until then the phone rings for it. */
+async function ringForOther(
+  record: PushRecord,
+  account: SlotAccount,
+): Promise<void> {
+  const { conversationId, invitationId, callerName, callType } = record;
+  if (!conversationId || !invitationId || ringing.has(invitationId)) return;
+  const call: RingingCall = {
+    conversationId,
+    invitationId,
+    callerName: callerName || APP_NAME,
+    isVideo: callType === 'video',
+  };
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  ringing.set(invitationId, (isMissed) => {
+    clearTimeout(timer);
+    ringing.delete(invitationId);
+    if (ringing.size === 0 && !isInACall()) stopRinging();
+    hideCallOfOther(call);
+    if (isMissed) tellOfMissedCall(call, account);
+  });
+  await initI18n();
+  bumpAccountAlerts(account.slot);
+  const left = Date.parse(record.expiresAt ?? '') - serverNow().getTime();
+  const end = () => ringing.get(invitationId)?.(true);
+  if (!(left > 0)) return end();
+  if (showIncomingCall(call, account)) ringing.delete(invitationId);
+  else {
+    timer = setTimeout(end, left);
+    if (!isInACall()) await startRinging('incoming');
+  }
+}
+
+/** False when a push isn't about a call. */
+export async function handleCallPush(
+  push: unknown,
+  recipient: PushAccount,
+): Promise<boolean> {
+  const record = pushRecordsOf(push).find(
+    ({ kind }) => kind === 'call' || kind === 'call_cancel',
+  );
+  if (!record) return false;
+  const { kind, invitationId = null } = record;
+  if (kind === 'call_cancel') ringing.get(invitationId ?? '')?.(true);
+  else if (recipient.kind === 'other')
+    await ringForOther(record, recipient.account);
+  else if (recipient.kind === 'active')
+    await CallManager.recoverPendingInvitation({ invitationId });
+  return true;
+}
+
+const isDecline = (response: unknown): response is NotificationResponse =>
+  (response as Partial<NotificationResponse>).actionIdentifier ===
+  DECLINE_ACTION;
+
+/** False when nobody pressed the button that declines a call. */
+export async function handleDecline(response: unknown): Promise<boolean> {
+  if (!isDecline(response)) return false;
+  const { notification } = response;
+  await notifications.dismissAsync(notification.request.identifier);
+  const { conversationId, invitationId = null } = trayDataOf(notification);
+  const recipient = await accountForPush(notification);
+  if (recipient.kind === 'other') ringing.get(invitationId ?? '')?.(false);
+  else if (conversationId && (await readyAccount()) !== null)
+    await CallManager.declineFromNotification(conversationId, invitationId);
+  return true;
+}
