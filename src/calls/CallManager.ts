@@ -1,4 +1,9 @@
+import { t } from '../i18n';
+import { showToast } from '../store/toasts';
+import { CallEngine } from './callEngine';
 import type { CallPeer, CallType } from './callStore';
+import { createCallMedia } from './media/callMedia';
+import { useRoomStore } from './rooms/roomStore';
 
 type Recovery = {
   /** Opens the screen of the call that it finds. */
@@ -8,60 +13,87 @@ type Recovery = {
 
 /**
  * Calls between two people. What is said about one call by a button, a notification
- * or a link names it by its id, and does nothing to any other.
+ * or a link names it by its id, and does nothing to any other. The call store tells
+ * what comes of it.
  */
 class CallManagerImpl {
+  private readonly engine = new CallEngine(createCallMedia);
+
   /** For the person who is signed in, until `teardown`. */
   init(userId: string): void {
-    void userId;
+    this.engine.start(userId);
   }
 
-  teardown(): void {}
-
-  /** Ends when the other phone has been asked, or it was given up. Never fails. */
-  async startCall(peer: CallPeer, callType: CallType): Promise<void> {
-    void [peer, callType];
+  teardown(): void {
+    this.engine.stop();
   }
 
-  async acceptCall(callId?: string): Promise<void> {
-    void callId;
+  startCall(peer: CallPeer, callType: CallType): void {
+    if (useRoomStore.getState().status === 'idle')
+      this.engine.take({ type: 'place', peer, callType });
+    else showToast(t('callNotice', 'leaveGroupFirst'), 'error');
   }
 
-  async declineCall(callId?: string): Promise<void> {
-    void callId;
+  acceptCall(callId?: string): void {
+    this.engine.take({ type: 'accept', callId });
   }
 
-  async hangUp(callId?: string): Promise<void> {
-    void callId;
+  /** Only one that rings. */
+  declineCall(callId?: string): void {
+    this.engine.take({ type: 'decline', callId });
+  }
+
+  hangUp(callId?: string): void {
+    this.engine.take({ type: 'hangUp', callId });
   }
 
   /** True when one rings now that reached this phone only through the server. */
-  async recoverPendingInvitation(options: Recovery = {}): Promise<boolean> {
-    void options;
-    return false;
+  recoverPendingInvitation({
+    navigate = true,
+    invitationId = null,
+  }: Recovery = {}): Promise<boolean> {
+    return this.engine.recover(invitationId, navigate);
   }
 
   /** Calls that nobody took while the phone was away. Returns how many are new. */
-  async recoverMissedInvitations(): Promise<number> {
-    return 0;
+  recoverMissedInvitations(): Promise<number> {
+    return this.engine.recoverMissed();
   }
 
   /** Also one that never reached the application. */
-  async declineFromNotification(
+  declineFromNotification(
     conversationId: string,
     invitationId: string | null,
   ): Promise<void> {
-    void [conversationId, invitationId];
+    return this.engine.declineUnheard(conversationId, invitationId);
   }
 
-  toggleMuted(): void {}
-  toggleSpeaker(): void {}
-  toggleCamera(): void {}
-  async flipCamera(): Promise<void> {}
-  async toggleScreenShare(): Promise<void> {}
-  async requestVideoUpgrade(): Promise<void> {}
+  toggleMuted(): void {
+    this.engine.media?.toggleMuted();
+  }
+
+  toggleSpeaker(): void {
+    this.engine.media?.toggleSpeaker();
+  }
+
+  toggleCamera(): void {
+    this.engine.media?.toggleCamera();
+  }
+
+  async flipCamera(): Promise<void> {
+    await this.engine.media?.flipCamera();
+  }
+
+  async toggleScreenShare(): Promise<void> {
+    await this.engine.media?.toggleScreenShare();
+  }
+
+  async requestVideoUpgrade(): Promise<void> {
+    await this.engine.media?.requestVideoUpgrade();
+  }
+
   async respondToVideoUpgrade(accept: boolean): Promise<void> {
-    void accept;
+    await this.engine.media?.respondToVideoUpgrade(accept);
   }
 }
 

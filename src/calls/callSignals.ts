@@ -1,5 +1,3 @@
-import type { CallType } from './callStore';
-
 /** How the other phone may reach this one. */
 export type Candidate = {
   candidate: string;
@@ -20,24 +18,53 @@ export type MediaSignal =
 
 /** About the call itself. */
 export type ControlSignal =
-  | {
-      kind: 'offer';
-      fromName: string;
-      conversationId: string;
-      callType: CallType;
-      sdp: string;
-      invitationId?: string;
-    }
+  /** Only says where to look: what counts is the invitation that the server has. */
+  | { kind: 'offer' }
   | { kind: 'answer'; sdp: string }
-  | { kind: 'ringing' }
-  | { kind: 'busy' }
-  | { kind: 'decline' }
-  | { kind: 'cancel' }
-  | { kind: 'end' };
+  | { kind: 'ringing' | 'busy' | 'decline' | 'cancel' | 'end' };
 
 /** What phones say to each other to make, change and end a call. */
 export type CallSignal = (MediaSignal | ControlSignal) & {
   from?: string;
   /** The id of the caller's invitation. */
-  callId?: string;
+  callId: string;
 };
+
+const NO_FIELDS = {};
+const WITH_SDP = { sdp: ['string'] };
+
+/** What `typeof` may say of each field. */
+const FIELDS: Record<CallSignal['kind'], Record<string, string[]>> = {
+  offer: NO_FIELDS,
+  answer: WITH_SDP,
+  ringing: NO_FIELDS,
+  busy: NO_FIELDS,
+  decline: NO_FIELDS,
+  cancel: NO_FIELDS,
+  end: NO_FIELDS,
+  ice: { candidate: ['object'] },
+  'media-state': {
+    mic: ['boolean', 'undefined'],
+    camera: ['boolean', 'undefined'],
+    screen: ['boolean', 'undefined'],
+  },
+  reoffer: WITH_SDP,
+  reanswer: { ...WITH_SDP, version: ['number', 'undefined'] },
+  'restart-ice': NO_FIELDS,
+  'video-upgrade-request': NO_FIELDS,
+  'video-upgrade-response': { accepted: ['boolean'] },
+};
+
+/** Anybody who is signed in can send any phone anything. */
+export function isCallSignal(value: unknown): value is CallSignal {
+  if (typeof value !== 'object' || value === null) return false;
+  const signal = value as Record<string, unknown>;
+  const { kind, callId, from = '' } = signal;
+  if (typeof callId !== 'string' || typeof from !== 'string') return false;
+  if (typeof kind !== 'string' || !Object.hasOwn(FIELDS, kind)) return false;
+  const fields = Object.entries(FIELDS[kind as CallSignal['kind']]);
+  return (
+    fields.every(([name, types]) => types.includes(typeof signal[name])) &&
+    (kind !== 'ice' || signal.candidate !== null)
+  );
+}

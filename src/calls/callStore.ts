@@ -21,6 +21,8 @@ type CallFields = {
   peer: CallPeer | null;
   /** That of its invitation; null until the server has one. */
   callId: string | null;
+  /** Answered here; the other phone is still to learn of it. */
+  isAnswering: boolean;
   /** When the two first heard each other, in milliseconds. */
   startedAt: number | null;
   isMuted: boolean;
@@ -75,6 +77,7 @@ const initial: CallFields = {
   callType: 'audio',
   peer: null,
   callId: null,
+  isAnswering: false,
   startedAt: null,
   isMuted: false,
   isSpeakerOn: true,

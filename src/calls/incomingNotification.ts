@@ -10,6 +10,16 @@ import {
 } from '../services/notificationChannels';
 import { trayDataOf } from '../services/pushRecords';
 import { signedInUserId } from '../services/signedInUser';
+import type { Call } from './callState';
+
+export const ringingCall = (
+  call: Pick<Call, 'callId' | 'callType' | 'peer'>,
+): RingingCall => ({
+  conversationId: call.peer.conversationId,
+  callerName: call.peer.displayName,
+  isVideo: call.callType === 'video',
+  invitationId: call.callId,
+});
 
 /** One that is taken away before it is there would come back. */
 let turn: Promise<void> = Promise.resolve();

@@ -25,10 +25,10 @@ export function useRegisterCallScreen(route: CallRoute | null): void {
 }
 
 function routeOfCall(): CallRoute | null {
-  const { status, callType, peer } = useCallStore.getState();
+  const { status, isAnswering, callType, peer } = useCallStore.getState();
   if (status === 'idle' || !peer) return null;
   const kind = callType === 'video' ? 'video' : 'voice';
-  const screen = status === 'incoming' ? 'incoming' : kind;
+  const screen = status === 'incoming' && !isAnswering ? 'incoming' : kind;
   return `/call/${screen}/${peer.conversationId}`;
 }
 

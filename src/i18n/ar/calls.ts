@@ -46,6 +46,21 @@ export const calls = {
     linkHint: 'مشاركة رابط للانضمام',
     close: 'إغلاق',
   },
+  callNotice: {
+    leaveGroupFirst: 'غادر المكالمة الجماعية أولًا.',
+    notStarted: 'تعذّر بدء المكالمة',
+    notAnswered: 'تعذّر توصيل المكالمة',
+    ended: 'انتهت المكالمة',
+    declined: 'رُفضت المكالمة من {{name}}',
+    unusable: 'تعذّر توصيل المكالمة. حاول مرة أخرى.',
+    neverConnected:
+      'تعذّر توصيل المكالمة. تحقق من الاتصال بالإنترنت وحاول مرة أخرى.',
+    dropped: 'انقطعت المكالمة بسبب فقدان الاتصال.',
+    onAnotherCall: 'الخط مشغول',
+    busy: 'توجد مكالمة أخرى جارية لدى {{name}}. حاول مرة أخرى بعد قليل.',
+    takesNoCalls: 'لا تسمح لك إعدادات {{name}} بالاتصال.',
+    isBlocked: 'ألغِ حظر {{name}} للاتصال.',
+  },
   callEntry: {
     missedVoice: 'مكالمة صوتية فائتة',
     missedVideo: 'مكالمة فيديو فائتة',

@@ -43,6 +43,21 @@ export const calls = {
     linkHint: 'Share a link to join',
     close: 'Close',
   },
+  callNotice: {
+    leaveGroupFirst: 'Leave the group call first.',
+    notStarted: 'Could not start the call',
+    notAnswered: 'Could not connect the call',
+    ended: 'The call has ended',
+    declined: '{{name}} declined the call',
+    unusable: "Couldn't connect the call. Try again.",
+    neverConnected:
+      "Couldn't connect the call. Check the internet connection and try again.",
+    dropped: 'Call dropped — the connection was lost.',
+    onAnotherCall: 'On another call',
+    busy: '{{name}} is on another call. Try again in a moment.',
+    takesNoCalls: "{{name}}'s settings don't let you call.",
+    isBlocked: 'Unblock {{name}} to call.',
+  },
   callEntry: {
     missedVoice: 'Missed voice call',
     missedVideo: 'Missed video call',

@@ -1,0 +1,393 @@
+import type { CallSignal } from './callSignals';
+import type {
+  Call,
+  CallEvent,
+  CallState,
+  Deed,
+  Invitation,
+  NewCall,
+  Notice,
+  Outcome,
+} from './callState';
+
+const RINGBACK_AFTER_MS = 3_500;
+const RING_MS = 45_000;
+const LOOK_EVERY_MS = 4_000;
+const CONNECT_MS = 30_000;
+/** Longer than an invitation lives or a signal is on its way. */
+const REMEMBER_MS = 120_000;
+
+const GOODBYE = {
+  placing: 'cancel',
+  calling: 'cancel',
+  settling: 'cancel',
+  ringing: 'decline',
+  answering: 'decline',
+  active: 'end',
+} as const;
+
+/** What only a phone says that takes the call for one under way. */
+const STILL_TALKING: ReadonlySet<CallSignal['kind']> = new Set([
+  'answer',
+  'media-state',
+  'reoffer',
+  'reanswer',
+  'restart-ice',
+  'video-upgrade-request',
+]);
+
+/** Anybody can send signals, but only the two phones know a call's id. */
+export const isOfCall = (call: Call, { callId, from }: CallSignal): boolean =>
+  callId === call.callId &&
+  Boolean(callId) &&
+  (from ?? call.peer.userId) === call.peer.userId;
+
+/** How it ended where nobody declined it. */
+function outcomeOf({ stage, isCaller }: Call): Outcome {
+  if (stage === 'active') return 'completed';
+  return isCaller ? 'cancelled' : 'missed';
+}
+
+/** One event: what becomes of the calls, and what is to be done for it. */
+class Turn {
+  readonly deeds: Deed[] = [];
+
+  constructor(
+    public state: CallState,
+    private readonly now: number,
+  ) {}
+
+  take(event: CallEvent): void {
+    const { call } = this.state;
+    switch (event.type) {
+      case 'place':
+        return this.place(event);
+      case 'found':
+        return this.find(event);
+      case 'signal':
+        return this.hear(event.signal);
+      case 'invited':
+        if (call?.key === event.key) this.invite(call, event);
+        // It was given up meanwhile.
+        else this.deeds.push({ do: 'withdraw', callId: event.callId });
+        return;
+      case 'accept':
+      case 'decline':
+      case 'hangUp':
+        if (call && (event.callId ?? call.callId) === call.callId)
+          this.obey(call, event.type);
+        return;
+      case 'gone':
+        if (call?.callId === event.callId) this.lose(call);
+        return;
+      case 'time':
+        if (call) this.pass(call);
+        return;
+      default:
+        if (call?.key === event.key) this.goOn(call, event);
+    }
+  }
+
+  private place({ peer, callType }: CallEvent & { type: 'place' }): void {
+    const { call } = this.state;
+    if (call) {
+      if (call.peer.conversationId === peer.conversationId) this.show();
+      return;
+    }
+    const made = this.begin({
+      stage: 'placing',
+      peer,
+      callType,
+      isCaller: true,
+      callId: null,
+    });
+    this.show();
+    this.deeds.push({ do: 'place', call: made });
+  }
+
+  private invite(call: Call, event: CallEvent & { type: 'invited' }): void {
+    const next = this.change({
+      ...call,
+      callId: event.callId,
+      stage: 'calling',
+      ringbackAt: this.now + RINGBACK_AFTER_MS,
+      endsAt: this.now + RING_MS,
+    });
+    this.deeds.push({ do: 'announce', call: next });
+  }
+
+  private obey(call: Call, wish: 'accept' | 'decline' | 'hangUp'): void {
+    if (wish === 'hangUp') this.part(call);
+    else if (wish === 'accept') this.answer(call);
+    else if (GOODBYE[call.stage] === 'decline') this.part(call);
+  }
+
+  private answer(call: Call): void {
+    if (call.stage !== 'ringing') return;
+    const next = this.change({ ...call, stage: 'answering' });
+    this.deeds.push({ do: 'hush' });
+    this.deeds.push({ do: 'answer', call: next, sdp: call.offer });
+    this.show({ replace: true });
+  }
+
+  private goOn(
+    call: Call,
+    event: Exclude<Extract<CallEvent, { key: number }>, { type: 'invited' }>,
+  ): void {
+    switch (event.type) {
+      case 'answered':
+        if (call.stage !== 'answering') return;
+        if (call.callId)
+          this.deeds.push({ do: 'withdraw', callId: call.callId });
+        return this.talk(call);
+      case 'settled':
+        if (call.stage === 'settling') this.talk(call);
+        return;
+      case 'unusable':
+        this.part(call);
+        return this.say('unusable', call);
+      case 'failed':
+        this.part(call, outcomeOf(call));
+        this.deeds.push({ do: 'explain', call, error: event.error });
+        // Theirs may have been passed over for the sake of this one.
+        if (call.isCaller) this.deeds.push({ do: 'lookForOthers' });
+        return;
+      case 'connected':
+        this.change({ ...call, connectedAt: call.connectedAt ?? this.now });
+        return;
+      case 'dropped':
+        this.end(call);
+        this.say('dropped', call);
+    }
+  }
+
+  private talk(call: Call): void {
+    const connectBy = this.now + CONNECT_MS;
+    const next = this.change({ ...call, stage: 'active', connectBy });
+    this.deeds.push({ do: 'talk', call: next });
+  }
+
+  private find({ invitation, show }: CallEvent & { type: 'found' }): void {
+    const { call, userId } = this.state;
+    const { callId, peer } = invitation;
+    if (callId === call?.callId || this.endedCall(callId)) return;
+    if (!call) return this.ring(invitation, show);
+    if (call.peer.userId !== peer.userId) {
+      this.tell(peer.userId, callId, 'busy');
+      return;
+    }
+    switch (call.stage) {
+      case 'placing':
+      case 'calling':
+        // Both call at once: one of them gives way and answers.
+        if (userId > peer.userId) return;
+        return this.replace(call, invitation, { answer: true });
+      case 'settling':
+        return; // They gave way.
+      case 'ringing':
+      case 'answering':
+        return this.replace(call, invitation, {
+          answer: call.stage === 'answering',
+        });
+      case 'active':
+        this.end(call);
+        this.ring(invitation, show);
+    }
+  }
+
+  /** The same two people, so it isn't another call to them. */
+  private replace(
+    call: Call,
+    invitation: Invitation,
+    { answer }: { answer: boolean },
+  ): void {
+    if (call.isCaller) this.part(call, null);
+    else this.end(call, null);
+    if (!answer) return this.ring(invitation, true);
+    const { offer, ringMs, ...facts } = invitation;
+    void ringMs;
+    const next = this.begin({ ...facts, stage: 'answering', isCaller: false });
+    this.deeds.push({ do: 'answer', call: next, sdp: offer });
+    this.show({ replace: true });
+  }
+
+  private ring({ ringMs, ...invitation }: Invitation, show: boolean): void {
+    const { callId, peer } = invitation;
+    this.begin({
+      ...invitation,
+      stage: 'ringing',
+      isCaller: false,
+      endsAt: this.now + Math.min(ringMs, RING_MS),
+      lookAt: this.now + LOOK_EVERY_MS,
+    });
+    this.tell(peer.userId, callId, 'ringing');
+    if (show) this.show();
+    this.deeds.push({ do: 'ring', ring: 'incoming' });
+  }
+
+  /** The caller took the invitation back. */
+  private lose(call: Call): void {
+    if (GOODBYE[call.stage] !== 'decline') return;
+    this.end(call);
+    if (call.stage === 'answering') this.say('ended', call);
+  }
+
+  private hear(signal: CallSignal): void {
+    const { call } = this.state;
+    if (!call || !isOfCall(call, signal)) return this.hearLate(signal);
+    const isCalling = call.stage === 'calling';
+    switch (signal.kind) {
+      case 'ringing':
+        if (!isCalling) return;
+        this.change({ ...call, ringbackAt: Infinity });
+        this.deeds.push(
+          { do: 'noteRinging' },
+          { do: 'ring', ring: 'outgoing' },
+        );
+        return;
+      case 'answer':
+        if (!isCalling) return;
+        this.deeds.push({ do: 'hush' });
+        this.deeds.push({
+          do: 'settle',
+          call: this.change({ ...call, stage: 'settling' }),
+          sdp: signal.sdp,
+        });
+        return;
+      case 'busy':
+        if (!isCalling) return;
+        this.end(call);
+        return this.say('busy', call);
+      case 'decline':
+        if (GOODBYE[call.stage] === 'decline') return;
+        if (call.stage === 'active') return this.end(call);
+        this.end(call, 'declined');
+        return this.say('declined', call);
+      case 'cancel':
+      case 'end':
+        return this.end(call);
+      case 'offer':
+        return;
+      default:
+        this.deeds.push({ do: 'handOver', signal });
+    }
+  }
+
+  private hearLate({ kind, callId }: CallSignal): void {
+    if (!callId || callId === this.state.call?.callId) return;
+    if (kind === 'cancel' || kind === 'end')
+      return this.remember(callId, this.endedCall(callId)?.peerId ?? null);
+    const peerId = this.endedCall(callId)?.peerId;
+    // They haven't heard that it is over.
+    if (peerId && STILL_TALKING.has(kind)) this.tell(peerId, callId, 'end');
+  }
+
+  private pass(call: Call): void {
+    const isDue = (at: number) => this.now >= at;
+    switch (call.stage) {
+      case 'calling':
+        if (isDue(call.endsAt)) return this.part(call);
+        if (!isDue(call.ringbackAt)) return;
+        this.change({ ...call, ringbackAt: Infinity });
+        this.deeds.push({ do: 'ring', ring: 'outgoing' });
+        return;
+      case 'ringing':
+        if (isDue(call.endsAt)) return this.end(call);
+        if (!isDue(call.lookAt) || !call.callId) return;
+        this.change({ ...call, lookAt: this.now + LOOK_EVERY_MS });
+        this.deeds.push({ do: 'look', callId: call.callId });
+        return;
+      case 'active':
+        if (call.connectedAt !== null || !isDue(call.connectBy)) return;
+        this.part(call);
+        this.say('neverConnected', call);
+    }
+  }
+
+  private begin(facts: NewCall): Call {
+    const key = this.state.lastKey + 1;
+    this.state = { ...this.state, lastKey: key };
+    const call = this.change({ ...facts, key, connectedAt: null });
+    this.deeds.push({ do: 'begin', call });
+    return call;
+  }
+
+  private change(call: Call): Call {
+    this.state = { ...this.state, call };
+    return call;
+  }
+
+  /** Ends it here and tells the other phone, which may hardly run. */
+  private part(call: Call, outcome?: Outcome | null): void {
+    const { callId, peer, stage } = call;
+    const word = GOODBYE[stage];
+    if (callId !== null) {
+      this.tell(peer.userId, callId, word);
+      if (word !== 'decline') this.deeds.push({ do: 'cancelPush', call });
+    }
+    const usual = word === 'decline' ? 'declined' : outcomeOf(call);
+    this.end(call, outcome === undefined ? usual : outcome);
+  }
+
+  private end(call: Call, outcome: Outcome | null = outcomeOf(call)): void {
+    const { callId, connectedAt, isCaller, stage, peer } = call;
+    const talkedMs = connectedAt === null ? 0 : this.now - connectedAt;
+    this.state = { ...this.state, call: null };
+    this.deeds.push({ do: 'end', call, outcome, talkedMs });
+    if (callId === null) return;
+    this.remember(callId, peer.userId);
+    // Whoever answered has taken it away already.
+    if (isCaller || stage !== 'active')
+      this.deeds.push({ do: 'withdraw', callId });
+  }
+
+  private endedCall(callId: string) {
+    return this.state.ended.find(
+      (one) => one.callId === callId && this.now - one.at <= REMEMBER_MS,
+    );
+  }
+
+  private remember(callId: string, peerId: string | null): void {
+    const recent = this.state.ended.filter(
+      (one) => one.callId !== callId && this.now - one.at <= REMEMBER_MS,
+    );
+    const ended = [...recent, { callId, peerId, at: this.now }];
+    this.state = { ...this.state, ended };
+  }
+
+  private tell(
+    userId: string,
+    callId: string,
+    kind: (Deed & { do: 'tell' })['kind'],
+  ): void {
+    this.deeds.push({ do: 'tell', userId, callId, kind });
+  }
+
+  private show({ replace = false } = {}): void {
+    this.deeds.push({ do: 'show', replace });
+  }
+
+  private say(notice: Notice, { peer }: Call): void {
+    this.deeds.push({ do: 'say', notice, name: peer.displayName });
+  }
+}
+
+export function step(state: CallState, event: CallEvent, now: number) {
+  const turn = new Turn(state, now);
+  turn.take(event);
+  return { state: turn.state, deeds: turn.deeds };
+}
+
+/** When `time` is to be told next, if nothing happens before. */
+export function nextDeadline({ call }: CallState): number {
+  switch (call?.stage) {
+    case 'calling':
+      return Math.min(call.ringbackAt, call.endsAt);
+    case 'ringing':
+      return Math.min(call.lookAt, call.endsAt);
+    case 'active':
+      return call.connectedAt === null ? call.connectBy : Infinity;
+    default:
+      return Infinity;
+  }
+}

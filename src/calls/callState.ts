@@ -1,0 +1,89 @@
+import type { CallSignal, ControlSignal, MediaSignal } from './callSignals';
+import type { CallPeer, CallType } from './callStore';
+import type { Ring } from './ringTone';
+
+/** Somebody's wish to talk, as the server has it. */
+export type Invitation = {
+  callId: string;
+  peer: CallPeer;
+  callType: CallType;
+  offer: string;
+  /** How long it may ring. */
+  ringMs: number;
+};
+
+type Stage =
+  /** Microphone, offer and invitation: the other phone knows of nothing yet. */
+  | { stage: 'placing' }
+  | { stage: 'calling'; ringbackAt: number; endsAt: number }
+  /** They have answered. */
+  | { stage: 'settling' }
+  | { stage: 'ringing'; offer: string; endsAt: number; lookAt: number }
+  | { stage: 'answering' }
+  | { stage: 'active'; connectBy: number };
+
+type Facts = {
+  /** What was begun for one call does nothing to the next. */
+  key: number;
+  peer: CallPeer;
+  callType: CallType;
+  isCaller: boolean;
+  /** That of its invitation; null while it has none. */
+  callId: string | null;
+  connectedAt: number | null;
+};
+
+export type NewCall = Omit<Facts, 'key' | 'connectedAt'> & Stage;
+export type Call = Facts & Stage;
+
+export type CallState = {
+  userId: string;
+  call: Call | null;
+  lastKey: number;
+  /** Whatever still comes of these is late. */
+  ended: readonly { callId: string; peerId: string | null; at: number }[];
+};
+
+export const noCalls = (userId: string): CallState => ({
+  userId,
+  call: null,
+  lastKey: 0,
+  ended: [],
+});
+
+export type CallEvent =
+  | { type: 'place'; peer: CallPeer; callType: CallType }
+  /** Whoever names a call means no other. */
+  | { type: 'accept' | 'decline' | 'hangUp'; callId?: string }
+  | { type: 'invited'; key: number; callId: string }
+  | { type: 'answered' | 'settled' | 'unusable'; key: number }
+  | { type: 'failed'; key: number; error: unknown }
+  | { type: 'connected' | 'dropped'; key: number }
+  /** Read from the server: the caller is who it says, and may call. */
+  | { type: 'found'; invitation: Invitation; show: boolean }
+  | { type: 'gone'; callId: string }
+  | { type: 'signal'; signal: CallSignal }
+  | { type: 'time' };
+
+export type Outcome = 'completed' | 'declined' | 'cancelled' | 'missed';
+
+export type Notice =
+  'ended' | 'declined' | 'busy' | 'unusable' | 'neverConnected' | 'dropped';
+
+/** Signals that say nothing more than their kind. */
+export type Word = Exclude<ControlSignal['kind'], 'offer' | 'answer'>;
+
+/** What is to be done now, in this order. */
+export type Deed =
+  | { do: 'begin' | 'place' | 'announce' | 'talk' | 'cancelPush'; call: Call }
+  | { do: 'answer' | 'settle'; call: Call; sdp: string }
+  | { do: 'handOver'; signal: MediaSignal }
+  | { do: 'show'; replace: boolean }
+  | { do: 'ring'; ring: Ring }
+  | { do: 'hush' | 'noteRinging' | 'lookForOthers' }
+  | { do: 'look' | 'withdraw'; callId: string }
+  | { do: 'tell'; userId: string; callId: string; kind: Word }
+  /** Without an outcome nobody needs to know of it. */
+  | { do: 'end'; call: Call; outcome: Outcome | null; talkedMs: number }
+  | { do: 'say'; notice: Notice; name: string }
+  | { do: 'explain'; call: Call; error: unknown };

@@ -1,0 +1,60 @@
+import { LastingChannel } from '../services/lastingChannel';
+import { supabase } from '../services/supabase';
+import { retryDelay } from '../utils/retryDelay';
+import { isCallSignal, type CallSignal } from './callSignals';
+
+const EVENT = 'call';
+const ANSWER_WITHIN_MS = 10_000;
+const RETRIES = 4;
+
+const channelOf = (userId: string) => `call:${userId}`;
+const config = { private: true };
+
+/** Returns what ends it. */
+export function hearSignals(
+  userId: string,
+  {
+    hear,
+    onJoined,
+  }: {
+    hear: (signal: CallSignal) => void;
+    /** Whatever was said before is lost. */
+    onJoined: () => void;
+  },
+): () => void {
+  const channel = new LastingChannel(channelOf(userId), {
+    config,
+    listen: (joining) =>
+      joining.on('broadcast', { event: EVENT }, ({ payload }) => {
+        if (isCallSignal(payload)) hear(payload);
+      }),
+    onJoined,
+  });
+  return () => channel.leave();
+}
+
+/** By a request: only its owner may join a person's channel. */
+async function send(userId: string, signal: CallSignal): Promise<void> {
+  // Without a sign-in it would be refused, and the client may still be reading it.
+  await supabase.realtime.setAuth().catch(() => undefined);
+  const channel = supabase.channel(channelOf(userId), { config });
+  try {
+    await channel.httpSend(EVENT, signal, { timeout: ANSWER_WITHIN_MS });
+  } finally {
+    void supabase.removeChannel(channel);
+  }
+}
+
+/** Fails when it didn't get through again and again. */
+export async function tellPhone(
+  userId: string,
+  signal: CallSignal,
+): Promise<void> {
+  for (let failures = 0; ; failures += 1)
+    try {
+      return await send(userId, signal);
+    } catch (error) {
+      if (failures === RETRIES) throw error;
+      await new Promise((resolve) => setTimeout(resolve, retryDelay(failures)));
+    }
+}
