@@ -13,6 +13,8 @@ type Props = {
   icon?: IconName;
   /** How much waits there; nothing is shown for 0. */
   count?: number;
+  /** Several of them may be chosen. */
+  isTick?: boolean;
   /** Drawn with less weight than the others. */
   quiet?: boolean;
   /** Ends a longer label with dots. */
@@ -29,6 +31,7 @@ export function Chip({
   onPress,
   icon,
   count = 0,
+  isTick = false,
   quiet = false,
   maxWidth,
   ...pressable
@@ -37,7 +40,9 @@ export function Chip({
   return (
     <Pressable
       {...pressable}
-      aria-selected={active}
+      {...(isTick
+        ? { role: 'checkbox', 'aria-checked': active }
+        : { 'aria-selected': active })}
       onPress={onPress}
       reach={[4, 8]}
       style={({ pressed }) => [

@@ -12,6 +12,7 @@ import { LinkKeeper } from './linkKeeper';
 import { OwnStreams } from './ownStreams';
 import { Pictures } from './pictures';
 import { isSignedByOneOf, signDescription } from './privacyProof';
+import { QualityWatch } from './qualityWatch';
 import { routeSound } from './soundRoute';
 
 const ICE_SERVERS_MS = 8_000;
@@ -75,6 +76,7 @@ class OpenCallMedia implements CallMedia {
   private readonly own = new OwnStreams();
   private readonly pictures: Pictures;
   private readonly link: LinkKeeper;
+  private readonly quality: QualityWatch;
   private connecting: Promise<CallLine> | null = null;
   private line: CallLine | null = null;
   private devices: Promise<DeviceIdentity[]> | null = null;
@@ -97,9 +99,16 @@ class OpenCallMedia implements CallMedia {
     this.link = new LinkKeeper({
       state: () => this.line?.connection.connectionState,
       restart: () => this.restart(),
-      // That of the signals may be as dead, and wouldn't say so for long.
-      onLost: () => void RealtimeManager.reconnect().catch(() => undefined),
+      onLost: () => {
+        this.quality.noteReconnect();
+        // That of the signals may be as dead, and wouldn't say so for long.
+        RealtimeManager.reconnect().catch(() => undefined);
+      },
       onDropped: settings.onDropped,
+    });
+    this.quality = new QualityWatch({
+      ...settings,
+      tuneVideo: (connection) => this.pictures.tune(connection),
     });
   }
 
@@ -200,6 +209,7 @@ class OpenCallMedia implements CallMedia {
   close(): void {
     if (this.isClosed) return;
     this.isClosed = true;
+    this.quality.stop();
     this.link.stop();
     this.pictures.close();
     this.own.close();
@@ -235,7 +245,10 @@ class OpenCallMedia implements CallMedia {
     if (state === 'connected') {
       // What was switched meanwhile may have told nobody.
       if (this.hasConnected) this.tellState();
-      else this.settings.onConnected();
+      else {
+        this.settings.onConnected();
+        if (this.line) this.quality.start(this.line.connection);
+      }
       this.hasConnected = true;
       this.link.connected();
     } else if (state === 'disconnected' || state === 'failed')

@@ -31,20 +31,27 @@ export function preferHardwareVideo(connection: RTCPeerConnection): void {
   }
 }
 
-/** Rather less sharp than jerky. */
-export async function tuneVideoEncoding(
-  connection: RTCPeerConnection,
-  quality: VideoQuality,
+/** Changes how something is sent, as far as the phone lets itself be told. */
+export async function changeEncoding(
+  sender: RTCRtpSender | undefined,
+  changes: RTCRtpEncodingParameters,
+  preference?: RTCDegradationPreference,
 ): Promise<void> {
   try {
-    const sender = videoSenderOf(connection);
     const parameters = sender?.getParameters();
     if (!sender || !parameters) return;
     const [first = {}, ...others] = parameters.encodings ?? [];
-    parameters.encodings = [Object.assign(first, quality), ...others];
-    parameters.degradationPreference = 'maintain-framerate';
+    parameters.encodings = [Object.assign(first, changes), ...others];
+    if (preference) parameters.degradationPreference = preference;
     await sender.setParameters(parameters);
   } catch (error) {
-    console.warn('[calls] Could not tune the video encoder:', error);
+    console.warn('[calls] Could not tune an encoder:', error);
   }
 }
+
+/** Rather less sharp than jerky. */
+export const tuneVideoEncoding = (
+  connection: RTCPeerConnection,
+  quality: VideoQuality,
+): Promise<void> =>
+  changeEncoding(videoSenderOf(connection), quality, 'maintain-framerate');

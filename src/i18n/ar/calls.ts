@@ -144,7 +144,7 @@ export const calls = {
     withName: 'مع {{name}}',
     rating: 'تقييم المكالمة',
     oneStar: 'نجمة واحدة',
-    manyStars: '{{count}} نجوم',
+    manyStars: 'النجوم: {{count}}',
     whatWentWrong: 'ما الذي حدث؟',
     send: 'إرسال',
     notNow: 'ليس الآن',
