@@ -15,15 +15,16 @@ import {
 /** A request may take its time until the server looks at the token. */
 const SURELY_HOLDS_MS = 30_000;
 
-const post = (path: string, body: object, token = SUPABASE_ANON_KEY) =>
+/** Posts the body, or reads where there is none. */
+const ask = (path: string, body?: object, token = SUPABASE_ANON_KEY) =>
   fetchInTime(`${SUPABASE_URL}${path}`, {
-    method: 'POST',
+    method: body ? 'POST' : 'GET',
     headers: {
       apikey: SUPABASE_ANON_KEY,
       Authorization: `Bearer ${token}`,
       'Content-Type': 'application/json',
     },
-    body: JSON.stringify(body),
+    body: body && JSON.stringify(body),
   });
 
 /**
@@ -33,7 +34,7 @@ const post = (path: string, body: object, token = SUPABASE_ANON_KEY) =>
  */
 async function renew(slot: SlotId, old: Session): Promise<Session | null> {
   const { refresh_token } = old;
-  const answer = await post('/auth/v1/token?grant_type=refresh_token', {
+  const answer = await ask('/auth/v1/token?grant_type=refresh_token', {
     refresh_token,
   });
   const renewed: unknown = answer.ok ? await answer.json() : null;
@@ -60,6 +61,14 @@ const sessionFor = ({ slot, userId }: SlotAccount) =>
     return endsAt > Date.now() + SURELY_HOLDS_MS ? stored : renew(slot, stored);
   });
 
+async function askFor(account: SlotAccount, path: string, body?: object) {
+  const session = await sessionFor(account);
+  if (!session) throw new Error('The other account is not signed in');
+  const answer = await ask(`/rest/v1/${path}`, body, session.access_token);
+  if (!answer.ok) throw new Error(`The server answered ${answer.status}`);
+  return answer;
+}
+
 /**
  * Calls a procedure of the server for an account in another slot, whose own client
  * isn't running.
@@ -69,9 +78,18 @@ export async function callFor(
   procedure: string,
   args: object,
 ): Promise<void> {
-  const session = await sessionFor(account);
-  if (!session) throw new Error('The other account is not signed in');
-  const path = `/rest/v1/rpc/${procedure}`;
-  const answer = await post(path, args, session.access_token);
-  if (!answer.ok) throw new Error(`The server answered ${answer.status}`);
+  await askFor(account, `rpc/${procedure}`, args);
+}
+
+/** Whether the server shows the account any row of a table that fits. */
+export async function hasRowFor(
+  account: SlotAccount,
+  table: string,
+  filter: Record<string, string>,
+): Promise<boolean> {
+  const query = Object.entries({ select: 'id', limit: '1', ...filter })
+    .map(([name, value]) => `${name}=${encodeURIComponent(value)}`)
+    .join('&');
+  const answer = await askFor(account, `${table}?${query}`);
+  return ((await answer.json()) as unknown[]).length > 0;
 }

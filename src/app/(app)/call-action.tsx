@@ -1,3 +1,12 @@
+import { useLocalSearchParams } from 'expo-router';
+import type { ComponentProps } from 'react';
+
 import { signedInScreen } from '../../startup/signedInScreen';
 
-export default signedInScreen((part) => part.CallActionScreen);
+const CallActionScreen = signedInScreen((part) => part.CallActionScreen);
+
+export default function CallActionRoute() {
+  const params =
+    useLocalSearchParams<ComponentProps<typeof CallActionScreen>>();
+  return <CallActionScreen {...params} />;
+}

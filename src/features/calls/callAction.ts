@@ -1,0 +1,44 @@
+import { CallManager } from '../../calls/CallManager';
+import { hideIncomingCall } from '../../calls/incomingNotification';
+import { t } from '../../i18n';
+import { switchToSlot } from '../../services/accountSwitch';
+import { showToast } from '../../store/toasts';
+import { whyNotSwitched } from '../settings/whyNotSwitched';
+import { findAccountWithCall } from './accountWithCall';
+import { followCall, isPresentCall, type NamedCall } from './namedCall';
+
+async function switchTo(call: NamedCall, answers: boolean): Promise<void> {
+  const account = await findAccountWithCall(call);
+  if (account)
+    await switchToSlot(account.slot, {
+      type: answers ? 'answer_call' : 'open_call',
+      ...call,
+    });
+  else showToast(t('misc', 'callEnded'));
+}
+
+/**
+ * Does what a button of the phone's own call notifications asks for. True when the
+ * call's screen is in front afterwards.
+ */
+export async function actOnCall(
+  action: string | undefined,
+  call: NamedCall,
+): Promise<boolean> {
+  const { conversationId, invitationId } = call;
+  if (action === 'decline') {
+    await CallManager.declineFromNotification(conversationId, invitationId);
+    return false;
+  }
+  if (action === 'hangup') {
+    if (isPresentCall(call)) await CallManager.hangUp();
+    return false;
+  }
+  const answers = action === 'answer';
+  if (await followCall(call, { answers, replace: true })) return true;
+  hideIncomingCall();
+  await switchTo(call, answers).catch((error: unknown) =>
+    showToast(whyNotSwitched(error), 'error'),
+  );
+  return false;
+}
