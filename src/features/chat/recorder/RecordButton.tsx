@@ -16,6 +16,7 @@ import { useStore } from 'zustand';
 
 import { Icon } from '../../../components/Icon';
 import { keepsFocus } from '../../../components/keepsFocus';
+import { pressedByReader } from '../../../components/pressedByReader';
 import { useReducedMotion } from '../../../components/useReducedMotion';
 import { useTranslation } from '../../../i18n';
 import { haptics } from '../../../platform/haptics';
@@ -36,16 +37,6 @@ const GROWN = 1.35;
 const SPRING = { stiffness: 230, damping: 19, mass: 1 };
 /** The second tap on what stood here before, and sent something. */
 const DOUBLE_TAP_MS = 300;
-
-/** Screen readers press a button, but don't hold it. */
-const pressedByReader = (press: () => void) => ({
-  accessibilityActions: [{ name: 'activate' }],
-  onAccessibilityAction: press,
-  // In browsers, where a finger or a mouse counts its clicks.
-  onClick: ({ detail }: { detail: number }) => {
-    if (detail === 0) press();
-  },
-});
 
 type Props = { recorder: ChatRecorder; drag: Drag };
 
