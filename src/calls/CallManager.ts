@@ -52,7 +52,7 @@ class CallManagerImpl {
     navigate = true,
     invitationId = null,
   }: Recovery = {}): Promise<boolean> {
-    return this.engine.recover(invitationId, navigate);
+    return this.engine.recover(invitationId, { show: navigate });
   }
 
   /** Calls that nobody took while the phone was away. Returns how many are new. */
@@ -65,7 +65,7 @@ class CallManagerImpl {
     conversationId: string,
     invitationId: string | null,
   ): Promise<void> {
-    return this.engine.declineUnheard(conversationId, invitationId);
+    return this.engine.refuse(conversationId, invitationId);
   }
 
   toggleMuted(): void {

@@ -8,12 +8,14 @@ import type {
   NewCall,
   Notice,
   Outcome,
+  Word,
 } from './callState';
 
 const RINGBACK_AFTER_MS = 3_500;
 const RING_MS = 45_000;
 const LOOK_EVERY_MS = 4_000;
 const CONNECT_MS = 30_000;
+const ANSWER_AGAIN_MS = 4_000;
 /** Longer than an invitation lives or a signal is on its way. */
 const REMEMBER_MS = 120_000;
 
@@ -134,37 +136,44 @@ class Turn {
     call: Call,
     event: Exclude<Extract<CallEvent, { key: number }>, { type: 'invited' }>,
   ): void {
+    const isActive = call.stage === 'active';
     switch (event.type) {
       case 'answered':
-        if (call.stage !== 'answering') return;
-        if (call.callId)
-          this.deeds.push({ do: 'withdraw', callId: call.callId });
-        return this.talk(call);
+        if (!isActive) this.talk(call, event.answer);
+        return;
       case 'settled':
-        if (call.stage === 'settling') this.talk(call);
+        if (!isActive) this.talk(call);
         return;
       case 'unusable':
         this.part(call);
         return this.say('unusable', call);
+      case 'connected':
+        this.change({ ...call, connectedAt: this.now });
+        // Sound may be faster than the word that the answer has arrived.
+        if (!isActive) this.talk({ ...call, connectedAt: this.now });
+        return;
+      case 'dropped':
+        this.end(call);
+        return this.say('dropped', call);
       case 'failed':
+        if (isActive) return;
         this.part(call, outcomeOf(call));
         this.deeds.push({ do: 'explain', call, error: event.error });
         // Theirs may have been passed over for the sake of this one.
         if (call.isCaller) this.deeds.push({ do: 'lookForOthers' });
-        return;
-      case 'connected':
-        this.change({ ...call, connectedAt: call.connectedAt ?? this.now });
-        return;
-      case 'dropped':
-        this.end(call);
-        this.say('dropped', call);
     }
   }
 
-  private talk(call: Call): void {
-    const connectBy = this.now + CONNECT_MS;
-    const next = this.change({ ...call, stage: 'active', connectBy });
+  private talk(call: Call, answer: string | null = null): void {
+    const next = this.change({
+      ...call,
+      stage: 'active',
+      answer,
+      answerAt: this.now + ANSWER_AGAIN_MS,
+      connectBy: this.now + CONNECT_MS,
+    });
     this.deeds.push({ do: 'talk', call: next });
+    if (!call.isCaller) this.withdraw(call);
   }
 
   private find({ invitation, show }: CallEvent & { type: 'found' }): void {
@@ -213,7 +222,7 @@ class Turn {
 
   private ring({ ringMs, ...invitation }: Invitation, show: boolean): void {
     const { callId, peer } = invitation;
-    this.begin({
+    const call = this.begin({
       ...invitation,
       stage: 'ringing',
       isCaller: false,
@@ -222,7 +231,7 @@ class Turn {
     });
     this.tell(peer.userId, callId, 'ringing');
     if (show) this.show();
-    this.deeds.push({ do: 'ring', ring: 'incoming' });
+    this.deeds.push({ do: 'ring', call });
   }
 
   /** The caller took the invitation back. */
@@ -240,10 +249,7 @@ class Turn {
       case 'ringing':
         if (!isCalling) return;
         this.change({ ...call, ringbackAt: Infinity });
-        this.deeds.push(
-          { do: 'noteRinging' },
-          { do: 'ring', ring: 'outgoing' },
-        );
+        this.deeds.push({ do: 'noteRinging' }, { do: 'ringback' });
         return;
       case 'answer':
         if (!isCalling) return;
@@ -289,7 +295,7 @@ class Turn {
         if (isDue(call.endsAt)) return this.part(call);
         if (!isDue(call.ringbackAt)) return;
         this.change({ ...call, ringbackAt: Infinity });
-        this.deeds.push({ do: 'ring', ring: 'outgoing' });
+        this.deeds.push({ do: 'ringback' });
         return;
       case 'ringing':
         if (isDue(call.endsAt)) return this.end(call);
@@ -298,9 +304,15 @@ class Turn {
         this.deeds.push({ do: 'look', callId: call.callId });
         return;
       case 'active':
-        if (call.connectedAt !== null || !isDue(call.connectBy)) return;
-        this.part(call);
-        this.say('neverConnected', call);
+        if (call.connectedAt !== null) return;
+        if (isDue(call.connectBy)) {
+          this.part(call);
+          return this.say('neverConnected', call);
+        }
+        if (!isDue(call.answerAt)) return;
+        this.change({ ...call, answerAt: this.now + ANSWER_AGAIN_MS });
+        if (call.answer !== null)
+          this.deeds.push({ do: 'answerAgain', call, sdp: call.answer });
     }
   }
 
@@ -337,8 +349,11 @@ class Turn {
     if (callId === null) return;
     this.remember(callId, peer.userId);
     // Whoever answered has taken it away already.
-    if (isCaller || stage !== 'active')
-      this.deeds.push({ do: 'withdraw', callId });
+    if (isCaller || stage !== 'active') this.withdraw(call);
+  }
+
+  private withdraw({ callId }: Call): void {
+    if (callId !== null) this.deeds.push({ do: 'withdraw', callId });
   }
 
   private endedCall(callId: string) {
@@ -355,12 +370,8 @@ class Turn {
     this.state = { ...this.state, ended };
   }
 
-  private tell(
-    userId: string,
-    callId: string,
-    kind: (Deed & { do: 'tell' })['kind'],
-  ): void {
-    this.deeds.push({ do: 'tell', userId, callId, kind });
+  private tell(userId: string, callId: string, kind: Word): void {
+    this.deeds.push({ do: 'tell', userId, signal: { kind, callId } });
   }
 
   private show({ replace = false } = {}): void {
@@ -386,7 +397,9 @@ export function nextDeadline({ call }: CallState): number {
     case 'ringing':
       return Math.min(call.lookAt, call.endsAt);
     case 'active':
-      return call.connectedAt === null ? call.connectBy : Infinity;
+      return call.connectedAt === null
+        ? Math.min(call.answerAt, call.connectBy)
+        : Infinity;
     default:
       return Infinity;
   }

@@ -1,7 +1,7 @@
 import { recordCall } from '../database/dao/callHistoryDao';
 import { answerOf, ServerError } from '../services/serverAnswer';
 import { serverNow } from '../services/serverClock';
-import { requireStill } from '../services/signedInUser';
+import { requireStill, requireUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
 import { retryDelay } from '../utils/retryDelay';
 import type { Call, Outcome } from './callState';
@@ -39,7 +39,8 @@ const LOGGED = {
 } as const;
 
 /** In the chat, for both. The server takes it once, however often it comes. */
-async function writeEntry(userId: string, ended: EndedCall): Promise<void> {
+async function writeEntry(ended: EndedCall): Promise<void> {
+  const userId = requireUserId();
   for (let failures = 0; ; failures += 1)
     try {
       requireStill(userId);
@@ -62,7 +63,6 @@ async function writeEntry(userId: string, ended: EndedCall): Promise<void> {
 
 /** Where people look for their calls. Nobody waits for it. */
 export function recordEnd(
-  userId: string,
   call: Call,
   how: { callType: CallType; outcome: Outcome; talkedMs: number },
 ): void {
@@ -75,7 +75,7 @@ export function recordEnd(
   );
   // Without an invitation the other phone never rang.
   if (call.isCaller && call.callId !== null)
-    writeEntry(userId, ended).catch((error: unknown) =>
+    writeEntry(ended).catch((error: unknown) =>
       console.warn('[CallManager] Call entry not saved:', error),
     );
 }

@@ -1,6 +1,5 @@
 import type { CallSignal, ControlSignal, MediaSignal } from './callSignals';
 import type { CallPeer, CallType } from './callStore';
-import type { Ring } from './ringTone';
 
 /** Somebody's wish to talk, as the server has it. */
 export type Invitation = {
@@ -20,7 +19,13 @@ type Stage =
   | { stage: 'settling' }
   | { stage: 'ringing'; offer: string; endsAt: number; lookAt: number }
   | { stage: 'answering' }
-  | { stage: 'active'; connectBy: number };
+  /** An answer that may have got lost is said again. */
+  | {
+      stage: 'active';
+      answer: string | null;
+      answerAt: number;
+      connectBy: number;
+    };
 
 type Facts = {
   /** What was begun for one call does nothing to the next. */
@@ -56,7 +61,8 @@ export type CallEvent =
   /** Whoever names a call means no other. */
   | { type: 'accept' | 'decline' | 'hangUp'; callId?: string }
   | { type: 'invited'; key: number; callId: string }
-  | { type: 'answered' | 'settled' | 'unusable'; key: number }
+  | { type: 'answered'; key: number; answer: string }
+  | { type: 'settled' | 'unusable'; key: number }
   | { type: 'failed'; key: number; error: unknown }
   | { type: 'connected' | 'dropped'; key: number }
   /** Read from the server: the caller is who it says, and may call. */
@@ -73,16 +79,17 @@ export type Notice =
 /** Signals that say nothing more than their kind. */
 export type Word = Exclude<ControlSignal['kind'], 'offer' | 'answer'>;
 
+type CallDeed = 'begin' | 'place' | 'announce' | 'ring' | 'talk' | 'cancelPush';
+
 /** What is to be done now, in this order. */
 export type Deed =
-  | { do: 'begin' | 'place' | 'announce' | 'talk' | 'cancelPush'; call: Call }
-  | { do: 'answer' | 'settle'; call: Call; sdp: string }
+  | { do: CallDeed; call: Call }
+  | { do: 'answer' | 'settle' | 'answerAgain'; call: Call; sdp: string }
   | { do: 'handOver'; signal: MediaSignal }
   | { do: 'show'; replace: boolean }
-  | { do: 'ring'; ring: Ring }
-  | { do: 'hush' | 'noteRinging' | 'lookForOthers' }
+  | { do: 'hush' | 'ringback' | 'noteRinging' | 'lookForOthers' }
   | { do: 'look' | 'withdraw'; callId: string }
-  | { do: 'tell'; userId: string; callId: string; kind: Word }
+  | { do: 'tell'; userId: string; signal: { kind: Word; callId: string } }
   /** Without an outcome nobody needs to know of it. */
   | { do: 'end'; call: Call; outcome: Outcome | null; talkedMs: number }
   | { do: 'say'; notice: Notice; name: string }

@@ -1,4 +1,5 @@
 import { LastingChannel } from '../services/lastingChannel';
+import { signedInUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
 import { retryDelay } from '../utils/retryDelay';
 import { isCallSignal, type CallSignal } from './callSignals';
@@ -39,7 +40,12 @@ async function send(userId: string, signal: CallSignal): Promise<void> {
   await supabase.realtime.setAuth().catch(() => undefined);
   const channel = supabase.channel(channelOf(userId), { config });
   try {
-    await channel.httpSend(EVENT, signal, { timeout: ANSWER_WITHIN_MS });
+    const from = signedInUserId();
+    await channel.httpSend(
+      EVENT,
+      { ...signal, from },
+      { timeout: ANSWER_WITHIN_MS },
+    );
   } finally {
     void supabase.removeChannel(channel);
   }

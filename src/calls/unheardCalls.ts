@@ -43,7 +43,6 @@ export async function refuseInvitation(
     tellPhone(invitation.peer.userId, {
       kind: 'decline',
       callId: invitation.callId,
-      from: userId,
     }),
     noteCall({
       ...invitation,

@@ -1,0 +1,234 @@
+import { appState } from '../platform/appState';
+import { sayFailure, sayNotice } from './callNotices';
+import { askForPush } from './callPushes';
+import { recordEnd } from './callRecords';
+import type { CallSignal, ControlSignal, MediaSignal } from './callSignals';
+import type { Call, CallEvent, Deed } from './callState';
+import { useCallStore } from './callStore';
+import { CallTrace } from './callTrace';
+import { ringingCall, tellOfMissedCall } from './incomingNotification';
+import {
+  createInvitation,
+  isInvitationOpen,
+  removeInvitation,
+} from './invitations';
+import type { CallMedia, CallMediaSettings } from './media/callMedia';
+import { hush, keepAlive, restPhone, ringFor } from './phoneInCall';
+import { startRinging } from './ringTone';
+import { showCall } from './showCall';
+import { tellPhone } from './signalling';
+
+const MOST_EARLY = 60;
+
+export type MakeMedia = (settings: CallMediaSettings) => CallMedia;
+type Doing<Kind extends Deed['do']> = Extract<Deed, { do: Kind }>;
+
+const store = useCallStore.getState;
+
+/** What is done for a call, one at a time, and reported when it takes a while. */
+export class CallWork {
+  media: CallMedia | null = null;
+  readonly trace = new CallTrace();
+  private key: number | null = null;
+  /** Addresses that overtook their invitation. */
+  private early: (CallSignal & MediaSignal)[] = [];
+  /** What the person chose in a call that gave way to another. */
+  private choices = { isMuted: false, isCameraOn: true };
+
+  constructor(
+    private readonly makeMedia: MakeMedia,
+    private readonly report: (event: CallEvent) => void,
+  ) {}
+
+  keepEarly(signal: CallSignal & MediaSignal): void {
+    this.early = [...this.early, signal].slice(-MOST_EARLY);
+  }
+
+  do(deed: Exclude<Deed, { do: 'lookForOthers' }>): void {
+    switch (deed.do) {
+      case 'begin':
+        return this.begin(deed.call);
+      case 'place':
+        return void this.place(deed.call);
+      case 'announce':
+        return void this.announce(deed.call);
+      case 'answer':
+        return void this.answer(deed.call, deed.sdp);
+      case 'answerAgain':
+        this.say(deed.call, { kind: 'answer', sdp: deed.sdp }).catch(
+          () => undefined, // It comes again.
+        );
+        return;
+      case 'settle':
+        return void this.settle(deed.call, deed.sdp);
+      case 'talk':
+        store().setActive();
+        this.media?.begin();
+        return keepAlive(deed.call);
+      case 'handOver':
+        return void this.media?.handle(deed.signal);
+      case 'show':
+        return showCall({ replace: deed.replace });
+      case 'ring':
+        return ringFor(deed.call);
+      case 'ringback':
+        return void startRinging('outgoing');
+      case 'hush':
+        return hush();
+      case 'noteRinging':
+        return store().patch({ isRingingRemotely: true });
+      case 'look':
+        return void this.look(deed.callId);
+      case 'withdraw':
+        return void removeInvitation(deed.callId);
+      case 'tell':
+        // Whoever isn't reached hears nothing more of the call, and ends it.
+        tellPhone(deed.userId, deed.signal).catch(() => undefined);
+        return;
+      case 'cancelPush':
+        return askForPush('call_cancel', deed.call);
+      case 'end':
+        return this.end(deed);
+      case 'say':
+        return sayNotice(deed.notice, deed.name);
+      case 'explain':
+        return sayFailure(deed.call, deed.error);
+    }
+  }
+
+  private begin(call: Call): void {
+    const { callId, callType, isCaller, key, peer, stage } = call;
+    this.key = key;
+    this.trace.begin(call);
+    if (isCaller) store().startCall({ callType, peer });
+    else store().receiveIncoming({ callType, peer, callId });
+    // Whoever gave way is neither heard nor seen who wasn't before.
+    if (stage === 'answering') store().patch(this.choices);
+    this.media = this.makeMedia({
+      peer,
+      callType,
+      isCaller,
+      send: (signal) => this.say({ key, peer, callId: store().callId }, signal),
+      onConnected: () => {
+        this.trace.mark('connected');
+        store().setMediaConnected();
+        this.report({ type: 'connected', key });
+      },
+      onDropped: () => this.report({ type: 'dropped', key }),
+      trace: (mark) => this.trace.mark(mark),
+    });
+    this.media.prepare();
+    for (const signal of this.early)
+      if (signal.callId === callId) void this.media.handle(signal);
+    this.early = [];
+  }
+
+  private isOver = ({ key }: { key: number }) => key !== this.key;
+
+  private async say(
+    call: Pick<Call, 'key' | 'peer' | 'callId'>,
+    signal: ControlSignal | MediaSignal,
+  ): Promise<void> {
+    const { callId, peer } = call;
+    if (callId === null || this.isOver(call)) throw new Error('No such call');
+    await tellPhone(peer.userId, { ...signal, callId });
+  }
+
+  private async place(call: Call): Promise<void> {
+    const { media } = this;
+    try {
+      await media?.open();
+      const offer = await media?.createOffer();
+      if (!offer || this.isOver(call)) return;
+      keepAlive(call);
+      const callId = await createInvitation(call, offer);
+      this.report({ type: 'invited', key: call.key, callId });
+    } catch (error) {
+      this.fail(call, error);
+    }
+  }
+
+  private async announce(call: Call): Promise<void> {
+    store().patch({ callId: call.callId });
+    askForPush('call', call);
+    try {
+      await this.say(call, { kind: 'offer' });
+      this.trace.mark('offer');
+    } catch (error) {
+      // Their phone may still find the invitation.
+      this.trace.mark('offer:failed');
+      console.warn('[CallManager] Offer signal not sent:', error);
+    }
+    if (!this.isOver(call)) this.media?.sendCandidates();
+  }
+
+  private async answer(call: Call, offer: string): Promise<void> {
+    const { media } = this;
+    this.trace.mark('accept');
+    store().patch({ isAnswering: true });
+    if (call.callId) void this.look(call.callId);
+    try {
+      await media?.open();
+      if (this.isOver(call)) return;
+      keepAlive(call);
+      const answer = await media?.createAnswer(offer);
+      if (!answer || this.isOver(call)) return;
+      await this.say(call, { kind: 'answer', sdp: answer });
+      this.trace.mark('answer');
+      this.report({ type: 'answered', key: call.key, answer });
+      if (!this.isOver(call)) media?.sendCandidates();
+    } catch (error) {
+      this.fail(call, error);
+    }
+  }
+
+  private async settle(call: Call, answer: string): Promise<void> {
+    const { key } = call;
+    this.trace.mark('answer-in');
+    // They have the offer, whether this phone has heard so or not.
+    this.media?.sendCandidates();
+    try {
+      await this.media?.takeAnswer(answer);
+      this.report({ type: 'settled', key });
+    } catch (error) {
+      console.warn('[CallManager] Could not use the answer:', error);
+      this.report({ type: 'unusable', key });
+    }
+  }
+
+  private fail(call: Call, error: unknown): void {
+    if (this.isOver(call)) return;
+    console.warn('[CallManager] Could not connect the call:', error);
+    this.trace.mark('failed');
+    this.report({ type: 'failed', key: call.key, error });
+  }
+
+  private async look(callId: string): Promise<void> {
+    const isOpen = await isInvitationOpen(callId).catch(() => true);
+    if (!isOpen) this.report({ type: 'gone', callId });
+  }
+
+  private end({ call, outcome, talkedMs }: Doing<'end'>): void {
+    const { callType, isMuted, isCameraOn } = store();
+    const { media } = this;
+    this.key = null;
+    this.media = null;
+    restPhone();
+    media?.close();
+    this.choices = {
+      isMuted,
+      isCameraOn: isCameraOn && callType === 'video',
+    };
+    // Another takes its place at once.
+    if (outcome === null) return;
+
+    recordEnd(call, { callType, outcome, talkedMs });
+    if (outcome === 'missed' && appState.current() !== 'active')
+      tellOfMissedCall(ringingCall(call));
+    const { peer, stage } = call;
+    const lastCall =
+      stage === 'active' ? { peer, callType, durationMs: talkedMs } : null;
+    store().patch({ lastCall });
+    store().reset();
+  }
+}
