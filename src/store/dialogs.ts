@@ -29,32 +29,45 @@ type DialogState = {
   /** Shown one at a time, oldest first. */
   queue: readonly AlertRequest[];
   push: (request: AlertRequest) => void;
-  pop: () => void;
+  remove: (request: AlertRequest) => void;
 };
 
 export const useDialogStore = create<DialogState>()((set) => ({
   queue: [],
   push: (request) => set(({ queue }) => ({ queue: [...queue, request] })),
-  pop: () => set(({ queue }) => ({ queue: queue.slice(1) })),
+  remove: (request) =>
+    set(({ queue }) => ({ queue: queue.filter((one) => one !== request) })),
 }));
 
 let lastId = 0;
 
-/** Every message, question and small choice that asks for an answer. */
-export function showAlert(
+type Alert = [
   title: string,
   message?: string,
-  buttons: readonly AlertButton[] = [],
-  options: AlertOptions = {},
-): void {
+  buttons?: readonly AlertButton[],
+  options?: AlertOptions,
+];
+
+/** Returns what takes the question back when nobody waits for an answer any more. */
+export function showPassingAlert(
+  ...[title, message, buttons = [], options = {}]: Alert
+): () => void {
   lastId += 1;
-  useDialogStore.getState().push({
+  const request: AlertRequest = {
     id: lastId,
     title,
     message: message || undefined,
     buttons: buttons.length > 0 ? buttons : [{ text: t('chat', 'ok') }],
     options,
-  });
+  };
+  const { push, remove } = useDialogStore.getState();
+  push(request);
+  return () => remove(request);
+}
+
+/** Every message, question and small choice that asks for an answer. */
+export function showAlert(...alert: Alert): void {
+  showPassingAlert(...alert);
 }
 
 type Question = {
@@ -83,9 +96,9 @@ export const isSheet = ({ buttons }: AlertRequest): boolean =>
  * when it has gone, so that it can open another.
  */
 function close(request: AlertRequest, handler: (() => void) | undefined) {
-  const { queue, pop } = useDialogStore.getState();
+  const { queue, remove } = useDialogStore.getState();
   if (queue[0] !== request) return;
-  pop();
+  remove(request);
   if (handler) setTimeout(handler, 0);
 }
 
