@@ -1,3 +1,57 @@
+import { usePathname } from 'expo-router';
+import { useEffect } from 'react';
+
+import { CallManager } from '../../calls/CallManager';
+import { useCallStore } from '../../calls/callStore';
+import { t } from '../../i18n';
+import { showPassingAlert } from '../../store/dialogs';
+import { useSystemPip } from './kit/useSystemPip';
+import { CallPip } from './mini/CallPip';
+import { MiniCall } from './mini/MiniCall';
+import { ReturnToCallBar } from './mini/ReturnToCallBar';
+
+/** Screens that show the call themselves. The tab of all calls is none. */
+const CALL_SCREEN = /^\/call(-action)?(\/|$)/;
+
+/** The running call, within reach of every screen. */
 export function CallMiniOverlay() {
-  return null;
+  const isElsewhere = !CALL_SCREEN.test(usePathname());
+  const status = useCallStore((call) => call.status);
+  const isVideo = useCallStore((call) => call.callType === 'video');
+  const peer = useCallStore((call) => call.peer);
+  const isInPip = useSystemPip();
+  useVideoQuestion();
+
+  if (status === 'idle' || !peer || !isElsewhere) return null;
+  if (isInPip) return <CallPip peer={peer} />;
+  return isVideo && status !== 'incoming' ? (
+    <MiniCall peer={peer} />
+  ) : (
+    <ReturnToCallBar peer={peer} isIncoming={status === 'incoming'} />
+  );
+}
+
+/** They would like to see each other: asked once, wherever the person is. */
+function useVideoQuestion() {
+  const isAsked = useCallStore((call) => call.videoUpgradeRequested);
+  useEffect(() => {
+    if (!isAsked) return;
+    const { peer } = useCallStore.getState();
+    const answer = (accept: boolean) => () =>
+      void CallManager.respondToVideoUpgrade(accept);
+    return showPassingAlert(
+      t('call', 'switchToVideo'),
+      t('call', 'wantsVideo', {
+        name: peer?.displayName || t('call', 'otherPerson'),
+      }),
+      [
+        {
+          text: t('call', 'stayVoice'),
+          style: 'cancel',
+          onPress: answer(false),
+        },
+        { text: t('call', 'turnOnVideo'), onPress: answer(true) },
+      ],
+    );
+  }, [isAsked]);
 }

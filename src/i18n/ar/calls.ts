@@ -122,6 +122,7 @@ export const calls = {
     camera: 'الكاميرا',
     hideButtons: 'إخفاء أزرار المكالمة',
     showButtons: 'إظهار أزرار المكالمة',
+    swapPictures: 'تبديل الصورتين',
     pip: 'نافذة ضمن النافذة',
     moreOptions: 'خيارات أخرى',
     sharingScreen: 'أنت تشارك شاشتك',

@@ -119,6 +119,7 @@ export const calls = {
     camera: 'Camera',
     hideButtons: 'Hide call buttons',
     showButtons: 'Show call buttons',
+    swapPictures: 'Swap the pictures',
     pip: 'Picture in picture',
     moreOptions: 'More options',
     sharingScreen: 'You’re sharing your screen',

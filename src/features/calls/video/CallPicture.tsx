@@ -1,0 +1,38 @@
+import { useFocusEffect } from 'expo-router';
+import { useCallback, useState } from 'react';
+
+import { LazyRTCView } from '../../../platform/rtc';
+import type { VideoCall } from './useVideoCall';
+
+/** Phones leave a picture black that another screen has covered. */
+function useTimesCovered(): number {
+  const [times, setTimes] = useState(0);
+  useFocusEffect(useCallback(() => () => setTimes((before) => before + 1), []));
+  return times;
+}
+
+type Props = {
+  call: VideoCall;
+  whose: 'own' | 'peer';
+  isSmall?: boolean;
+};
+
+/** Draws nothing where there is no picture. */
+export function CallPicture({ call, whose, isSmall = false }: Props) {
+  const timesCovered = useTimesCovered();
+  const isOwn = whose === 'own';
+  const streamUrl = isOwn ? call.localStreamUrl : call.remoteStreamUrl;
+  if (!streamUrl) return null;
+  const picture = isOwn ? 'own' : call.remoteVideoVersion;
+  // What somebody shows on their screen is read up to its edges.
+  const isWhole = !isOwn && !isSmall && call.remoteScreenSharing;
+  return (
+    <LazyRTCView
+      key={`${timesCovered} ${picture}`}
+      streamUrl={streamUrl}
+      fit={isWhole ? 'contain' : 'cover'}
+      isMirrored={isOwn && call.isMirrored}
+      zOrder={isSmall ? 1 : 0}
+    />
+  );
+}

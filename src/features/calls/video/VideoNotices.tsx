@@ -1,0 +1,66 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+
+import { useTranslation } from '../../../i18n';
+import { CallConnectionNotice } from '../kit/CallConnectionNotice';
+import { CallPill } from '../kit/CallPill';
+import type { VideoCall } from './useVideoCall';
+
+/** What people should know, also while the buttons are hidden. */
+export function VideoNotices({ call }: { call: VideoCall }) {
+  const { t } = useTranslation();
+  const insets = useSafeAreaInsets();
+  const { name, error, isActive } = call;
+  return (
+    <>
+      <View style={[styles.notices, { top: insets.top + 64 }]}>
+        {error && (
+          <Text role="alert" style={styles.error}>
+            {error}
+          </Text>
+        )}
+        {isActive && <CallConnectionNotice onDark />}
+        {isActive && call.remoteMuted && (
+          <CallPill
+            isNews
+            icon="mic-off"
+            text={
+              name ? t('call', 'isMuted', { name }) : t('call', 'theyMuted')
+            }
+          />
+        )}
+      </View>
+      {call.isScreenSharing && (
+        <View style={[styles.notices, { bottom: insets.bottom + 128 }]}>
+          <CallPill
+            icon="phone-portrait-outline"
+            text={t('call', 'sharingScreen')}
+          />
+        </View>
+      )}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  notices: {
+    position: 'absolute',
+    start: 16,
+    end: 16,
+    alignItems: 'center',
+    gap: 6,
+    pointerEvents: 'none',
+  },
+  error: {
+    maxWidth: 420,
+    paddingHorizontal: 16,
+    paddingVertical: 8,
+    borderRadius: 20,
+    overflow: 'hidden',
+    color: '#FFFFFF',
+    fontSize: 14,
+    fontWeight: '600',
+    textAlign: 'center',
+    backgroundColor: 'rgba(5,7,28,0.72)',
+  },
+});

@@ -1,0 +1,41 @@
+import { useCallStore } from '../../../calls/callStore';
+import { useCallScreenExit } from '../kit/useCallScreenExit';
+import { usePeerName } from '../kit/usePeerName';
+import { useShownCall } from '../kit/useShownCall';
+
+/** What the screen draws of a video call. The clock is drawn by itself. */
+export function useVideoCall() {
+  const status = useCallStore((call) => call.status);
+  const localStreamUrl = useCallStore((call) => call.localStreamUrl);
+  const remoteStreamUrl = useCallStore((call) => call.remoteStreamUrl);
+  const error = useCallStore((call) => call.error);
+  const shown = useShownCall((call) => ({
+    callId: call.callId,
+    peer: call.peer,
+    isMuted: call.isMuted,
+    isCameraOn: call.isCameraOn,
+    isFrontCamera: call.cameraFacing === 'user',
+    isScreenSharing: call.isScreenSharing,
+    remoteScreenSharing: call.remoteScreenSharing,
+    remoteCameraOff: call.remoteCameraOff,
+    remoteMuted: call.remoteMuted,
+    remoteVideoVersion: call.remoteVideoVersion,
+  }));
+  const isActive = status === 'active';
+  return {
+    ...shown,
+    ...useCallScreenExit(status),
+    localStreamUrl,
+    remoteStreamUrl,
+    error,
+    isActive,
+    /** May be empty. */
+    name: usePeerName(shown.peer),
+    /** Their camera is off, and they show nothing else. */
+    isPeerUnseen:
+      isActive && shown.remoteCameraOff && !shown.remoteScreenSharing,
+    isMirrored: shown.isFrontCamera && !shown.isScreenSharing,
+  };
+}
+
+export type VideoCall = ReturnType<typeof useVideoCall>;
