@@ -178,7 +178,10 @@ export class CallLine {
         resolve();
       }
       function look() {
-        if (connection.iceGatheringState === 'complete') end();
+        const sdp = connection.localDescription?.sdp;
+        // That of a new search is still the state of the last one.
+        const hasBegun = sdp?.includes('a=candidate:');
+        if (hasBegun && connection.iceGatheringState === 'complete') end();
       }
       connection.addEventListener('icegatheringstatechange', look);
       look();

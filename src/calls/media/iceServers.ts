@@ -9,6 +9,9 @@ const isOneMachine = /^https?:\/\/(127\.0\.0\.1|localhost)\b/.test(
   SUPABASE_URL,
 );
 
+/** A call doesn't wait for what just wasn't to be had. */
+const NEXT_TRY_MS = 60_000;
+
 /** They tell a phone its own address, as others see it. */
 const ADDRESS_SERVERS: RTCIceServer[] = isOneMachine
   ? []
@@ -27,6 +30,8 @@ type Relay = {
 
 let relay: Relay | null = null;
 let request: Promise<void> | null = null;
+/** The server has none, or was out of reach. */
+let failedAt = -Infinity;
 
 const isFresh = () =>
   relay !== null &&
@@ -40,7 +45,9 @@ async function fetchRelay(): Promise<void> {
     const { urls, username, credential, expiresAt } = data ?? {};
     if (urls?.length && username && credential && expiresAt)
       relay = { urls, username, credential, expiresAt };
+    else failedAt = performance.now();
   } catch (error) {
+    failedAt = performance.now();
     console.warn('[calls] Could not get a relay, going on without:', error);
   } finally {
     request = null;
@@ -59,8 +66,12 @@ const after = (ms: number) =>
 export async function getIceServers(
   limitMs = Infinity,
 ): Promise<RTCIceServer[]> {
-  // An answer that comes too late still helps the next call.
-  if (!isFresh()) await Promise.race([renew(), after(limitMs)]);
+  if (!isFresh()) {
+    const mayWait = performance.now() - failedAt > NEXT_TRY_MS;
+    // An answer that comes too late still helps the next call.
+    const request = renew();
+    if (mayWait) await Promise.race([request, after(limitMs)]);
+  }
   if (!relay || !isFresh()) return ADDRESS_SERVERS;
   const { urls, username, credential } = relay;
   return [...ADDRESS_SERVERS, { urls, username, credential }];
