@@ -1,6 +1,6 @@
-// Checks the types of the native modules' Kotlin. It needs no Android SDK: the
-// list of Android's signatures takes its place, and modules/declarations says
-// what the modules call of other packages.
+// Checks the types of the native modules' Kotlin, and runs the tests of what knows
+// nothing of Android. It needs no Android SDK: the list of Android's signatures takes
+// its place, and modules/declarations says what the modules call of other packages.
 import {
   existsSync,
   mkdirSync,
@@ -112,6 +112,16 @@ async function compile(folder) {
   ]);
 }
 
+/** Each has a main function, which fails where something is wrong. */
+async function runTests(folder) {
+  const library = 'node_modules/kotlin-compiler/lib/kotlin-stdlib.jar';
+  for (const file of filesBelow('modules', 'Test.kt')) {
+    const [, name] = /java\/(.+)\.kt$/.exec(file);
+    const classPath = [folder, library].join(delimiter);
+    await run('java', ['-cp', classPath, `${name.replaceAll('/', '.')}Kt`]);
+  }
+}
+
 export async function checkKotlin() {
   const missing = missingPackages();
   const needsSignatures = !existsSync(signatures);
@@ -131,6 +141,9 @@ export async function checkKotlin() {
   await keepBuilt(
     'kotlin',
     ['modules', 'scripts/android-signatures.mjs', 'package-lock.json'],
-    (folder) => step('types of the Kotlin', () => compile(folder)),
+    async (folder) => {
+      await step('types of the Kotlin', () => compile(folder));
+      await step('tests of the Kotlin', () => runTests(folder));
+    },
   );
 }

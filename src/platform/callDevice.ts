@@ -1,30 +1,98 @@
+import { NativeModule, requireOptionalNativeModule } from 'expo';
+
 import type { CallDevice } from './callDevice.types';
+
+declare class OvuCall extends NativeModule<{
+  onCallCancel(event: { conversationId?: string; invitationId?: string }): void;
+  onPipChange(event: { isInPip: boolean }): void;
+}> {
+  setCallAudio(inCall: boolean, speakerOn: boolean): boolean;
+  isHeadsetConnected(): boolean;
+  setCallScreenAwake(awake: boolean, proximity: boolean): boolean;
+  startIncomingRing(): boolean;
+  startRingback(): boolean;
+  stopRinging(): void;
+  setAppForeground(isInFront: boolean): void;
+  setOngoingCall(
+    on: boolean,
+    conversationId: string,
+    peerName: string,
+    isVideo: boolean,
+  ): void;
+  showIncomingCallNotification(
+    conversationId: string,
+    callerName: string,
+    isVideo: boolean,
+    invitationId: string,
+  ): boolean;
+  missIncomingCallNotification(conversationId: string, callId: string): void;
+  cancelIncomingCallNotification(): void;
+  isPhoneLocked(): boolean;
+  setShowOverLockScreen(on: boolean): void;
+  canUseFullScreenIntent(): boolean;
+  openFullScreenIntentSettings(): boolean;
+  isIgnoringBatteryOptimizations(): boolean;
+  requestIgnoreBatteryOptimizations(): boolean;
+  isPipSupported(): boolean;
+  setPipEnabled(enabled: boolean, width: number, height: number): void;
+  enterPip(): boolean;
+  isInPip(): boolean;
+}
+
+/** Not every build has it. */
+const module = requireOptionalNativeModule<OvuCall>('OvuCall');
 
 const nothing = { remove: () => undefined };
 
-/** Until the phone has a module for it. */
 export const callDevice: CallDevice = {
-  setCallAudio: () => false,
-  isHeadsetConnected: () => false,
-  setCallScreenAwake: () => false,
-  enableSteadyCamera: () => false,
-  startIncomingRing: () => false,
-  startRingback: () => false,
-  stopNativeRinging: () => undefined,
-  setAppForeground: () => undefined,
-  setOngoingCall: () => undefined,
-  showIncomingCallNotification: () => false,
-  missIncomingCallNotification: () => undefined,
-  cancelIncomingCallNotification: () => undefined,
-  addCallCancelListener: () => nothing,
-  setShowOverLockScreen: () => undefined,
-  canUseFullScreenIntent: () => true,
-  openFullScreenIntentSettings: () => false,
-  isIgnoringBatteryOptimizations: () => true,
-  requestIgnoreBatteryOptimizations: () => false,
-  isPipSupported: () => false,
-  setPipEnabled: () => undefined,
-  enterPip: () => false,
-  isInPip: () => false,
-  addPipListener: () => nothing,
+  setCallAudio: (inCall, speakerOn) =>
+    module?.setCallAudio(inCall, speakerOn) ?? false,
+  isHeadsetConnected: () => module?.isHeadsetConnected() ?? false,
+  setCallScreenAwake: (awake, proximity) =>
+    module?.setCallScreenAwake(awake, proximity) ?? false,
+  startIncomingRing: () => module?.startIncomingRing() ?? false,
+  startRingback: () => module?.startRingback() ?? false,
+  stopNativeRinging: () => module?.stopRinging(),
+  setAppForeground: (isInFront) => module?.setAppForeground(isInFront),
+  setOngoingCall(call) {
+    const {
+      conversationId = '',
+      callerName = '',
+      isVideo = false,
+    } = call ?? {};
+    module?.setOngoingCall(call !== null, conversationId, callerName, isVideo);
+  },
+  showIncomingCallNotification: (call) =>
+    module?.showIncomingCallNotification(
+      call.conversationId,
+      call.callerName,
+      call.isVideo,
+      call.invitationId ?? '',
+    ) ?? false,
+  missIncomingCallNotification: (conversationId, invitationId) =>
+    module?.missIncomingCallNotification(conversationId, invitationId ?? ''),
+  cancelIncomingCallNotification: () =>
+    module?.cancelIncomingCallNotification(),
+  addCallCancelListener: (listener) =>
+    module?.addListener('onCallCancel', ({ conversationId, invitationId }) => {
+      if (!conversationId) return;
+      listener({ conversationId, invitationId: invitationId || null });
+    }) ?? nothing,
+  isPhoneLocked: () => module?.isPhoneLocked() ?? false,
+  setShowOverLockScreen: (on) => module?.setShowOverLockScreen(on),
+  canUseFullScreenIntent: () => module?.canUseFullScreenIntent() ?? true,
+  openFullScreenIntentSettings: () =>
+    module?.openFullScreenIntentSettings() ?? false,
+  isIgnoringBatteryOptimizations: () =>
+    module?.isIgnoringBatteryOptimizations() ?? true,
+  requestIgnoreBatteryOptimizations: () =>
+    module?.requestIgnoreBatteryOptimizations() ?? false,
+  isPipSupported: () => module?.isPipSupported() ?? false,
+  setPipEnabled: (enabled, width = 9, height = 16) =>
+    module?.setPipEnabled(enabled, width, height),
+  enterPip: () => module?.enterPip() ?? false,
+  isInPip: () => module?.isInPip() ?? false,
+  addPipListener: (listener) =>
+    module?.addListener('onPipChange', ({ isInPip }) => listener(isInPip)) ??
+    nothing,
 };

@@ -18,7 +18,6 @@ export interface CallDevice {
   isHeadsetConnected(): boolean;
   /** `proximity`: the screen goes dark at the ear. */
   setCallScreenAwake(awake: boolean, proximity: boolean): boolean;
-  enableSteadyCamera(): boolean;
 
   /** True when the phone rings. */
   startIncomingRing(): boolean;
@@ -44,6 +43,12 @@ export interface CallDevice {
     }) => void,
   ): Subscription;
 
+  /** Then only a call may be seen, and whoever leaves it meets the phone's lock. */
+  isPhoneLocked(): boolean;
+  /**
+   * A call that is answered above the phone's lock lies under a cover of the phone's
+   * own until this says that nothing but the call is drawn. Off, the lock is back.
+   */
   setShowOverLockScreen(on: boolean): void;
   canUseFullScreenIntent(): boolean;
   /** True when a screen of the system opened. */

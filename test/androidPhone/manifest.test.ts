@@ -58,14 +58,41 @@ test('the generated project has the sound, the icon and the services of notifica
     expect(linked).toContain(`expo.modules.${module}`);
 }, 120_000);
 
-test('the generated project builds the own module, with the Media3 of the video player', async () => {
-  expect(await linkedModules()).toContain('app.wendral.media.OvuMediaModule');
-
+/** Gradle reads the version in the package's file by the pattern in the module's. */
+function versionFor(module: string, library: string): string | undefined {
   const gradleOf = (folder: string) =>
     readFileSync(join(root, folder, 'android/build.gradle'), 'utf8');
-  const [, pattern = ''] = /=~ \/(.+)\//.exec(gradleOf('modules/ovu-media'))!;
-  const [, version] = new RegExp(pattern).exec(
-    gradleOf('node_modules/expo-video'),
-  )!;
-  expect(version).toMatch(/^\d+\.\d+\.\d+$/);
+  const [, pattern = ''] = /=~ \/(.+)\//.exec(gradleOf(`modules/${module}`))!;
+  return new RegExp(pattern).exec(gradleOf(`node_modules/${library}`))?.[1];
+}
+
+test('the generated project builds the own modules, with the parts of the packages beside them', async () => {
+  const linked = await linkedModules();
+  for (const name of [
+    'media.OvuMediaModule',
+    'calls.OvuCallModule',
+    'calls.CallPackage',
+    'nfc.OvuNfcModule',
+  ])
+    expect(linked).toContain(`app.wendral.${name}`);
+  expect(versionFor('ovu-media', 'expo-video')).toMatch(/^\d+\.\d+\.\d+$/);
+  expect(versionFor('ovu-call', 'expo-notifications')).toMatch(
+    /^com\.google\.firebase:firebase-messaging:\d+\.\d+\.\d+$/,
+  );
+});
+
+test('every class that the call module tells Android of is there', () => {
+  const source = join(root, 'modules/ovu-call/android/src/main');
+  const manifest = readFileSync(join(source, 'AndroidManifest.xml'), 'utf8');
+  const named = /<(?:activity|service|receiver)\s+android:name="([^"]+)"/g;
+  const classes = [...manifest.matchAll(named)].map(([, name = '']) =>
+    name.replace(/^\./, 'app.wendral.calls.'),
+  );
+  const written = readdirSync(join(source, 'java'), { recursive: true }).map(
+    (path) => String(path).replace(/\.kt$/, '').replaceAll('/', '.'),
+  );
+  // Expo generates the application's only screen.
+  expect([...written, 'app.wendral.MainActivity']).toEqual(
+    expect.arrayContaining(classes),
+  );
 });

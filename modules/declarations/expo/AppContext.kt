@@ -1,11 +1,13 @@
 package expo.modules.kotlin
 
+import android.app.Activity
 import android.content.Context
 import java.io.File
 import kotlinx.coroutines.CoroutineScope
 
 interface AppContext {
   val reactContext: Context?
+  val currentActivity: Activity?
   val cacheDirectory: File
   val backgroundCoroutineScope: CoroutineScope
 }

@@ -12,12 +12,26 @@ interface ModuleDefinitionData
 abstract class Module {
   val appContext: AppContext get() = TODO()
   abstract fun definition(): ModuleDefinitionData
+  fun sendEvent(name: String, body: Map<String, Any?>) = Unit
 }
 
 fun Module.ModuleDefinition(block: ModuleDefinitionBuilder.() -> Unit): ModuleDefinitionData = TODO()
 
 class ModuleDefinitionBuilder {
   fun Name(name: String) = Unit
+  fun Events(vararg events: String) = Unit
+
+  fun OnCreate(body: () -> Unit) = Unit
+  fun OnDestroy(body: () -> Unit) = Unit
+  fun OnActivityEntersForeground(body: () -> Unit) = Unit
+  fun OnActivityEntersBackground(body: () -> Unit) = Unit
+  fun OnUserLeavesActivity(body: () -> Unit) = Unit
+
+  fun <R> Function(name: String, body: () -> R) = Unit
+  fun <R, A> Function(name: String, body: (A) -> R) = Unit
+  fun <R, A, B> Function(name: String, body: (A, B) -> R) = Unit
+  fun <R, A, B, C> Function(name: String, body: (A, B, C) -> R) = Unit
+  fun <R, A, B, C, D> Function(name: String, body: (A, B, C, D) -> R) = Unit
 
   fun <R> AsyncFunction(name: String, body: () -> R): BaseAsyncFunctionComponent = TODO()
   fun <R, A> AsyncFunction(name: String, body: (A) -> R): BaseAsyncFunctionComponent = TODO()

@@ -1,5 +1,4 @@
 import { t } from '../../i18n';
-import { callDevice } from '../../platform/callDevice';
 import { rtc } from '../../platform/rtc';
 import type { CameraFacing } from '../../platform/rtc.types';
 import { withAppLockHeld } from '../../services/appLockHold';
@@ -36,7 +35,6 @@ type Wanted = { microphone: boolean; camera: CameraFacing | null };
 async function openDevices({ microphone, camera }: Wanted) {
   if (!(await ensureCallPermissions(camera !== null)))
     throw new DeviceError(wordsFor(camera !== null));
-  if (camera) callDevice.enableSteadyCamera();
   try {
     return await rtc.openDevices({
       audio: microphone && CALL_AUDIO_CONSTRAINTS,

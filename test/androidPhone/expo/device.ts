@@ -48,6 +48,22 @@ const digest = (algorithm: string, text: string) =>
     .update(text)
     .digest('hex');
 
+const yes = () => true;
+/** What isn't named here it answers with no. */
+const phoneForCalls = {
+  setCallAudio: yes,
+  setCallScreenAwake: yes,
+  startIncomingRing: yes,
+  startRingback: yes,
+  showIncomingCallNotification: yes,
+  canUseFullScreenIntent: yes,
+  openFullScreenIntentSettings: yes,
+  isIgnoringBatteryOptimizations: yes,
+  requestIgnoreBatteryOptimizations: yes,
+  isPipSupported: yes,
+  enterPip: yes,
+};
+
 /** A phone that is set up, in English, whose owner allows and picks everything. */
 export function device(make: (name: string) => Native) {
   let copied = '';
@@ -187,6 +203,8 @@ export function device(make: (name: string) => Native) {
         }),
       },
     },
+    OvuCall: { functions: phoneForCalls },
+    OvuNfc: { functions: { isSupported: yes, isEnabled: yes } },
     ExpoVideo: {
       classes: {
         VideoPlayer: {

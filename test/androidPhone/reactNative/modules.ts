@@ -2,6 +2,7 @@ import type { Call, Native, Runtime } from '../runtime';
 import { INSETS, SCREEN } from '../screen/layout';
 import { animatedModule, animationPackages } from './animations';
 import { installSodium } from './sodium';
+import { webRtcModule } from './webrtc';
 import { webSocketModule } from './webSockets';
 
 const SCALE = 2.625;
@@ -26,7 +27,6 @@ const ABSENT = new Set([
   'NativePerformanceCxx',
   'NativeUnimoduleProxy',
   'OvuNetwork',
-  'OvuNfc',
   'RNEdgeToEdge',
   'RNVectorIconsManager',
   'RNVectorIconsModule',
@@ -106,6 +106,7 @@ export function installNativeModules(
       isReduceMotionEnabled: (answer: Call) => answer(false),
     },
     PermissionsAndroid: {
+      requestPermission: async () => 'granted',
       requestMultiplePermissions: async (names: string[]) =>
         Object.fromEntries(Array.from(names, (name) => [name, 'granted'])),
     },
@@ -169,6 +170,7 @@ export function installNativeModules(
       setFocusTo: nothing,
     },
     ...animationPackages(runtime),
+    WebRTCModule: webRtcModule,
     Libsodium: { install: () => installSodium(runtime) },
   };
 

@@ -3,6 +3,7 @@ import { appState } from '../../../src/platform/appState';
 import { onBackButton } from '../../../src/platform/backButton';
 import { backendAddress } from '../../../src/platform/backendAddress';
 import { buildInfo } from '../../../src/platform/buildInfo';
+import { callDevice } from '../../../src/platform/callDevice';
 import { clipboard } from '../../../src/platform/clipboard';
 import { addressBook } from '../../../src/platform/contacts';
 import { deviceAuth } from '../../../src/platform/deviceAuth';
@@ -35,6 +36,7 @@ import { qrCamera } from '../../../src/platform/qrCamera';
 import { recorder } from '../../../src/platform/recorder';
 import { restartRuntime } from '../../../src/platform/restart';
 import { openRingtone } from '../../../src/platform/ringtone';
+import { rtc } from '../../../src/platform/rtc';
 import { satelliteLink } from '../../../src/platform/satelliteLink';
 import { screenCapture } from '../../../src/platform/screenCapture';
 import { secureStore } from '../../../src/platform/secureStore';
@@ -88,6 +90,46 @@ export const doors: Record<string, Door> = {
       system: 'android 35',
       deviceName: 'Pixel 8',
     },
+  },
+  callDevice: {
+    ask() {
+      const call = {
+        conversationId: 'chat',
+        callerName: 'Omar',
+        isVideo: true,
+        invitationId: null,
+      };
+      callDevice.addCallCancelListener(() => undefined).remove();
+      callDevice.addPipListener(() => undefined).remove();
+      callDevice.stopNativeRinging();
+      callDevice.setAppForeground(true);
+      callDevice.setOngoingCall(call);
+      callDevice.setOngoingCall(null);
+      callDevice.missIncomingCallNotification('chat', null);
+      callDevice.cancelIncomingCallNotification();
+      callDevice.setShowOverLockScreen(false);
+      callDevice.setPipEnabled(true);
+      return [
+        callDevice.showIncomingCallNotification(call),
+        callDevice.setCallAudio(true, false),
+        callDevice.isHeadsetConnected(),
+        callDevice.setCallScreenAwake(true, true),
+        callDevice.startIncomingRing(),
+        callDevice.startRingback(),
+        callDevice.isPhoneLocked(),
+        callDevice.canUseFullScreenIntent(),
+        callDevice.openFullScreenIntentSettings(),
+        callDevice.isIgnoringBatteryOptimizations(),
+        callDevice.requestIgnoreBatteryOptimizations(),
+        callDevice.isPipSupported(),
+        callDevice.enterPip(),
+        callDevice.isInPip(),
+      ];
+    },
+    answers: [
+      ...[true, true, false, true, true, true, false],
+      ...[true, true, true, true, true, true, false],
+    ],
   },
   clipboard: {
     async ask() {
@@ -251,7 +293,6 @@ export const doors: Record<string, Door> = {
     answers: { isConnected: true, isInternetReachable: true, kind: 'wifi' },
   },
   nfc: {
-    // Without its module the phone has none.
     ask() {
       nfc.offer({ short: 'a', full: 'b' });
       nfc.startListening();
@@ -261,7 +302,7 @@ export const doors: Record<string, Door> = {
       nfc.openSettings();
       return [nfc.isSupported(), nfc.isOn()];
     },
-    answers: [false, false],
+    answers: [true, true],
   },
   notifications: {
     async ask() {
@@ -431,6 +472,33 @@ export const doors: Record<string, Door> = {
       await tone.playAsync();
       tone.close();
     },
+  },
+  rtc: {
+    async ask() {
+      const own = await rtc.openDevices({
+        audio: true,
+        video: { facingMode: 'user' },
+      });
+      const [voice] = own.getAudioTracks();
+      const [picture] = own.getVideoTracks();
+      const connection = rtc.connect({ iceServers: [] });
+      if (voice) connection.addTrack(voice, own);
+      const { sdp } = await connection.createOffer();
+      const turned = picture && (await rtc.turnCamera(picture, 'environment'));
+      const screen = await rtc.openScreen();
+      rtc.playSound(own)();
+      connection.close();
+      rtc.release(screen);
+      rtc.release(own);
+      return [
+        rtc.addressOf(own),
+        connection.getSenders().length,
+        sdp,
+        turned?.getSettings().facingMode,
+        rtc.videoCodecs()[0]?.mimeType,
+      ];
+    },
+    answers: ['own', 0, 'v=0', 'environment', 'video/H264'],
   },
   satelliteLink: {
     // Without its module nothing is reported.

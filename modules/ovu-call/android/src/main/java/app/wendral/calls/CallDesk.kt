@@ -1,0 +1,128 @@
+package app.wendral.calls
+
+import java.text.ParseException
+import java.text.SimpleDateFormat
+import java.util.Locale
+import java.util.TimeZone
+
+/** Somebody calls. Both ids are the server's. */
+data class Call(
+  val conversationId: String,
+  val invitationId: String,
+  val callerName: String,
+  val isVideo: Boolean,
+  val recipientId: String = "",
+)
+
+/** What is to be done about a push. */
+sealed interface Order {
+  /** The script sees to it. */
+  data object HandOn : Order
+  data object Nothing : Order
+  data class Ring(val call: Call, val forMs: Long) : Order
+  /** Whatever rings for it stops. */
+  data class Miss(val call: Call) : Order
+}
+
+/**
+ * Decides over the calls that reach the phone, whether the script runs or not. It
+ * knows nothing of Android, so that a test can run it.
+ */
+class CallDesk {
+  /** The script rings by itself then. */
+  var isInFront = false
+  /** Then the script runs, and tells callers. */
+  var isInCall = false
+
+  var ringing: Call? = null
+    private set
+
+  /** Pushes may come late, twice and in any order. */
+  private val over = LinkedHashSet<String>()
+
+  @Synchronized
+  fun receive(push: Map<String, String>, sentAt: Long, now: Long): Order =
+    when (push["kind"]) {
+      "call" -> invite(push, sentAt, now)
+      "call_cancel" -> cancel(push["invitationId"].orEmpty())
+      else -> Order.HandOn
+    }
+
+  /** False while it rings for somebody else. */
+  @Synchronized
+  fun ring(call: Call): Boolean {
+    val isFree = ringing == null || ringing?.invitationId == call.invitationId
+    if (isFree) ringing = call
+    return isFree
+  }
+
+  /** It was answered or declined, or the caller gave up. */
+  @Synchronized
+  fun stop(): Call? {
+    val call = ringing
+    call?.let { settle(it.invitationId) }
+    return call
+  }
+
+  private fun invite(push: Map<String, String>, sentAt: Long, now: Long): Order {
+    val call = callOf(push)
+    if (call == null || isInFront || isInCall) return Order.HandOn
+    val id = call.invitationId
+    if (id in over || id == ringing?.invitationId) return Order.Nothing
+    val forMs = timeLeft(push["expiresAt"].orEmpty(), sentAt, now)
+    if (forMs > 0 && ring(call)) return Order.Ring(call, forMs)
+    over += id
+    return Order.Miss(call)
+  }
+
+  private fun cancel(id: String): Order {
+    val call = ringing?.takeIf { it.invitationId == id }
+    if (call == null && id in over) return Order.Nothing
+    settle(id)
+    return if (call == null) Order.HandOn else Order.Miss(call)
+  }
+
+  private fun settle(id: String) {
+    if (ringing?.invitationId == id) ringing = null
+    over += id
+    if (over.size > REMEMBERED) over.remove(over.first())
+  }
+
+  private fun callOf(push: Map<String, String>): Call? {
+    val conversationId = push["conversationId"].orEmpty()
+    val invitationId = push["invitationId"].orEmpty()
+    if (conversationId.isEmpty() || invitationId.isEmpty()) return null
+    return Call(
+      conversationId,
+      invitationId,
+      push["callerName"].orEmpty(),
+      push["callType"] == "video",
+      push["recipientId"].orEmpty(),
+    )
+  }
+
+  /**
+   * No push outlives its invitation. So one that looks older came to a phone whose
+   * clock is wrong, and rings as long as it had when it was sent.
+   */
+  private fun timeLeft(expiresAt: String, sentAt: Long, now: Long): Long {
+    val end = timeOf(expiresAt) ?: return 0
+    val whole = (end - sentAt).coerceAtMost(LONGEST_MS)
+    return (end - now).takeIf { it in 0..whole } ?: whole
+  }
+
+  private fun timeOf(text: String): Long? {
+    val format = SimpleDateFormat("yyyy-MM-dd'T'HH:mm:ss.SSS'Z'", Locale.ROOT)
+    format.timeZone = TimeZone.getTimeZone("UTC")
+    return try {
+      format.parse(text)?.time
+    } catch (_: ParseException) {
+      null
+    }
+  }
+
+  companion object {
+    const val LONGEST_MS = 60_000L
+    private const val REMEMBERED = 100
+  }
+}

@@ -1,0 +1,34 @@
+package app.wendral.calls
+
+import com.google.firebase.messaging.RemoteMessage
+import expo.modules.notifications.service.ExpoFirebaseMessagingService
+import org.json.JSONException
+import org.json.JSONObject
+
+/** Sees every push before the script does, which needs seconds to start. */
+class CallPushService : ExpoFirebaseMessagingService() {
+  override fun onMessageReceived(remoteMessage: RemoteMessage) {
+    val push = recordIn(remoteMessage)
+    val now = System.currentTimeMillis()
+    val order = PhoneCalls.desk.receive(push, remoteMessage.sentTime, now)
+    if (push["kind"] == "call_cancel") {
+      PhoneCalls.onCancel?.invoke(push)
+      // Also what rang before the system ended this process.
+      if (PhoneCalls.desk.ringing == null) PhoneCalls.hush(this)
+    }
+    when (order) {
+      Order.Nothing -> Unit
+      is Order.Ring -> PhoneCalls.ring(this, order.call, order.forMs)
+      is Order.Miss -> PhoneCalls.miss(this, order.call)
+      Order.HandOn -> super.onMessageReceived(remoteMessage)
+    }
+  }
+
+  /** The relay packs it into one text. */
+  private fun recordIn(message: RemoteMessage): Map<String, String> = try {
+    val record = JSONObject(message.data["body"].orEmpty())
+    record.keys().asSequence().associateWith(record::optString)
+  } catch (_: JSONException) {
+    message.data
+  }
+}

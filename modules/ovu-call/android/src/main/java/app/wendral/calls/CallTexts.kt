@@ -1,0 +1,46 @@
+package app.wendral.calls
+
+import android.content.Context
+
+/** What is said before the script runs. The application says the same in src/i18n. */
+internal class CallTexts(
+  val voice: String,
+  val video: String,
+  val answer: String,
+  val decline: String,
+  val connecting: String,
+  val ongoing: String,
+  val seeCalls: String,
+  private val missedFrom: String,
+) {
+  fun missed(name: String) = missedFrom.replace("{{name}}", name)
+
+  companion object {
+    fun of(context: Context): CallTexts {
+      val language = context.resources.configuration.locales[0].language
+      return if (language == "ar") arabic else english
+    }
+
+    private val english = CallTexts(
+      voice = "Incoming voice call",
+      video = "Incoming video call",
+      answer = "Answer",
+      decline = "Decline",
+      connecting = "Connecting…",
+      ongoing = "Call in progress",
+      seeCalls = "Tap to view your calls.",
+      missedFrom = "Missed call from {{name}}",
+    )
+
+    private val arabic = CallTexts(
+      voice = "مكالمة صوتية واردة",
+      video = "مكالمة فيديو واردة",
+      answer = "رد",
+      decline = "رفض",
+      connecting = "جارٍ الاتصال…",
+      ongoing = "مكالمة جارية",
+      seeCalls = "اضغط لعرض مكالماتك.",
+      missedFrom = "مكالمة فائتة من {{name}}",
+    )
+  }
+}

@@ -1,0 +1,32 @@
+package app.wendral.nfc
+
+import android.app.Activity
+import android.content.Intent
+import android.nfc.NfcAdapter
+import android.nfc.Tag
+import android.os.Bundle
+
+/** Android starts it with the link of a phone that this one has read. */
+class LinkReadActivity : Activity() {
+  override fun onCreate(savedInstanceState: Bundle?) {
+    super.onCreate(savedInstanceState)
+    letGo()
+    intent.data?.let { link ->
+      val tell = Touch.onLink?.takeIf { Touch.isInFront }
+      if (tell != null) tell(link.toString())
+      else startActivity(Intent(Intent.ACTION_VIEW, link).setPackage(packageName))
+    }
+    finish()
+  }
+
+  /** Otherwise this phone holds on to the other, which could never read in turn. */
+  @Suppress("DEPRECATION")
+  private fun letGo() {
+    val tag = intent.getParcelableExtra<Tag>(NfcAdapter.EXTRA_TAG) ?: return
+    NfcAdapter.getDefaultAdapter(this)?.ignore(tag, DEBOUNCE_MS, null, null)
+  }
+
+  private companion object {
+    const val DEBOUNCE_MS = 1_000
+  }
+}

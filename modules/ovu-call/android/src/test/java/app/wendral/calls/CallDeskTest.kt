@@ -1,0 +1,70 @@
+package app.wendral.calls
+
+private const val NOON = 1_798_113_600_000L // 2026-12-24T12:00:00Z
+
+private fun call(id: String, name: String = "Sara") = mapOf(
+  "kind" to "call",
+  "conversationId" to "chat",
+  "invitationId" to id,
+  "callType" to "video",
+  "callerName" to name,
+  "recipientId" to "me",
+  "expiresAt" to "2026-12-24T12:00:45.000Z",
+)
+
+private fun cancel(id: String) =
+  mapOf("kind" to "call_cancel", "conversationId" to "chat", "invitationId" to id)
+
+private fun whose(id: String, name: String = "Sara") = Call("chat", id, name, true, "me")
+
+private fun CallDesk.hear(push: Map<String, String>, now: Long = NOON) =
+  receive(push, NOON, now)
+
+private fun expect(found: Any?, wanted: Any?) =
+  check(found == wanted) { "found $found\n  in place of $wanted" }
+
+private fun ringsOnceUntilTheCallerGivesUp() = with(CallDesk()) {
+  expect(hear(call("1"), NOON + 5_000), Order.Ring(whose("1"), 40_000))
+  expect(hear(call("1")), Order.Nothing)
+  expect(ring(whose("1")), true) // The script has heard of it, too.
+  expect(hear(cancel("0")), Order.HandOn)
+  expect(hear(call("2", "Omar")), Order.Miss(whose("2", "Omar")))
+  expect(ringing, whose("1"))
+  expect(hear(cancel("1")), Order.Miss(whose("1")))
+  expect(hear(cancel("1")), Order.Nothing)
+  expect(ringing, null)
+}
+
+private fun staysSilentAboutWhatIsOver() = with(CallDesk()) {
+  hear(call("declined"))
+  stop()
+  expect(hear(call("declined")), Order.Nothing)
+  expect(hear(cancel("declined")), Order.Nothing)
+  expect(hear(cancel("given up")), Order.HandOn)
+  expect(hear(call("given up")), Order.Nothing)
+}
+
+private fun leavesTheRestToTheScript() = with(CallDesk()) {
+  expect(hear(mapOf("kind" to "message")), Order.HandOn)
+  expect(hear(call("") - "invitationId"), Order.HandOn)
+  isInFront = true
+  expect(hear(call("1")), Order.HandOn)
+  isInFront = false
+  isInCall = true
+  expect(hear(call("1")), Order.HandOn)
+}
+
+private fun ringsAsLongWhereTheClockIsWrong() {
+  val year = 365L * 24 * 60 * 60 * 1_000
+  for (now in listOf(NOON - year, NOON + year))
+    expect(CallDesk().hear(call("1"), now), Order.Ring(whose("1"), 45_000))
+  val unreadable = call("1") + ("expiresAt" to "soon")
+  expect(CallDesk().hear(unreadable), Order.Miss(whose("1")))
+}
+
+fun main() {
+  ringsOnceUntilTheCallerGivesUp()
+  staysSilentAboutWhatIsOver()
+  leavesTheRestToTheScript()
+  ringsAsLongWhereTheClockIsWrong()
+}
