@@ -11,12 +11,23 @@ import { afterAll, inject } from 'vitest';
 
 export const SMALL_PHONE = { width: 360, height: 640 };
 
-/** By what their cameras see. */
-const browsers = new Map<string | undefined, Promise<Browser>>();
+/** By what tells them apart. */
+const browsers = new Map<string, Promise<Browser>>();
 
-function browserFor(camera: string | undefined): Promise<Browser> {
+type BrowserSettings = {
+  /** What its camera sees: a file of `filmOf`. */
+  camera?: string;
+  /** Its screen can be shared: nobody is asked which, nor about any device. */
+  sharesScreen?: boolean;
+};
+
+function browserFor({
+  camera,
+  sharesScreen = false,
+}: BrowserSettings): Promise<Browser> {
+  const key = `${camera} ${sharesScreen}`;
   const browser =
-    browsers.get(camera) ??
+    browsers.get(key) ??
     chromium.launch({
       executablePath: process.env.BROWSER_PATH ?? '/usr/bin/chromium',
       args: [
@@ -24,9 +35,10 @@ function browserFor(camera: string | undefined): Promise<Browser> {
         '--use-fake-device-for-media-stream',
         '--allow-loopback-in-peer-connection',
         ...(camera ? [`--use-file-for-fake-video-capture=${camera}`] : []),
+        ...(sharesScreen ? ['--use-fake-ui-for-media-stream'] : []),
       ],
     });
-  browsers.set(camera, browser);
+  browsers.set(key, browser);
   return browser;
 }
 
@@ -35,14 +47,12 @@ afterAll(async () => {
   browsers.clear();
 });
 
-type PhoneSettings = {
+type PhoneSettings = BrowserSettings & {
   language?: 'en' | 'ar';
   dark?: boolean;
   size?: { width: number; height: number };
   /** Where the application is served. */
   address?: string;
-  /** What its camera sees: a file of `filmOf`. */
-  camera?: string;
 };
 
 /** A phone of its own: nothing is shared with the others but the server. */
@@ -52,8 +62,9 @@ export async function openPhone({
   size = SMALL_PHONE,
   address = inject('appUrl'),
   camera,
+  sharesScreen,
 }: PhoneSettings = {}): Promise<{ page: Page; context: BrowserContext }> {
-  const browser = await browserFor(camera);
+  const browser = await browserFor({ camera, sharesScreen });
   const context = await browser.newContext({
     viewport: size,
     locale: language === 'ar' ? 'ar-EG' : 'en-GB',

@@ -1,3 +1,4 @@
+import { prefetchIceServers } from '../calls/media/iceServers';
 import { SessionKeyService } from '../crypto/SessionKeyService';
 import { startSingleDeviceGuard } from '../features/auth/singleDevice';
 import { startCalls } from '../features/calls/startCalls';
@@ -92,6 +93,7 @@ const services: AccountService[] = [
   later(lookForContacts),
   later(keepData),
   later(makeRoom),
+  later(prefetchIceServers),
 ];
 
 export function startAccountServices(userId: string): () => void {

@@ -167,10 +167,10 @@ class OpenCallMedia implements CallMedia {
   }
 
   async handle(signal: MediaSignal): Promise<void> {
-    const line = await this.connect();
     try {
-      await this.take(signal, line);
+      await this.take(signal, await this.connect());
     } catch (error) {
+      if (this.isClosed) return;
       console.warn(`[calls] Could not follow a ${signal.kind}:`, error);
     }
   }

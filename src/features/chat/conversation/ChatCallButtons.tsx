@@ -1,7 +1,8 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 
 import { CallManager } from '../../../calls/CallManager';
 import type { CallType } from '../../../calls/callStore';
+import { prefetchIceServers } from '../../../calls/media/iceServers';
 import { IconButton } from '../../../components/IconButton';
 import { useTranslation } from '../../../i18n';
 import { showAlert } from '../../../store/dialogs';
@@ -17,6 +18,8 @@ export function ChatCallButtons({
 }: Props) {
   const { t } = useTranslation();
   const [isChoosing, setIsChoosing] = useState(false);
+  // People who look at a chat may call from it.
+  useEffect(prefetchIceServers, [conversationId]);
 
   function call(callType: CallType) {
     if (!peer)
