@@ -1,3 +1,5 @@
+import { useLayoutEffect, useRef } from 'react';
+
 import type { Rtc, StreamView } from './rtc.types';
 
 const streams = new Map<string, MediaStream>();
@@ -37,27 +39,54 @@ export const rtc: Rtc = {
   },
   release(stream) {
     streams.delete(stream.id);
+    pictures.delete(stream.id);
     stopTracks(stream);
   },
 };
 
+/** What is drawn of each, by its address. */
+const pictures = new Map<string, HTMLVideoElement>();
+
+const filling = {
+  position: 'absolute',
+  inset: '0',
+  width: '100%',
+  height: '100%',
+} as const;
+
 /** Silent: `playSound` is what people hear. */
-export const LazyRTCView: StreamView = ({ streamUrl, fit, isMirrored }) => (
-  <video
-    ref={(element) => {
-      const stream = streams.get(streamUrl) ?? null;
-      if (element && element.srcObject !== stream) element.srcObject = stream;
-    }}
-    autoPlay
-    muted
-    playsInline
-    style={{
-      position: 'absolute',
-      inset: 0,
-      width: '100%',
-      height: '100%',
-      objectFit: fit,
-      transform: isMirrored ? 'scaleX(-1)' : undefined,
-    }}
-  />
-);
+function pictureOf(streamUrl: string): HTMLVideoElement {
+  const known = pictures.get(streamUrl);
+  if (known) return known;
+  const element = document.createElement('video');
+  element.muted = true;
+  element.playsInline = true;
+  element.srcObject = streams.get(streamUrl) ?? null;
+  Object.assign(element.style, filling, { objectFit: 'inherit' });
+  pictures.set(streamUrl, element);
+  return element;
+}
+
+/**
+ * The newest view of a stream has its picture. A new one would stay dark for some
+ * frames whenever people swap the two or go to another screen.
+ */
+export const LazyRTCView: StreamView = ({ streamUrl, fit, isMirrored }) => {
+  const frame = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const picture = pictureOf(streamUrl);
+    frame.current?.append(picture);
+    void picture.play().catch(() => undefined);
+  }, [streamUrl]);
+  return (
+    <div
+      key={streamUrl}
+      ref={frame}
+      style={{
+        ...filling,
+        objectFit: fit,
+        transform: isMirrored ? 'scaleX(-1)' : undefined,
+      }}
+    />
+  );
+};
