@@ -15,29 +15,37 @@ export function VideoNotices({ call }: { call: VideoCall }) {
     <>
       <View style={[styles.notices, { top: insets.top + 64 }]}>
         {error && (
-          <Text role="alert" style={styles.error}>
+          <Text role="alert" style={[styles.ground, styles.error]}>
             {error}
           </Text>
         )}
-        {isActive && <CallConnectionNotice onDark />}
-        {isActive && call.remoteMuted && (
-          <CallPill
-            isNews
-            icon="mic-off"
-            text={
-              name ? t('call', 'isMuted', { name }) : t('call', 'theyMuted')
-            }
-          />
+        {isActive && (
+          <View style={styles.ground}>
+            <CallConnectionNotice onDark />
+          </View>
         )}
       </View>
-      {call.isScreenSharing && (
-        <View style={[styles.notices, { bottom: insets.bottom + 128 }]}>
-          <CallPill
-            icon="phone-portrait-outline"
-            text={t('call', 'sharingScreen')}
-          />
-        </View>
-      )}
+      <View style={[styles.notices, { bottom: insets.bottom + 128 }]}>
+        {isActive && call.remoteMuted && (
+          <View style={styles.ground}>
+            <CallPill
+              isNews
+              icon="mic-off"
+              text={
+                name ? t('call', 'isMuted', { name }) : t('call', 'theyMuted')
+              }
+            />
+          </View>
+        )}
+        {call.isScreenSharing && (
+          <View style={styles.ground}>
+            <CallPill
+              icon="phone-portrait-outline"
+              text={t('call', 'sharingScreen')}
+            />
+          </View>
+        )}
+      </View>
     </>
   );
 }
@@ -51,16 +59,19 @@ const styles = StyleSheet.create({
     gap: 6,
     pointerEvents: 'none',
   },
-  error: {
+  // Any picture may be behind them.
+  ground: {
     maxWidth: 420,
-    paddingHorizontal: 16,
-    paddingVertical: 8,
     borderRadius: 20,
     overflow: 'hidden',
+    backgroundColor: 'rgba(5,7,28,0.6)',
+  },
+  error: {
+    paddingHorizontal: 16,
+    paddingVertical: 8,
     color: '#FFFFFF',
     fontSize: 14,
     fontWeight: '600',
     textAlign: 'center',
-    backgroundColor: 'rgba(5,7,28,0.72)',
   },
 });
