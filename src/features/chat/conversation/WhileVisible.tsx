@@ -1,4 +1,4 @@
-import { useChatVisible } from '../useChatVisible';
+import { useScreenVisible } from '../useScreenVisible';
 import type { OpenChat } from './openChat';
 import { useMissingKeys } from './useMissingKeys';
 import { useReadMarking } from './useReadMarking';
@@ -8,7 +8,7 @@ import { useReadMarking } from './useReadMarking';
  * is drawn anew when another screen covers the chat.
  */
 export function WhileVisible({ chat }: { chat: OpenChat }) {
-  const isVisible = useChatVisible();
+  const isVisible = useScreenVisible();
   useReadMarking(chat, isVisible);
   useMissingKeys(chat, isVisible);
   return null;

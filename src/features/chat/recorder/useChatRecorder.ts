@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useState } from 'react';
 
 import type { TypingState } from '../../../services/presenceChannels';
 import type { PickedItem } from '../composer/sendFiles';
-import { useChatVisible } from '../useChatVisible';
+import { useScreenVisible } from '../useScreenVisible';
 import { type ChatRecorder, createChatRecorder } from './chatRecorder';
 
 /** The others stop believing it after six seconds. */
@@ -27,7 +27,7 @@ export function useWhileRecording(
   isRecording: boolean,
   sendTyping: (state: TypingState) => void,
 ): void {
-  const isVisible = useChatVisible();
+  const isVisible = useScreenVisible();
   useEffect(() => {
     if (!isVisible) end('wait');
   }, [isVisible, end]);

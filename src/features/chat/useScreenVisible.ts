@@ -3,8 +3,8 @@ import { useSyncExternalStore } from 'react';
 
 import { isAppInFront, onAppInFront } from './visibleChat';
 
-/** True while the screen of the chat that asks can be seen. */
-export function useChatVisible(): boolean {
+/** True while the screen that asks can be seen. */
+export function useScreenVisible(): boolean {
   const isActive = useSyncExternalStore(onAppInFront, isAppInFront);
   return useIsFocused() && isActive;
 }
