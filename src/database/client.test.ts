@@ -39,7 +39,7 @@ test('a new file gets every table and column without a complaint', async () => {
   const [db, same] = await Promise.all([app.getDatabase(), app.getDatabase()]);
 
   expect(same).toBe(db);
-  expect(await version(app)).toEqual({ user_version: 52 });
+  expect(await version(app)).toEqual({ user_version: 51 });
   const tables = await db.getAllAsync(
     "SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'",
   );
@@ -62,7 +62,7 @@ test('an older file keeps its rows and gains what it lacks', async () => {
      INSERT INTO drafts VALUES ('chat', 'half a sentence', '2026');
      PRAGMA user_version = 46`,
   );
-  expect(await version(app)).toEqual({ user_version: 52 });
+  expect(await version(app)).toEqual({ user_version: 51 });
   const db = await app.getDatabase();
   await db.getAllAsync('SELECT kind FROM security_notices');
   await db.getAllAsync('SELECT part_count FROM attachments');
@@ -107,7 +107,7 @@ test('a migration that failed is tried again at the next opening', async () => {
   const db = await app.getDatabase();
   await db.execAsync(app.CREATE_TABLES_SQL);
   app.invalidateDatabaseHandle();
-  expect(await version(app)).toEqual({ user_version: 52 });
+  expect(await version(app)).toEqual({ user_version: 51 });
 });
 
 test('a connection that the system released is opened again', async () => {
@@ -187,7 +187,7 @@ test("only the owner's whole backup takes the place of the database", async () =
   ]);
   expect(written.changes).toBe(1);
   expect(await draft()).toEqual({ content: 'backed up' });
-  expect(await version(app)).toEqual({ user_version: 52 });
+  expect(await version(app)).toEqual({ user_version: 51 });
   await db.getAllAsync('SELECT chat_title FROM todos');
 });
 

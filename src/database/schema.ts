@@ -90,8 +90,7 @@ const TABLES = {
     direction TEXT NOT NULL CHECK (direction IN ('outgoing', 'incoming', 'missed'))
     status TEXT NOT NULL CHECK (status IN ('completed', 'missed', 'declined', 'cancelled', 'busy'))
     started_at TEXT NOT NULL
-    duration_seconds INTEGER NOT NULL DEFAULT 0
-    entry_id TEXT`,
+    duration_seconds INTEGER NOT NULL DEFAULT 0`,
   status_updates: `
     id TEXT PRIMARY KEY NOT NULL
     author_id TEXT NOT NULL
@@ -329,7 +328,7 @@ export const MIGRATION_SQL: readonly string[] = [
   column('attachments', 'file_name TEXT'),
   column('media_upload_queue', 'file_name TEXT'),
   table('local_message_state'),
-  table('call_history', ['entry_id']),
+  table('call_history'),
   index('idx_call_history_started'),
   table('status_updates'),
   index('idx_status_author'),
@@ -377,7 +376,6 @@ export const MIGRATION_SQL: readonly string[] = [
   column('media_upload_queue', 'preparation TEXT'),
   table('cleared_messages'),
   column('pinned_devices', 'platform TEXT'),
-  column('call_history', 'entry_id TEXT'),
 ];
 
 /**

@@ -33,27 +33,21 @@ type CallRow = {
 };
 
 const LISTED = 100;
-/** Between the first ring and the chat's entry about a call that nobody took. */
-const NEAR_SECONDS = 120;
-
 const IS_MISSED = `direction = 'incoming' AND status IN ('missed', 'declined')`;
 
 /**
  * A phone learns of a call from the call itself, from an invitation that ran out and
- * from the entry in the chat, in any order. Entries don't name the call: each
- * belongs to the one that began nearest to it, and no call has two.
+ * from the entry in the chat, in any order: whichever comes first stays.
  */
-const nearest = (which: string) => `SELECT id FROM call_history
-  WHERE conversation_id = ?1 AND direction = 'incoming' AND ${which}
-    AND ABS(julianday(started_at) - julianday(?2)) * 86400 < ${NEAR_SECONDS}
-  ORDER BY ABS(julianday(started_at) - julianday(?2)) LIMIT 1`;
-
-const insertCall = (tx: SqlRunner, call: CallHistoryEntry, entryId?: string) =>
-  tx.runAsync(
+async function insertCall(
+  db: SqlRunner,
+  call: CallHistoryEntry,
+): Promise<boolean> {
+  const { changes } = await db.runAsync(
     `INSERT OR IGNORE INTO call_history (id, peer_user_id, peer_name,
        conversation_id, call_type, direction, status, started_at,
-       duration_seconds, entry_id)
-     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+       duration_seconds)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     [
       call.id,
       call.peerUserId,
@@ -62,33 +56,20 @@ const insertCall = (tx: SqlRunner, call: CallHistoryEntry, entryId?: string) =>
       call.callType,
       call.direction,
       call.status,
-      call.startedAt,
+      // The server writes its times otherwise.
+      new Date(call.startedAt).toISOString(),
       call.durationSeconds,
-      entryId ?? null,
     ],
   );
+  return changes > 0;
+}
 
 /** False when this call is there already. */
 export async function recordCall({
   id = digest.randomUUID(),
-  ...rest
+  ...call
 }: Omit<CallHistoryEntry, 'id'> & { id?: string }): Promise<boolean> {
-  const startedAt = new Date(rest.startedAt).toISOString();
-  const call = { ...rest, id, startedAt };
-  const db = await getDatabase();
-  const isNew = await db.withTransactionAsync(async (tx) => {
-    if (call.direction === 'incoming') {
-      const { changes } = await tx.runAsync(
-        `UPDATE call_history SET id = ?3
-         WHERE id = (${nearest('id = entry_id')})
-           AND NOT EXISTS (SELECT 1 FROM call_history WHERE id = ?3)`,
-        [call.conversationId, startedAt, id],
-      );
-      if (changes > 0) return false;
-    }
-    const { changes } = await insertCall(tx, call);
-    return changes > 0;
-  });
+  const isNew = await insertCall(await getDatabase(), { ...call, id });
   if (isNew) callsChanged();
   return isNew;
 }
@@ -105,33 +86,20 @@ export async function recordCallEntries(
       continue;
     const entry = parseCallEntry(message.content);
     if (!entry) continue;
-    const { id, conversation_id } = message;
-    const known = await tx.getFirstAsync(
-      'SELECT 1 FROM call_history WHERE entry_id = ?',
-      [id],
-    );
-    if (known) continue;
     const endedAt = Date.parse(message.created_at);
-    const startedAt = new Date(endedAt - entry.duration * 1000).toISOString();
-    const { changes } = await tx.runAsync(
-      `UPDATE call_history SET entry_id = ?3
-       WHERE id = (${nearest('entry_id IS NULL')})`,
-      [conversation_id, startedAt, id],
-    );
-    if (changes > 0) continue;
-    const call = {
-      id,
+    const isNew = await insertCall(tx, {
+      // The caller's phone gives the entry the id of the call.
+      id: message.client_message_id,
       peerUserId: message.sender_id,
       peerName: '',
-      conversationId: conversation_id,
+      conversationId: message.conversation_id,
       callType: entry.callType === 'video' ? 'video' : 'audio',
       direction: 'incoming',
       status: entry.outcome === 'completed' ? 'completed' : 'missed',
-      startedAt,
+      startedAt: new Date(endedAt - entry.duration * 1000).toISOString(),
       durationSeconds: entry.duration,
-    } as const;
-    await insertCall(tx, call, id);
-    isAnyNew = true;
+    });
+    isAnyNew ||= isNew;
   }
   return isAnyNew;
 }
