@@ -79,28 +79,27 @@ const entryArrives = (
     { userId: ME },
   );
 
-const ids = async () => (await app.getCallHistory()).map(({ id }) => id);
-
 test('one call is one row, whichever the phone learns of first', async () => {
-  await entryArrives('entry 1', '09:00:45');
+  await entryArrives('call 1', '09:00:45');
   expect(await record('call 1', '09:00:00')).toBe(false);
   expect(await record('call 1', '09:00:00')).toBe(false);
-  await entryArrives('entry 1', '09:00:45');
-  expect(await ids()).toEqual(['call 1']);
-
   // Called again at once, while this phone was away: only the chat tells of it.
-  await entryArrives('entry 2', '09:01:40');
-  expect(await ids()).toEqual(['entry 2', 'call 1']);
-
-  // Ten minutes long: its entry comes at its end.
-  const spoke = { status: 'completed', durationSeconds: 600 } as const;
-  expect(await record('call 3', '10:00:00', spoke)).toBe(true);
-  await entryArrives('entry 3', '10:10:01', {
+  await entryArrives('call 2', '09:01:40');
+  expect(await record('call 3', '09:02:00')).toBe(true);
+  await entryArrives('call 3', '09:02:45');
+  await entryArrives('own', '11:00:00', { sender: ME });
+  // It stands in the chat where it ended.
+  await entryArrives('long', '10:10:00', {
     duration: 600,
     outcome: 'completed',
   });
-  await entryArrives('own', '11:00:00', { sender: ME });
-  expect(await ids()).toEqual(['call 3', 'entry 2', 'call 1']);
+  const calls = await app.getCallHistory();
+  expect(calls.map(({ id, startedAt }) => [id, startedAt])).toEqual([
+    ['long', at('10:00:00')],
+    ['call 3', at('09:02:00')],
+    ['call 2', at('09:01:40')],
+    ['call 1', at('09:00:45')],
+  ]);
 });
 
 test('missed calls count from the sign-in, or from the last look at them', async () => {
@@ -124,9 +123,15 @@ test('missed calls count from the sign-in, or from the last look at them', async
   ]);
 
   serverSays('12:10:00');
-  await app.markMissedCallsSeen();
-  expect(missed()).toBe(0);
+  const leaveList = app.seeMissedCalls();
+  await expect.poll(missed).toBe(0);
+  // Before the phone's idea of the server's time has come that far.
+  await record('seen coming', '12:10:01');
+  await app.refreshMissedCallsBadge();
+  leaveList();
   await record('found later', '12:06:00', { conversationId: 'other' });
+  await app.refreshMissedCallsBadge();
+  expect(missed()).toBe(0);
   await record('later', '12:11:00');
   await expect.poll(missed).toBe(1);
   stop();

@@ -1,4 +1,7 @@
-import { countMissedCalls } from '../database/dao/callHistoryDao';
+import {
+  countMissedCalls,
+  getMissedCalls,
+} from '../database/dao/callHistoryDao';
 import { readSyncState, writeSyncState } from '../database/dao/syncStateDao';
 import { onCallsChanged } from '../services/callChanges';
 import { serverNow } from '../services/serverClock';
@@ -8,16 +11,22 @@ import { coalesced } from '../utils/coalesced';
 /** When the person last looked at the list of calls. */
 const SEEN_AT_KEY = 'calls_seen_at';
 
-async function noteSeenNow(): Promise<string> {
+async function noteSeen(): Promise<string> {
   const now = serverNow().toISOString();
-  await writeSyncState(SEEN_AT_KEY, now);
-  return now;
+  // The phone knows the server's time to half a second: less than a call needs
+  // to get here.
+  const newest = (await getMissedCalls())[0]?.startedAt ?? now;
+  const seenAt = newest > now ? newest : now;
+  await writeSyncState(SEEN_AT_KEY, seenAt);
+  return seenAt;
 }
+
+let isListSeen = false;
 
 const countAnew = coalesced(async () => {
   // A new phone learns of all earlier calls; their owner knows of them.
-  const seenAt = (await readSyncState(SEEN_AT_KEY)) ?? (await noteSeenNow());
-  const missed = await countMissedCalls(seenAt);
+  const known = isListSeen ? null : await readSyncState(SEEN_AT_KEY);
+  const missed = await countMissedCalls(known ?? (await noteSeen()));
   useUnreadBadgeStore.getState().setMissedCalls(missed);
 });
 
@@ -25,9 +34,13 @@ const countAnew = coalesced(async () => {
 export const refreshMissedCallsBadge = (): Promise<void> =>
   countAnew().catch(() => undefined); // The next call counts them all.
 
-export async function markMissedCallsSeen(): Promise<void> {
-  await noteSeenNow();
-  await refreshMissedCallsBadge();
+/** For the list of calls, while it can be seen. Returns what ends it. */
+export function seeMissedCalls(): () => void {
+  isListSeen = true;
+  void refreshMissedCallsBadge();
+  return () => {
+    isListSeen = false;
+  };
 }
 
 /** Keeps the count right until the returned function is called. */

@@ -1,0 +1,85 @@
+import { useCallback, useEffect, useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+
+import {
+  type CallReadiness,
+  fixCallReadiness,
+  getCallReadiness,
+  isCallReady,
+} from '../../calls/callReadiness';
+import { Icon } from '../../components/Icon';
+import { Pressable } from '../../components/Pressable';
+import { useTranslation } from '../../i18n';
+import { tint } from '../../theme/themes';
+import { useTheme } from '../../theme/ThemeProvider';
+import { radius, spacing, typography } from '../../theme/tokens';
+import { useScreenVisible } from '../chat/useScreenVisible';
+
+/** Says what keeps calls from ringing here, if anything does. */
+export function CallReadinessBanner() {
+  const theme = useTheme();
+  const { t } = useTranslation();
+  const [readiness, setReadiness] = useState<CallReadiness | null>(null);
+  const look = useCallback(
+    () => void getCallReadiness().then(setReadiness),
+    [],
+  );
+  const isVisible = useScreenVisible();
+  useEffect(() => {
+    if (isVisible) look();
+  }, [isVisible, look]);
+
+  if (readiness === null || isCallReady(readiness)) return null;
+  const missing = [
+    !readiness.notifications && t('call', 'notificationsOff'),
+    !readiness.fullScreen && t('call', 'fullScreenOff'),
+    !readiness.battery && t('call', 'batterySaving'),
+  ].filter((item) => item !== false);
+  return (
+    <Pressable
+      testID="call-readiness"
+      onPress={() => void fixCallReadiness().then(look)}
+      style={({ pressed }) => [
+        styles.card,
+        { backgroundColor: tint(theme.warning, 0.12) },
+        pressed && styles.pressed,
+      ]}
+    >
+      <Icon name="notifications-off" size={22} color={theme.warning} />
+      <View style={styles.texts}>
+        <Text style={[styles.title, { color: theme.textPrimary }]}>
+          {t('call', 'mayNotRing')}
+        </Text>
+        <Text style={[styles.missing, { color: theme.textSecondary }]}>
+          {missing.join(' · ')}
+        </Text>
+      </View>
+      <View style={[styles.pill, { backgroundColor: theme.warning }]}>
+        <Text style={[styles.fix, { color: theme.textInverse }]}>
+          {t('call', 'fix')}
+        </Text>
+      </View>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.md,
+    padding: spacing.md,
+    borderRadius: radius.lg,
+  },
+  pressed: { opacity: 0.7 },
+  texts: { flex: 1, gap: 2 },
+  title: { fontSize: typography.sizeSm, fontWeight: '700' },
+  missing: { fontSize: 13, lineHeight: 18 },
+  pill: {
+    minHeight: 32,
+    justifyContent: 'center',
+    paddingHorizontal: spacing.md,
+    borderRadius: radius.pill,
+  },
+  fix: { fontSize: typography.sizeSm, fontWeight: '700' },
+});

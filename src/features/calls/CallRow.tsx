@@ -1,0 +1,152 @@
+import { memo } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+
+import { Avatar } from '../../components/Avatar';
+import { Icon } from '../../components/Icon';
+import { IconButton } from '../../components/IconButton';
+import { PressableRow } from '../../components/PressableRow';
+import type { CallHistoryEntry } from '../../database/dao/callHistoryDao';
+import { useTranslation } from '../../i18n';
+import type { Translate } from '../../i18n/types';
+import { useTheme } from '../../theme/ThemeProvider';
+import { layout, spacing, typeStyles, typography } from '../../theme/tokens';
+import { formatListTime } from '../../utils/date';
+
+type Props = {
+  call: CallHistoryEntry;
+  /** Times are written from here, so rows are drawn anew when it changes. */
+  today: string;
+  /** Calling back takes a moment, and one call is enough. */
+  disabled: boolean;
+  onOpen: (call: CallHistoryEntry) => void;
+  onCall: (call: CallHistoryEntry) => void;
+};
+
+const isMissed = ({ direction, status }: CallHistoryEntry) =>
+  direction === 'incoming' && (status === 'missed' || status === 'declined');
+
+/** None for a call in which nobody spoke. */
+function lengthOf(call: CallHistoryEntry, t: Translate): string {
+  const seconds = call.status === 'completed' ? call.durationSeconds : 0;
+  if (seconds <= 0) return '';
+  const length =
+    seconds < 60
+      ? t('callsTab', 'seconds', { count: seconds })
+      : t('callsTab', 'minutes', { count: Math.round(seconds / 60) });
+  return ` • ${length}`;
+}
+
+export function lineOf(call: CallHistoryEntry, t: Translate): string {
+  const isVideo = call.callType === 'video';
+  if (isMissed(call))
+    return t('calls', isVideo ? 'missedVideoCall' : 'missedCall');
+  return t('calls', isVideo ? 'videoCall' : call.direction) + lengthOf(call, t);
+}
+
+/** One call of the list: opens its chat, and calls back. */
+export const CallRow = memo(function CallRow(props: Props) {
+  const { call, disabled, onOpen, onCall } = props;
+  const theme = useTheme();
+  const { t } = useTranslation();
+  const isVideo = call.callType === 'video';
+  const time = formatListTime(call.startedAt);
+  const label = [
+    call.peerName,
+    t('calls', call.direction),
+    t('call', isVideo ? 'videoCall' : 'voiceCall'),
+    time,
+  ].join(', ');
+  return (
+    <View style={styles.row}>
+      {/* Below the rest, and not around it: it has a button, too. */}
+      <PressableRow
+        testID="call-row"
+        aria-label={label}
+        onPress={() => onOpen(call)}
+        style={StyleSheet.absoluteFill}
+      />
+      <View style={styles.seenOnly}>
+        <Avatar name={call.peerName} size={50} />
+      </View>
+      <View aria-hidden style={[styles.texts, styles.seenOnly]}>
+        <Text
+          numberOfLines={1}
+          style={[
+            typeStyles.chatName,
+            styles.name,
+            { color: theme.textPrimary },
+          ]}
+        >
+          {call.peerName}
+        </Text>
+        <View style={styles.line}>
+          <CallIcon call={call} />
+          <Text
+            numberOfLines={1}
+            style={[
+              typeStyles.rowSubtitle,
+              styles.kind,
+              { color: isMissed(call) ? theme.danger : theme.textSecondary },
+            ]}
+          >
+            {lineOf(call, t)}
+          </Text>
+        </View>
+      </View>
+      <Text
+        aria-hidden
+        style={[styles.time, styles.seenOnly, { color: theme.textSecondary }]}
+      >
+        {time}
+      </Text>
+      <IconButton
+        testID="call-back"
+        icon={isVideo ? 'videocam' : 'call'}
+        label={t('people', 'callName', { name: call.peerName })}
+        variant="raised"
+        tint={theme.brand}
+        disabled={disabled}
+        onPress={() => onCall(call)}
+      />
+    </View>
+  );
+});
+
+function CallIcon({ call }: { call: CallHistoryEntry }) {
+  const theme = useTheme();
+  if (call.callType === 'video')
+    return (
+      <Icon
+        name="videocam"
+        size={15}
+        color={isMissed(call) ? theme.danger : theme.textSecondary}
+      />
+    );
+  return (
+    <Icon
+      name={call.direction === 'incoming' ? 'arrow-down' : 'arrow-up'}
+      size={15}
+      color={isMissed(call) ? theme.danger : theme.success}
+      style={styles.arrow}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  row: {
+    minHeight: layout.rowMinHeight,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.md,
+    paddingHorizontal: layout.screenGutter,
+    paddingVertical: spacing.sm,
+  },
+  texts: { flex: 1, gap: 1 },
+  name: { alignSelf: 'flex-start' },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  kind: { flexShrink: 1 },
+  arrow: { transform: [{ rotate: '45deg' }] },
+  time: { fontSize: typography.sizeXs },
+  // A press goes through to the row.
+  seenOnly: { pointerEvents: 'none' },
+});
