@@ -1,0 +1,166 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+
+import { type ChatPhone, newChatPhone } from '../../../test/chatPhone';
+import type { MediaSignal } from '../callSignals';
+import type { CallType } from '../callStore';
+import type { CallMedia } from './callMedia';
+
+vi.mock('../../services/permissions', () => ({
+  ensureCallPermissions: async () => true,
+}));
+
+async function withMedia(phone: ChatPhone) {
+  const { createCallMedia } = await import('./callMedia');
+  const { useCallStore } = await import('../callStore');
+  const { opened } = await import('../../platform/rtc.node');
+  return { ...phone, createCallMedia, opened, call: useCallStore.getState };
+}
+
+type Caller = Awaited<ReturnType<typeof withMedia>> & {
+  media: CallMedia;
+  /** What the other phone has been told. */
+  told: MediaSignal[];
+  dropped: boolean;
+};
+
+let amal: Caller;
+let omar: Caller;
+let chat: string;
+/** Whether signals arrive. */
+let isOnline = true;
+
+beforeAll(async () => {
+  amal = (await withMedia(await newChatPhone('amal'))) as Caller;
+  omar = (await withMedia(await newChatPhone('omar'))) as Caller;
+  chat = await amal.app.openDirectConversation(omar.userId);
+});
+
+beforeEach(() => {
+  isOnline = true;
+});
+
+function makeMedia(own: Caller, other: Caller, callType: CallType): void {
+  const peer = {
+    userId: other.userId,
+    displayName: 'Friend',
+    avatarUrl: null,
+    conversationId: chat,
+  };
+  own.media?.close();
+  own.call().startCall({ peer, callType });
+  own.told = [];
+  own.dropped = false;
+  own.media = own.createCallMedia({
+    peer,
+    callType,
+    isCaller: own === amal,
+    async send(signal) {
+      own.told.push(signal);
+      if (isOnline) await other.media.handle(signal);
+    },
+    onConnected: () => own.call().setMediaConnected(),
+    onDropped: () => void (own.dropped = true),
+    trace: () => undefined,
+  });
+}
+
+async function talk(callType: CallType, before?: () => void): Promise<void> {
+  makeMedia(amal, omar, callType);
+  makeMedia(omar, amal, callType);
+  before?.();
+  await amal.media.open();
+  const offer = await amal.media.createOffer();
+  await omar.media.open();
+  const answer = await omar.media.createAnswer(offer);
+  await amal.media.takeAnswer(answer);
+  for (const { call, media } of [amal, omar]) {
+    media.sendCandidates();
+    call().setActive();
+    media.begin();
+  }
+  await vi.waitUntil(() => amal.call().startedAt && omar.call().startedAt);
+}
+
+const live = ({ opened }: Caller, kind: string) =>
+  opened.tracks.filter(
+    (track) => track.kind === kind && track.readyState === 'live',
+  );
+
+test('phones prove to each other that nobody stands between them', async () => {
+  await talk('audio');
+  await vi.waitUntil(
+    () => amal.call().isProvedPrivate && omar.call().isProvedPrivate,
+  );
+
+  // Whoever takes over later gets nothing.
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  const [line] = omar.opened.connections.slice(-1);
+  const before = line?.remoteDescription;
+  const sdp = before?.sdp?.replace(/sha-256 .+/, 'sha-256 AB:CD') ?? '';
+  await omar.media.handle({ kind: 'reoffer', sdp });
+  expect(line?.remoteDescription).toBe(before);
+  expect(warn).toHaveBeenCalledOnce();
+  warn.mockRestore();
+});
+
+test('whoever was muted or unseen before the devices opened stays so', async () => {
+  await talk('video', () => {
+    amal.media.toggleMuted();
+    omar.media.toggleCamera();
+  });
+  expect(live(amal, 'audio').map(({ enabled }) => enabled)).toEqual([false]);
+  expect(live(omar, 'video')).toEqual([]);
+  await vi.waitUntil(
+    () => omar.call().remoteMuted && amal.call().remoteCameraOff,
+  );
+
+  omar.media.toggleCamera();
+  await vi.waitUntil(() => amal.call().remoteVideoVersion > 0);
+  expect(amal.call().remoteCameraOff).toBe(false);
+  expect(live(omar, 'video')).toHaveLength(1);
+});
+
+test('a camera goes on only for who wants it', async () => {
+  await talk('audio');
+  const yes = { kind: 'video-upgrade-response', accepted: true } as const;
+  await amal.media.handle(yes);
+  expect(live(amal, 'video')).toEqual([]);
+
+  await amal.media.requestVideoUpgrade();
+  expect(omar.call()).toMatchObject({ videoUpgradeRequested: true });
+  await omar.media.respondToVideoUpgrade(true);
+  await amal.media.handle(yes);
+  for (const phone of [amal, omar]) {
+    await vi.waitUntil(() => phone.call().remoteVideoVersion === 1);
+    expect(phone.call()).toMatchObject({ callType: 'video', isCameraOn: true });
+    expect(live(phone, 'video')).toHaveLength(1);
+  }
+
+  amal.media.close();
+  expect([...live(amal, 'audio'), ...live(amal, 'video')]).toEqual([]);
+});
+
+test('both may ask for video at once', async () => {
+  await talk('audio');
+  await Promise.all([
+    amal.media.requestVideoUpgrade(),
+    omar.media.requestVideoUpgrade(),
+  ]);
+  for (const { call } of [amal, omar])
+    await vi.waitUntil(() => call().remoteVideoVersion === 1);
+});
+
+test('a lost link is found again, also when the first offer got lost', async () => {
+  await talk('audio');
+  isOnline = false;
+  amal.opened.connections.at(-1)?.cut();
+  await vi.waitUntil(() => omar.call().isReconnecting);
+  amal.media.checkLink();
+  await vi.waitUntil(() => amal.told.some(({ kind }) => kind === 'reoffer'));
+
+  isOnline = true;
+  // Hears again what others say.
+  omar.media.checkLink();
+  for (const { call } of [amal, omar])
+    await vi.waitUntil(() => !call().isReconnecting, 6_000);
+});
