@@ -1,5 +1,6 @@
 import { usableMemberDevices } from '../../crypto/chatKeyCopies';
 import type { DeviceIdentity } from '../../crypto/deviceTrust';
+import { callDevice } from '../../platform/callDevice';
 import { rtc } from '../../platform/rtc';
 import { RealtimeManager } from '../../services/RealtimeManager';
 import { signedInUserId } from '../../services/signedInUser';
@@ -13,7 +14,6 @@ import { OwnStreams } from './ownStreams';
 import { Pictures } from './pictures';
 import { isSignedByOneOf, signDescription } from './privacyProof';
 import { QualityWatch } from './qualityWatch';
-import { routeSound } from './soundRoute';
 
 const ICE_SERVERS_MS = 8_000;
 
@@ -121,7 +121,7 @@ class OpenCallMedia implements CallMedia {
     const { isCameraOn, cameraFacing, isSpeakerOn } = store();
     this.prepare();
     this.giveSoundBack = takeSound(() => undefined);
-    routeSound({ speakerOn: isSpeakerOn });
+    callDevice.setCallAudio(true, isSpeakerOn);
     const wantsCamera = this.settings.callType === 'video' && isCameraOn;
     const [line, stream] = await Promise.all([
       this.connect(),
@@ -194,7 +194,7 @@ class OpenCallMedia implements CallMedia {
 
   toggleSpeaker(): void {
     store().toggleSpeaker();
-    routeSound({ speakerOn: store().isSpeakerOn });
+    callDevice.setCallAudio(true, store().isSpeakerOn);
   }
 
   toggleCamera(): void {
@@ -217,7 +217,7 @@ class OpenCallMedia implements CallMedia {
     if (this.theirs) rtc.release(this.theirs);
     this.line?.close();
     this.giveSoundBack();
-    routeSound(null);
+    callDevice.setCallAudio(false, false);
   }
 
   private connect(): Promise<CallLine> {

@@ -5,7 +5,6 @@ import type { MediaSignal } from '../callSignals';
 import { useCallStore } from '../callStore';
 import type { CallLine } from './callLine';
 import type { OwnStreams } from './ownStreams';
-import { routeSound } from './soundRoute';
 import {
   preferHardwareVideo,
   tuneVideoEncoding,
@@ -156,7 +155,7 @@ export class Pictures {
     store().setCallType('video');
     store().patch({ isCameraOn: true });
     if (!isSpeakerOn && !callDevice.isHeadsetConnected())
-      routeSound({ speakerOn: true });
+      callDevice.setCallAudio(true, true);
     if (peer)
       callDevice.setOngoingCall({
         conversationId: peer.conversationId,
