@@ -1,20 +1,21 @@
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
 import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
+import type { CallType } from './callStore';
 import type { CallMedia, CallMediaSettings } from './media/callMedia';
 
 /** Sound and picture that work at once. */
 function fakeMedia(settings: CallMediaSettings, log: string[]): CallMedia {
-  const did = (what: string) => void log.push(what);
+  const note = (what: string) => void log.push(what);
   return {
     prepare: () => undefined,
-    open: async () => did('open'),
+    open: async () => undefined,
     createOffer: async () => `offer of ${settings.callType}`,
     createAnswer: async (offer) => `answer to ${offer}`,
-    takeAnswer: async (answer) => did(answer),
-    sendCandidates: () => did('send candidates'),
-    handle: async (signal) => did(signal.kind),
-    begin: () => setTimeout(settings.onConnected),
+    takeAnswer: async (answer) => note(answer),
+    sendCandidates: () => note('send candidates'),
+    handle: async (signal) => note(signal.kind),
+    begin: () => void setTimeout(settings.onConnected),
     checkLink: () => undefined,
     toggleMuted: () => undefined,
     toggleSpeaker: () => undefined,
@@ -23,50 +24,203 @@ function fakeMedia(settings: CallMediaSettings, log: string[]): CallMedia {
     toggleScreenShare: async () => undefined,
     requestVideoUpgrade: async () => undefined,
     respondToVideoUpgrade: async () => undefined,
-    close: () => did('close'),
+    close: () => undefined,
   };
 }
 
-async function withCalls(phone: ChatPhone) {
+/** Someone who can call and be called. */
+async function newCaller(name: string) {
+  const phone: ChatPhone = await newChatPhone(name);
   const { CallEngine } = await import('./callEngine');
   const { useCallStore } = await import('./callStore');
-  const history = await import('../database/dao/callHistoryDao');
+  const { tellPhone } = await import('./signalling');
+  const { getCallHistory } = await import('../database/dao/callHistoryDao');
+  const { noteServerTime } = await import('../services/serverClock');
+  const { useToastStore } = await import('../store/toasts');
   const log: string[] = [];
   const engine = new CallEngine((settings) => fakeMedia(settings, log));
-  engine.start(phone.userId);
-  return { ...phone, engine, log, call: useCallStore.getState, ...history };
+  const call = useCallStore.getState;
+  return {
+    phone,
+    engine,
+    log,
+    call,
+    tellPhone,
+    noteServerTime,
+    toast: () => useToastStore.getState().message,
+    status: () => call().status,
+    history: async () =>
+      (await getCallHistory()).map(
+        ({ direction, status }) => `${direction} ${status}`,
+      ),
+    ring(other: ChatPhone, callType: CallType = 'audio') {
+      const displayName = other.name;
+      const peer = {
+        userId: other.userId,
+        displayName,
+        avatarUrl: null,
+        conversationId: chat,
+      };
+      engine.take({ type: 'place', peer, callType });
+    },
+  };
 }
+type Caller = Awaited<ReturnType<typeof newCaller>>;
 
-let amal: Awaited<ReturnType<typeof withCalls>>;
-let omar: typeof amal;
+let amal: Caller;
+let omar: Caller;
 let chat: string;
 
 beforeAll(async () => {
   vi.spyOn(console, 'info').mockReturnValue();
-  amal = await withCalls(await newChatPhone('amal'));
-  omar = await withCalls(await newChatPhone('omar'));
-  chat = await amal.app.openDirectConversation(omar.userId);
+  vi.spyOn(console, 'warn').mockReturnValue();
+  amal = await newCaller('amal');
+  omar = await newCaller('omar');
+  chat = await amal.phone.app.openDirectConversation(omar.phone.userId);
 });
 
-test('one calls, the other answers and hangs up', async () => {
-  amal.engine.take({
-    type: 'place',
-    callType: 'audio',
-    peer: {
-      userId: omar.userId,
-      displayName: 'Omar',
-      avatarUrl: null,
-      conversationId: chat,
-    },
-  });
-  await vi.waitUntil(() => omar.call().status === 'incoming');
+beforeEach(() => {
+  for (const { engine, log, phone } of [amal, omar]) {
+    engine.start(phone.userId);
+    log.length = 0;
+  }
+  return () => [amal, omar].forEach(({ engine }) => engine.stop());
+});
+
+const until = (caller: Caller, status: string) =>
+  vi.waitUntil(() => caller.status() === status);
+
+/** What the chat says about calls, as both read it. */
+const entries = async ({ phone }: Caller) =>
+  (await phone.texts(chat))
+    .filter((text) => text?.includes('"call"'))
+    .map((text) => JSON.parse(String(text)).outcome);
+
+test('they talk, and both find the call where they look for it', async () => {
+  amal.ring(omar.phone);
+  await until(omar, 'incoming');
   await vi.waitUntil(() => amal.call().isRingingRemotely);
   omar.engine.take({ type: 'accept' });
   await vi.waitUntil(() => amal.call().startedAt && omar.call().startedAt);
   omar.engine.take({ type: 'hangUp' });
-  await vi.waitUntil(() => amal.call().status === 'idle');
-  for (const { call, log } of [amal, omar]) {
-    expect(call().lastCall).toMatchObject({ callType: 'audio' });
-    expect(log.at(-1)).toBe('close');
+  await until(amal, 'idle');
+  expect(amal.call().lastCall).toMatchObject({ callType: 'audio' });
+  await expect.poll(amal.history).toEqual(['outgoing completed']);
+  await expect.poll(omar.history).toEqual(['incoming completed']);
+  for (const caller of [amal, omar])
+    await expect.poll(() => entries(caller)).toEqual(['completed']);
+});
+
+test('both call at once, and nobody is heard or seen who was not before', async () => {
+  // The one with the greater id goes on calling.
+  const [gives, stays] = [amal, omar].sort((one, other) =>
+    one.phone.userId < other.phone.userId ? -1 : 1,
+  ) as [Caller, Caller];
+  const before = (await entries(amal)).length;
+  gives.ring(stays.phone, 'audio');
+  gives.call().toggleMuted();
+  stays.ring(gives.phone, 'video');
+  await vi.waitUntil(() => amal.call().startedAt && omar.call().startedAt);
+  expect(gives.call()).toMatchObject({
+    callType: 'video',
+    callId: stays.call().callId,
+    isMuted: true,
+    isCameraOn: false,
+  });
+  expect(stays.call()).toMatchObject({ isMuted: false, isCameraOn: true });
+  stays.engine.take({ type: 'hangUp' });
+  await until(gives, 'idle');
+  await expect.poll(() => entries(amal)).toHaveLength(before + 1);
+});
+
+test('nobody rings a phone without an invitation, nor ends the calls of others', async () => {
+  const callId = crypto.randomUUID();
+  await omar.tellPhone(amal.phone.userId, { kind: 'offer', callId });
+  amal.ring(omar.phone);
+  await until(omar, 'incoming');
+  await amal.tellPhone(omar.phone.userId, { kind: 'cancel', callId });
+  // Known to be there once what was said afterwards is.
+  const real = String(omar.call().callId);
+  const candidate = { candidate: '', sdpMid: null, sdpMLineIndex: null };
+  const ice = { kind: 'ice', callId: real, candidate } as const;
+  await amal.tellPhone(omar.phone.userId, ice);
+  await vi.waitUntil(() => omar.log.includes('ice'));
+  expect(omar.status()).toBe('incoming');
+  expect(amal.status()).toBe('outgoing');
+});
+
+test('a call rings though its invitation could not be read at first', async () => {
+  let failures = 2;
+  omar.phone.setFate((url) =>
+    url.includes('/call_invitations') && failures-- > 0 ? 'is lost' : 'arrives',
+  );
+  amal.ring(omar.phone);
+  await until(omar, 'incoming');
+  omar.phone.setFate(() => 'arrives');
+});
+
+test('addresses follow the offer also when the answer was faster', async () => {
+  const holding = amal.phone.holdAnswers(/broadcast/);
+  amal.ring(omar.phone);
+  await until(omar, 'incoming');
+  omar.engine.take({ type: 'accept' });
+  await until(amal, 'active');
+  expect(holding.held()).toBeGreaterThan(0);
+  expect(amal.log).toContain('send candidates');
+  holding.release();
+});
+
+test('whoever opens the application while it rings hears it, by any clock', async () => {
+  omar.engine.stop();
+  amal.ring(omar.phone);
+  await vi.waitUntil(() => amal.call().callId);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });
+  omar.engine.start(omar.phone.userId);
+  await until(omar, 'incoming');
+  expect(await omar.engine.recoverMissed()).toBe(0);
+  vi.useRealTimers();
+});
+
+test('a call declined in a notification never had to reach the application', async () => {
+  omar.engine.stop();
+  amal.ring(omar.phone);
+  const callId = await vi.waitUntil(() => amal.call().callId);
+  await omar.engine.refuse(chat, callId);
+  await until(amal, 'idle');
+  expect(amal.toast()).toBe('omar declined the call');
+  expect(await omar.history()).toContain('incoming declined');
+});
+
+test('a caller whose phone went off has called once', async () => {
+  omar.engine.stop();
+  amal.ring(omar.phone);
+  await vi.waitUntil(() => amal.call().callId);
+  const missed = async () =>
+    (await omar.history()).filter((call) => call === 'incoming missed').length;
+  const before = await missed();
+  omar.engine.start(omar.phone.userId);
+  for (let times = 0; times < 2; times += 1) {
+    const now = Date.now();
+    omar.noteServerTime(new Date(now + 61_000).toISOString(), now, now);
+    await omar.engine.recoverMissed();
   }
+  expect(await missed()).toBe(before + 1);
+});
+
+test('whom somebody has blocked cannot call them, and leaves no entry', async () => {
+  const before = (await entries(omar)).length;
+  await omar.phone.app.blockUser(amal.phone.userId);
+  amal.ring(omar.phone);
+  await until(amal, 'idle');
+  expect(amal.toast()).toBe("omar's settings don't let you call.");
+  await omar.phone.app.unblockUser(amal.phone.userId);
+  amal.phone.setOnline(false);
+  amal.ring(omar.phone);
+  await until(amal, 'idle');
+  expect(amal.toast()).toBe('Could not start the call');
+  amal.phone.setOnline(true);
+  amal.ring(omar.phone);
+  await until(omar, 'incoming');
+  omar.engine.take({ type: 'decline' });
+  await expect.poll(() => entries(omar)).toHaveLength(before + 1);
 });

@@ -39,18 +39,17 @@ export async function refuseInvitation(
   const userId = signedInUserId();
   const invitation = userId && (await findInvitation(userId, callId));
   if (!invitation || invitation.peer.conversationId !== conversationId) return;
+  const { callId: found, peer } = invitation;
+  // Before the chat tells of it, which knows less.
+  await noteCall({
+    ...invitation,
+    isCaller: false,
+    outcome: 'declined',
+    startedAt: serverNow(),
+    seconds: 0,
+  });
   await Promise.all([
-    tellPhone(invitation.peer.userId, {
-      kind: 'decline',
-      callId: invitation.callId,
-    }),
-    noteCall({
-      ...invitation,
-      isCaller: false,
-      outcome: 'declined',
-      startedAt: serverNow(),
-      seconds: 0,
-    }),
-    removeInvitation(invitation.callId),
+    tellPhone(peer.userId, { kind: 'decline', callId: found }),
+    removeInvitation(found),
   ]);
 }
