@@ -12,6 +12,7 @@ declare class OvuCall extends NativeModule<{
   startIncomingRing(): boolean;
   startRingback(): boolean;
   stopRinging(): void;
+  setAccounts(list: string): void;
   setAppForeground(isInFront: boolean): void;
   setOngoingCall(
     on: boolean,
@@ -25,9 +26,7 @@ declare class OvuCall extends NativeModule<{
     isVideo: boolean,
     invitationId: string,
   ): boolean;
-  missIncomingCallNotification(conversationId: string, callId: string): void;
   cancelIncomingCallNotification(): void;
-  isPhoneLocked(): boolean;
   setShowOverLockScreen(on: boolean): void;
   canUseFullScreenIntent(): boolean;
   openFullScreenIntentSettings(): boolean;
@@ -53,6 +52,7 @@ export const callDevice: CallDevice = {
   startIncomingRing: () => module?.startIncomingRing() ?? false,
   startRingback: () => module?.startRingback() ?? false,
   stopNativeRinging: () => module?.stopRinging(),
+  setAccounts: (accounts) => module?.setAccounts(JSON.stringify(accounts)),
   setAppForeground: (isInFront) => module?.setAppForeground(isInFront),
   setOngoingCall(call) {
     const {
@@ -69,8 +69,6 @@ export const callDevice: CallDevice = {
       call.isVideo,
       call.invitationId ?? '',
     ) ?? false,
-  missIncomingCallNotification: (conversationId, invitationId) =>
-    module?.missIncomingCallNotification(conversationId, invitationId ?? ''),
   cancelIncomingCallNotification: () =>
     module?.cancelIncomingCallNotification(),
   addCallCancelListener: (listener) =>
@@ -78,7 +76,6 @@ export const callDevice: CallDevice = {
       if (!conversationId) return;
       listener({ conversationId, invitationId: invitationId || null });
     }) ?? nothing,
-  isPhoneLocked: () => module?.isPhoneLocked() ?? false,
   setShowOverLockScreen: (on) => module?.setShowOverLockScreen(on),
   canUseFullScreenIntent: () => module?.canUseFullScreenIntent() ?? true,
   openFullScreenIntentSettings: () =>

@@ -8,6 +8,15 @@ export type RingingCall = {
   invitationId: string | null;
 };
 
+/** An account of this phone, for calls that come while the application is closed. */
+export type RingingAccount = {
+  userId: string;
+  /** Tells it from the present one, whose label is empty. */
+  label: string;
+  /** Missed calls there name nobody; null hides all names. */
+  hiddenChats: string[] | null;
+};
+
 /**
  * What the phone does for calls beyond sound and picture. Whatever isn't there
  * answers false, and the application does it in its own way.
@@ -24,16 +33,13 @@ export interface CallDevice {
   startRingback(): boolean;
   stopNativeRinging(): void;
 
+  /** Nobody else is rung for. The phone remembers it. */
+  setAccounts(accounts: RingingAccount[]): void;
   setAppForeground(isInFront: boolean): void;
   /** Keeps the call alive while the application isn't in front; null when it ends. */
   setOngoingCall(call: Omit<RingingCall, 'invitationId'> | null): void;
   /** True when the system shows it, and rings. */
   showIncomingCallNotification(call: RingingCall): boolean;
-  /** What rang says now that it was missed. */
-  missIncomingCallNotification(
-    conversationId: string,
-    invitationId: string | null,
-  ): void;
   cancelIncomingCallNotification(): void;
   /** The caller gave up while the script hardly ran. */
   addCallCancelListener(
@@ -43,8 +49,6 @@ export interface CallDevice {
     }) => void,
   ): Subscription;
 
-  /** Then only a call may be seen, and whoever leaves it meets the phone's lock. */
-  isPhoneLocked(): boolean;
   /**
    * A call that is answered above the phone's lock lies under a cover of the phone's
    * own until this says that nothing but the call is drawn. Off, the lock is back.

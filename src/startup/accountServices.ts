@@ -1,6 +1,7 @@
 import { prefetchIceServers } from '../calls/media/iceServers';
 import { SessionKeyService } from '../crypto/SessionKeyService';
 import { startSingleDeviceGuard } from '../features/auth/singleDevice';
+import { letPhoneRingAlone } from '../features/calls/ringWhileClosed';
 import { startCalls } from '../features/calls/startCalls';
 import {
   reloadChatList,
@@ -91,6 +92,7 @@ const services: AccountService[] = [
   later(followAppearance),
   later(followNotificationChoices),
   later(lookForContacts),
+  later(letPhoneRingAlone),
   later(keepData),
   later(makeRoom),
   later(prefetchIceServers),

@@ -102,10 +102,10 @@ export const doors: Record<string, Door> = {
       callDevice.addCallCancelListener(() => undefined).remove();
       callDevice.addPipListener(() => undefined).remove();
       callDevice.stopNativeRinging();
+      callDevice.setAccounts([]);
       callDevice.setAppForeground(true);
       callDevice.setOngoingCall(call);
       callDevice.setOngoingCall(null);
-      callDevice.missIncomingCallNotification('chat', null);
       callDevice.cancelIncomingCallNotification();
       callDevice.setShowOverLockScreen(false);
       callDevice.setPipEnabled(true);
@@ -116,7 +116,6 @@ export const doors: Record<string, Door> = {
         callDevice.setCallScreenAwake(true, true),
         callDevice.startIncomingRing(),
         callDevice.startRingback(),
-        callDevice.isPhoneLocked(),
         callDevice.canUseFullScreenIntent(),
         callDevice.openFullScreenIntentSettings(),
         callDevice.isIgnoringBatteryOptimizations(),
@@ -127,7 +126,7 @@ export const doors: Record<string, Door> = {
       ];
     },
     answers: [
-      ...[true, true, false, true, true, true, false],
+      ...[true, true, false, true, true, true],
       ...[true, true, true, true, true, true, false],
     ],
   },

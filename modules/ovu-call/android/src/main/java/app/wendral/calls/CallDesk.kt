@@ -12,6 +12,17 @@ data class Call(
   val callerName: String,
   val isVideo: Boolean,
   val recipientId: String = "",
+  /** Nobody who looks at the phone later may learn who called. */
+  val isHidden: Boolean = false,
+)
+
+/** One of this phone's. */
+data class Account(
+  val userId: String,
+  /** Tells it from the one that is open, whose label is empty. */
+  val label: String,
+  /** Null when nobody can tell, and each may be hidden. */
+  val hiddenChats: Set<String>?,
 )
 
 /** What is to be done about a push. */
@@ -31,6 +42,9 @@ sealed interface Order {
 class CallDesk {
   /** The script rings by itself then. */
   var isInFront = false
+  /** The script has to tell of them once; until then it decides by itself. */
+  var accounts = emptyList<Account>()
+
   /** Then the script runs, and tells callers. */
   var isInCall = false
 
@@ -65,8 +79,10 @@ class CallDesk {
   }
 
   private fun invite(push: Map<String, String>, sentAt: Long, now: Long): Order {
-    val call = callOf(push)
-    if (call == null || isInFront || isInCall) return Order.HandOn
+    if (accounts.isEmpty() || isInFront || isInCall) return Order.HandOn
+    // Somebody who has signed out since is none of this phone's business.
+    val account = accounts.find { it.userId == push["recipientId"] } ?: return Order.Nothing
+    val call = callOf(push, account) ?: return Order.HandOn
     val id = call.invitationId
     if (id in over || id == ringing?.invitationId) return Order.Nothing
     val forMs = timeLeft(push["expiresAt"].orEmpty(), sentAt, now)
@@ -88,16 +104,18 @@ class CallDesk {
     if (over.size > REMEMBERED) over.remove(over.first())
   }
 
-  private fun callOf(push: Map<String, String>): Call? {
+  private fun callOf(push: Map<String, String>, account: Account): Call? {
     val conversationId = push["conversationId"].orEmpty()
     val invitationId = push["invitationId"].orEmpty()
     if (conversationId.isEmpty() || invitationId.isEmpty()) return null
+    val name = listOf(push["callerName"].orEmpty(), account.label)
     return Call(
       conversationId,
       invitationId,
-      push["callerName"].orEmpty(),
+      name.filter(String::isNotEmpty).joinToString(" · "),
       push["callType"] == "video",
-      push["recipientId"].orEmpty(),
+      account.userId,
+      account.hiddenChats?.contains(conversationId) ?: true,
     )
   }
 

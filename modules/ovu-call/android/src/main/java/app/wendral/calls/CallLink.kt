@@ -30,6 +30,7 @@ internal fun Intent.putCall(call: Call): Intent = this
   .putExtra("callerName", call.callerName)
   .putExtra("isVideo", call.isVideo)
   .putExtra("recipientId", call.recipientId)
+  .putExtra("isHidden", call.isHidden)
 
 internal fun Intent.getCall() = Call(
   getStringExtra("conversationId").orEmpty(),
@@ -37,4 +38,5 @@ internal fun Intent.getCall() = Call(
   getStringExtra("callerName").orEmpty(),
   getBooleanExtra("isVideo", false),
   getStringExtra("recipientId").orEmpty(),
+  getBooleanExtra("isHidden", false),
 )

@@ -72,17 +72,17 @@ internal object CallNotifications {
     }
     val calls = Intent(Intent.ACTION_VIEW, CallLink.allCalls).setPackage(context.packageName)
     val notification = builder(context, MISSED, call)
-      .setContentTitle(texts.missed(nameOf(context, call)))
+      .setContentTitle(if (call.isHidden) texts.missed else texts.missedFrom(nameOf(context, call)))
       .setContentText(texts.seeCalls)
       .setCategory(NotificationCompat.CATEGORY_MISSED_CALL)
       .setAutoCancel(true)
-      .setOnlyAlertOnce(true)
       .addExtras(record)
       .setContentIntent(PendingIntent.getActivity(context, 0, calls, FLAGS))
       .build()
     val manager = NotificationManagerCompat.from(context)
-    if (manager.areNotificationsEnabled())
-      manager.notify("missed-call:${call.invitationId}", 0, notification)
+    val name = "missed-call:${call.invitationId}"
+    val isTold = manager.activeNotifications.any { it.tag == name }
+    if (!isTold && manager.areNotificationsEnabled()) manager.notify(name, 0, notification)
   }
 
   fun nameOf(context: Context, call: Call): String =

@@ -10,6 +10,7 @@ class CallPushService : ExpoFirebaseMessagingService() {
   override fun onMessageReceived(remoteMessage: RemoteMessage) {
     val push = recordIn(remoteMessage)
     val now = System.currentTimeMillis()
+    PhoneCalls.desk.accounts = Accounts.read(this)
     val order = PhoneCalls.desk.receive(push, remoteMessage.sentTime, now)
     if (push["kind"] == "call_cancel") {
       PhoneCalls.onCancel?.invoke(push)

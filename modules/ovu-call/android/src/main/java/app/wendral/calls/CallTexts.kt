@@ -11,9 +11,10 @@ internal class CallTexts(
   val connecting: String,
   val ongoing: String,
   val seeCalls: String,
-  private val missedFrom: String,
+  val missed: String,
+  private val missedWithName: String,
 ) {
-  fun missed(name: String) = missedFrom.replace("{{name}}", name)
+  fun missedFrom(name: String) = missedWithName.replace("{{name}}", name)
 
   companion object {
     fun of(context: Context): CallTexts {
@@ -29,7 +30,8 @@ internal class CallTexts(
       connecting = "Connecting…",
       ongoing = "Call in progress",
       seeCalls = "Tap to view your calls.",
-      missedFrom = "Missed call from {{name}}",
+      missed = "Missed call",
+      missedWithName = "Missed call from {{name}}",
     )
 
     private val arabic = CallTexts(
@@ -40,7 +42,8 @@ internal class CallTexts(
       connecting = "جارٍ الاتصال…",
       ongoing = "مكالمة جارية",
       seeCalls = "اضغط لعرض مكالماتك.",
-      missedFrom = "مكالمة فائتة من {{name}}",
+      missed = "مكالمة فائتة",
+      missedWithName = "مكالمة فائتة من {{name}}",
     )
   }
 }

@@ -65,6 +65,7 @@ class OvuCallModule : Module() {
     Function("startRingback") { -> sounds.ringBack() }
     Function("stopRinging") { -> sounds.stop() }
 
+    Function("setAccounts") { list: String -> Accounts.keep(context, list) }
     Function("setAppForeground") { inFront: Boolean -> PhoneCalls.desk.isInFront = inFront }
     Function("setOngoingCall") { on: Boolean, conversationId: String, peerName: String, isVideo: Boolean ->
       if (on) goOn(Call(conversationId, "", peerName, isVideo)) else end()
@@ -72,13 +73,8 @@ class OvuCallModule : Module() {
     Function("showIncomingCallNotification") { conversationId: String, callerName: String, isVideo: Boolean, invitationId: String ->
       show(Call(conversationId, invitationId, callerName, isVideo))
     }
-    Function("missIncomingCallNotification") { _: String, callId: String ->
-      val call = PhoneCalls.desk.ringing?.takeIf { it.invitationId == callId }
-      call?.let { PhoneCalls.miss(context, it) } != null
-    }
     Function("cancelIncomingCallNotification") { -> PhoneCalls.stop(context) }
 
-    Function("isPhoneLocked") { -> AboveLock.isLocked(context) }
     Function("setShowOverLockScreen") { on: Boolean -> AboveLock.set(on) }
     Function("canUseFullScreenIntent") { ->
       Build.VERSION.SDK_INT < Build.VERSION_CODES.UPSIDE_DOWN_CAKE ||

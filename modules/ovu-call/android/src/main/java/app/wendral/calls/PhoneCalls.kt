@@ -4,6 +4,8 @@ import android.content.Context
 import android.os.Handler
 import android.os.Looper
 
+private const val SCRIPT_MS = 1_500L
+
 /** What this phone does for calls, whether the script runs or not. */
 internal object PhoneCalls {
   val desk = CallDesk()
@@ -12,6 +14,7 @@ internal object PhoneCalls {
   var onCancel: ((push: Map<String, String>) -> Unit)? = null
 
   private val timer = Handler(Looper.getMainLooper())
+  private val later = Handler(Looper.getMainLooper())
 
   /** False when the person lets the application show no calls. */
   fun ring(context: Context, call: Call, forMs: Long): Boolean {
@@ -32,7 +35,9 @@ internal object PhoneCalls {
 
   fun miss(context: Context, call: Call) {
     if (desk.ringing?.invitationId == call.invitationId) stop(context)
-    CallNotifications.tellOfMissed(context, call)
+    // A script that runs knows more, and is quicker.
+    val wait = if (onCancel == null) 0 else SCRIPT_MS
+    later.postDelayed({ CallNotifications.tellOfMissed(context, call) }, wait)
   }
 
   fun hush(context: Context) {

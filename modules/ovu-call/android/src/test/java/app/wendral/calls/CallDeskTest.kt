@@ -2,6 +2,10 @@ package app.wendral.calls
 
 private const val NOON = 1_798_113_600_000L // 2026-12-24T12:00:00Z
 
+private val me = Account("me", "", emptySet())
+
+private fun newDesk() = CallDesk().apply { accounts = listOf(me, Account("work", "Work", null)) }
+
 private fun call(id: String, name: String = "Sara") = mapOf(
   "kind" to "call",
   "conversationId" to "chat",
@@ -23,7 +27,7 @@ private fun CallDesk.hear(push: Map<String, String>, now: Long = NOON) =
 private fun expect(found: Any?, wanted: Any?) =
   check(found == wanted) { "found $found\n  in place of $wanted" }
 
-private fun ringsOnceUntilTheCallerGivesUp() = with(CallDesk()) {
+private fun ringsOnceUntilTheCallerGivesUp() = with(newDesk()) {
   expect(hear(call("1"), NOON + 5_000), Order.Ring(whose("1"), 40_000))
   expect(hear(call("1")), Order.Nothing)
   expect(ring(whose("1")), true) // The script has heard of it, too.
@@ -35,7 +39,7 @@ private fun ringsOnceUntilTheCallerGivesUp() = with(CallDesk()) {
   expect(ringing, null)
 }
 
-private fun staysSilentAboutWhatIsOver() = with(CallDesk()) {
+private fun staysSilentAboutWhatIsOver() = with(newDesk()) {
   hear(call("declined"))
   stop()
   expect(hear(call("declined")), Order.Nothing)
@@ -44,7 +48,7 @@ private fun staysSilentAboutWhatIsOver() = with(CallDesk()) {
   expect(hear(call("given up")), Order.Nothing)
 }
 
-private fun leavesTheRestToTheScript() = with(CallDesk()) {
+private fun leavesTheRestToTheScript() = with(newDesk()) {
   expect(hear(mapOf("kind" to "message")), Order.HandOn)
   expect(hear(call("") - "invitationId"), Order.HandOn)
   isInFront = true
@@ -52,19 +56,31 @@ private fun leavesTheRestToTheScript() = with(CallDesk()) {
   isInFront = false
   isInCall = true
   expect(hear(call("1")), Order.HandOn)
+  isInCall = false
+  accounts = emptyList()
+  expect(hear(call("1")), Order.HandOn)
+}
+
+private fun knowsWhoIsCalled() = with(newDesk()) {
+  expect(hear(call("1") + ("recipientId" to "gone")), Order.Nothing)
+  val atWork = whose("2", "Sara · Work").copy(recipientId = "work", isHidden = true)
+  expect(hear(call("2") + ("recipientId" to "work")), Order.Ring(atWork, 45_000))
+  accounts = listOf(me.copy(hiddenChats = setOf("chat")))
+  expect(hear(call("3")), Order.Miss(whose("3").copy(isHidden = true)))
 }
 
 private fun ringsAsLongWhereTheClockIsWrong() {
   val year = 365L * 24 * 60 * 60 * 1_000
   for (now in listOf(NOON - year, NOON + year))
-    expect(CallDesk().hear(call("1"), now), Order.Ring(whose("1"), 45_000))
+    expect(newDesk().hear(call("1"), now), Order.Ring(whose("1"), 45_000))
   val unreadable = call("1") + ("expiresAt" to "soon")
-  expect(CallDesk().hear(unreadable), Order.Miss(whose("1")))
+  expect(newDesk().hear(unreadable), Order.Miss(whose("1")))
 }
 
 fun main() {
   ringsOnceUntilTheCallerGivesUp()
   staysSilentAboutWhatIsOver()
   leavesTheRestToTheScript()
+  knowsWhoIsCalled()
   ringsAsLongWhereTheClockIsWrong()
 }
