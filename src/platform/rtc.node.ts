@@ -186,6 +186,7 @@ export const rtc: Rtc = {
   videoCodecs: () => [],
   addressOf: ({ id }) => id,
   playSound: () => () => undefined,
+  showAbovePrograms: () => undefined,
   release: (stream) => stream.getTracks().forEach((track) => track.stop()),
 };
 

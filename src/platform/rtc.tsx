@@ -37,6 +37,7 @@ export const rtc: Rtc = {
     PhoneSender.getCapabilities('video').codecs as unknown as RTCRtpCodec[],
   addressOf: (stream) => asPhones(stream).toURL(),
   playSound: () => () => undefined,
+  showAbovePrograms: () => undefined,
   release: (stream) => asPhones(stream).release(),
 };
 

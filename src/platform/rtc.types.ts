@@ -35,6 +35,11 @@ export interface Rtc {
   addressOf(stream: MediaStream): string;
   /** Lets it be heard, until the returned function is called. */
   playSound(stream: MediaStream): () => void;
+  /**
+   * Shows it in a window of its own above all programs, until it is released. In
+   * answer to a tap, and only where `callDevice` doesn't shrink the application.
+   */
+  showAbovePrograms(streamUrl: string): void;
   /** Nobody uses it any more. Microphone, camera and screen go off. */
   release(stream: MediaStream): void;
 }

@@ -37,7 +37,18 @@ export const rtc: Rtc = {
       element.srcObject = null;
     };
   },
+  showAbovePrograms(streamUrl) {
+    // Not every browser can.
+    if (!document.pictureInPictureEnabled) return;
+    const picture = newPicture(streamUrl);
+    picture.onloadedmetadata = () =>
+      void picture.requestPictureInPicture().catch(() => undefined);
+    void picture.play().catch(() => undefined);
+  },
   release(stream) {
+    const above = document.pictureInPictureElement;
+    if (above instanceof HTMLVideoElement && above.srcObject === stream)
+      void document.exitPictureInPicture();
     streams.delete(stream.id);
     pictures.delete(stream.id);
     stopTracks(stream);
@@ -55,16 +66,19 @@ const filling = {
 } as const;
 
 /** Silent: `playSound` is what people hear. */
+function newPicture(streamUrl: string): HTMLVideoElement {
+  const picture = document.createElement('video');
+  picture.muted = true;
+  picture.playsInline = true;
+  picture.srcObject = streams.get(streamUrl) ?? null;
+  Object.assign(picture.style, filling, { objectFit: 'inherit' });
+  return picture;
+}
+
 function pictureOf(streamUrl: string): HTMLVideoElement {
-  const known = pictures.get(streamUrl);
-  if (known) return known;
-  const element = document.createElement('video');
-  element.muted = true;
-  element.playsInline = true;
-  element.srcObject = streams.get(streamUrl) ?? null;
-  Object.assign(element.style, filling, { objectFit: 'inherit' });
-  pictures.set(streamUrl, element);
-  return element;
+  const picture = pictures.get(streamUrl) ?? newPicture(streamUrl);
+  pictures.set(streamUrl, picture);
+  return picture;
 }
 
 /**

@@ -71,7 +71,9 @@ export function VideoCallScreen() {
         </View>
       </Animated.View>
       <VideoNotices call={call} />
-      <Animated.View style={[styles.bottom, controls.faded]}>
+      <Animated.View
+        style={[styles.bottom, ended && styles.untouchable, controls.faded]}
+      >
         <LinearGradient
           colors={SHADE}
           start={{ x: 0, y: 1 }}
@@ -111,4 +113,5 @@ const styles = StyleSheet.create({
     paddingTop: 32,
     paddingHorizontal: 12,
   },
+  untouchable: { pointerEvents: 'none' },
 });

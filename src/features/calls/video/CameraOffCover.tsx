@@ -2,39 +2,29 @@ import { StyleSheet, View } from 'react-native';
 
 import { useTranslation } from '../../../i18n';
 import { CallBackdrop } from '../kit/CallBackdrop';
-import { CallHeroAvatar } from '../kit/CallHeroAvatar';
 import { CallPill } from '../kit/CallPill';
 import type { VideoCall } from './useVideoCall';
+import { VideoStage } from './VideoStage';
 
 /** In place of the dark picture that a camera sends when it is off. */
-export function CameraOffCover({ call: { name, peer } }: { call: VideoCall }) {
+export function CameraOffCover({ call }: { call: VideoCall }) {
   const { t } = useTranslation();
+  const { name, peer } = call;
   return (
     <View style={styles.cover}>
       <CallBackdrop variant="dark" imageUrl={peer?.avatarUrl} />
-      <CallHeroAvatar
-        name={name || '?'}
-        url={peer?.avatarUrl}
-        size={110}
-        pulsing={false}
-        onDark
-      />
-      <CallPill
-        icon="videocam-off"
-        text={
-          name ? t('call', 'cameraOffName', { name }) : t('call', 'cameraOff')
-        }
-      />
+      <VideoStage call={call} pulsing={false}>
+        <CallPill
+          icon="videocam-off"
+          text={
+            name ? t('call', 'cameraOffName', { name }) : t('call', 'cameraOff')
+          }
+        />
+      </VideoStage>
     </View>
   );
 }
 
 const styles = StyleSheet.create({
-  cover: {
-    ...StyleSheet.absoluteFill,
-    alignItems: 'center',
-    justifyContent: 'center',
-    paddingHorizontal: 24,
-    pointerEvents: 'none',
-  },
+  cover: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },
 });

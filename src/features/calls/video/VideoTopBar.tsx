@@ -4,6 +4,7 @@ import { CallManager } from '../../../calls/CallManager';
 import { useCallStore } from '../../../calls/callStore';
 import { useTranslation } from '../../../i18n';
 import { callDevice } from '../../../platform/callDevice';
+import { rtc } from '../../../platform/rtc';
 import { showAlert } from '../../../store/dialogs';
 import { nameStyle } from '../../../theme/tokens';
 import { leaveCallScreen, openChatOfCall } from '../callScreens';
@@ -22,8 +23,9 @@ export function VideoTopBar({ call, onUse }: Props) {
 
   function shrink() {
     if (call.ended) return;
-    if (!callDevice.isPipSupported() || !callDevice.enterPip())
-      leaveCallScreen();
+    if (callDevice.isPipSupported() && callDevice.enterPip()) return;
+    if (call.remoteStreamUrl) rtc.showAbovePrograms(call.remoteStreamUrl);
+    leaveCallScreen();
   }
   function showMore() {
     onUse();
@@ -48,6 +50,7 @@ export function VideoTopBar({ call, onUse }: Props) {
         label={t('call', 'minimize')}
         onPress={leaveCallScreen}
       />
+      <View style={styles.balance} />
       {/* Until there is a picture, both stand in its place. */}
       <View style={styles.middle}>
         {call.remoteStreamUrl && (
@@ -88,7 +91,14 @@ const styles = StyleSheet.create({
     gap: 8,
     paddingHorizontal: 12,
   },
-  middle: { flex: 1, minHeight: 44, justifyContent: 'center' },
+  // In the middle of the window, unless a long name needs the room.
+  balance: { width: 44, flexShrink: 1_000 },
+  middle: {
+    flexGrow: 1,
+    flexShrink: 1,
+    minHeight: 44,
+    justifyContent: 'center',
+  },
   title: { color: onCall.text, fontSize: 17, textAlign: 'center' },
   status: { color: onCall.textMuted, fontSize: 13 },
 });

@@ -4,16 +4,16 @@ import { useTranslation } from '../../../i18n';
 import { nameStyle } from '../../../theme/tokens';
 import { CallBackdrop } from '../kit/CallBackdrop';
 import { onCall } from '../kit/callColors';
-import { CallHeroAvatar } from '../kit/CallHeroAvatar';
 import { CallPicture } from './CallPicture';
 import type { VideoCall } from './useVideoCall';
+import { VideoStage } from './VideoStage';
 import { VideoStatus } from './VideoStatus';
 
 /** Until the other one is seen: whom the call is with, over the own picture. */
 export function WaitingForVideo({ call }: { call: VideoCall }) {
   const { t } = useTranslation();
-  const { name, peer, ended, isActive } = call;
-  const title = name || t('call', 'videoCall');
+  const { ended, isActive } = call;
+  const title = call.name || t('call', 'videoCall');
   return (
     <View style={StyleSheet.absoluteFill}>
       <CallBackdrop variant="blue" />
@@ -23,14 +23,7 @@ export function WaitingForVideo({ call }: { call: VideoCall }) {
           <View style={[StyleSheet.absoluteFill, styles.tint]} />
         </>
       )}
-      <View style={styles.middle}>
-        <CallHeroAvatar
-          name={name || '?'}
-          url={peer?.avatarUrl}
-          size={110}
-          pulsing={!isActive && !ended}
-          onDark
-        />
+      <VideoStage call={call} pulsing={!isActive && !ended}>
         <Text
           numberOfLines={1}
           style={[styles.name, nameStyle(title, 'bold', 0)]}
@@ -42,19 +35,13 @@ export function WaitingForVideo({ call }: { call: VideoCall }) {
           endedDurationMs={call.endedDurationMs}
           style={styles.status}
         />
-      </View>
+      </VideoStage>
     </View>
   );
 }
 
 const styles = StyleSheet.create({
   tint: { backgroundColor: 'rgba(6,40,120,0.45)', pointerEvents: 'none' },
-  middle: {
-    flex: 1,
-    alignItems: 'center',
-    justifyContent: 'center',
-    paddingHorizontal: 24,
-  },
   name: { color: onCall.text, fontSize: 24, textAlign: 'center' },
   status: { marginTop: 4, color: onCall.textMuted, fontSize: 16 },
 });

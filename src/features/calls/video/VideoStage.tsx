@@ -1,0 +1,52 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+
+import { CallHeroAvatar } from '../kit/CallHeroAvatar';
+import type { VideoCall } from './useVideoCall';
+
+/** A phone that lies on its side. */
+const LOW = 500;
+const TOP_BAR = 56;
+const DOCK = 126;
+
+type Props = { call: VideoCall; pulsing: boolean; children: ReactNode };
+
+/** Whom the call is with, where there is no picture of them. */
+export function VideoStage({ call, pulsing, children }: Props) {
+  const isLow = useWindowDimensions().height < LOW;
+  const insets = useSafeAreaInsets();
+  return (
+    <View
+      style={[
+        styles.middle,
+        isLow && styles.beside,
+        isLow && {
+          paddingTop: insets.top + TOP_BAR,
+          paddingBottom: insets.bottom + DOCK,
+        },
+      ]}
+    >
+      <CallHeroAvatar
+        onDark
+        name={call.name || '?'}
+        url={call.peer?.avatarUrl}
+        size={isLow ? 84 : 110}
+        pulsing={pulsing}
+      />
+      <View style={styles.words}>{children}</View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  middle: {
+    ...StyleSheet.absoluteFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 24,
+    pointerEvents: 'none',
+  },
+  beside: { flexDirection: 'row', gap: 8 },
+  words: { flexShrink: 1, maxWidth: '100%', alignItems: 'center' },
+});
