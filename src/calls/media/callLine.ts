@@ -3,6 +3,8 @@ import type { Candidate, MediaSignal } from '../callSignals';
 import { fingerprintOf } from './privacyProof';
 
 const GATHERING_MS = 2_000;
+/** Most were found while it rang, and come at once. */
+const ANSWER_GATHERING_MS = 100;
 /** A reanswer that doesn't come was lost, or its offer was. */
 const REPEAT_OFFER_MS = 8_000;
 const MOST_EARLY = 60;
@@ -62,11 +64,12 @@ export class CallLine {
     return this.connection.localDescription?.sdp ?? offer.sdp ?? '';
   }
 
-  /** Whoever answers doesn't wait for all addresses: the others follow. */
+  /** Whoever answers hardly waits for addresses: the others follow. */
   async makeAnswer(offer: string): Promise<string> {
     await this.hear('offer', offer);
     const answer = await this.connection.createAnswer();
     await this.connection.setLocalDescription(answer);
+    await this.gathered(ANSWER_GATHERING_MS);
     return this.connection.localDescription?.sdp ?? answer.sdp ?? '';
   }
 
@@ -125,8 +128,10 @@ export class CallLine {
       if (isCrossed && this.settings.isCaller) return;
       if (isCrossed) await connection.setLocalDescription({ type: 'rollback' });
       this.newestOffer = version;
+      this.held = [];
       const answer = await this.makeAnswer(sdp);
       this.send({ kind: 'reanswer', sdp: answer, version });
+      this.sendCandidates();
       if (isCrossed)
         this.offerAgain({ iceRestart: false }).catch(() => undefined);
     });
@@ -168,10 +173,10 @@ export class CallLine {
   }
 
   /** Complete, or as far as it got in time. */
-  private gathered(): Promise<void> {
+  private gathered(limitMs = GATHERING_MS): Promise<void> {
     const { connection } = this;
     return new Promise((resolve) => {
-      const timer = setTimeout(end, GATHERING_MS);
+      const timer = setTimeout(end, limitMs);
       function end() {
         clearTimeout(timer);
         connection.removeEventListener('icegatheringstatechange', look);
