@@ -4,6 +4,7 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { t } from '../i18n';
 import {
   cancelButtonOf,
+  dialogIn,
   dismissAlert,
   isSheet,
   pressAlertButton,
@@ -146,12 +147,13 @@ function Choices({ request }: { request: AlertRequest }) {
 }
 
 /**
- * Shows the oldest of the waiting dialogs. Mounted once, above all screens.
+ * Shows the oldest of the waiting dialogs. Mounted once, above all screens, and with
+ * a call that stands above the lock.
  *
  * The last card and the last sheet stay known, so that they can be seen going.
  */
-export function DialogHost() {
-  const current = useDialogStore(({ queue }) => queue[0]);
+export function DialogHost({ aboveLock = false }) {
+  const current = useDialogStore((state) => dialogIn(state, aboveLock));
   const [last, setLast] = useState<{
     card?: AlertRequest;
     sheet?: AlertRequest;

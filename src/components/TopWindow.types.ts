@@ -5,5 +5,9 @@ export type TopWindowProps = {
   onBack: () => void;
   /** It can still be seen, but what lies below can be reached again. */
   isLeaving: boolean;
+  /** Another one lies above it for now. */
+  isCovered?: boolean;
+  /** Dialogs may open above it. */
+  withDialogs?: boolean;
   children: ReactNode;
 };

@@ -8,14 +8,20 @@ import { useStableCallback } from './useStableCallback';
 
 const KEYS = ['keydown', 'keyup'] as const;
 
+/** Those of sheets and dialogs lie at 9999; the youngest of them is on top. */
+const LEVELS = { covered: '9998', withDialogs: '9999', top: '10000' };
+
+function raise(place: HTMLElement, level: keyof typeof LEVELS): void {
+  place.style.zIndex = LEVELS[level];
+}
+
 function makePlace(): HTMLElement {
   const place = document.createElement('div');
   place.tabIndex = -1;
   place.ariaModal = 'true';
   place.role = 'dialog';
-  // Above the windows of sheets and dialogs.
   place.style.cssText =
-    'position: fixed; inset: 0; z-index: 10000; display: flex; outline: none';
+    'position: fixed; inset: 0; display: flex; outline: none';
   return place;
 }
 
@@ -34,8 +40,12 @@ function cover(place: HTMLElement, onBack: () => void): () => void {
     event.stopPropagation();
     if (event.type === 'keyup' && event.key === 'Escape') onBack();
   };
+  const isReached = (target: EventTarget | null) =>
+    target instanceof Node &&
+    !below.some((element) => element.contains(target)) &&
+    target !== document.body;
   const bring = (event: KeyboardEvent) => {
-    if (event.target instanceof Node && place.contains(event.target)) return;
+    if (isReached(event.target)) return;
     event.stopImmediatePropagation();
     place.focus();
     place.dispatchEvent(new KeyboardEvent(event.type, event));
@@ -55,17 +65,28 @@ function cover(place: HTMLElement, onBack: () => void): () => void {
   };
 }
 
-export function TopWindow({ onBack, isLeaving, children }: TopWindowProps) {
+export function TopWindow({
+  onBack,
+  isLeaving,
+  isCovered = false,
+  withDialogs = false,
+  children,
+}: TopWindowProps) {
   const [place] = useState(makePlace);
   const back = useStableCallback(onBack);
+  const isInFront = !isLeaving && !isCovered;
   useLayoutEffect(() => {
     document.body.append(place);
     return () => place.remove();
   }, [place]);
+  useLayoutEffect(() => {
+    const level = withDialogs ? 'withDialogs' : 'top';
+    raise(place, isCovered ? 'covered' : level);
+  }, [place, isCovered, withDialogs]);
   useLayoutEffect(
-    () => (isLeaving ? undefined : cover(place, back)),
-    [place, back, isLeaving],
+    () => (isInFront ? cover(place, back) : undefined),
+    [place, back, isInFront],
   );
-  useBackOverWindow(!isLeaving, onBack);
+  useBackOverWindow(isInFront, onBack);
   return createPortal(children, place);
 }

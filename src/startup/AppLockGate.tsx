@@ -9,9 +9,11 @@ import { Keyboard } from 'react-native';
 
 import { lockWhenAway, useAppLock } from '../features/security/appLock';
 import { splash } from '../platform/splash';
+import { useAppLockState } from '../store/appLockState';
 import { hasSignedInPart } from './signedInPartLoader';
 import { signedInScreen } from './signedInScreen';
 
+const CallAboveLock = signedInScreen((part) => part.CallAboveLock);
 const LockScreen = signedInScreen((part) => part.LockScreen);
 
 /**
@@ -21,6 +23,7 @@ const LockScreen = signedInScreen((part) => part.LockScreen);
 export function AppLockGate({ children }: { children: ReactNode }) {
   const mode = useAppLock((state) => state.mode);
   const isLocked = mode !== 'open';
+  const callAbove = useAppLockState((state) => state.callAbove);
   const [isBuilding, setBuilding] = useState(!isLocked);
   if (!isLocked && !isBuilding) setBuilding(true);
 
@@ -53,6 +56,7 @@ export function AppLockGate({ children }: { children: ReactNode }) {
           onGone={() => setShown('open')}
         />
       )}
+      {isLocked && callAbove && <CallAboveLock />}
     </>
   );
 }

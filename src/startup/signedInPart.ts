@@ -16,6 +16,7 @@ export { LegacyLoginScreen } from '../features/auth/LegacyLoginScreen';
 export { LinkPhoneScreen } from '../features/auth/LinkPhoneScreen';
 export { ProfileSetupScreen } from '../features/auth/ProfileSetupScreen';
 export { RecoverScreen } from '../features/auth/RecoverScreen';
+export { CallAboveLock } from '../features/calls/CallAboveLock';
 export { CallActionScreen } from '../features/calls/CallActionScreen';
 export { CallMiniOverlay } from '../features/calls/CallMiniOverlay';
 export { CallRatingSheet } from '../features/calls/CallRatingSheet';

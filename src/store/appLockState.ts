@@ -1,12 +1,25 @@
 import { create } from 'zustand';
 
+type AppLockState = {
+  locked: boolean;
+  /** A call's screen stands above the lock, and below its own dialogs. */
+  callAbove: boolean;
+};
+
 /**
  * Whether the application's lock lies over everything. Only the lock changes it.
- * While it does, nothing below takes keys or taps, nothing else stands above it,
- * and nobody sees a chat.
+ * While it does, nothing below takes keys or taps, nothing else stands above it
+ * but a call, and nobody sees a chat.
  */
-export const useAppLockState = create<{ locked: boolean }>()(() => ({
+export const useAppLockState = create<AppLockState>()(() => ({
   locked: false,
+  callAbove: false,
 }));
 
 export const isAppLocked = (): boolean => useAppLockState.getState().locked;
+
+/** A call opens nothing but itself: whoever leaves it meets the lock. */
+export const setCallAbove = (callAbove: boolean): void =>
+  useAppLockState.setState({ callAbove });
+
+export const isCallAbove = (): boolean => useAppLockState.getState().callAbove;

@@ -2,6 +2,7 @@ import { create } from 'zustand';
 
 import { t } from '../i18n';
 import type { IconName } from '../theme/iconName';
+import { isCallAbove } from './appLockState';
 
 export type AlertButton = {
   text?: string;
@@ -23,6 +24,8 @@ export type AlertRequest = {
   message?: string;
   buttons: readonly AlertButton[];
   options: AlertOptions;
+  /** Asked by a call's screen that stands above the lock, and shown there. */
+  aboveLock: boolean;
 };
 
 type DialogState = {
@@ -38,6 +41,10 @@ export const useDialogStore = create<DialogState>()((set) => ({
   remove: (request) =>
     set(({ queue }) => ({ queue: queue.filter((one) => one !== request) })),
 }));
+
+/** The oldest that waits where a person can see it. */
+export const dialogIn = ({ queue }: DialogState, aboveLock: boolean) =>
+  queue.find((request) => request.aboveLock === aboveLock);
 
 let lastId = 0;
 
@@ -59,6 +66,7 @@ export function showPassingAlert(
     message: message || undefined,
     buttons: buttons.length > 0 ? buttons : [{ text: t('chat', 'ok') }],
     options,
+    aboveLock: isCallAbove(),
   };
   const { push, remove } = useDialogStore.getState();
   push(request);
@@ -96,9 +104,9 @@ export const isSheet = ({ buttons }: AlertRequest): boolean =>
  * when it has gone, so that it can open another.
  */
 function close(request: AlertRequest, handler: (() => void) | undefined) {
-  const { queue, remove } = useDialogStore.getState();
-  if (queue[0] !== request) return;
-  remove(request);
+  const state = useDialogStore.getState();
+  if (dialogIn(state, request.aboveLock) !== request) return;
+  state.remove(request);
   if (handler) setTimeout(handler, 0);
 }
 
@@ -119,3 +127,9 @@ export function dismissAlert(request: AlertRequest): void {
 /** For somebody who goes elsewhere: there, a question would mean something else. */
 export const dismissAlerts = (): void =>
   useDialogStore.getState().queue.forEach(dismissAlert);
+
+/** Its questions go with the call that stood above the lock. */
+export function dropAlertsAboveLock(): void {
+  const { queue, remove } = useDialogStore.getState();
+  queue.filter(({ aboveLock }) => aboveLock).forEach(remove);
+}

@@ -31,7 +31,7 @@ export async function actOnCall(
     return false;
   }
   if (action === 'hangup') {
-    if (isPresentCall(call)) await CallManager.hangUp();
+    if (isPresentCall(call)) CallManager.hangUp();
     return false;
   }
   const answers = action === 'answer';

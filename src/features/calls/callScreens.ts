@@ -2,6 +2,13 @@ import { router } from 'expo-router';
 import { useEffect } from 'react';
 
 import { useCallStore } from '../../calls/callStore';
+import { callDevice } from '../../platform/callDevice';
+import {
+  isAppLocked,
+  isCallAbove,
+  setCallAbove,
+  useAppLockState,
+} from '../../store/appLockState';
 import { openConversation } from '../chat/openConversation';
 
 type CallRoute = `/call/${'incoming' | 'voice' | 'video'}/${string}`;
@@ -36,17 +43,37 @@ function routeOfCall(): CallRoute | null {
 export function openCallScreen({ replace = false } = {}): void {
   const route = routeOfCall();
   if (route === null) return;
-  if (isCallScreenOpen(route)) router.dismissTo(route);
+  if (isAppLocked()) setCallAbove(true);
+  else if (isCallScreenOpen(route)) router.dismissTo(route);
   else if (replace) router.replace(route);
   else router.push(route);
 }
 
-/** The call goes on. */
+/** The call goes on. What was locked, in the application or the phone, still is. */
 export function leaveCallScreen(): void {
-  if (router.canGoBack()) router.back();
+  callDevice.setShowOverLockScreen(false);
+  if (isCallAbove()) setCallAbove(false);
+  else if (router.canGoBack()) router.back();
   else router.replace('/');
 }
 
 /** The same, and the chat with the other one takes its place. */
-export const openChatOfCall = (conversationId: string): void =>
-  openConversation({ id: conversationId }, { inPlace: true });
+export function openChatOfCall(conversationId: string): void {
+  const inPlace = !isCallAbove();
+  callDevice.setShowOverLockScreen(false);
+  setCallAbove(false);
+  openConversation({ id: conversationId }, { inPlace });
+}
+
+/** A call that stood above the lock goes on among the screens when that is gone. */
+export function followLock(): () => void {
+  const stop = useAppLockState.subscribe(({ locked, callAbove }) => {
+    if (locked || !callAbove) return;
+    setCallAbove(false);
+    openCallScreen();
+  });
+  return () => {
+    stop();
+    setCallAbove(false);
+  };
+}

@@ -34,10 +34,11 @@ export async function followCall(
     });
   // Or it came by itself meanwhile.
   if (!isPresentCall(call)) return false;
-  const { status, callId } = useCallStore.getState();
-  if (answers && status === 'incoming')
-    await CallManager.acceptCall(callId ?? undefined);
-  else openCallScreen({ replace });
+  const { status, callId, isAnswering } = useCallStore.getState();
+  const canAnswer = answers && status === 'incoming' && !isAnswering;
+  // What they talk on takes the place of what rings.
+  if (!canAnswer || !replace) openCallScreen({ replace });
+  if (canAnswer) CallManager.acceptCall(callId ?? undefined);
   return true;
 }
 

@@ -4,7 +4,8 @@ import { followMissedCalls } from '../../calls/missedCalls';
 import { useRoomStore } from '../../calls/rooms/roomStore';
 import { setCallScreens } from '../../calls/showCall';
 import { watchCallActivity } from '../../services/callActivity';
-import { openCallScreen } from './callScreens';
+import { lockIfDue } from '../security/appLock';
+import { followLock, openCallScreen } from './callScreens';
 
 watchCallActivity(
   () =>
@@ -15,10 +16,17 @@ watchCallActivity(
 /** Calls come and go from here on, until the returned function is called. */
 export function startCalls(userId: string): () => void {
   setCallScreens(openCallScreen);
+  const stops = [
+    followMissedCalls(),
+    followLock(),
+    // A lock that was due when the call came stays.
+    useCallStore.subscribe(({ status }, { status: before }) => {
+      if (before === 'idle' && status !== 'idle') lockIfDue();
+    }),
+  ];
   CallManager.init(userId);
-  const stopCounting = followMissedCalls();
   return () => {
-    stopCounting();
+    stops.forEach((stop) => stop());
     CallManager.teardown();
     setCallScreens(null);
   };

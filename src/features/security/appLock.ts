@@ -72,8 +72,9 @@ let leftAt: ReturnType<typeof now> | null = null;
 /** Read on leaving: whoever comes back must not see a chat meanwhile. */
 let atReturn: LockMode | null = null;
 
-function lockIfDue(): void {
-  if (!leftAt || !isLongAgo(leftAt) || isAppLockHeld() || inACall()) return;
+/** Also called when a call comes: it doesn't open what is to be locked by then. */
+export function lockIfDue(): void {
+  if (!leftAt || !isLongAgo(leftAt) || isAppLockHeld()) return;
   if (signedInUserId() === null || mode() !== 'open') return;
   if (atReturn === null) void lockUnread();
   else enter(atReturn);
@@ -83,9 +84,12 @@ function lockIfDue(): void {
 export function lockWhenAway(): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
 
+  const lockUnlessTalking = () => {
+    if (!inACall()) lockIfDue();
+  };
   const stop = appState.onChange((visibility) => {
     if (visibility === 'active') {
-      lockIfDue();
+      lockUnlessTalking();
       leftAt = null;
       clearTimeout(timer);
     } else if (!leftAt) {
@@ -93,11 +97,11 @@ export function lockWhenAway(): () => void {
       atReturn = null;
       void readMode().then((known) => (atReturn = known));
       // Where time goes on in the background, the lock is there before them.
-      timer = setTimeout(lockIfDue, APP_LOCK_AFTER_MS);
+      timer = setTimeout(lockUnlessTalking, APP_LOCK_AFTER_MS);
     }
   });
   // New screens may have missed the return, or hear of it in a moment.
-  lockIfDue();
+  lockUnlessTalking();
   if (appState.current() === 'active') leftAt = null;
   return () => {
     stop();

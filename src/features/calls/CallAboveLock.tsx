@@ -1,0 +1,41 @@
+import { useEffect } from 'react';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+
+import { DialogHost } from '../../components/OvuDialog';
+import { PermissionPrimerHost } from '../../components/PermissionPrimer';
+import { TopWindow } from '../../components/TopWindow';
+import { AboveLockContext } from '../../components/useOpensUnlocked';
+import { dropAlertsAboveLock } from '../../store/dialogs';
+import { leaveCallScreen } from './callScreens';
+import { IncomingCallScreen } from './IncomingCallScreen';
+import { useShownCall } from './kit/useShownCall';
+import { VideoCallScreen } from './VideoCallScreen';
+import { VoiceCallScreen } from './VoiceCallScreen';
+
+const SCREENS = {
+  incoming: IncomingCallScreen,
+  audio: VoiceCallScreen,
+  video: VideoCallScreen,
+};
+
+/** Whoever is called needs no PIN to talk, and reaches nothing else without it. */
+export function CallAboveLock() {
+  const Screen =
+    SCREENS[
+      useShownCall(({ status, isAnswering, callType }) =>
+        status === 'incoming' && !isAnswering ? 'incoming' : callType,
+      )
+    ];
+  useEffect(() => dropAlertsAboveLock, []);
+  return (
+    <TopWindow withDialogs isLeaving={false} onBack={leaveCallScreen}>
+      <AboveLockContext value={true}>
+        <GestureHandlerRootView style={{ flex: 1 }}>
+          <Screen />
+          <DialogHost aboveLock />
+          <PermissionPrimerHost />
+        </GestureHandlerRootView>
+      </AboveLockContext>
+    </TopWindow>
+  );
+}
