@@ -35,6 +35,7 @@ const WITHOUT_HEADER = new Set([
 ]);
 
 const CallMiniOverlay = signedInScreen((part) => part.CallMiniOverlay);
+const CallOpener = signedInScreen((part) => part.CallOpener);
 const NfcContactListener = signedInScreen((part) => part.NfcContactListener);
 const ScreenshotGuard = signedInScreen((part) => part.ScreenshotGuard);
 
@@ -126,6 +127,7 @@ export function AppLayout() {
           ))}
         </Stack>
         <CallMiniOverlay />
+        <CallOpener />
         <NfcContactListener />
         <ScreenshotGuard />
       </LocaleProvider>

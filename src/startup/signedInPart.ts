@@ -19,6 +19,7 @@ export { RecoverScreen } from '../features/auth/RecoverScreen';
 export { CallAboveLock } from '../features/calls/CallAboveLock';
 export { CallActionScreen } from '../features/calls/CallActionScreen';
 export { CallMiniOverlay } from '../features/calls/CallMiniOverlay';
+export { CallOpener } from '../features/calls/CallOpener';
 export { CallRatingSheet } from '../features/calls/CallRatingSheet';
 export { CallsScreen } from '../features/calls/CallsScreen';
 export { IncomingCallScreen } from '../features/calls/IncomingCallScreen';
