@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import Animated, { FadeIn, ReduceMotion } from 'react-native-reanimated';
 
 import {
   type CallIssue,
@@ -15,12 +14,13 @@ import { Icon } from '../../components/Icon';
 import { Pressable } from '../../components/Pressable';
 import { Sheet } from '../../components/Sheet';
 import { SheetTitle } from '../../components/SheetTitle';
+import { Unfolding } from '../../components/Unfolding';
 import { useTranslation } from '../../i18n';
 import type { PlainKey } from '../../i18n/types';
 import { haptics } from '../../platform/haptics';
 import { showToast } from '../../store/toasts';
 import { useTheme } from '../../theme/ThemeProvider';
-import { motion, spacing, typography } from '../../theme/tokens';
+import { palette, spacing, typography } from '../../theme/tokens';
 
 const STARS = [1, 2, 3, 4, 5];
 /** With so many there is nothing left to ask. */
@@ -111,38 +111,42 @@ function RatingQuestion({ callType, peerName, onSend, onClose }: Props) {
           {t('call', 'withName', { name: peerName })}
         </Text>
       </View>
-      <View
-        role="radiogroup"
-        aria-label={t('call', 'rating')}
-        style={styles.stars}
-      >
-        {STARS.map((count) => (
-          <Pressable
-            key={count}
-            role="radio"
-            aria-checked={count === stars}
-            aria-label={
-              count === 1
-                ? t('call', 'oneStar')
-                : t('call', 'manyStars', { count })
-            }
-            onPress={() => choose(count)}
-            style={({ pressed }) => [styles.star, pressed && styles.pressed]}
-          >
-            <Icon
-              name={count <= stars ? 'star' : 'star-outline'}
-              size={36}
-              color={count <= stars ? theme.warning : theme.textTertiary}
+      <View>
+        <View
+          role="radiogroup"
+          aria-label={t('call', 'rating')}
+          style={styles.stars}
+        >
+          {STARS.map((count) => (
+            <Pressable
+              key={count}
+              role="radio"
+              aria-checked={count === stars}
+              aria-label={
+                count === 1
+                  ? t('call', 'oneStar')
+                  : t('call', 'manyStars', { count })
+              }
+              onPress={() => choose(count)}
+              style={({ pressed }) => [styles.star, pressed && styles.pressed]}
+            >
+              <Icon
+                name={count <= stars ? 'star' : 'star-outline'}
+                size={36}
+                color={count <= stars ? palette.warning : theme.textTertiary}
+              />
+            </Pressable>
+          ))}
+        </View>
+        {stars > 0 && stars < CONTENT && (
+          <Unfolding>
+            <Issues
+              issues={isVideo ? [...ISSUES, ...VIDEO_ISSUES] : ISSUES}
+              onSend={(chosen) => onSend(stars, chosen)}
             />
-          </Pressable>
-        ))}
+          </Unfolding>
+        )}
       </View>
-      {stars > 0 && stars < CONTENT && (
-        <Issues
-          issues={isVideo ? [...ISSUES, ...VIDEO_ISSUES] : ISSUES}
-          onSend={(chosen) => onSend(stars, chosen)}
-        />
-      )}
       <Button variant="ghost" label={t('call', 'notNow')} onPress={onClose} />
     </View>
   );
@@ -164,12 +168,7 @@ function Issues({ issues, onSend }: IssuesProps) {
         : [...before, issue],
     );
   return (
-    <Animated.View
-      entering={FadeIn.duration(motion.standard).reduceMotion(
-        ReduceMotion.System,
-      )}
-      style={styles.issues}
-    >
+    <View style={styles.issues}>
       <Text style={[styles.question, { color: theme.textPrimary }]}>
         {t('call', 'whatWentWrong')}
       </Text>
@@ -185,7 +184,7 @@ function Issues({ issues, onSend }: IssuesProps) {
         ))}
       </View>
       <Button label={t('call', 'send')} onPress={() => onSend(chosen)} />
-    </Animated.View>
+    </View>
   );
 }
 
@@ -196,7 +195,7 @@ const styles = StyleSheet.create({
   stars: { flexDirection: 'row', justifyContent: 'center' },
   star: { padding: spacing.sm },
   pressed: { opacity: 0.6 },
-  issues: { gap: spacing.md },
+  issues: { gap: spacing.md, paddingTop: spacing.lg },
   question: {
     textAlign: 'center',
     fontSize: typography.sizeMd,
