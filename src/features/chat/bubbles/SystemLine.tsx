@@ -1,13 +1,13 @@
 import { StyleSheet, Text, View } from 'react-native';
 
+import { Icon } from '../../../components/Icon';
+import type { Message } from '../../../database/records';
 import {
   callEntryLabel,
   isMissedCall,
   parseCallEntry,
   type CallEntry,
 } from '../../../services/callEntry';
-import { Icon } from '../../../components/Icon';
-import type { Message } from '../../../database/records';
 import type { IconName } from '../../../theme/iconName';
 import { tint } from '../../../theme/themes';
 import { useTheme } from '../../../theme/ThemeProvider';

@@ -1,6 +1,6 @@
-import { callEntryLabel, parseCallEntry } from '../../../services/callEntry';
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
+import { callEntryLabel, parseCallEntry } from '../../../services/callEntry';
 import { signedInUserId } from '../../../services/signedInUser';
 import { readNotice } from '../../../sync/noticeNames';
 import { leftToRight } from '../../../utils/leftToRight';

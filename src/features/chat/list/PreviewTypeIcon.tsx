@@ -1,9 +1,9 @@
-import { isMissedCall, parseCallEntry } from '../../../services/callEntry';
 import { Icon } from '../../../components/Icon';
 import type {
   ConversationPreview,
   MessageType,
 } from '../../../database/records';
+import { isMissedCall, parseCallEntry } from '../../../services/callEntry';
 import type { IconName } from '../../../theme/iconName';
 import { isViewOnce } from '../../../sync/viewOnce';
 import { useTheme } from '../../../theme/ThemeProvider';

@@ -1,9 +1,9 @@
-import { callEntryLabel, parseCallEntry } from '../../../services/callEntry';
 import type {
   ConversationPreview,
   MessageType,
 } from '../../../database/records';
 import { t } from '../../../i18n';
+import { callEntryLabel, parseCallEntry } from '../../../services/callEntry';
 import { parseStatusReply } from '../../status/statusReply';
 import { typeLabel } from '../bubbles/typeLabel';
 import { isRtlText } from '../text/textDirection';
