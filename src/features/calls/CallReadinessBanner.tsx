@@ -15,21 +15,25 @@ import { useTheme } from '../../theme/ThemeProvider';
 import { radius, spacing, typography } from '../../theme/tokens';
 import { useScreenVisible } from '../chat/useScreenVisible';
 
-/** Says what keeps calls from ringing here, if anything does. */
-export function CallReadinessBanner() {
-  const theme = useTheme();
-  const { t } = useTranslation();
+/** Null until it was read. It is read again whenever the screen comes into sight. */
+export function useCallReadiness() {
   const [readiness, setReadiness] = useState<CallReadiness | null>(null);
   const look = useCallback(
     () => void getCallReadiness().then(setReadiness),
     [],
   );
   const isVisible = useScreenVisible();
-  useEffect(() => {
-    if (isVisible) look();
-  }, [isVisible, look]);
+  useEffect(look, [isVisible, look]);
+  return { readiness, look };
+}
 
-  if (readiness === null || isCallReady(readiness)) return null;
+type Props = { readiness: CallReadiness; onFixed: () => void };
+
+/** Says what keeps calls from ringing here, if anything does. */
+export function CallReadinessBanner({ readiness, onFixed }: Props) {
+  const theme = useTheme();
+  const { t } = useTranslation();
+  if (isCallReady(readiness)) return null;
   const missing = [
     !readiness.notifications && t('call', 'notificationsOff'),
     !readiness.fullScreen && t('call', 'fullScreenOff'),
@@ -38,7 +42,7 @@ export function CallReadinessBanner() {
   return (
     <Pressable
       testID="call-readiness"
-      onPress={() => void fixCallReadiness().then(look)}
+      onPress={() => void fixCallReadiness().then(onFixed)}
       style={({ pressed }) => [
         styles.card,
         { backgroundColor: tint(theme.warning, 0.12) },
