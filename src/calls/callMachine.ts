@@ -80,7 +80,9 @@ class Turn {
           this.obey(call, event.type);
         return;
       case 'gone':
-        if (call?.callId === event.callId) this.lose(call);
+        // Whoever talks has taken it away.
+        if (call?.callId === event.callId && GOODBYE[call.stage] === 'decline')
+          this.giveUp(call);
         return;
       case 'time':
         if (call) this.pass(call);
@@ -170,7 +172,7 @@ class Turn {
       stage: 'active',
       answer,
       answerAt: this.now + ANSWER_AGAIN_MS,
-      connectBy: this.now + CONNECT_MS,
+      since: this.now,
     });
     this.deeds.push({ do: 'talk', call: next });
     if (!call.isCaller) this.withdraw(call);
@@ -234,10 +236,9 @@ class Turn {
     this.deeds.push({ do: 'ring', call });
   }
 
-  /** The caller took the invitation back. */
-  private lose(call: Call): void {
-    if (GOODBYE[call.stage] !== 'decline') return;
+  private giveUp(call: Call): void {
     this.end(call);
+    // Somebody waits to hear the caller.
     if (call.stage === 'answering') this.say('ended', call);
   }
 
@@ -271,7 +272,7 @@ class Turn {
         return this.say('declined', call);
       case 'cancel':
       case 'end':
-        return this.end(call);
+        return this.giveUp(call);
       case 'offer':
         return;
       default:
@@ -305,7 +306,7 @@ class Turn {
         return;
       case 'active':
         if (call.connectedAt !== null) return;
-        if (isDue(call.connectBy)) {
+        if (isDue(call.since + CONNECT_MS)) {
           this.part(call);
           return this.say('neverConnected', call);
         }
@@ -398,7 +399,7 @@ export function nextDeadline({ call }: CallState): number {
       return Math.min(call.lookAt, call.endsAt);
     case 'active':
       return call.connectedAt === null
-        ? Math.min(call.answerAt, call.connectBy)
+        ? Math.min(call.answerAt, call.since + CONNECT_MS)
         : Infinity;
     default:
       return Infinity;

@@ -22,9 +22,9 @@ type Stage =
   /** An answer that may have got lost is said again. */
   | {
       stage: 'active';
+      since: number;
       answer: string | null;
       answerAt: number;
-      connectBy: number;
     };
 
 type Facts = {

@@ -13,6 +13,7 @@ import {
   removeInvitation,
 } from './invitations';
 import type { CallMedia, CallMediaSettings } from './media/callMedia';
+import { DeviceError } from './media/ownStreams';
 import { hush, keepAlive, restPhone, ringFor } from './phoneInCall';
 import { startRinging } from './ringTone';
 import { showCall } from './showCall';
@@ -200,6 +201,8 @@ export class CallWork {
     if (this.isOver(call)) return;
     console.warn('[CallManager] Could not connect the call:', error);
     this.trace.mark('failed');
+    if (!call.isCaller && !(error instanceof DeviceError))
+      this.trace.report('answered, never connected', call);
     this.report({ type: 'failed', key: call.key, error });
   }
 
@@ -222,6 +225,7 @@ export class CallWork {
     // Another takes its place at once.
     if (outcome === null) return;
 
+    this.trace.end(call);
     recordEnd(call, { callType, outcome, talkedMs });
     if (outcome === 'missed' && appState.current() !== 'active')
       tellOfMissedCall(ringingCall(call));
