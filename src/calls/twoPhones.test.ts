@@ -181,6 +181,18 @@ test('whoever opens the application while it rings hears it, by any clock', asyn
   vi.useRealTimers();
 });
 
+test('a phone rings for a call that came while it had no network', async () => {
+  omar.phone.setOnline(false);
+  amal.ring(omar.phone);
+  await vi.waitUntil(() => amal.call().callId);
+  omar.phone.setOnline(true);
+  await until(omar, 'incoming');
+  // Its connection dies without a word, and the caller gives up.
+  omar.phone.changeNetwork();
+  amal.engine.take({ type: 'hangUp' });
+  await until(omar, 'idle');
+});
+
 test('a call declined in a notification never had to reach the application', async () => {
   omar.engine.stop();
   amal.ring(omar.phone);
