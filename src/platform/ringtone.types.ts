@@ -1,5 +1,5 @@
 export interface Ringtone {
-  /** Fails when the browser lets no sound out before the person has touched the page. */
+  /** Where a browser lets no sound out yet, it begins when the page is touched. */
   playAsync(): Promise<void>;
   close(): void;
 }
