@@ -1,5 +1,5 @@
-import { router } from 'expo-router';
-import { useEffect } from 'react';
+import { router, useFocusEffect } from 'expo-router';
+import { useCallback, useEffect } from 'react';
 
 import { useCallStore } from '../../calls/callStore';
 import { callDevice } from '../../platform/callDevice';
@@ -47,6 +47,18 @@ export function openCallScreen({ replace = false } = {}): void {
   else if (isCallScreenOpen(route)) router.dismissTo(route);
   else if (replace) router.replace(route);
   else router.push(route);
+}
+
+/**
+ * For a screen that another shows the call better than, from then on. What covers
+ * it stays: the change waits until the person comes back.
+ */
+export function useGivingWay(isDue: boolean): void {
+  useFocusEffect(
+    useCallback(() => {
+      if (isDue) openCallScreen({ replace: true });
+    }, [isDue]),
+  );
 }
 
 /** The call goes on. What was locked, in the application or the phone, still is. */

@@ -4,7 +4,6 @@ import { StyleSheet, View } from 'react-native';
 import Svg, { Defs, Ellipse, RadialGradient, Stop } from 'react-native-svg';
 
 import { useFace } from '../../../components/useFace';
-import { getAvatarGradient } from '../../../theme/avatarColors';
 import { BlurredFace } from './BlurredFace';
 import { CALL_COLORS } from './callColors';
 
@@ -146,36 +145,32 @@ export function CallBackdrop({ variant, imageUrl }: BackdropProps) {
   );
 }
 
-/** The light of the person's own colours, where there is no picture of them. */
-const glowOf = (name: string): Halo[] => {
-  const [bright, deep] = getAvatarGradient(name);
-  return [
-    { x: 0.5, y: 0.42, across: 0.95, down: 0.42, color: bright, strength: 0.5 },
-    { x: 0.85, y: 0.05, across: 0.8, down: 0.35, color: deep, strength: 0.55 },
-    { x: 0.05, y: 0.8, across: 0.8, down: 0.35, color: deep, strength: 0.4 },
-  ];
-};
+// White words have to stand out from the whitest picture, above and below.
+const SCRIM = [
+  'rgba(8,9,40,0.56)',
+  'rgba(8,9,40,0.5)',
+  'rgba(8,9,40,0.3)',
+  'rgba(8,9,40,0.56)',
+  'rgba(6,7,30,0.88)',
+] as const;
+const SCRIM_AT = [0, 0.2, 0.4, 0.66, 1] as const;
 
-type ImmersiveProps = { name: string; imageUrl?: string | null };
+/** Around whoever has no picture. */
+const GLOW: Halo[] = [
+  { x: 0.5, y: 0.42, across: 1, down: 0.42, color: '#6E6AF5', strength: 0.75 },
+  { x: 0.95, y: 0, across: 0.8, down: 0.35, color: '#8B88FF', strength: 0.5 },
+  { x: 0, y: 0.85, across: 0.8, down: 0.35, color: '#3A36DB', strength: 0.6 },
+];
 
 /** The room in which two people talk: all of it is the other one's picture. */
-export function CallImmersiveBackdrop({ name, imageUrl }: ImmersiveProps) {
-  const face = useFace(imageUrl);
+export function CallImmersiveBackdrop(props: { imageUrl?: string | null }) {
+  const face = useFace(props.imageUrl);
   return (
     <Ground colors={grounds.dark.colors}>
-      {face ? (
-        <BlurredFace uri={face.uri} blur={48} />
-      ) : (
-        <Halos halos={glowOf(name)} />
-      )}
+      {face ? <BlurredFace uri={face.uri} blur={48} /> : <Halos halos={GLOW} />}
       <LinearGradient
-        colors={[
-          'rgba(5,7,28,0.42)',
-          'rgba(5,7,28,0.34)',
-          'rgba(5,7,28,0.58)',
-          'rgba(5,7,28,0.86)',
-        ]}
-        locations={[0, 0.35, 0.7, 1]}
+        colors={SCRIM}
+        locations={SCRIM_AT}
         style={StyleSheet.absoluteFill}
       />
     </Ground>

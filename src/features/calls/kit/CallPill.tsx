@@ -30,7 +30,7 @@ export function CallPill({
     >
       <Icon name={icon} size={14} color={iconColor ?? color} />
       <Text
-        numberOfLines={1}
+        numberOfLines={2}
         maxFontSizeMultiplier={1.5}
         style={[styles.text, { color }]}
       >
@@ -50,9 +50,14 @@ const styles = StyleSheet.create({
     gap: 6,
     paddingHorizontal: 12,
     paddingVertical: 4,
-    borderRadius: 999,
+    borderRadius: 18,
   },
   onDark: { backgroundColor: onCall.glass },
   onLight: { backgroundColor: palette.neutral0 },
-  text: { flexShrink: 1, fontSize: 13, fontWeight: '700' },
+  text: {
+    flexShrink: 1,
+    fontSize: 13,
+    fontWeight: '700',
+    textAlign: 'center',
+  },
 });

@@ -5,10 +5,13 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 /** Lower windows have no room for one thing under the other. */
 const LOW = 480;
 
+/** A phone that lies on its side. */
+export const useIsLowWindow = (): boolean => useWindowDimensions().height < LOW;
+
 /** What stands above and below the avatar, in points. */
 const AROUND = 430;
-const AROUND_LOW = 240;
-const SMALLEST = 80;
+const AROUND_LOW = 250;
+const SMALLEST = 72;
 
 type Props = {
   /** Who it is, and how things stand. */
@@ -16,14 +19,16 @@ type Props = {
   /** Gets the size that there is room for. */
   hero: (size: number) => ReactNode;
   heroSize: number;
+  /** Only where there is room for it. */
+  ornament?: ReactNode;
   notes?: ReactNode;
 };
 
-/** The middle of a call's screen. On a phone that lies on its side, side by side. */
-export function CallStage({ heading, hero, heroSize, notes }: Props) {
+/** The middle of a call's screen; in a low window its parts stand side by side. */
+export function CallStage({ heading, hero, heroSize, ornament, notes }: Props) {
   const { height } = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();
-  const isLow = height < LOW;
+  const isLow = useIsLowWindow();
   const room = height - top - bottom - (isLow ? AROUND_LOW : AROUND);
   const avatar = hero(Math.max(SMALLEST, Math.min(heroSize, room)));
   if (isLow)
@@ -41,7 +46,8 @@ export function CallStage({ heading, hero, heroSize, notes }: Props) {
       {heading}
       <View style={styles.middle}>
         {avatar}
-        {notes}
+        {ornament}
+        {notes && <View style={styles.notes}>{notes}</View>}
       </View>
     </>
   );
@@ -49,13 +55,15 @@ export function CallStage({ heading, hero, heroSize, notes }: Props) {
 
 const styles = StyleSheet.create({
   middle: { flex: 1, alignItems: 'center', justifyContent: 'center' },
+  // Its room is kept: the avatar never moves.
+  notes: { minHeight: 68, maxWidth: '100%', marginTop: 14 },
   beside: {
     flex: 1,
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'center',
-    gap: 24,
+    gap: 12,
     paddingHorizontal: 24,
   },
-  words: { flexShrink: 1, minWidth: 240 },
+  words: { flexShrink: 1, minWidth: 300, gap: 8 },
 });
