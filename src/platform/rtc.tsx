@@ -46,12 +46,16 @@ export const LazyRTCView: StreamView = ({
   fit,
   isMirrored,
   zOrder,
+  onSize,
 }) => (
   <RTCView
     streamURL={streamUrl}
     objectFit={fit}
     mirror={isMirrored}
     zOrder={zOrder}
+    onDimensionsChange={
+      onSize && (({ nativeEvent: { width, height } }) => onSize(width, height))
+    }
     style={StyleSheet.absoluteFill}
   />
 );

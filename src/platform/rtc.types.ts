@@ -8,6 +8,8 @@ export type StreamViewProps = {
   isMirrored?: boolean;
   /** On phones, pictures with a higher one lie over the others. */
   zOrder?: number;
+  /** Tells the picture's own size, now and whenever it changes. */
+  onSize?: (width: number, height: number) => void;
 };
 
 /** Fills what it stands in. */

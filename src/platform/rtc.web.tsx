@@ -85,13 +85,28 @@ function pictureOf(streamUrl: string): HTMLVideoElement {
  * The newest view of a stream has its picture. A new one would stay dark for some
  * frames whenever people swap the two or go to another screen.
  */
-export const LazyRTCView: StreamView = ({ streamUrl, fit, isMirrored }) => {
+export const LazyRTCView: StreamView = ({
+  streamUrl,
+  fit,
+  isMirrored,
+  onSize,
+}) => {
   const frame = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const picture = pictureOf(streamUrl);
     frame.current?.append(picture);
     void picture.play().catch(() => undefined);
   }, [streamUrl]);
+  useLayoutEffect(() => {
+    const picture = pictureOf(streamUrl);
+    const tell = () => {
+      if (picture.videoWidth > 0)
+        onSize?.(picture.videoWidth, picture.videoHeight);
+    };
+    tell();
+    picture.addEventListener('resize', tell);
+    return () => picture.removeEventListener('resize', tell);
+  }, [streamUrl, onSize]);
   return (
     <div
       key={streamUrl}

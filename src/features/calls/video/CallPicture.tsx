@@ -1,5 +1,6 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useState } from 'react';
+import { useWindowDimensions } from 'react-native';
 
 import { LazyRTCView } from '../../../platform/rtc';
 import type { VideoCall } from './useVideoCall';
@@ -11,6 +12,17 @@ function useTimesCovered(): number {
   return times;
 }
 
+/** Whether a wide window would show no more of an upright picture than a nose. */
+function useCutsTooMuch() {
+  const window = useWindowDimensions();
+  const [isUpright, setIsUpright] = useState(false);
+  const note = useCallback(
+    (width: number, height: number) => setIsUpright(height > width),
+    [],
+  );
+  return { cutsTooMuch: isUpright && window.width > window.height, note };
+}
+
 type Props = {
   call: VideoCall;
   whose: 'own' | 'peer';
@@ -20,19 +32,21 @@ type Props = {
 /** Draws nothing where there is no picture. */
 export function CallPicture({ call, whose, isSmall = false }: Props) {
   const timesCovered = useTimesCovered();
+  const { cutsTooMuch, note } = useCutsTooMuch();
   const isOwn = whose === 'own';
   const streamUrl = isOwn ? call.localStreamUrl : call.remoteStreamUrl;
   if (!streamUrl) return null;
   const picture = isOwn ? 'own' : call.remoteVideoVersion;
   // What somebody shows on their screen is read up to its edges.
-  const isWhole = !isOwn && !isSmall && call.remoteScreenSharing;
+  const isWhole = cutsTooMuch || (!isOwn && call.remoteScreenSharing);
   return (
     <LazyRTCView
       key={`${timesCovered} ${picture}`}
       streamUrl={streamUrl}
-      fit={isWhole ? 'contain' : 'cover'}
+      fit={isWhole && !isSmall ? 'contain' : 'cover'}
       isMirrored={isOwn && call.isMirrored}
       zOrder={isSmall ? 1 : 0}
+      onSize={note}
     />
   );
 }

@@ -13,7 +13,7 @@ export function CameraOffCover({ call }: { call: VideoCall }) {
   return (
     <View style={styles.cover}>
       <CallBackdrop variant="dark" imageUrl={peer?.avatarUrl} />
-      <VideoStage call={call} pulsing={false}>
+      <VideoStage isNarrow call={call} pulsing={false}>
         <CallPill
           icon="videocam-off"
           text={

@@ -10,17 +10,28 @@ const LOW = 500;
 const TOP_BAR = 56;
 const DOCK = 126;
 
-type Props = { call: VideoCall; pulsing: boolean; children: ReactNode };
+type Props = {
+  call: VideoCall;
+  pulsing: boolean;
+  /** The small picture lies beside it, and needs the room. */
+  isNarrow?: boolean;
+  children: ReactNode;
+};
 
 /** Whom the call is with, where there is no picture of them. */
-export function VideoStage({ call, pulsing, children }: Props) {
+export function VideoStage({
+  call,
+  pulsing,
+  isNarrow = false,
+  children,
+}: Props) {
   const isLow = useWindowDimensions().height < LOW;
   const insets = useSafeAreaInsets();
   return (
     <View
       style={[
         styles.middle,
-        isLow && styles.beside,
+        isLow && !isNarrow && styles.beside,
         isLow && {
           paddingTop: insets.top + TOP_BAR,
           paddingBottom: insets.bottom + DOCK,
@@ -31,7 +42,7 @@ export function VideoStage({ call, pulsing, children }: Props) {
         onDark
         name={call.name || '?'}
         url={call.peer?.avatarUrl}
-        size={isLow ? 84 : 110}
+        size={isLow ? (isNarrow ? 64 : 84) : 110}
         pulsing={pulsing}
       />
       <View style={styles.words}>{children}</View>
