@@ -243,6 +243,39 @@ test('a closed phone tells who writes, sends answers and keys, and opens the cha
   again.end();
 }, 240_000);
 
+test('a call that is declined on a closed phone ends for the caller', async () => {
+  const open = start('called');
+  const username = await owner('Amal Haddad', open).signUp();
+  await vi.waitUntil(() => open.system.pushTasks.size > 0, PATIENCE);
+  open.end();
+  const omar = await newChatPhone('omar calls');
+  const { supabase, openDirectConversation } = omar.app;
+  const { id } = await done(
+    supabase.from('profiles').select('id').eq('username', username).single(),
+  );
+  const conversationId = await openDirectConversation(id);
+  const made = await done(
+    supabase.rpc('create_call_invitation', {
+      target_conversation_id: conversationId,
+      target_call_type: 'audio',
+      target_offer_sdp: 'v=0',
+    }),
+  );
+  const invitations = async () =>
+    (await done(supabase.from('call_invitations').select('id'))).length;
+  expect(await invitations()).toBe(1);
+
+  const alone = start('called', { forTask: true });
+  await alone.declineCall({
+    kind: 'call',
+    conversationId,
+    invitationId: made.id,
+    recipientId: id,
+  });
+  expect(await invitations()).toBe(0);
+  omar.end();
+}, 240_000);
+
 test('every door answers as the phone does', async () => {
   const { answered, expected } = JSON.parse(await start('doors').tryDoors());
   expect(answered).toEqual(expected);

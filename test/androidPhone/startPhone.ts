@@ -117,6 +117,7 @@ export function startPhone(
     receivePush: told.receivePush,
     runPeriodicTasks: told.runPeriodicTasks,
     press: told.press,
+    declineCall: told.declineCall,
     openScreens,
     end: runtime.end,
   };

@@ -194,6 +194,13 @@ export function notifications(
       return runTasks(pushTasks, { data, notification: null, ttl: 3_600 });
     },
     runPeriodicTasks: () => runTasks(periodicTasks),
+    /** The application's own Kotlin rings, and says so in this form. */
+    declineCall(record: object): Promise<unknown> {
+      const content = { dataString: JSON.stringify(record) };
+      const notification = { request: { identifier: 'call:1', content } };
+      const response = { actionIdentifier: 'call_decline', notification };
+      return runTasks(pushTasks, response);
+    },
     /** Somebody taps one, or presses a button on it. */
     async press(identifier: string, pressed?: PressedButton): Promise<void> {
       const notification = tray.get(identifier);
