@@ -17,6 +17,9 @@ const CALL_SCREEN = /^\/call(-action)?(\/|$)/;
 export function CallMiniOverlay() {
   const isElsewhere = !CALL_SCREEN.test(usePathname());
   const status = useCallStore((call) => call.status);
+  const isUnanswered = useCallStore(
+    (call) => call.status === 'incoming' && !call.isAnswering,
+  );
   const isVideo = useCallStore((call) => call.callType === 'video');
   const peer = useCallStore((call) => call.peer);
   const isInPip = useSystemPip();
@@ -24,10 +27,10 @@ export function CallMiniOverlay() {
 
   if (status === 'idle' || !peer || !isElsewhere) return null;
   if (isInPip) return <CallPip peer={peer} />;
-  return isVideo && status !== 'incoming' ? (
+  return isVideo && !isUnanswered ? (
     <MiniCall peer={peer} />
   ) : (
-    <ReturnToCallBar peer={peer} isIncoming={status === 'incoming'} />
+    <ReturnToCallBar peer={peer} isUnanswered={isUnanswered} />
   );
 }
 

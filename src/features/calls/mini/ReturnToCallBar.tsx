@@ -9,9 +9,9 @@ import { palette, shadows, typography } from '../../../theme/tokens';
 import { openCallScreen } from '../callScreens';
 import { useCallCaption } from './useCallCaption';
 
-type Props = { peer: CallPeer; isIncoming: boolean };
+type Props = { peer: CallPeer; isUnanswered: boolean };
 
-export function ReturnToCallBar({ peer, isIncoming }: Props) {
+export function ReturnToCallBar({ peer, isUnanswered }: Props) {
   const { t } = useTranslation();
   const insets = useSafeAreaInsets();
   const name = peer.displayName;
@@ -20,7 +20,7 @@ export function ReturnToCallBar({ peer, isIncoming }: Props) {
       <Pressable
         aria-label={t(
           'call',
-          isIncoming ? 'isCallingTap' : 'returnToCallWith',
+          isUnanswered ? 'isCallingTap' : 'returnToCallWith',
           {
             name,
           },
@@ -33,14 +33,14 @@ export function ReturnToCallBar({ peer, isIncoming }: Props) {
         ]}
       >
         <Icon
-          name={isIncoming ? 'call' : 'call-outline'}
+          name={isUnanswered ? 'call' : 'call-outline'}
           size={18}
           color="#FFFFFF"
         />
         <Text numberOfLines={1} style={styles.name}>
-          {isIncoming ? t('call', 'isCalling', { name }) : name}
+          {isUnanswered ? t('call', 'isCalling', { name }) : name}
         </Text>
-        {!isIncoming && <Caption />}
+        {!isUnanswered && <Caption />}
       </Pressable>
     </View>
   );

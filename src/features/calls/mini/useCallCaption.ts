@@ -8,7 +8,7 @@ export function useCallCaption(): string {
   const status = useCallStore((call) => call.status);
   const startedAt = useCallStore((call) => call.startedAt);
   const elapsed = useCallElapsed(status, startedAt);
-  if (status !== 'active') return t('call', 'calling');
+  if (status === 'outgoing') return t('call', 'calling');
   if (startedAt === null) return t('call', 'connecting');
   return formatCallDuration(elapsed);
 }
