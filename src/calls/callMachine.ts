@@ -40,9 +40,7 @@ const STILL_TALKING: ReadonlySet<CallSignal['kind']> = new Set([
 
 /** Anybody can send signals, but only the two phones know a call's id. */
 export const isOfCall = (call: Call, { callId, from }: CallSignal): boolean =>
-  callId === call.callId &&
-  Boolean(callId) &&
-  (from ?? call.peer.userId) === call.peer.userId;
+  callId === call.callId && (from ?? call.peer.userId) === call.peer.userId;
 
 /** How it ended where nobody declined it. */
 function outcomeOf({ stage, isCaller }: Call): Outcome {
@@ -215,19 +213,27 @@ class Turn {
     if (call.isCaller) this.part(call, null);
     else this.end(call, null);
     if (!answer) return this.ring(invitation, true);
-    const { offer, ringMs, ...facts } = invitation;
-    void ringMs;
-    const next = this.begin({ ...facts, stage: 'answering', isCaller: false });
+    const { callId, callType, offer, peer } = invitation;
+    const next = this.begin({
+      stage: 'answering',
+      peer,
+      callType,
+      isCaller: false,
+      callId,
+    });
     this.deeds.push({ do: 'answer', call: next, sdp: offer });
     this.show({ replace: true });
   }
 
-  private ring({ ringMs, ...invitation }: Invitation, show: boolean): void {
-    const { callId, peer } = invitation;
+  private ring(invitation: Invitation, show: boolean): void {
+    const { callId, callType, offer, peer, ringMs } = invitation;
     const call = this.begin({
-      ...invitation,
       stage: 'ringing',
+      peer,
+      callType,
       isCaller: false,
+      callId,
+      offer,
       endsAt: this.now + Math.min(ringMs, RING_MS),
       lookAt: this.now + LOOK_EVERY_MS,
     });
@@ -281,7 +287,7 @@ class Turn {
   }
 
   private hearLate({ kind, callId }: CallSignal): void {
-    if (!callId || callId === this.state.call?.callId) return;
+    if (callId === this.state.call?.callId) return;
     if (kind === 'cancel' || kind === 'end')
       return this.remember(callId, this.endedCall(callId)?.peerId ?? null);
     const peerId = this.endedCall(callId)?.peerId;

@@ -34,7 +34,8 @@ export class CallWork {
   /** Addresses that overtook their invitation. */
   private early: (CallSignal & MediaSignal)[] = [];
   /** What the person chose in a call that gave way to another. */
-  private choices = { isMuted: false, isCameraOn: true };
+  private wasMuted = false;
+  private wasSeen = false;
 
   constructor(
     private readonly makeMedia: MakeMedia,
@@ -67,7 +68,7 @@ export class CallWork {
         this.media?.begin();
         return keepAlive(deed.call);
       case 'handOver':
-        return void this.media?.handle(deed.signal);
+        return this.handOver(deed.signal);
       case 'show':
         return showCall({ replace: deed.replace });
       case 'ring':
@@ -104,7 +105,11 @@ export class CallWork {
     if (isCaller) store().startCall({ callType, peer });
     else store().receiveIncoming({ callType, peer, callId });
     // Whoever gave way is neither heard nor seen who wasn't before.
-    if (stage === 'answering') store().patch(this.choices);
+    if (stage === 'answering')
+      store().patch({
+        isMuted: this.wasMuted,
+        isCameraOn: this.wasSeen || callType === 'audio',
+      });
     this.media = this.makeMedia({
       peer,
       callType,
@@ -120,8 +125,12 @@ export class CallWork {
     });
     this.media.prepare();
     for (const signal of this.early)
-      if (signal.callId === callId) void this.media.handle(signal);
+      if (signal.callId === callId) this.handOver(signal);
     this.early = [];
+  }
+
+  private handOver(signal: MediaSignal): void {
+    this.media?.handle(signal).catch(() => undefined); // The call is over.
   }
 
   private isOver = ({ key }: { key: number }) => key !== this.key;
@@ -218,10 +227,8 @@ export class CallWork {
     this.media = null;
     restPhone();
     media?.close();
-    this.choices = {
-      isMuted,
-      isCameraOn: isCameraOn && callType === 'video',
-    };
+    this.wasMuted = isMuted;
+    this.wasSeen = isCameraOn && callType === 'video';
     // Another takes its place at once.
     if (outcome === null) return;
 

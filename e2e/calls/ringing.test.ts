@@ -1,0 +1,96 @@
+import type { Page } from 'playwright-core';
+import { test } from 'vitest';
+
+import { clientOf } from '../clientOf';
+import { openPhone } from '../phone';
+import { signUp } from '../signUp';
+import { button, findByUsername } from '../talk';
+import {
+  answer,
+  callByVideo,
+  callByVoice,
+  getsMore,
+  readyToCall,
+  twoCallers,
+} from './callers';
+
+const says = (page: Page, text: string) => page.getByText(text).waitFor();
+const hangUp = (page: Page) => page.getByTestId('call-end').click();
+
+test('a phone rings wherever its owner is, and when it is opened late', async () => {
+  const { amal, omar } = await twoCallers();
+  const { client, id } = await clientOf(omar);
+  const address = omar.url();
+  await omar.goto('about:blank');
+  await callByVoice(amal);
+  await says(amal, 'Calling…');
+  await omar.goto(address);
+  await says(omar, 'Amal Haddad');
+  await says(amal, 'Ringing…');
+  await button(omar, 'Decline').click();
+  await says(amal, 'Omar Darwish declined the call');
+
+  await omar.getByRole('tab', { name: 'Settings' }).click();
+  await callByVoice(amal);
+  await answer(omar);
+  await says(omar, '00:01');
+
+  const { page: ziad } = await openPhone();
+  await signUp(ziad, 'Ziad Khoury');
+  await readyToCall(ziad);
+  const { data } = await client
+    .from('profiles')
+    .select('username')
+    .eq('id', id);
+  await findByUsername(ziad, String(data?.[0]?.username), 'Omar Darwish');
+  await callByVoice(ziad);
+  await says(ziad, 'Omar Darwish is on another call. Try again in a moment.');
+  await hangUp(omar);
+  await says(amal, 'Call ended');
+});
+
+test('two who call each other at once are in one call', async () => {
+  const { amal, omar } = await twoCallers();
+  // So that Omar's phone has the chat.
+  await callByVoice(amal);
+  await button(omar, 'Decline').click();
+  await says(amal, 'Omar Darwish declined the call');
+  await omar.getByText('Amal Haddad').click();
+
+  await Promise.all([callByVoice(amal), callByVideo(omar)]);
+  for (const page of [amal, omar]) await getsMore(page, 'sound');
+  await hangUp(amal);
+  await says(omar, 'Call ended');
+});
+
+test('whoever cannot call reads why', async () => {
+  const { amal, omar } = await twoCallers();
+  const { client, id } = await clientOf(omar);
+  const refuses = "Omar Darwish's settings don't let you call.";
+  const setPrivacy = (who_can_call: string) =>
+    client
+      .from('user_settings')
+      .upsert({ user_id: id, privacy: { who_can_call } });
+  await setPrivacy('nobody');
+  await callByVoice(amal);
+  await says(amal, refuses);
+  await setPrivacy('everyone');
+
+  const { id: caller } = await clientOf(amal);
+  await client
+    .from('blocked_users')
+    .insert({ blocker_id: id, blocked_id: caller });
+  await amal.getByText(refuses).waitFor({ state: 'hidden' });
+  await callByVideo(amal);
+  await says(amal, refuses);
+
+  await amal.context().setOffline(true);
+  await callByVoice(amal);
+  await says(amal, 'Could not start the call');
+  await amal.context().setOffline(false);
+
+  await amal.context().clearPermissions();
+  await callByVoice(amal);
+  await button(amal, 'Not now').click();
+  await says(amal, 'Microphone access is needed for calls');
+});
