@@ -2,6 +2,7 @@ import { CallManager } from '../../calls/CallManager';
 import { useCallStore } from '../../calls/callStore';
 import { followMissedCalls } from '../../calls/missedCalls';
 import { useRoomStore } from '../../calls/rooms/roomStore';
+import { startCallScreenAwake } from '../../calls/screenAwake';
 import { watchCallActivity } from '../../services/callActivity';
 import { lockIfDue } from '../security/appLock';
 
@@ -20,6 +21,7 @@ export function startCalls(userId: string): () => void {
       if (before === 'idle' && status !== 'idle') lockIfDue();
     }),
   ];
+  startCallScreenAwake();
   CallManager.init(userId);
   return () => {
     stops.forEach((stop) => stop());
