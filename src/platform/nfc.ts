@@ -9,14 +9,11 @@ declare class OvuNfc extends NativeModule<{
   isEnabled(): boolean;
   openSettings(): boolean;
   setSharePayload(link: string | null): boolean;
-  // Not every build has these.
-  setShareCard?(link: string | null): boolean;
-  startListening?(): boolean | null;
-  startAuto?(): boolean;
-  cancelContactNotification?(): boolean;
+  setShareCard(link: string | null): boolean;
+  startListening(): boolean;
 }
 
-/** Nor has every build the module. */
+/** Not every build has it. */
 const module = requireOptionalNativeModule<OvuNfc>('OvuNfc');
 
 export const nfc: Nfc = {
@@ -25,19 +22,17 @@ export const nfc: Nfc = {
   openSettings: () => void module?.openSettings(),
   offer({ short, full }) {
     module?.setSharePayload(short);
-    module?.setShareCard?.(full);
+    module?.setShareCard(full);
   },
   withdraw() {
-    module?.setShareCard?.(null);
+    module?.setShareCard(null);
     module?.setSharePayload(null);
   },
-  startListening: () =>
-    void (module?.startListening?.() ?? module?.startAuto?.()),
+  startListening: () => void module?.startListening(),
   onLink(listener) {
     const subscription = module?.addListener('onNfcProfile', ({ payload }) => {
       if (payload) listener(payload);
     });
     return () => subscription?.remove();
   },
-  cancelNotification: () => void module?.cancelContactNotification?.(),
 };

@@ -13,6 +13,4 @@ export interface Nfc {
   startListening(): void;
   /** One link may come several times. Returns the function that ends it. */
   onLink(listener: (link: string) => void): () => void;
-  /** Takes down what the system showed about a link while this was closed. */
-  cancelNotification(): void;
 }

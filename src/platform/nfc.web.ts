@@ -47,5 +47,4 @@ export const nfc: Nfc = {
     addEventListener(EVENT, hear);
     return () => removeEventListener(EVENT, hear);
   },
-  cancelNotification: () => undefined,
 };

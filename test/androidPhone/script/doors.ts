@@ -297,7 +297,6 @@ export const doors: Record<string, Door> = {
       nfc.startListening();
       nfc.onLink(() => undefined)();
       nfc.withdraw();
-      nfc.cancelNotification();
       nfc.openSettings();
       return [nfc.isSupported(), nfc.isOn()];
     },
