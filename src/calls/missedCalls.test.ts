@@ -88,6 +88,7 @@ test('one call is one row, whichever the phone learns of first', async () => {
   expect(await record('call 3', '09:02:00')).toBe(true);
   await entryArrives('call 3', '09:02:45');
   await entryArrives('own', '11:00:00', { sender: ME });
+  await entryArrives('endless', '11:00:00', { duration: 1e300 });
   // It stands in the chat where it ended.
   await entryArrives('long', '10:10:00', {
     duration: 600,

@@ -87,6 +87,9 @@ export async function recordCallEntries(
     const entry = parseCallEntry(message.content);
     if (!entry) continue;
     const endedAt = Date.parse(message.created_at);
+    const startedAt = new Date(endedAt - entry.duration * 1000);
+    // Whatever it says, the messages around it must be stored.
+    if (Number.isNaN(startedAt.getTime())) continue;
     const isNew = await insertCall(tx, {
       // The caller's phone gives the entry the id of the call.
       id: message.client_message_id,
@@ -96,7 +99,7 @@ export async function recordCallEntries(
       callType: entry.callType === 'video' ? 'video' : 'audio',
       direction: 'incoming',
       status: entry.outcome === 'completed' ? 'completed' : 'missed',
-      startedAt: new Date(endedAt - entry.duration * 1000).toISOString(),
+      startedAt: startedAt.toISOString(),
       durationSeconds: entry.duration,
     });
     isAnyNew ||= isNew;
