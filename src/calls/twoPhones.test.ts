@@ -109,6 +109,9 @@ test('they talk, and both find the call where they look for it', async () => {
   await expect.poll(omar.history).toEqual(['incoming completed']);
   for (const caller of [amal, omar])
     await expect.poll(() => entries(caller)).toEqual(['completed']);
+  // Omar was there: nothing is left to read.
+  const { app, userId } = omar.phone;
+  expect(await app.getUnreadIncomingCount(chat, userId)).toBe(0);
 });
 
 test('both call at once, and nobody is heard or seen who was not before', async () => {

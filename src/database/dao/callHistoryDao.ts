@@ -74,6 +74,14 @@ export async function recordCall({
   return isNew;
 }
 
+/** Whoever talked or declined needn't read of it in the chat. */
+const noteKnown = (tx: SqlRunner, { id, created_at }: RemoteMessage) =>
+  tx.runAsync(
+    `INSERT OR IGNORE INTO local_message_state
+       (message_id, is_read, read_at, created_at) VALUES (?1, 1, ?2, ?2)`,
+    [id, created_at],
+  );
+
 /** True when one of the messages tells of a call that was new to this phone. */
 export async function recordCallEntries(
   tx: SqlRunner,
@@ -103,6 +111,8 @@ export async function recordCallEntries(
       durationSeconds: entry.duration,
     });
     isAnyNew ||= isNew;
+    if (entry.outcome === 'completed' || entry.outcome === 'declined')
+      await noteKnown(tx, message);
   }
   return isAnyNew;
 }
