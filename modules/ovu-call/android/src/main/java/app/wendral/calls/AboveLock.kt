@@ -15,6 +15,7 @@ import android.widget.TextView
 import java.lang.ref.WeakReference
 
 private const val PATIENCE_MS = 20_000L
+private const val LOOK_EVERY_MS = 200L
 
 /**
  * Lets a call be seen above the phone's lock. Until the script says that nothing else
@@ -24,7 +25,9 @@ internal object AboveLock {
   private var screen = WeakReference<Activity>(null)
   private var cover: TextView? = null
   private var isExpected = false
-  private val timer = Handler(Looper.getMainLooper())
+  private var isInFront = false
+  private val patience = Handler(Looper.getMainLooper())
+  private val looks = Handler(Looper.getMainLooper())
 
   fun isLocked(context: Context): Boolean =
     context.getSystemService(KeyguardManager::class.java).isKeyguardLocked
@@ -43,20 +46,21 @@ internal object AboveLock {
   }
 
   fun onResume(activity: Activity) {
-    if (!isLocked(activity)) uncover()
+    isInFront = true
+    uncoverOnceUnlocked(activity)
+  }
+
+  fun onPause() {
+    isInFront = false
   }
 
   fun set(on: Boolean) {
     val activity = screen.get() ?: return
     activity.runOnUiThread {
-      timer.removeCallbacksAndMessages(null)
-      if (on) {
-        show(activity, true)
-        uncover()
-      } else {
-        if (isLocked(activity)) cover(activity)
-        show(activity, false)
-      }
+      patience.removeCallbacksAndMessages(null)
+      if (!on && isLocked(activity)) cover(activity)
+      show(activity, on)
+      if (on) uncover()
     }
   }
 
@@ -64,8 +68,8 @@ internal object AboveLock {
     isExpected = false
     cover(activity)
     show(activity, true)
-    timer.removeCallbacksAndMessages(null)
-    timer.postDelayed({ set(false) }, PATIENCE_MS)
+    patience.removeCallbacksAndMessages(null)
+    patience.postDelayed({ set(false) }, PATIENCE_MS)
   }
 
   private fun cover(activity: Activity) {
@@ -80,6 +84,15 @@ internal object AboveLock {
     // The application may not have put its own content there yet.
     (activity.window.decorView as ViewGroup).addView(view, MATCH_PARENT, MATCH_PARENT)
     cover = view
+    uncoverOnceUnlocked(activity)
+  }
+
+  /** The system tells nobody when its lock has gone. */
+  private fun uncoverOnceUnlocked(activity: Activity) {
+    looks.removeCallbacksAndMessages(null)
+    if (cover == null || !isInFront) return
+    if (isLocked(activity)) looks.postDelayed({ uncoverOnceUnlocked(activity) }, LOOK_EVERY_MS)
+    else uncover()
   }
 
   private fun uncover() {

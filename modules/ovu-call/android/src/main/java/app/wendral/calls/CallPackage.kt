@@ -23,5 +23,6 @@ class ScreenListener : ReactActivityLifecycleListener {
 
   override fun onPause(activity: Activity) {
     PhoneCalls.desk.isInFront = false
+    AboveLock.onPause()
   }
 }

@@ -19,7 +19,10 @@ class CallPushService : ExpoFirebaseMessagingService() {
     }
     when (order) {
       Order.Nothing -> Unit
-      is Order.Ring -> PhoneCalls.ring(this, order.call, order.forMs)
+      is Order.Ring -> {
+        // The script gets ready meanwhile: whoever answers is heard at once.
+        if (PhoneCalls.ring(this, order.call, order.forMs)) KeepAliveService.start(this)
+      }
       is Order.Miss -> PhoneCalls.miss(this, order.call)
       Order.HandOn -> super.onMessageReceived(remoteMessage)
     }

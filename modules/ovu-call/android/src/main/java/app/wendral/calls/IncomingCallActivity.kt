@@ -50,9 +50,9 @@ class IncomingCallActivity : Activity() {
   }
 
   private fun answer(call: Call) {
-    PhoneCalls.stop(this)
     AboveLock.expectCall(this)
     startActivity(CallLink.intent(this, call, CallLink.ANSWER))
+    PhoneCalls.stop(this)
     finish()
   }
 
