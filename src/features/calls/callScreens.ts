@@ -18,8 +18,33 @@ const shown = new Map<CallRoute, number>();
 
 export const isCallScreenOpen = (route: CallRoute): boolean => shown.has(route);
 
-/** Called by a screen that shows a call: nobody gets a second one of it. */
+/** A screen that comes to the front hides by then what was there before. */
+const ARRIVING_MS = 400;
+
+let inFront = 0;
+
+function showAboveLock(): () => void {
+  inFront += 1;
+  const timer = setTimeout(
+    () => callDevice.setShowOverLockScreen(true),
+    ARRIVING_MS,
+  );
+  return () => {
+    inFront -= 1;
+    clearTimeout(timer);
+    // Another of the call's screens may take its place.
+    setTimeout(() => {
+      if (inFront === 0) callDevice.setShowOverLockScreen(false);
+    }, 0);
+  };
+}
+
+/**
+ * Called by a screen that shows a call: nobody gets a second one of it, and it alone
+ * can be seen while the phone is locked.
+ */
 export function useRegisterCallScreen(route: CallRoute | null): void {
+  useFocusEffect(useCallback(() => showAboveLock(), []));
   useEffect(() => {
     if (route === null) return;
     shown.set(route, (shown.get(route) ?? 0) + 1);
