@@ -6,20 +6,7 @@ import { settings } from '../../src/i18n/ar/settings';
 import { openPhone } from '../phone';
 import { signUp } from '../signUp';
 import { button, choose, findByUsername, seen, write } from '../talk';
-import { press, setHidden, trayOf } from './tray';
-
-/** Somebody who wants to be told, once the server knows where. */
-async function openToldPhone(
-  name: string,
-  settings?: Parameters<typeof openPhone>[0],
-) {
-  const { page, context } = await openPhone(settings);
-  await context.grantPermissions(['notifications']);
-  const registered = page.waitForResponse(/claim_push_token/);
-  const person = await signUp(page, name);
-  await registered;
-  return { page, ...person };
-}
+import { openToldPhone, press, setHidden, trayOf } from './tray';
 
 /** Finds somebody by number, and calls them by this name from then on. */
 async function saveContact(page: Page, phone: string, name: string) {

@@ -1,5 +1,8 @@
 import type { Page } from 'playwright-core';
 
+import { openPhone } from '../phone';
+import { signUp } from '../signUp';
+
 // What a service worker has besides.
 declare const registration: ServiceWorkerRegistration;
 declare const NotificationEvent: new (type: string, init: object) => Event;
@@ -8,6 +11,19 @@ type ShownInBrowser = Notification & { actions: { title: string }[] };
 
 /** The application keeps it while it changes something there. */
 const TRAY = 'notifications';
+
+/** Somebody who wants to be told, once the server knows where. */
+export async function openToldPhone(
+  name: string,
+  settings?: Parameters<typeof openPhone>[0],
+) {
+  const { page, context } = await openPhone(settings);
+  await context.grantPermissions(['notifications']);
+  const registered = page.waitForResponse(/claim_push_token/);
+  const person = await signUp(page, name);
+  await registered;
+  return { page, ...person };
+}
 
 /** What its notifications say, and the buttons below, the oldest first. */
 export const trayOf = (page: Page): Promise<string[][]> =>
@@ -41,24 +57,27 @@ export const setHidden = (page: Page, hidden: boolean): Promise<void> =>
   }, hidden);
 
 /** Somebody clicks the notification that says this, or types an answer there. */
-export async function press(
+export const press = (page: Page, text: string, answer?: string) =>
+  pressButton(page, text, answer === undefined ? '' : 'reply', answer);
+
+export async function pressButton(
   page: Page,
   text: string,
+  button: string,
   answer?: string,
 ): Promise<void> {
   const [worker] = page.context().serviceWorkers();
   if (!worker) throw new Error('Nothing shows notifications');
   await worker.evaluate(
-    async ([lock, body, reply]) => {
+    async ([lock, body, action, reply]) => {
       const all = await navigator.locks.request(lock, () =>
         registration.getNotifications(),
       );
       const notification = all.find((one) => one.body === body);
       if (!notification) throw new Error(`Nothing says "${body}"`);
-      const action = reply === undefined ? '' : 'reply';
       const press = { notification, action, reply };
       dispatchEvent(new NotificationEvent('notificationclick', press));
     },
-    [TRAY, text, answer] as const,
+    [TRAY, text, button, answer] as const,
   );
 }

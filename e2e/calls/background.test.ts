@@ -1,0 +1,93 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+
+import { calls } from '../../src/i18n/ar/calls';
+import { chats } from '../../src/i18n/ar/chats';
+import {
+  openToldPhone,
+  pressButton,
+  setHidden,
+  trayOf,
+} from '../notifications/tray';
+import { openPhone, picture } from '../phone';
+import { lockWith, typePin } from '../security/pin';
+import { signUp } from '../signUp';
+import { button, findByUsername } from '../talk';
+import { callByVoice, getsMore, readyToCall } from './callers';
+
+/** Amal with the open chat, and Omar, who gets notifications. */
+async function callerAndCalled() {
+  const [{ page: amal }, { page: omar, username }] = await Promise.all([
+    openPhone(),
+    openToldPhone('Omar Darwish'),
+  ]);
+  await signUp(amal, 'Amal Haddad');
+  await readyToCall(amal);
+  await findByUsername(amal, username, 'Omar Darwish');
+  return { amal, omar };
+}
+
+const isOver = (page: Page) =>
+  page.getByTestId('call-end').waitFor({ state: 'detached' });
+
+test('whoever is elsewhere answers or declines in the notification, in each account', async () => {
+  const { amal, omar } = await callerAndCalled();
+  const tray = expect.poll(() => trayOf(omar));
+  const rings = 'Incoming voice call';
+  const buttons = ['Answer', 'Decline'];
+
+  await setHidden(omar, true);
+  await callByVoice(amal);
+  await tray.toEqual([['Amal Haddad', rings, ...buttons]]);
+  await pressButton(omar, rings, 'call_decline');
+  await amal.getByText('Omar Darwish declined the call').waitFor();
+  await isOver(amal);
+  await tray.toEqual([]);
+
+  await callByVoice(amal);
+  await tray.toEqual([['Amal Haddad', rings, ...buttons]]);
+  await amal.getByTestId('call-end').click();
+  await tray.toEqual([
+    ['Missed call from Amal Haddad', 'Tap to view your calls.'],
+  ]);
+  await isOver(amal);
+  await setHidden(omar, false);
+
+  await omar.getByRole('tab', { name: 'Settings' }).click();
+  await button(omar, 'Accounts').click();
+  await omar.getByTestId('accounts-add').click();
+  await signUp(omar, 'Omar at work');
+  await setHidden(omar, true);
+  await callByVoice(amal);
+  await tray.toEqual([['Amal Haddad · Omar Darwish', rings, ...buttons]]);
+  await pressButton(omar, rings, 'call_answer');
+  await omar.getByText('End-to-end encrypted').waitFor();
+  await getsMore(amal, 'sound');
+  await omar.getByTestId('call-end').click();
+  await isOver(amal);
+});
+
+test('a locked application lets people talk, and opens nothing', async () => {
+  const { amal, omar } = await callerAndCalled();
+  await lockWith(omar, '1234');
+  await omar.evaluate(() => localStorage.setItem('secure:ovu_language', 'ar'));
+  await omar.reload();
+  const lock = omar.getByText(chats.lock.enterTitle);
+  await lock.waitFor();
+
+  await callByVoice(amal);
+  await button(omar, calls.call.declineWithMessage).click();
+  await picture(omar, 'call-above-lock');
+  await button(omar, 'إلغاء').click();
+  await omar.getByTestId('incoming-call-accept').click();
+  await getsMore(amal, 'sound');
+  await button(omar, calls.call.message).click();
+  await omar.getByTestId('pin-key-1').click({ trial: true });
+  expect(await omar.getByTestId('call-end').count()).toBe(0);
+
+  // The chat waits below, and the call goes on.
+  await typePin(omar, '1234');
+  await lock.waitFor({ state: 'detached' });
+  await omar.getByText('Amal Haddad').first().waitFor();
+  await getsMore(amal, 'sound');
+});
