@@ -13,6 +13,7 @@ import { useAppLockState } from '../../store/appLockState';
 import { useTheme } from '../../theme/ThemeProvider';
 import { motion, typography } from '../../theme/tokens';
 import { logout } from '../auth/logout';
+import { CallOnLock } from '../calls/mini/CallOnLock';
 import { openAppLock, type LockMode } from './appLock';
 import { PinCreateFlow } from './PinCreateFlow';
 import { PinVerifyFlow } from './PinVerifyFlow';
@@ -143,6 +144,7 @@ function Locked(leaving: LeavingProps) {
               </Pressable>
             }
           />
+          <CallOnLock />
         </View>
         {isAsked && (
           <Animated.View

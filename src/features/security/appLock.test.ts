@@ -10,6 +10,8 @@ const start = () =>
     ...(await import('./appLock')),
     ...(await import('./appLockService')),
     ...(await import('./pinStore')),
+    ...(await import('../calls/startCalls')),
+    ...(await import('../../calls/callStore')),
     ...(await import('../chat/visibleChat')),
     ...(await import('../../platform/appState.node')),
     ...(await import('../../platform/secureStore')),
@@ -172,6 +174,27 @@ describe('whoever comes back', () => {
       expect(await leaveWhile(() => sleep(10 * MINUTE))).toBe(false);
     });
     expect(await leaveWhile(() => sleep(10 * MINUTE))).toBe(true);
+  });
+
+  test('for a call finds open only what was open when it came', async () => {
+    const stopCalls = app.startCalls('amal');
+    const peer = {
+      userId: 'omar',
+      displayName: 'Omar',
+      avatarUrl: null,
+      conversationId: 'chat',
+    };
+    const { receiveIncoming, reset } = app.useCallStore.getState();
+    const isLockedAfter = (away: number) =>
+      leaveWhile(() => {
+        sleep(away);
+        receiveIncoming({ callType: 'audio', peer });
+        sleep(10 * MINUTE);
+      });
+    expect(await isLockedAfter(MINUTE - 1_000)).toBe(false);
+    reset();
+    expect(await isLockedAfter(MINUTE)).toBe(true);
+    stopCalls();
   });
 
   test('to screens that the system had taken down is asked, too', async () => {

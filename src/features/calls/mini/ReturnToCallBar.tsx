@@ -9,14 +9,19 @@ import { palette, shadows, typography } from '../../../theme/tokens';
 import { openCallScreen } from '../callScreens';
 import { useCallCaption } from './useCallCaption';
 
-type Props = { peer: CallPeer; isUnanswered: boolean };
+type Props = {
+  peer: CallPeer;
+  isUnanswered: boolean;
+  /** Above the mark that stands there. */
+  isOnLock?: boolean;
+};
 
-export function ReturnToCallBar({ peer, isUnanswered }: Props) {
+export function ReturnToCallBar({ peer, isUnanswered, isOnLock }: Props) {
   const { t } = useTranslation();
   const insets = useSafeAreaInsets();
   const name = peer.displayName;
   return (
-    <View style={[styles.place, { top: insets.top + 70 }]}>
+    <View style={[styles.place, { top: insets.top + (isOnLock ? 2 : 70) }]}>
       <Pressable
         aria-label={t(
           'call',
