@@ -1,5 +1,7 @@
+import { useEffect } from 'react';
 import { Modal, type ModalProps } from 'react-native';
 
+import { noteWindow } from '../store/appLockState';
 import { useBackOverWindow } from './useBackOverWindow';
 import { useOpensUnlocked } from './useOpensUnlocked';
 
@@ -13,6 +15,7 @@ type Props = Omit<ModalProps, 'onRequestClose'> & {
 export function Window({ visible, onClose, ...props }: Props) {
   const isOpen = useOpensUnlocked(visible);
   useBackOverWindow(isOpen, onClose);
+  useEffect(() => (isOpen ? noteWindow() : undefined), [isOpen]);
   return (
     <Modal
       statusBarTranslucent

@@ -56,7 +56,7 @@ export function AppLockGate({ children }: { children: ReactNode }) {
           onGone={() => setShown('open')}
         />
       )}
-      {isLocked && callAbove && <CallAboveLock />}
+      {callAbove && <CallAboveLock />}
     </>
   );
 }

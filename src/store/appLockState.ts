@@ -2,7 +2,7 @@ import { create } from 'zustand';
 
 type AppLockState = {
   locked: boolean;
-  /** A call's screen stands above the lock, and below its own dialogs. */
+  /** A call stands above it, or above a window that is open. */
   callAbove: boolean;
 };
 
@@ -23,3 +23,16 @@ export const setCallAbove = (callAbove: boolean): void =>
   useAppLockState.setState({ callAbove });
 
 export const isCallAbove = (): boolean => useAppLockState.getState().callAbove;
+
+let openWindows = 0;
+
+/** Called by what covers the whole page. Returns what it calls when it closes. */
+export function noteWindow(): () => void {
+  openWindows += 1;
+  return () => {
+    openWindows -= 1;
+  };
+}
+
+/** No screen would be seen then. */
+export const isWindowOpen = (): boolean => openWindows > 0;

@@ -18,7 +18,10 @@ const SCREENS = {
   video: VideoCallScreen,
 };
 
-/** Whoever is called needs no PIN to talk, and reaches nothing else without it. */
+/**
+ * A call where no screen would be seen. Whoever is called needs no PIN to talk, and
+ * reaches nothing else without it; and a photo that is being edited stays open.
+ */
 export function CallAboveLock() {
   const Screen =
     SCREENS[

@@ -6,9 +6,11 @@ import { callDevice } from '../../platform/callDevice';
 import {
   isAppLocked,
   isCallAbove,
+  isWindowOpen,
   setCallAbove,
   useAppLockState,
 } from '../../store/appLockState';
+import { dialogIn, useDialogStore } from '../../store/dialogs';
 import { openConversation } from '../chat/openConversation';
 
 type CallRoute = `/call/${'incoming' | 'voice' | 'video'}/${string}`;
@@ -68,7 +70,11 @@ function routeOfCall(): CallRoute | null {
 export function openCallScreen({ replace = false } = {}): void {
   const route = routeOfCall();
   if (route === null) return;
-  if (isAppLocked()) setCallAbove(true);
+  // What is open lies above every screen, and stays as it is.
+  const isHidden =
+    inFront === 0 &&
+    (isWindowOpen() || dialogIn(useDialogStore.getState(), false));
+  if (isAppLocked() || isCallAbove() || isHidden) setCallAbove(true);
   else if (isCallScreenOpen(route)) router.dismissTo(route);
   else if (replace) router.replace(route);
   else router.push(route);
@@ -104,8 +110,8 @@ export function openChatOfCall(conversationId: string): void {
 
 /** A call that stood above the lock goes on among the screens when that is gone. */
 export function followLock(): () => void {
-  const stop = useAppLockState.subscribe(({ locked, callAbove }) => {
-    if (locked || !callAbove) return;
+  const stop = useAppLockState.subscribe(({ locked, callAbove }, before) => {
+    if (locked || !before.locked || !callAbove) return;
     setCallAbove(false);
     openCallScreen();
   });
