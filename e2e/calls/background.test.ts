@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, inject, test } from 'vitest';
 
 import { calls } from '../../src/i18n/ar/calls';
 import { chats } from '../../src/i18n/ar/chats';
@@ -13,6 +13,7 @@ import { openPhone, picture } from '../phone';
 import { lockWith, typePin } from '../security/pin';
 import { signUp } from '../signUp';
 import { button, findByUsername } from '../talk';
+import { offerFiles } from '../twoInChat';
 import { callByVoice, getsMore, readyToCall } from './callers';
 
 /** Amal with the open chat, and Omar, who gets notifications. */
@@ -52,6 +53,18 @@ test('whoever is elsewhere answers or declines in the notification, in each acco
   ]);
   await isOver(amal);
   await setHidden(omar, false);
+
+  // In the middle of something that would be lost.
+  await omar.getByTestId('chat-row').click();
+  const buffer = await omar.screenshot({ type: 'jpeg' });
+  await offerFiles(omar, { name: 'a.jpg', mimeType: 'image/jpeg', buffer });
+  await button(omar, 'Photo').click();
+  await button(omar, 'Draw').waitFor();
+  await callByVoice(amal);
+  await omar.getByTestId('incoming-call-decline').click();
+  await isOver(amal);
+  await button(omar, 'Draw').click();
+  await omar.goto(inject('appUrl'));
 
   await omar.getByRole('tab', { name: 'Settings' }).click();
   await button(omar, 'Accounts').click();
