@@ -103,4 +103,23 @@ test('a locked application lets people talk, and opens nothing', async () => {
   await lock.waitFor({ state: 'detached' });
   await omar.getByText('Amal Haddad').first().waitFor();
   await getsMore(amal, 'sound');
+  await amal.getByTestId('call-end').click();
+  await isOver(amal);
+
+  // As a phone starts it for somebody who has answered there.
+  const [conversationId = ''] = new URL(amal.url()).pathname
+    .split('/')
+    .slice(-1);
+  await callByVoice(amal);
+  await amal.getByText('Ringing…').waitFor();
+  const link = new URL('/call-action', inject('appUrl'));
+  link.search = String(
+    new URLSearchParams({ action: 'answer', conversationId }),
+  );
+  await omar.goto(link.href);
+  await getsMore(amal, 'sound');
+  await omar.getByTestId('call-end').click();
+  await lock.waitFor();
+  await typePin(omar, '1234');
+  await omar.getByTestId('chat-row').waitFor();
 });
