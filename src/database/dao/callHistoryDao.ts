@@ -20,10 +20,14 @@ export type CallHistoryEntry = {
   durationSeconds: number;
 };
 
+/** As a list needs it. */
+export type ListedCall = CallHistoryEntry & { avatarUrl: string | null };
+
 type CallRow = {
   id: string;
   peer_user_id: string;
   name: string;
+  avatar_url: string | null;
   conversation_id: string | null;
   call_type: CallHistoryEntry['callType'];
   direction: CallHistoryEntry['direction'];
@@ -117,10 +121,11 @@ export async function recordCallEntries(
   return isAnyNew;
 }
 
-async function listCalls(where: string): Promise<CallHistoryEntry[]> {
+async function listCalls(where: string): Promise<ListedCall[]> {
   const db = await getDatabase();
   const rows = await db.getAllAsync<CallRow>(
-    `SELECT *, COALESCE(${personName('peer_user_id')}, peer_name) AS name
+    `SELECT *, COALESCE(${personName('peer_user_id')}, peer_name) AS name,
+       (SELECT avatar_url FROM profiles WHERE id = peer_user_id) AS avatar_url
      FROM call_history WHERE ${where}
      ORDER BY started_at DESC LIMIT ${LISTED}`,
   );
@@ -134,6 +139,7 @@ async function listCalls(where: string): Promise<CallHistoryEntry[]> {
     status: row.status,
     startedAt: row.started_at,
     durationSeconds: row.duration_seconds,
+    avatarUrl: row.avatar_url,
   }));
 }
 

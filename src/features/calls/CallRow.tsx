@@ -5,7 +5,7 @@ import { Avatar } from '../../components/Avatar';
 import { Icon } from '../../components/Icon';
 import { IconButton } from '../../components/IconButton';
 import { PressableRow } from '../../components/PressableRow';
-import type { CallHistoryEntry } from '../../database/dao/callHistoryDao';
+import type { ListedCall } from '../../database/dao/callHistoryDao';
 import { useTranslation } from '../../i18n';
 import type { Translate } from '../../i18n/types';
 import { useTheme } from '../../theme/ThemeProvider';
@@ -13,20 +13,20 @@ import { layout, spacing, typeStyles, typography } from '../../theme/tokens';
 import { formatListTime } from '../../utils/date';
 
 type Props = {
-  call: CallHistoryEntry;
+  call: ListedCall;
   /** Times are written from here, so rows are drawn anew when it changes. */
   today: string;
   /** Calling back takes a moment, and one call is enough. */
   disabled: boolean;
-  onOpen: (call: CallHistoryEntry) => void;
-  onCall: (call: CallHistoryEntry) => void;
+  onOpen: (call: ListedCall) => void;
+  onCall: (call: ListedCall) => void;
 };
 
-const isMissed = ({ direction, status }: CallHistoryEntry) =>
+const isMissed = ({ direction, status }: ListedCall) =>
   direction === 'incoming' && (status === 'missed' || status === 'declined');
 
 /** None for a call in which nobody spoke. */
-function lengthOf(call: CallHistoryEntry, t: Translate): string {
+function lengthOf(call: ListedCall, t: Translate): string {
   const seconds = call.status === 'completed' ? call.durationSeconds : 0;
   if (seconds <= 0) return '';
   const length =
@@ -36,7 +36,7 @@ function lengthOf(call: CallHistoryEntry, t: Translate): string {
   return ` • ${length}`;
 }
 
-export function lineOf(call: CallHistoryEntry, t: Translate): string {
+export function lineOf(call: ListedCall, t: Translate): string {
   const isVideo = call.callType === 'video';
   if (isMissed(call))
     return t('calls', isVideo ? 'missedVideoCall' : 'missedCall');
@@ -112,7 +112,7 @@ export const CallRow = memo(function CallRow(props: Props) {
   );
 });
 
-function CallIcon({ call }: { call: CallHistoryEntry }) {
+function CallIcon({ call }: { call: ListedCall }) {
   const theme = useTheme();
   if (call.callType === 'video')
     return (

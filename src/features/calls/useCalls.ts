@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from 'react';
 
 import { seeMissedCalls } from '../../calls/missedCalls';
 import {
-  type CallHistoryEntry,
+  type ListedCall,
   getCallHistory,
   getMissedCalls,
 } from '../../database/dao/callHistoryDao';
@@ -13,8 +13,8 @@ import { useScreenVisible } from '../chat/useScreenVisible';
 
 export type CallFilter = 'all' | 'missed' | 'voice' | 'video';
 
-const NONE: CallHistoryEntry[] = [];
-const idOf = ({ id }: CallHistoryEntry) => id;
+const NONE: ListedCall[] = [];
+const idOf = ({ id }: ListedCall) => id;
 
 /** The calls that the phone remembers. While they are looked at, none counts as new. */
 export function useCalls(filter: CallFilter) {
@@ -51,9 +51,9 @@ export function useCalls(filter: CallFilter) {
 
 function chosen(
   filter: CallFilter,
-  newest: CallHistoryEntry[],
-  missed: CallHistoryEntry[],
-): CallHistoryEntry[] {
+  newest: ListedCall[],
+  missed: ListedCall[],
+): ListedCall[] {
   if (filter === 'all') return newest;
   if (filter === 'missed') return missed;
   const wanted = filter === 'voice' ? 'audio' : 'video';

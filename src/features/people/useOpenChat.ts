@@ -52,7 +52,7 @@ async function prepareCall(
     avatarUrl,
   });
   return () =>
-    void CallManager.startCall(
+    CallManager.startCall(
       { userId: id, displayName: name, avatarUrl, conversationId },
       callType,
     );
@@ -67,7 +67,7 @@ export function useOpenChat({ inPlace = false } = {}) {
 
   async function reach(
     person: Person,
-    prepare: () => Promise<() => void>,
+    prepare: () => Promise<() => void | Promise<void>>,
     failed: string,
   ) {
     if (openingId !== null) return;
@@ -77,7 +77,7 @@ export function useOpenChat({ inPlace = false } = {}) {
     const isStillHere = noteScreen();
     try {
       const open = await prepare();
-      if (isStillHere()) open();
+      if (isStillHere()) await open();
     } catch (error) {
       console.warn('[people] Not reached:', error);
       const isOutOfReach = error instanceof ServerError && !error.refused;
