@@ -17,19 +17,26 @@ const low = { transform: [{ scaleY: 0.55 }] };
 const high = { transform: [{ scaleY: 1 }] };
 const atRest = { transform: [{ scaleY: 0.775 }] };
 
-const sway = {
-  animationDuration: 700,
-  animationTimingFunction: 'ease-in-out',
-  animationIterationCount: 'infinite',
-  animationDirection: 'alternate',
-} as const;
+const SWAY_MS = 700;
+// Browsers tell the page of every round that ends, which keeps it busier than all
+// else in a call. So a round is long: an even number of times to and fro.
+const SWAYS = 40;
 
-// Every second bar moves with the others of its kind, as one picture: seventeen
-// movements would keep a phone busy all through the call.
-const halves = [
-  { ...sway, animationName: { from: low, to: high } },
-  { ...sway, animationName: { from: high, to: low } },
-];
+const swaying = (from: typeof low, to: typeof low) =>
+  ({
+    animationDuration: SWAYS * SWAY_MS,
+    animationTimingFunction: 'ease-in-out',
+    animationIterationCount: 'infinite',
+    animationName: Object.fromEntries(
+      Array.from({ length: SWAYS + 1 }, (_, count) => [
+        `${(100 * count) / SWAYS}%`,
+        count % 2 === 0 ? from : to,
+      ]),
+    ),
+  }) as const;
+
+// Every second bar moves with the others of its kind, as one picture.
+const halves = [swaying(low, high), swaying(high, low)];
 
 type Props = { active: boolean; color: string; height?: number };
 
