@@ -3,12 +3,15 @@ import { test } from 'vitest';
 
 import { middleOf, within } from '../../test/measure';
 import { pause } from '../phoneInUse';
+import { slowDown } from '../phone';
 import { serveBuild } from '../serveBuild';
 import { button } from '../talk';
 import { openBarePages } from './barePages';
-import { callByVoice, twoCallers } from './callers';
+import { answer, callByVoice, getsMore, twoCallers } from './callers';
 
 const CALLS = 7;
+const PERIODS = 7;
+const PERIOD_S = 4;
 
 /** Runs in the page: notes when a button was pressed and when a call came or connected. */
 function watchCalls(): void {
@@ -101,4 +104,33 @@ test('a call rings and is heard almost as soon as between bare pages', async () 
     console.info(`${name}: ${own} ms, between bare pages ${other} ms`);
     within(name, own / other, 1.5);
   }
+});
+
+/** Of each second, how much the page works, in milliseconds. */
+async function busyTime(page: Page): Promise<number> {
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Performance.enable');
+  async function worked() {
+    const { metrics } = await browser.send('Performance.getMetrics');
+    return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? NaN;
+  }
+  const times: number[] = [];
+  for (let count = 0; count < PERIODS; count += 1) {
+    const before = await worked();
+    await pause(1_000 * PERIOD_S);
+    times.push((1_000 * ((await worked()) - before)) / PERIOD_S);
+  }
+  return middleOf(times);
+}
+
+test('a voice call leaves a slow phone its rest', async () => {
+  const { url, close } = await serveBuild();
+  const { amal, omar } = await twoCallers({ address: url });
+  await callByVoice(amal);
+  await answer(omar);
+  await getsMore(amal, 'sound');
+  await slowDown(amal);
+  const busy = await busyTime(amal);
+  close();
+  within('a second of a voice call', busy, 200, 'ms');
 });
