@@ -12,6 +12,8 @@ import { type CallPeer, type CallType, useCallStore } from './callStore';
 
 /** The screen of the call has gone by then. */
 const QUESTION_AFTER_MS = 1_800;
+/** The phone may be locked or put away. Later nobody remembers how the call was. */
+const QUESTION_LASTS_MS = 5 * 60_000;
 /** A line that has just ruined a call may need a moment. */
 const TRIES = 5;
 
@@ -88,12 +90,20 @@ export async function reportCall(
     network: network?.kind ?? null,
     app_version: appVersion(),
   }).catch(() => false);
-  if (!isSaved || !shouldAskForRating(summary, seconds)) return;
+  if (isSaved && shouldAskForRating(summary, seconds))
+    setTimeout(
+      () => ask({ reportId, callType, peerName: peer.displayName }),
+      QUESTION_AFTER_MS,
+    );
+}
+
+function ask(question: Question): void {
+  if (useCallStore.getState().status !== 'idle') return;
+  useCallRatingStore.getState().ask(question);
   setTimeout(() => {
-    if (useCallStore.getState().status !== 'idle') return;
-    const { displayName: peerName } = peer;
-    useCallRatingStore.getState().ask({ reportId, callType, peerName });
-  }, QUESTION_AFTER_MS);
+    const { pending, clear } = useCallRatingStore.getState();
+    if (pending === question) clear();
+  }, QUESTION_LASTS_MS);
 }
 
 export async function rateCall(
