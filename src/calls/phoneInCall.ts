@@ -1,5 +1,6 @@
 import { appState } from '../platform/appState';
 import { callDevice } from '../platform/callDevice';
+import { holdPage } from '../platform/pageHold';
 import type { Call } from './callState';
 import { useCallStore } from './callStore';
 import {
@@ -21,8 +22,11 @@ export function hush(): void {
   hideIncomingCall();
 }
 
-/** The system ends a microphone in the background unless it knows of the call. */
+let letPageGo: (() => void) | null = null;
+
+/** Phones end a microphone in the background unless they know of the call. */
 export function keepAlive({ peer }: Call): void {
+  letPageGo ??= holdPage();
   callDevice.setOngoingCall({
     conversationId: peer.conversationId,
     callerName: peer.displayName,
@@ -33,6 +37,8 @@ export function keepAlive({ peer }: Call): void {
 /** As it was before the call. */
 export function restPhone(): void {
   hush();
+  letPageGo?.();
+  letPageGo = null;
   callDevice.setOngoingCall(null);
   callDevice.setPipEnabled(false);
   callDevice.setShowOverLockScreen(false);
