@@ -88,8 +88,8 @@ export function hideIncomingCall(): void {
   inTurn(dismissOwn);
 }
 
-export const hideCallOfOther = (call: RingingCall): void =>
-  inTurn(() => notifications.dismissAsync(`call:${idOf(call)}`));
+export const hideCallOfOther = (invitationId: string): void =>
+  inTurn(() => notifications.dismissAsync(`call:${invitationId}`));
 
 /** Stays until the person opens the application. */
 export function tellOfMissedCall(call: RingingCall, other?: SlotAccount): void {

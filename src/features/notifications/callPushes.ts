@@ -47,7 +47,7 @@ async function ringForOther(
     clearTimeout(timer);
     ringing.delete(invitationId);
     if (ringing.size === 0 && !isInACall()) stopRinging();
-    hideCallOfOther(call);
+    hideCallOfOther(invitationId);
     if (isMissed) tellOfMissedCall(call, account);
   });
   await initI18n();
@@ -62,6 +62,14 @@ async function ringForOther(
   }
 }
 
+function stopFor({ kind }: PushAccount, invitationId: string | null): void {
+  if (invitationId === null) return;
+  const end = ringing.get(invitationId);
+  if (end) end(true);
+  // The page was loaded anew since it began to ring.
+  else if (kind === 'other') hideCallOfOther(invitationId);
+}
+
 /** False when a push isn't about a call. */
 export async function handleCallPush(
   push: unknown,
@@ -72,7 +80,7 @@ export async function handleCallPush(
   );
   if (!record) return false;
   const { kind, invitationId = null } = record;
-  if (kind === 'call_cancel') ringing.get(invitationId ?? '')?.(true);
+  if (kind === 'call_cancel') stopFor(recipient, invitationId);
   else if (recipient.kind === 'other')
     await ringForOther(record, recipient.account);
   else if (recipient.kind === 'active')
