@@ -30,10 +30,10 @@ export function VideoCallScreen() {
   const call = useVideoCall();
   const isInPip = useSystemPip();
   const [isSwapped, setIsSwapped] = useState(false);
-  const { peer, ended, remoteStreamUrl } = call;
-  const mayHide = call.isActive && remoteStreamUrl !== null;
+  const { peer, ended, hasPicture } = call;
+  const mayHide = call.isActive && hasPicture;
   const controls = useFadingControls(mayHide);
-  const isOwnLarge = isSwapped && call.localStreamUrl !== null;
+  const isOwnLarge = isSwapped && hasPicture && call.localStreamUrl !== null;
 
   useRegisterCallScreen(peer && `/call/video/${peer.conversationId}`);
   useNavigationBarOverride(false);
@@ -47,13 +47,11 @@ export function VideoCallScreen() {
   return (
     <View style={styles.screen}>
       <StatusBar style="light" hidden={!controls.areShown && mayHide} />
-      {remoteStreamUrl ? (
-        <>
-          <CallPicture call={call} whose={isOwnLarge ? 'own' : 'peer'} />
-          {call.isPeerUnseen && !isOwnLarge && <CameraOffCover call={call} />}
-        </>
-      ) : (
+      <CallPicture call={call} whose={isOwnLarge ? 'own' : 'peer'} />
+      {!hasPicture ? (
         <WaitingForVideo call={call} />
+      ) : (
+        call.isPeerUnseen && !isOwnLarge && <CameraOffCover call={call} />
       )}
       <Pressable
         role="button"
@@ -84,7 +82,7 @@ export function VideoCallScreen() {
           <VideoDock call={call} onUse={controls.show} />
         </View>
       </Animated.View>
-      {remoteStreamUrl && (
+      {hasPicture && (
         <SmallPicture
           call={call}
           whose={isOwnLarge ? 'peer' : 'own'}

@@ -13,15 +13,20 @@ function useTimesCovered(): number {
 }
 
 /** Whether a wide window would show no more of an upright picture than a nose. */
-function useCutsTooMuch() {
+function useCutsTooMuch(onPicture: () => void) {
   const window = useWindowDimensions();
   const [isUpright, setIsUpright] = useState(false);
   const note = useCallback(
-    (width: number, height: number) => setIsUpright(height > width),
-    [],
+    (width: number, height: number) => {
+      setIsUpright(height > width);
+      onPicture();
+    },
+    [onPicture],
   );
   return { cutsTooMuch: isUpright && window.width > window.height, note };
 }
+
+const nothing = () => undefined;
 
 type Props = {
   call: VideoCall;
@@ -32,8 +37,10 @@ type Props = {
 /** Draws nothing where there is no picture. */
 export function CallPicture({ call, whose, isSmall = false }: Props) {
   const timesCovered = useTimesCovered();
-  const { cutsTooMuch, note } = useCutsTooMuch();
   const isOwn = whose === 'own';
+  const { cutsTooMuch, note } = useCutsTooMuch(
+    isOwn ? nothing : call.noteArrival,
+  );
   const streamUrl = isOwn ? call.localStreamUrl : call.remoteStreamUrl;
   if (!streamUrl) return null;
   const picture = isOwn ? 'own' : call.remoteVideoVersion;

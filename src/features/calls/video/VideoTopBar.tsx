@@ -53,7 +53,7 @@ export function VideoTopBar({ call, onUse }: Props) {
       <View style={styles.balance} />
       {/* Until there is a picture, both stand in its place. */}
       <View style={styles.middle}>
-        {call.remoteStreamUrl && (
+        {call.hasPicture && (
           <>
             <Text
               numberOfLines={1}

@@ -2,6 +2,7 @@ import { useCallStore } from '../../../calls/callStore';
 import { useCallScreenExit } from '../kit/useCallScreenExit';
 import { usePeerName } from '../kit/usePeerName';
 import { useShownCall } from '../kit/useShownCall';
+import { useFirstPicture } from './useFirstPicture';
 
 /** What the screen draws of a video call. The clock is drawn by itself. */
 export function useVideoCall() {
@@ -22,9 +23,14 @@ export function useVideoCall() {
     remoteVideoVersion: call.remoteVideoVersion,
   }));
   const isActive = status === 'active';
+  // A call that began with voice alone has a stream without one.
+  const picture = useFirstPicture(
+    remoteStreamUrl !== null && shown.remoteVideoVersion > 0,
+  );
   return {
     ...shown,
     ...useCallScreenExit(status),
+    ...picture,
     localStreamUrl,
     remoteStreamUrl,
     error,
