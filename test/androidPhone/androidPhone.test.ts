@@ -243,36 +243,59 @@ test('a closed phone tells who writes, sends answers and keys, and opens the cha
   again.end();
 }, 240_000);
 
-test('a call that is declined on a closed phone ends for the caller', async () => {
-  const open = start('called');
-  const username = await owner('Amal Haddad', open).signUp();
-  await vi.waitUntil(() => open.system.pushTasks.size > 0, PATIENCE);
-  open.end();
+test('a phone calls, is called and answers, and declines while it is closed', async () => {
+  const open = start('calls');
+  const amal = owner('Amal Haddad', open);
+  const username = await amal.signUp();
   const omar = await newChatPhone('omar calls');
   const { supabase, openDirectConversation } = omar.app;
+  await done(
+    supabase.rpc('complete_profile_setup', {
+      new_username: `omar.${omar.number.slice(-8)}`,
+      new_display_name: 'Omar Saleh',
+    }),
+  );
   const { id } = await done(
     supabase.from('profiles').select('id').eq('username', username).single(),
   );
   const conversationId = await openDirectConversation(id);
-  const made = await done(
-    supabase.rpc('create_call_invitation', {
-      target_conversation_id: conversationId,
-      target_call_type: 'audio',
-      target_offer_sdp: 'v=0',
-    }),
-  );
-  const invitations = async () =>
+  const call = async (): Promise<string> => {
+    const { id: invitationId } = await done(
+      supabase.rpc('create_call_invitation', {
+        target_conversation_id: conversationId,
+        target_call_type: 'video',
+        target_offer_sdp: 'v=0\r\n',
+      }),
+    );
+    return invitationId;
+  };
+  const calls = async () =>
     (await done(supabase.from('call_invitations').select('id'))).length;
-  expect(await invitations()).toBe(1);
 
-  const alone = start('called', { forTask: true });
+  await omar.write(conversationId, 'Call me');
+  await amal.press('Omar Saleh');
+  await amal.press('Start a video call');
+  await vi.waitUntil(async () => (await calls()) === 1, PATIENCE);
+  await amal.press('End');
+  await vi.waitUntil(async () => (await calls()) === 0, PATIENCE);
+
+  await vi.waitUntil(() => open.system.pushTasks.size > 0, PATIENCE);
+  open.end();
+  const invitationId = await call();
+  const alone = start('calls', { forTask: true });
   await alone.declineCall({
     kind: 'call',
     conversationId,
-    invitationId: made.id,
+    invitationId,
     recipientId: id,
   });
-  expect(await invitations()).toBe(0);
+  expect(await calls()).toBe(0);
+
+  await call();
+  alone.openScreens();
+  const amalAgain = owner('Amal Haddad', alone);
+  await amalAgain.press('Accept');
+  await amalAgain.press('End');
   omar.end();
 }, 240_000);
 

@@ -1,4 +1,5 @@
 import type { Call, Runtime } from '../runtime';
+import { oldViewConfig } from '../screen/viewNames';
 
 /** The highest of React Native's levels for what a script prints. */
 const ERROR = 3;
@@ -7,7 +8,13 @@ const ERROR = 3;
  * What React Native's C++ puts into the script's world before it runs. The
  * answer calls what the script has registered to be called.
  */
-export function installGlobals({ global, safely, faults, atEnd }: Runtime) {
+export function installGlobals({
+  global,
+  give,
+  safely,
+  faults,
+  atEnd,
+}: Runtime) {
   const timers = new Set<number>();
   const clearTimer = (id: number) => clearTimeout(id);
   atEnd.push(() => timers.forEach(clearTimer));
@@ -32,7 +39,8 @@ export function installGlobals({ global, safely, faults, atEnd }: Runtime) {
     RN$registerCallableModule: (name: string, find: () => never) =>
       registered.set(name, find),
     RN$LegacyInterop_UIManager_getConstants: () => ({}),
-    RN$LegacyInterop_UIManager_getConstantsForViewManager: () => null,
+    RN$LegacyInterop_UIManager_getConstantsForViewManager: (name: string) =>
+      give(oldViewConfig(name)),
     RN$LegacyInterop_UIManager_getDefaultEventTypes: () => ({}),
     __nativeComponentRegistry__hasComponent: () => true,
     nativePerformanceNow: () => performance.now(),

@@ -1,5 +1,7 @@
 import type { Call, Native } from '../runtime';
 
+const SDP = 'v=0\r\n';
+
 type Wanted = Record<'audio' | 'video', unknown>;
 
 const track = (kind: string) => ({
@@ -32,7 +34,12 @@ const transceiver = (id: string) => ({
 
 const nothing = () => undefined;
 
-/** Microphone, camera and a connection that nobody answers. */
+const described = async (
+  _: number,
+  sdpInfo: object = { type: 'answer', sdp: SDP },
+) => ({ sdpInfo, newTransceivers: [], transceiversInfo: [] });
+
+/** Microphone, camera and a connection over which nothing comes. */
 export const webRtcModule: Record<string, Native> = {
   addListener: nothing,
   removeListeners: nothing,
@@ -52,11 +59,16 @@ export const webRtcModule: Record<string, Native> = {
     transceiver: transceiver(trackId),
     sender: { id: trackId },
   }),
-  peerConnectionCreateOffer: async () => ({
-    sdpInfo: { type: 'offer', sdp: 'v=0' },
-    newTransceivers: [],
-    transceiversInfo: [],
-  }),
+  peerConnectionCreateOffer: (id: number) =>
+    described(id, { type: 'offer', sdp: SDP }),
+  peerConnectionCreateAnswer: (id: number) => described(id),
+  peerConnectionSetLocalDescription: described,
+  peerConnectionSetRemoteDescription: described,
+  peerConnectionAddICECandidate: async () => ({ type: 'answer', sdp: SDP }),
+  peerConnectionGetStats: async () => '[]',
+  peerConnectionSetConfiguration: nothing,
+  peerConnectionRestartIce: nothing,
+  transceiverSetCodecPreferences: nothing,
   peerConnectionClose: nothing,
   senderGetCapabilities: () => ({
     codecs: [{ mimeType: 'video/H264', clockRate: 90_000 }],

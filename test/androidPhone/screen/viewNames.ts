@@ -12,3 +12,14 @@ export function declaredViews(): Set<string> {
     for (const [, name = ''] of code.matchAll(/"([A-Z]\w+)"/g)) names.add(name);
   return names;
 }
+
+/** What a view takes whose script asks the phone, as those made in the older way do. */
+export function oldViewConfig(name: string): object | null {
+  for (const code of androidSources(PACKAGES, /ViewManager\.java$/)) {
+    if (!code.includes(`REACT_CLASS = "${name}"`)) continue;
+    const properties = code.matchAll(/@ReactProp\(name = "(\w+)"/g);
+    const typed = [...properties].map(([, key = '']) => [key, 'String']);
+    return { NativeProps: Object.fromEntries(typed) };
+  }
+  return null;
+}

@@ -496,7 +496,7 @@ export const doors: Record<string, Door> = {
         rtc.videoCodecs()[0]?.mimeType,
       ];
     },
-    answers: ['own', 0, 'v=0', 'environment', 'video/H264'],
+    answers: ['own', 0, 'v=0\r\n', 'environment', 'video/H264'],
   },
   satelliteLink: {
     // Without its module nothing is reported.
