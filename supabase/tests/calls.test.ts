@@ -70,14 +70,16 @@ test('invites the other person of a chat to a call', async () => {
     database.run(
       sql`update public.call_invitations set expires_at = now() - ${age}::interval`,
     );
-  const kept = async () =>
-    (await done(omar.client.from('call_invitations').select('id'))).length;
+  const kept = async () => {
+    for (const job of ['forget old offers', 'clear old calls'])
+      await runJob(job, url);
+    return done(omar.client.from('call_invitations').select('offer_sdp'));
+  };
+  expect(await kept()).toEqual([{ offer_sdp: 'v=0' }]);
   await grow('29 days');
-  await runJob('clear old calls', url);
-  expect(await kept()).toBe(1);
+  expect(await kept()).toEqual([{ offer_sdp: '' }]);
   await grow('31 days');
-  await runJob('clear old calls', url);
-  expect(await kept()).toBe(0);
+  expect(await kept()).toEqual([]);
 });
 
 test('lets only those call whom the other person takes calls from', async () => {
