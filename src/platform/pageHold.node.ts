@@ -1,0 +1,2 @@
+/** Tests have no page that could be closed. */
+export const holdPage = (): (() => void) => () => undefined;
