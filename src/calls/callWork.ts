@@ -20,6 +20,9 @@ import { showCall } from './showCall';
 import { tellPhone } from './signalling';
 
 const MOST_EARLY = 60;
+const SHOW_WITHIN_MS = 250;
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 export type MakeMedia = (settings: CallMediaSettings) => CallMedia;
 type Doing<Kind extends Deed['do']> = Extract<Deed, { do: Kind }>;
@@ -31,6 +34,8 @@ export class CallWork {
   media: CallMedia | null = null;
   readonly trace = new CallTrace();
   private key: number | null = null;
+  /** Ends when the answer is out, or failed. */
+  private answering: Promise<void> | null = null;
   /** Addresses that overtook their invitation. */
   private early: (CallSignal & MediaSignal)[] = [];
   /** What the person chose in a call that gave way to another. */
@@ -55,7 +60,8 @@ export class CallWork {
       case 'announce':
         return void this.announce(deed.call);
       case 'answer':
-        return void this.answer(deed.call, deed.sdp);
+        this.answering = this.answer(deed.call, deed.sdp);
+        return;
       case 'answerAgain':
         this.say(deed.call, { kind: 'answer', sdp: deed.sdp }).catch(
           () => undefined, // It comes again.
@@ -70,7 +76,7 @@ export class CallWork {
       case 'handOver':
         return this.handOver(deed.signal);
       case 'show':
-        return showCall({ replace: deed.replace });
+        return void this.show(deed.replace);
       case 'ring':
         return ringFor(deed.call);
       case 'ringback':
@@ -96,6 +102,16 @@ export class CallWork {
       case 'explain':
         return sayFailure(deed.call, deed.error);
     }
+  }
+
+  /**
+   * Drawing a screen takes as long as much of the way to the other phone. So what
+   * lets people hear each other goes first, unless it takes its time.
+   */
+  private async show(replace: boolean): Promise<void> {
+    const hasBegun = Promise.all([this.answering, pause(0)]);
+    await Promise.race([hasBegun, pause(SHOW_WITHIN_MS)]);
+    showCall({ replace });
   }
 
   private begin(call: Call): void {
