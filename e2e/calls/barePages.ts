@@ -26,7 +26,7 @@ declare global {
   var call: (chat: string) => Promise<void>;
   var accept: () => Promise<void>;
   /** By the machine's clock. */
-  var times: { tapped: number; rang: number; connected: number };
+  var times: { tapped: number; rang: number };
 }
 
 type Own = {
@@ -52,10 +52,7 @@ async function beReady({ url, id, otherId, ...session }: Own): Promise<void> {
   let offer = '';
   async function open() {
     connection = new RTCPeerConnection({ iceCandidatePoolSize: 1 });
-    connection.addEventListener('connectionstatechange', () => {
-      if (connection.connectionState === 'connected')
-        times.connected = Date.now();
-    });
+    globalThis.connections = [connection];
     const own = await navigator.mediaDevices.getUserMedia({ audio: true });
     for (const track of own.getTracks()) connection.addTrack(track, own);
   }
@@ -68,7 +65,7 @@ async function beReady({ url, id, otherId, ...session }: Own): Promise<void> {
     return connection.localDescription?.sdp ?? '';
   }
 
-  globalThis.times = { tapped: 0, rang: 0, connected: 0 };
+  globalThis.times = { tapped: 0, rang: 0 };
   globalThis.call = async (chat) => {
     times.tapped = Date.now();
     await open();
@@ -117,11 +114,10 @@ export async function openBarePages(address: string) {
     }),
   );
   async function open(own: 0 | 1): Promise<Page> {
-    const { page, context } = await openPhone({ address: 'about:blank' });
-    await context.route(`${address}/bare`, (route) =>
-      route.fulfill({ contentType: 'text/html', body: '<p>' }),
-    );
-    await page.goto(`${address}/bare`);
+    // Some file that runs nothing.
+    const { page } = await openPhone({
+      address: `${address}/notifications.js`,
+    });
     await page.addScriptTag({ content: library });
     const { id, client } = people[own];
     const { session } = (await client.auth.getSession()).data;

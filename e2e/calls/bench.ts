@@ -2,40 +2,42 @@ import type { Page } from 'playwright-core';
 import { test } from 'vitest';
 
 import { middleOf, within } from '../../test/measure';
-import { pause } from '../phoneInUse';
 import { slowDown } from '../phone';
+import { pause } from '../phoneInUse';
 import { serveBuild } from '../serveBuild';
 import { button } from '../talk';
 import { openBarePages } from './barePages';
 import { answer, callByVoice, getsMore, twoCallers } from './callers';
 
-const CALLS = 7;
+const CALLS = 5;
 const PERIODS = 7;
 const PERIOD_S = 4;
 
-/** Runs in the page: notes when a button was pressed and when a call came or connected. */
+/** Runs in the page: notes when a button was pressed and when it began to ring. */
 function watchCalls(): void {
-  globalThis.times = { tapped: 0, rang: 0, connected: 0 };
+  globalThis.times = { tapped: 0, rang: 0 };
   addEventListener('click', () => (times.tapped = Date.now()), true);
-  const look = () => {
-    const isThere = document.querySelector('[aria-label="Accept"]');
-    if (!isThere) times.rang = 0;
-    else times.rang ||= Date.now();
-  };
-  new MutationObserver(look).observe(document.body, {
-    childList: true,
-    subtree: true,
-  });
-  const Connection = RTCPeerConnection;
-  globalThis.RTCPeerConnection = class extends Connection {
-    constructor(settings?: RTCConfiguration) {
-      super(settings);
-      this.addEventListener('connectionstatechange', () => {
-        if (this.connectionState === 'connected') times.connected = Date.now();
-      });
-    }
+  const { prototype } = HTMLMediaElement;
+  const play = prototype.play;
+  prototype.play = function () {
+    times.rang ||= Date.now();
+    return play.call(this);
   };
 }
+
+/** Since when the other person's voice comes in: 50 packets a second. */
+const heardSince = (page: Page): Promise<number> =>
+  page.evaluate(async () => {
+    for (;;) {
+      const reports = await globalThis.connections.at(-1)?.getStats();
+      for (const report of (reports ?? new Map()).values()) {
+        const { type, kind, timestamp, packetsReceived } = report;
+        if (type === 'inbound-rtp' && kind === 'audio' && packetsReceived > 25)
+          return timestamp - packetsReceived * 20;
+      }
+      await new Promise((resolve) => setTimeout(resolve, 100));
+    }
+  });
 
 type Steps = {
   caller: Page;
@@ -53,13 +55,9 @@ async function timeCall({ caller, callee, call, accept, end }: Steps) {
   await callee.waitForFunction(() => times.rang > 0);
   const ring = (await timesOf(callee)).rang - (await timesOf(caller)).tapped;
 
-  for (const page of [caller, callee])
-    await page.evaluate(() => (times.connected = 0));
   await accept();
-  for (const page of [caller, callee])
-    await page.waitForFunction(() => times.connected > 0);
-  const { tapped, connected } = await timesOf(callee);
-  const sound = Math.max(connected, (await timesOf(caller)).connected) - tapped;
+  const heard = await Promise.all([caller, callee].map(heardSince));
+  const sound = Math.max(...heard) - (await timesOf(callee)).tapped;
   await end();
   return { ring, sound };
 }
@@ -86,6 +84,7 @@ test('a call rings and is heard almost as soon as between bare pages', async () 
       await amal.getByTestId('call-end').click();
       for (const page of [amal, omar])
         await page.getByTestId('call-end').waitFor({ state: 'hidden' });
+      await pause(1_500);
     },
   };
   const runs: {
