@@ -10,6 +10,7 @@ export const useIsLowWindow = (): boolean => useWindowDimensions().height < LOW;
 
 /** What stands above and below the avatar, in points. */
 const AROUND = 430;
+const AROUND_WITH_NOTES = 460;
 const AROUND_LOW = 250;
 const SMALLEST = 72;
 
@@ -29,7 +30,8 @@ export function CallStage({ heading, hero, heroSize, ornament, notes }: Props) {
   const { height } = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();
   const isLow = useIsLowWindow();
-  const room = height - top - bottom - (isLow ? AROUND_LOW : AROUND);
+  const around = notes ? AROUND_WITH_NOTES : AROUND;
+  const room = height - top - bottom - (isLow ? AROUND_LOW : around);
   const avatar = hero(Math.max(SMALLEST, Math.min(heroSize, room)));
   if (isLow)
     return (
@@ -65,5 +67,6 @@ const styles = StyleSheet.create({
     gap: 12,
     paddingHorizontal: 24,
   },
-  words: { flexShrink: 1, minWidth: 300, gap: 8 },
+  // No wider for a longer note: nothing may move.
+  words: { flexShrink: 1, width: 360, gap: 8 },
 });
