@@ -84,7 +84,14 @@ beforeEach(() => {
     engine.start(phone.userId);
     log.length = 0;
   }
-  return () => [amal, omar].forEach(({ engine }) => engine.stop());
+  return async () => {
+    for (const { engine } of [amal, omar]) engine.stop();
+    // The next call must be the only one that can ring.
+    const invitations = amal.phone.app.supabase.from('call_invitations');
+    await vi.waitUntil(
+      async () => (await invitations.select('id')).data?.length === 0,
+    );
+  };
 });
 
 const until = (caller: Caller, status: string) =>
