@@ -1,18 +1,15 @@
 import { registerHeadlessTask } from '../platform/headlessTask';
+import { isAnyCallOn } from './anyCall';
 import { useCallStore } from './callStore';
 import { useRoomStore } from './rooms/roomStore';
 
 /** The phone starts it by this name when a call begins. */
 export const CALL_KEEP_ALIVE_TASK = 'OvuCallKeepAlive';
 
-const isQuiet = () =>
-  useCallStore.getState().status === 'idle' &&
-  useRoomStore.getState().status === 'idle';
-
 export function untilCallsEnd(): Promise<void> {
   return new Promise((resolve) => {
     const check = () => {
-      if (!isQuiet()) return;
+      if (isAnyCallOn()) return;
       stops.forEach((stop) => stop());
       resolve();
     };

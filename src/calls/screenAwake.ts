@@ -1,5 +1,6 @@
 import { callDevice } from '../platform/callDevice';
 import { keepAwake } from '../platform/keepAwake';
+import { isAnyCallOn } from './anyCall';
 import { useCallStore } from './callStore';
 import { useRoomStore } from './rooms/roomStore';
 
@@ -10,7 +11,7 @@ let letSleep: (() => void) | undefined;
 
 function follow(): void {
   const { status, callType, isSpeakerOn } = useCallStore.getState();
-  const awake = status !== 'idle' || useRoomStore.getState().status !== 'idle';
+  const awake = isAnyCallOn();
   const atEar = status === 'active' && callType === 'audio' && !isSpeakerOn;
   const now = `${awake} ${atEar}`;
   if (now === sent) return;

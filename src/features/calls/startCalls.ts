@@ -1,16 +1,12 @@
+import { isAnyCallOn } from '../../calls/anyCall';
 import { CallManager } from '../../calls/CallManager';
 import { useCallStore } from '../../calls/callStore';
 import { followMissedCalls } from '../../calls/missedCalls';
-import { useRoomStore } from '../../calls/rooms/roomStore';
 import { startCallScreenAwake } from '../../calls/screenAwake';
 import { watchCallActivity } from '../../services/callActivity';
 import { lockIfDue } from '../security/appLock';
 
-watchCallActivity(
-  () =>
-    useCallStore.getState().status !== 'idle' ||
-    useRoomStore.getState().status !== 'idle',
-);
+watchCallActivity(isAnyCallOn);
 
 /** Calls come and go from here on, until the returned function is called. */
 export function startCalls(userId: string): () => void {
