@@ -137,6 +137,13 @@ export const useCallStore = create<CallFields & CallActions>()((set) => ({
   reset: () => set(({ lastCall }) => ({ ...initial, lastCall })),
 }));
 
+/** Somebody calls, and nobody here has answered yet. */
+export const isUnanswered = ({
+  status,
+  isAnswering,
+}: Pick<CallFields, 'status' | 'isAnswering'>): boolean =>
+  status === 'incoming' && !isAnswering;
+
 /** 01:05, and from an hour on 1:00:00. */
 export function formatCallDuration(milliseconds: number): string {
   const seconds = Math.max(0, Math.floor(milliseconds / 1000));

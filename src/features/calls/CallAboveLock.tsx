@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 
+import { isUnanswered } from '../../calls/callStore';
 import { DialogHost } from '../../components/OvuDialog';
 import { PermissionPrimerHost } from '../../components/PermissionPrimer';
 import { TopWindow } from '../../components/TopWindow';
@@ -25,9 +26,7 @@ const SCREENS = {
 export function CallAboveLock() {
   const Screen =
     SCREENS[
-      useShownCall(({ status, isAnswering, callType }) =>
-        status === 'incoming' && !isAnswering ? 'incoming' : callType,
-      )
+      useShownCall((call) => (isUnanswered(call) ? 'incoming' : call.callType))
     ];
   useEffect(() => dropAlertsAboveLock, []);
   return (

@@ -2,7 +2,7 @@ import { usePathname } from 'expo-router';
 import { useEffect } from 'react';
 
 import { CallManager } from '../../calls/CallManager';
-import { useCallStore } from '../../calls/callStore';
+import { isUnanswered, useCallStore } from '../../calls/callStore';
 import { t } from '../../i18n';
 import { showPassingAlert } from '../../store/dialogs';
 import { useSystemPip } from './kit/useSystemPip';
@@ -16,22 +16,16 @@ const CALL_SCREEN = /^\/call(-action)?(\/|$)/;
 /** The running call, within reach of every screen. */
 export function CallMiniOverlay() {
   const isElsewhere = !CALL_SCREEN.test(usePathname());
-  const status = useCallStore((call) => call.status);
-  const isUnanswered = useCallStore(
-    (call) => call.status === 'incoming' && !call.isAnswering,
+  const isVideoOn = useCallStore(
+    (call) => call.callType === 'video' && !isUnanswered(call),
   );
-  const isVideo = useCallStore((call) => call.callType === 'video');
   const peer = useCallStore((call) => call.peer);
   const isInPip = useSystemPip();
   useVideoQuestion();
 
-  if (status === 'idle' || !peer || !isElsewhere) return null;
+  if (!peer || !isElsewhere) return null;
   if (isInPip) return <CallPip peer={peer} />;
-  return isVideo && !isUnanswered ? (
-    <MiniCall peer={peer} />
-  ) : (
-    <ReturnToCallBar peer={peer} isUnanswered={isUnanswered} />
-  );
+  return isVideoOn ? <MiniCall peer={peer} /> : <ReturnToCallBar peer={peer} />;
 }
 
 /** They would like to see each other: asked once, wherever the person is. */

@@ -1,7 +1,7 @@
 import { router, useFocusEffect } from 'expo-router';
 import { useCallback, useEffect } from 'react';
 
-import { useCallStore } from '../../calls/callStore';
+import { isUnanswered, useCallStore } from '../../calls/callStore';
 import { callDevice } from '../../platform/callDevice';
 import {
   isAppLocked,
@@ -59,10 +59,11 @@ export function useRegisterCallScreen(route: CallRoute | null): void {
 }
 
 function routeOfCall(): CallRoute | null {
-  const { status, isAnswering, callType, peer } = useCallStore.getState();
-  if (status === 'idle' || !peer) return null;
+  const call = useCallStore.getState();
+  const { callType, peer } = call;
+  if (!peer) return null;
   const kind = callType === 'video' ? 'video' : 'voice';
-  const screen = status === 'incoming' && !isAnswering ? 'incoming' : kind;
+  const screen = isUnanswered(call) ? 'incoming' : kind;
   return `/call/${screen}/${peer.conversationId}`;
 }
 

@@ -1,5 +1,5 @@
 import { CallManager } from '../../calls/CallManager';
-import { useCallStore } from '../../calls/callStore';
+import { isUnanswered, useCallStore } from '../../calls/callStore';
 import { t } from '../../i18n';
 import { showToast } from '../../store/toasts';
 import { openCallScreen } from './callScreens';
@@ -34,11 +34,11 @@ export async function followCall(
     });
   // Or it came by itself meanwhile.
   if (!isPresentCall(call)) return false;
-  const { status, callId, isAnswering } = useCallStore.getState();
-  const canAnswer = answers && status === 'incoming' && !isAnswering;
+  const present = useCallStore.getState();
+  const canAnswer = answers && isUnanswered(present);
   // What they talk on takes the place of what rings.
   if (!canAnswer || !replace) openCallScreen({ replace });
-  if (canAnswer) CallManager.acceptCall(callId ?? undefined);
+  if (canAnswer) CallManager.acceptCall(present.callId ?? undefined);
   return true;
 }
 

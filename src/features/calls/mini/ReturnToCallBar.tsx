@@ -1,7 +1,11 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
-import type { CallPeer } from '../../../calls/callStore';
+import {
+  type CallPeer,
+  isUnanswered,
+  useCallStore,
+} from '../../../calls/callStore';
 import { Icon } from '../../../components/Icon';
 import { Pressable } from '../../../components/Pressable';
 import { useTranslation } from '../../../i18n';
@@ -11,25 +15,21 @@ import { useCallCaption } from './useCallCaption';
 
 type Props = {
   peer: CallPeer;
-  isUnanswered: boolean;
   /** Above the mark that stands there. */
   isOnLock?: boolean;
 };
 
-export function ReturnToCallBar({ peer, isUnanswered, isOnLock }: Props) {
+export function ReturnToCallBar({ peer, isOnLock }: Props) {
   const { t } = useTranslation();
   const insets = useSafeAreaInsets();
+  const isCalling = useCallStore(isUnanswered);
   const name = peer.displayName;
   return (
     <View style={[styles.place, { top: insets.top + (isOnLock ? 2 : 70) }]}>
       <Pressable
-        aria-label={t(
-          'call',
-          isUnanswered ? 'isCallingTap' : 'returnToCallWith',
-          {
-            name,
-          },
-        )}
+        aria-label={t('call', isCalling ? 'isCallingTap' : 'returnToCallWith', {
+          name,
+        })}
         onPress={() => openCallScreen()}
         style={({ pressed }) => [
           shadows.large,
@@ -38,14 +38,14 @@ export function ReturnToCallBar({ peer, isUnanswered, isOnLock }: Props) {
         ]}
       >
         <Icon
-          name={isUnanswered ? 'call' : 'call-outline'}
+          name={isCalling ? 'call' : 'call-outline'}
           size={18}
           color="#FFFFFF"
         />
         <Text numberOfLines={1} style={styles.name}>
-          {isUnanswered ? t('call', 'isCalling', { name }) : name}
+          {isCalling ? t('call', 'isCalling', { name }) : name}
         </Text>
-        {!isUnanswered && <Caption />}
+        {!isCalling && <Caption />}
       </Pressable>
     </View>
   );
