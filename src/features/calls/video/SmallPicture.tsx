@@ -4,6 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Icon } from '../../../components/Icon';
 import { useTranslation } from '../../../i18n';
 import { DraggableVideoTile } from '../DraggableVideoTile';
+import { useIsLowWindow } from '../kit/CallStage';
 import { CallPicture } from './CallPicture';
 import type { VideoCall } from './useVideoCall';
 
@@ -11,14 +12,14 @@ import type { VideoCall } from './useVideoCall';
 const PART = 0.28;
 const WIDEST = 120;
 const SLIMNESS = 1.45;
-/** A phone that lies on its side; so do the pictures that it takes. */
-const LOW = 500;
 
 function useTileSize() {
   const { width, height } = useWindowDimensions();
+  const isLow = useIsLowWindow();
   const short = Math.round(Math.min(WIDEST, PART * Math.min(width, height)));
   const long = Math.round(short * SLIMNESS);
-  return height < LOW && width > height
+  // A phone that lies on its side takes such pictures, too.
+  return isLow && width > height
     ? { width: long, height: short }
     : { width: short, height: long };
 }

@@ -1,12 +1,11 @@
 import type { ReactNode } from 'react';
-import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { CallHeroAvatar } from '../kit/CallHeroAvatar';
+import { useIsLowWindow } from '../kit/CallStage';
 import type { VideoCall } from './useVideoCall';
 
-/** A phone that lies on its side. */
-const LOW = 500;
 const TOP_BAR = 56;
 const DOCK = 126;
 
@@ -25,7 +24,7 @@ export function VideoStage({
   isNarrow = false,
   children,
 }: Props) {
-  const isLow = useWindowDimensions().height < LOW;
+  const isLow = useIsLowWindow();
   const insets = useSafeAreaInsets();
   return (
     <View
