@@ -4,6 +4,7 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native';
 
 import { useTranslation } from '../i18n';
 import {
+  primerIn,
   usePermissionPrimerStore,
   type PrimerRequest,
 } from '../store/permissionPrimers';
@@ -68,9 +69,14 @@ function Card({ request }: { request: PrimerRequest }) {
   );
 }
 
-/** Shows the oldest of the waiting explanations. Mounted once. */
-export function PermissionPrimerHost() {
-  const current = usePermissionPrimerStore(({ queue }) => queue[0]);
+/**
+ * Shows the oldest of the waiting explanations. Mounted once, above all screens, and
+ * with a call that stands above the lock.
+ */
+export function PermissionPrimerHost({ aboveLock = false }) {
+  const current = usePermissionPrimerStore((state) =>
+    primerIn(state, aboveLock),
+  );
   // Stays known, so that it can be seen going.
   const [last, setLast] = useState(current);
   if (current && last !== current) setLast(current);

@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 
 import type { IconName } from '../theme/iconName';
+import { isCallAbove } from './appLockState';
 
 export type PrimerChoice = 'continue' | 'notnow';
 
@@ -13,6 +14,8 @@ type Primer = {
 
 export type PrimerRequest = Primer & {
   id: number;
+  /** Asked by a call that stands above all else, and shown there. */
+  aboveLock: boolean;
   answer: (choice: PrimerChoice) => void;
 };
 
@@ -23,12 +26,24 @@ export const usePermissionPrimerStore = create<PrimerState>()(() => ({
   queue: [],
 }));
 
+/** The oldest that waits where a person can see it. */
+export const primerIn = ({ queue }: PrimerState, aboveLock: boolean) =>
+  queue.find((request) => request.aboveLock === aboveLock);
+
+/** The call that asked is gone. */
+export const dropPrimersAboveLock = (): void =>
+  usePermissionPrimerStore
+    .getState()
+    .queue.filter(({ aboveLock }) => aboveLock)
+    .forEach(({ answer }) => answer('notnow'));
+
 let lastId = 0;
 
 /** Says why a permission is needed, before the system asks for it. */
 export function askPermissionPrimer(primer: Primer): Promise<PrimerChoice> {
   lastId += 1;
   const id = lastId;
+  const aboveLock = isCallAbove();
   return new Promise((resolve) => {
     const answer = (choice: PrimerChoice) => {
       usePermissionPrimerStore.setState(({ queue }) => ({
@@ -37,7 +52,7 @@ export function askPermissionPrimer(primer: Primer): Promise<PrimerChoice> {
       resolve(choice);
     };
     usePermissionPrimerStore.setState(({ queue }) => ({
-      queue: [...queue, { ...primer, id, answer }],
+      queue: [...queue, { ...primer, id, answer, aboveLock }],
     }));
   });
 }

@@ -7,6 +7,7 @@ import { PermissionPrimerHost } from '../../components/PermissionPrimer';
 import { TopWindow } from '../../components/TopWindow';
 import { AboveLockContext } from '../../components/useOpensUnlocked';
 import { dropAlertsAboveLock } from '../../store/dialogs';
+import { dropPrimersAboveLock } from '../../store/permissionPrimers';
 import { leaveCallScreen } from './callScreens';
 import { IncomingCallScreen } from './IncomingCallScreen';
 import { useShownCall } from './kit/useShownCall';
@@ -28,14 +29,20 @@ export function CallAboveLock() {
     SCREENS[
       useShownCall((call) => (isUnanswered(call) ? 'incoming' : call.callType))
     ];
-  useEffect(() => dropAlertsAboveLock, []);
+  useEffect(
+    () => () => {
+      dropAlertsAboveLock();
+      dropPrimersAboveLock();
+    },
+    [],
+  );
   return (
     <TopWindow withDialogs isLeaving={false} onBack={leaveCallScreen}>
       <AboveLockContext value={true}>
         <GestureHandlerRootView style={{ flex: 1 }}>
           <Screen />
           <DialogHost aboveLock />
-          <PermissionPrimerHost />
+          <PermissionPrimerHost aboveLock />
         </GestureHandlerRootView>
       </AboveLockContext>
     </TopWindow>

@@ -11,6 +11,10 @@ import {
   useAppLockState,
 } from '../../store/appLockState';
 import { dialogIn, useDialogStore } from '../../store/dialogs';
+import {
+  primerIn,
+  usePermissionPrimerStore,
+} from '../../store/permissionPrimers';
 import { openConversation } from '../chat/openConversation';
 
 type CallRoute = `/call/${'incoming' | 'voice' | 'video'}/${string}`;
@@ -74,7 +78,9 @@ export function openCallScreen({ replace = false } = {}): void {
   // What is open lies above every screen, and stays as it is.
   const isHidden =
     inFront === 0 &&
-    (isWindowOpen() || dialogIn(useDialogStore.getState(), false));
+    (isWindowOpen() ||
+      dialogIn(useDialogStore.getState(), false) ||
+      primerIn(usePermissionPrimerStore.getState(), false));
   if (isAppLocked() || isCallAbove() || isHidden) setCallAbove(true);
   else if (isCallScreenOpen(route)) router.dismissTo(route);
   else if (replace) router.replace(route);
