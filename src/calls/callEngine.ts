@@ -1,6 +1,7 @@
 import { appState } from '../platform/appState';
 import type { AppVisibility } from '../platform/appState.types';
 import { callDevice } from '../platform/callDevice';
+import { onPageLeave } from '../platform/pageLeave';
 import { retryDelay } from '../utils/retryDelay';
 import { isOfCall, nextDeadline, step } from './callMachine';
 import type { CallSignal } from './callSignals';
@@ -52,6 +53,7 @@ export class CallEngine {
         onJoined: () => this.catchUp(),
       }),
       appState.onChange((visibility) => this.follow(visibility)),
+      onPageLeave(() => this.take({ type: 'leave' })),
       () => cancels.remove(),
     ];
     void this.recover(null);

@@ -75,6 +75,7 @@ function newPhone() {
     connected: () => take({ type: 'connected', key: key() }),
     dropped: () => take({ type: 'dropped', key: key() }),
     fail: () => take({ type: 'failed', key: key(), error: null }),
+    leave: () => take({ type: 'leave' }),
     lose: (callId: string) => take({ type: 'gone', callId }),
     /** Woken whenever it asked to be. */
     wait(ms: number) {
@@ -152,6 +153,12 @@ test('the caller gave up: while it rings, and just as it is answered', () => {
   ]);
   expect(phoneIn('answering').lose('a')).toContain('says ended');
   expect(phoneIn('talking').lose('a')).toEqual([]);
+});
+
+test('a page that is closed ends its call, unless it still rings there', () => {
+  expect(phoneIn('calling').leave()).toContain('cancel to omar about a');
+  expect(phoneIn('talking').leave()).toContain('end to omar about a');
+  expect(phoneIn('ringing').leave()).toEqual([]);
 });
 
 test('a call that was given up before it had an invitation rings nowhere', () => {

@@ -82,6 +82,10 @@ class Turn {
         if (call?.callId === event.callId && GOODBYE[call.stage] === 'decline')
           this.giveUp(call);
         return;
+      case 'leave':
+        // One that rings does so again in the new page.
+        if (call && GOODBYE[call.stage] !== 'decline') this.part(call);
+        return;
       case 'time':
         if (call) this.pass(call);
         return;

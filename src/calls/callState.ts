@@ -68,6 +68,8 @@ export type CallEvent =
   /** Read from the server: the caller is who it says, and may call. */
   | { type: 'found'; invitation: Invitation; show: boolean }
   | { type: 'gone'; callId: string }
+  /** The page is closed or loaded anew. */
+  | { type: 'leave' }
   | { type: 'signal'; signal: CallSignal }
   | { type: 'time' };
 

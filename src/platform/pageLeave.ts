@@ -1,0 +1,6 @@
+/** Phones end an application without a word. */
+export const onPageLeave =
+  (_listener: () => void): (() => void) =>
+  () =>
+    undefined;
+export const isPageLeaving = (): boolean => false;
