@@ -110,7 +110,9 @@ export class CallEngine {
     if (isMeant) return this.take({ type: 'decline' });
     // Should it still come, it rings no more.
     if (callId) this.take({ type: 'signal', signal: { kind: 'end', callId } });
-    await refuseInvitation(conversationId, callId);
+    await refuseInvitation(conversationId, callId).catch((error: unknown) =>
+      console.warn('[CallManager] Decline not delivered:', error),
+    );
   }
 
   private get call(): Call | null {
