@@ -25,6 +25,7 @@ declare global {
   };
   var call: (chat: string) => Promise<void>;
   var accept: () => Promise<void>;
+  var hangUp: () => void;
   /** By the machine's clock. */
   var times: { tapped: number; rang: number };
 }
@@ -48,13 +49,32 @@ async function beReady({ url, id, otherId, ...session }: Own): Promise<void> {
   const say = (payload: object) =>
     client.channel(`call:${otherId}`, { config }).httpSend('call', payload);
 
+  /** Until the returned function is called. */
+  function ring() {
+    const context = new AudioContext();
+    const tone = context.createOscillator();
+    tone.connect(context.destination);
+    tone.start();
+    return () => void context.close();
+  }
+  let hush = () => {};
+
   let connection: RTCPeerConnection;
   let offer = '';
   async function open() {
     connection = new RTCPeerConnection({ iceCandidatePoolSize: 1 });
     globalThis.connections = [connection];
+    connection.addEventListener('track', ({ streams: [stream] }) => {
+      const heard = new Audio();
+      heard.srcObject = stream ?? null;
+      void heard.play();
+    });
     const own = await navigator.mediaDevices.getUserMedia({ audio: true });
     for (const track of own.getTracks()) connection.addTrack(track, own);
+    globalThis.hangUp = () => {
+      for (const track of own.getTracks()) track.stop();
+      connection.close();
+    };
   }
   async function describe() {
     await connection.setLocalDescription();
@@ -75,9 +95,11 @@ async function beReady({ url, id, otherId, ...session }: Own): Promise<void> {
       target_offer_sdp: await describe(),
     });
     await say({ kind: 'offer', from: id, made: data });
+    hush = ring();
   };
   globalThis.accept = async () => {
     times.tapped = Date.now();
+    hush();
     await open();
     await connection.setRemoteDescription({ type: 'offer', sdp: offer });
     await say({ kind: 'answer', from: id, sdp: await describe() });
@@ -85,11 +107,13 @@ async function beReady({ url, id, otherId, ...session }: Own): Promise<void> {
 
   const channel = client.channel(`call:${id}`, { config });
   channel.on('broadcast', { event: 'call' }, async ({ payload }) => {
-    if (payload.kind === 'answer')
+    if (payload.kind === 'answer') {
+      hush();
       return connection.setRemoteDescription({
         type: 'answer',
         sdp: payload.sdp,
       });
+    }
     const { data } = await client
       .from('call_invitations')
       .select('offer_sdp')
@@ -98,6 +122,7 @@ async function beReady({ url, id, otherId, ...session }: Own): Promise<void> {
       .limit(1);
     offer = data?.[0]?.offer_sdp ?? '';
     times.rang = Date.now();
+    hush = ring();
   });
   await new Promise<void>((resolve) =>
     channel.subscribe((status) => status === 'SUBSCRIBED' && resolve()),

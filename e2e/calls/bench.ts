@@ -73,7 +73,11 @@ test('a call rings and is heard almost as soon as between bare pages', async () 
     callee,
     call: () => caller.evaluate((id) => globalThis.call(id), chat),
     accept: () => callee.evaluate(() => globalThis.accept()),
-    end: () => pause(500),
+    async end() {
+      for (const page of [caller, callee])
+        await page.evaluate(() => globalThis.hangUp());
+      await pause(1_500);
+    },
   };
   const ours: Steps = {
     caller: amal,
