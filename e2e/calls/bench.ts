@@ -55,6 +55,8 @@ async function timeCall({ caller, callee, call, accept, end }: Steps) {
   await callee.waitForFunction(() => times.rang > 0);
   const ring = (await timesOf(callee)).rang - (await timesOf(caller)).tapped;
 
+  // Nobody answers before they have looked who calls.
+  await pause(1_500);
   await accept();
   const heard = await Promise.all([caller, callee].map(heardSince));
   const sound = Math.max(...heard) - (await timesOf(callee)).tapped;
