@@ -1,0 +1,3 @@
+/** Tests have no page that could be closed. */
+export const onPageLeave = (): (() => void) => () => undefined;
+export const isPageLeaving = (): boolean => false;
