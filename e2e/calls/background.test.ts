@@ -106,7 +106,7 @@ test('a locked application lets people talk, and opens nothing', async () => {
   await amal.getByTestId('call-end').click();
   await isOver(amal);
 
-  // As a phone starts it for somebody who has answered there.
+  // Any page can offer this link: it shows who calls, and answers nobody.
   const [conversationId = ''] = new URL(amal.url()).pathname
     .split('/')
     .slice(-1);
@@ -117,6 +117,7 @@ test('a locked application lets people talk, and opens nothing', async () => {
     new URLSearchParams({ action: 'answer', conversationId }),
   );
   await omar.goto(link.href);
+  await omar.getByTestId('incoming-call-accept').click();
   await getsMore(amal, 'sound');
   await omar.getByTestId('call-end').click();
   await lock.waitFor();

@@ -27,6 +27,7 @@ declare class OvuCall extends NativeModule<{
     invitationId: string,
   ): boolean;
   cancelIncomingCallNotification(): void;
+  isOwnLink(seal: string): boolean;
   setShowOverLockScreen(on: boolean): void;
   canUseFullScreenIntent(): boolean;
   openFullScreenIntentSettings(): boolean;
@@ -71,6 +72,7 @@ export const callDevice: CallDevice = {
     ) ?? false,
   cancelIncomingCallNotification: () =>
     module?.cancelIncomingCallNotification(),
+  isOwnLink: (seal) => module?.isOwnLink(seal) ?? false,
   addCallCancelListener: (listener) =>
     module?.addListener('onCallCancel', ({ conversationId, invitationId }) => {
       if (!conversationId) return;

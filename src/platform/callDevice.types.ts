@@ -41,6 +41,8 @@ export interface CallDevice {
   /** True when the system shows it, and rings. */
   showIncomingCallNotification(call: RingingCall): boolean;
   cancelIncomingCallNotification(): void;
+  /** Whether a link that bears this seal comes from one of the phone's own buttons. */
+  isOwnLink(seal: string): boolean;
   /** The caller gave up while the script hardly ran. */
   addCallCancelListener(
     listener: (call: {

@@ -15,6 +15,7 @@ export const callDevice: CallDevice = {
   setOngoingCall: () => undefined,
   showIncomingCallNotification: () => false,
   cancelIncomingCallNotification: () => undefined,
+  isOwnLink: () => false,
   addCallCancelListener: () => nothing,
   setShowOverLockScreen: () => undefined,
   canUseFullScreenIntent: () => true,

@@ -1,6 +1,7 @@
 import { CallManager } from '../../calls/CallManager';
 import { hideIncomingCall } from '../../calls/incomingNotification';
 import { t } from '../../i18n';
+import { callDevice } from '../../platform/callDevice';
 import { switchToSlot } from '../../services/accountSwitch';
 import { showToast } from '../../store/toasts';
 import { whyNotSwitched } from '../settings/whyNotSwitched';
@@ -18,14 +19,16 @@ async function switchTo(call: NamedCall, answers: boolean): Promise<void> {
 }
 
 /**
- * Does what a button of the phone's own call notifications asks for. True when the
- * call's screen is in front afterwards.
+ * Does what a button of the phone's own call notifications asks for. A link that comes
+ * from elsewhere, and so lacks their seal, only shows the call. True when the call's
+ * screen is in front afterwards.
  */
 export async function actOnCall(
-  action: string | undefined,
+  { action, seal }: { action?: string; seal?: string },
   call: NamedCall,
 ): Promise<boolean> {
   const { conversationId, invitationId } = call;
+  if (!seal || !callDevice.isOwnLink(seal)) action = 'open';
   if (action === 'decline') {
     await CallManager.declineFromNotification(conversationId, invitationId);
     return false;

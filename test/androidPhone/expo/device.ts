@@ -56,6 +56,7 @@ const phoneForCalls = {
   startIncomingRing: yes,
   startRingback: yes,
   showIncomingCallNotification: yes,
+  isOwnLink: yes,
   canUseFullScreenIntent: yes,
   openFullScreenIntentSettings: yes,
   isIgnoringBatteryOptimizations: yes,

@@ -111,6 +111,7 @@ export const doors: Record<string, Door> = {
       callDevice.setPipEnabled(true);
       return [
         callDevice.showIncomingCallNotification(call),
+        callDevice.isOwnLink('seal'),
         callDevice.setCallAudio(true, false),
         callDevice.isHeadsetConnected(),
         callDevice.setCallScreenAwake(true, true),
@@ -126,7 +127,7 @@ export const doors: Record<string, Door> = {
       ];
     },
     answers: [
-      ...[true, true, false, true, true, true],
+      ...[true, true, true, false, true, true, true],
       ...[true, true, true, true, true, true, false],
     ],
   },

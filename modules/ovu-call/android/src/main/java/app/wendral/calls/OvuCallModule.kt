@@ -74,6 +74,7 @@ class OvuCallModule : Module() {
       show(Call(conversationId, invitationId, callerName, isVideo))
     }
     Function("cancelIncomingCallNotification") { -> PhoneCalls.stop(context) }
+    Function("isOwnLink") { seal: String -> CallLink.isOwn(seal) }
 
     Function("setShowOverLockScreen") { on: Boolean -> AboveLock.set(on) }
     Function("canUseFullScreenIntent") { ->
