@@ -17,7 +17,10 @@ const ADDRESS_SERVERS: RTCIceServer[] = isOneMachine
   ? []
   : [
       {
-        urls: ['stun:stun.l.google.com:19302', 'stun:stun1.l.google.com:19302'],
+        urls: (
+          process.env.EXPO_PUBLIC_STUN_URLS ||
+          'stun:stun.l.google.com:19302,stun:stun1.l.google.com:19302'
+        ).split(','),
       },
     ];
 
