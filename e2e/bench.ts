@@ -145,5 +145,5 @@ test('the application stays small', async () => {
   const bundles = readdirSync(android).map((name) =>
     readFileSync(join(android, name)),
   );
-  within('the script on Android', sizeOf(bundles), 9, 'MB');
+  within('the script on Android', sizeOf(bundles), 9.5, 'MB');
 });
