@@ -23,4 +23,15 @@ test('two people hear and see each other, and share a screen', async () => {
   await button(omar, 'Video').click();
   await button(amal, 'Turn on video').click();
   for (const page of [amal, omar]) await getsMore(page, 'frames');
+
+  await button(omar, 'Share').click();
+  await button(omar, 'Stop share').waitFor();
+  await getsMore(amal, 'frames');
+  await button(omar, 'Stop share').click();
+  await button(omar, 'Share').waitFor();
+
+  await button(omar, 'Camera').click();
+  await says(amal, "Omar Darwish's camera is off");
+  await amal.getByTestId('call-end').click();
+  await omar.getByTestId('call-end').waitFor({ state: 'hidden' });
 });
