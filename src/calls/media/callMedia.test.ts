@@ -114,7 +114,8 @@ test('whoever was muted or unseen before the devices opened stays so', async () 
     () => omar.call().remoteMuted && amal.call().remoteCameraOff,
   );
 
-  omar.media.toggleCamera();
+  // On, off and on again, before the camera has opened.
+  for (let taps = 0; taps < 3; taps += 1) omar.media.toggleCamera();
   await vi.waitUntil(() => amal.call().remoteVideoVersion > 0);
   expect(amal.call().remoteCameraOff).toBe(false);
   expect(live(omar, 'video')).toHaveLength(1);
@@ -146,8 +147,10 @@ test('both may ask for video at once', async () => {
     amal.media.requestVideoUpgrade(),
     omar.media.requestVideoUpgrade(),
   ]);
-  for (const { call } of [amal, omar])
-    await vi.waitUntil(() => call().remoteVideoVersion === 1);
+  for (const phone of [amal, omar]) {
+    await vi.waitUntil(() => phone.call().remoteVideoVersion === 1);
+    expect(live(phone, 'video')).toHaveLength(1);
+  }
 });
 
 test('a lost link is found again, also when the first offer got lost', async () => {

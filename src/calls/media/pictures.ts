@@ -31,6 +31,10 @@ export class Pictures {
   private upgradeTimer: ReturnType<typeof setTimeout> | undefined;
   /** Only who asked for video gets their camera switched on by an answer. */
   private hasAsked = false;
+  /** Taps follow each other faster than a camera opens, and no second one may. */
+  private adding: Promise<boolean> | null = null;
+  private isTurning = false;
+  private isClosed = false;
 
   constructor(private readonly settings: Settings) {}
 
@@ -47,7 +51,7 @@ export class Pictures {
     if (isCameraOn && !own.camera && own.devices && this.settings.line()) {
       // It had stayed off from the beginning.
       if (await this.addCamera()) await this.offer();
-      else
+      else if (!this.isClosed)
         store().patch({ isCameraOn: false, error: t('call', 'cameraFailed') });
     }
     if (own.camera) own.camera.enabled = store().isCameraOn;
@@ -57,9 +61,12 @@ export class Pictures {
   async flipCamera(): Promise<void> {
     const { own, line } = this.settings;
     const { camera } = own;
-    if (!camera) return;
+    if (!camera || this.isTurning) return;
+    this.isTurning = true;
     store().flipCamera();
-    const turned = await own.turnCamera(store().cameraFacing);
+    const turned = await own
+      .turnCamera(store().cameraFacing)
+      .finally(() => (this.isTurning = false));
     const sender = line()
       ?.connection.getSenders()
       .find(({ track }) => track === camera);
@@ -137,6 +144,7 @@ export class Pictures {
   }
 
   close(): void {
+    this.isClosed = true;
     clearTimeout(this.upgradeTimer);
   }
 
@@ -166,7 +174,12 @@ export class Pictures {
   }
 
   /** False where it can't be had. */
-  private async addCamera(): Promise<boolean> {
+  private addCamera(): Promise<boolean> {
+    this.adding ??= this.openCamera().finally(() => (this.adding = null));
+    return this.adding;
+  }
+
+  private async openCamera(): Promise<boolean> {
     const { own, line } = this.settings;
     const connection = line()?.connection;
     if (!connection || !own.devices) return false;
@@ -175,6 +188,8 @@ export class Pictures {
       const camera = await own.addCamera(store().cameraFacing);
       connection.addTrack(camera, own.devices);
       await this.tune(connection);
+      // What is switched on now would stay so.
+      if (this.isClosed) return false;
       store().patch({ localStreamUrl: rtc.addressOf(own.devices) });
       return true;
     } catch (error) {
