@@ -224,6 +224,19 @@ test('only the other phone of a call, which knows its id, changes it', () => {
     }
 });
 
+test('whoever calls is heard only once the person has answered', () => {
+  const heard = (stage: keyof typeof stages) =>
+    (['ice', 'reoffer', 'video-upgrade-request'] as const).map((kind) =>
+      phoneIn(stage).hear(kind, 'a', 'omar'),
+    );
+  expect(heard('ringing')).toEqual([['handOver'], [], []]);
+  expect(heard('answering')).toEqual([
+    ['handOver'],
+    ['handOver'],
+    ['handOver'],
+  ]);
+});
+
 test('an answer is said again until they hear each other', () => {
   const phone = phoneIn('answering');
   expect(phone.answered()).toEqual(['talk', 'withdraw a']);

@@ -286,6 +286,8 @@ class Turn {
       case 'offer':
         return;
       default:
+        // Nobody is heard, nor connects, before the person has answered.
+        if (call.stage === 'ringing' && signal.kind !== 'ice') return;
         this.deeds.push({ do: 'handOver', signal });
     }
   }
