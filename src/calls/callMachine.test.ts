@@ -163,7 +163,7 @@ test('a page that is closed ends its call, unless it still rings there', () => {
 
 test('a call that was given up before it had an invitation rings nowhere', () => {
   const phone = phoneIn('placing');
-  expect(phone.press('hangUp')).toEqual(['ends as cancelled']);
+  expect(phone.press('hangUp')).toEqual(['ends as cancelled', 'lookForOthers']);
   expect(phone.invited('a')).toEqual(['withdraw a']);
   phone.call('omar');
   // Omar's own call may have been passed over for the sake of this one.

@@ -123,8 +123,11 @@ class Turn {
   }
 
   private obey(call: Call, wish: 'accept' | 'decline' | 'hangUp'): void {
-    if (wish === 'hangUp') this.part(call);
-    else if (wish === 'accept') this.answer(call);
+    if (wish === 'hangUp') {
+      this.part(call);
+      // They may be calling, too, and were passed over for the sake of this one.
+      if (call.stage === 'placing') this.deeds.push({ do: 'lookForOthers' });
+    } else if (wish === 'accept') this.answer(call);
     else if (GOODBYE[call.stage] === 'decline') this.part(call);
   }
 
