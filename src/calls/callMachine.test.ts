@@ -123,7 +123,7 @@ test('a caller hears it ring and gives up after 45 seconds', () => {
   expect(phone.wait(3_400)).toEqual([]);
   expect(phone.wait(100)).toEqual(['ringback']);
   expect(phone.hear('ringing', 'a', 'omar')).toContain('noteRinging');
-  expect(phone.wait(41_400)).toEqual([]);
+  expect(new Set(phone.wait(41_400))).toEqual(new Set(['look a']));
   expect(phone.wait(100)).toEqual([
     'cancel to omar about a',
     'cancelPush',
@@ -153,6 +153,21 @@ test('the caller gave up: while it rings, and just as it is answered', () => {
   ]);
   expect(phoneIn('answering').lose('a')).toContain('says ended');
   expect(phoneIn('talking').lose('a')).toEqual([]);
+});
+
+test('a caller learns that it was declined, whatever got lost', () => {
+  const phones = [phoneIn('calling'), phoneIn('calling')] as const;
+  for (const phone of phones) {
+    // The words may just be on their way.
+    expect(phone.lose('a')).toEqual([]);
+    expect(phone.wait(4_000)).toContain('look a');
+    expect(phone.lose('a')).toEqual(['listenAnew']);
+  }
+  const [declined, answered] = phones;
+  expect(declined.wait(7_000)).toEqual(
+    expect.arrayContaining(['ends as declined', 'says declined']),
+  );
+  expect(answered.hear('answer', 'a', 'omar')).toContain('settle');
 });
 
 test('a page that is closed ends its call, unless it still rings there', () => {

@@ -16,6 +16,8 @@ const RING_MS = 45_000;
 const LOOK_EVERY_MS = 4_000;
 const CONNECT_MS = 30_000;
 const ANSWER_AGAIN_MS = 4_000;
+/** An answer that got lost is there by then, over a new connection. */
+const HEAR_MS = 7_000;
 /** Longer than an invitation lives or a signal is on its way. */
 const REMEMBER_MS = 120_000;
 
@@ -78,9 +80,7 @@ class Turn {
           this.obey(call, event.type);
         return;
       case 'gone':
-        // Whoever talks has taken it away.
-        if (call?.callId === event.callId && GOODBYE[call.stage] === 'decline')
-          this.giveUp(call);
+        if (call?.callId === event.callId) this.lose(call);
         return;
       case 'leave':
         // One that rings does so again in the new page.
@@ -118,6 +118,8 @@ class Turn {
       stage: 'calling',
       ringbackAt: this.now + RINGBACK_AFTER_MS,
       endsAt: this.now + RING_MS,
+      lookAt: this.now + LOOK_EVERY_MS,
+      isTaken: false,
     });
     this.deeds.push({ do: 'announce', call: next });
   }
@@ -255,6 +257,26 @@ class Turn {
     if (call.stage === 'answering') this.say('ended', call);
   }
 
+  /** Its invitation is gone: the other one has done so. */
+  private lose(call: Call): void {
+    if (GOODBYE[call.stage] === 'decline') return this.giveUp(call);
+    // Whoever talks has taken it away.
+    if (call.stage !== 'calling') return;
+    // What they say about it may be on its way. If not, it went to a dead connection.
+    if (!call.isTaken) return void this.change({ ...call, isTaken: true });
+    this.change({
+      ...call,
+      endsAt: Math.min(call.endsAt, this.now + HEAR_MS),
+      lookAt: Infinity,
+    });
+    this.deeds.push({ do: 'listenAnew' });
+  }
+
+  private refuse(call: Call): void {
+    this.end(call, 'declined');
+    this.say('declined', call);
+  }
+
   private hear(signal: CallSignal): void {
     const { call } = this.state;
     if (!call || !isOfCall(call, signal)) return this.hearLate(signal);
@@ -281,8 +303,7 @@ class Turn {
       case 'decline':
         if (GOODBYE[call.stage] === 'decline') return;
         if (call.stage === 'active') return this.end(call);
-        this.end(call, 'declined');
-        return this.say('declined', call);
+        return this.refuse(call);
       case 'cancel':
       case 'end':
         return this.giveUp(call);
@@ -308,16 +329,16 @@ class Turn {
     const isDue = (at: number) => this.now >= at;
     switch (call.stage) {
       case 'calling':
-        if (isDue(call.endsAt)) return this.part(call);
+        if (isDue(call.endsAt))
+          return call.isTaken ? this.refuse(call) : this.part(call);
+        if (isDue(call.lookAt)) return this.look(call);
         if (!isDue(call.ringbackAt)) return;
         this.change({ ...call, ringbackAt: Infinity });
         this.deeds.push({ do: 'ringback' });
         return;
       case 'ringing':
         if (isDue(call.endsAt)) return this.end(call);
-        if (!isDue(call.lookAt) || !call.callId) return;
-        this.change({ ...call, lookAt: this.now + LOOK_EVERY_MS });
-        this.deeds.push({ do: 'look', callId: call.callId });
+        if (isDue(call.lookAt)) this.look(call);
         return;
       case 'active':
         if (call.connectedAt !== null) return;
@@ -330,6 +351,12 @@ class Turn {
         if (call.answer !== null)
           this.deeds.push({ do: 'answerAgain', call, sdp: call.answer });
     }
+  }
+
+  /** Whether the other one still wants what the invitation says. */
+  private look(call: Extract<Call, { lookAt: number }>): void {
+    this.change({ ...call, lookAt: this.now + LOOK_EVERY_MS });
+    if (call.callId) this.deeds.push({ do: 'look', callId: call.callId });
   }
 
   private begin(facts: NewCall): Call {
@@ -409,7 +436,7 @@ export function step(state: CallState, event: CallEvent, now: number) {
 export function nextDeadline({ call }: CallState): number {
   switch (call?.stage) {
     case 'calling':
-      return Math.min(call.ringbackAt, call.endsAt);
+      return Math.min(call.ringbackAt, call.endsAt, call.lookAt);
     case 'ringing':
       return Math.min(call.lookAt, call.endsAt);
     case 'active':

@@ -14,7 +14,14 @@ export type Invitation = {
 type Stage =
   /** Microphone, offer and invitation: the other phone knows of nothing yet. */
   | { stage: 'placing' }
-  | { stage: 'calling'; ringbackAt: number; endsAt: number }
+  | {
+      stage: 'calling';
+      ringbackAt: number;
+      endsAt: number;
+      lookAt: number;
+      /** Answered or declined, by words that haven't arrived. */
+      isTaken: boolean;
+    }
   /** They have answered. */
   | { stage: 'settling' }
   | { stage: 'ringing'; offer: string; endsAt: number; lookAt: number }
@@ -89,7 +96,7 @@ export type Deed =
   | { do: 'answer' | 'settle' | 'answerAgain'; call: Call; sdp: string }
   | { do: 'handOver'; signal: MediaSignal }
   | { do: 'show'; replace: boolean }
-  | { do: 'hush' | 'ringback' | 'noteRinging' | 'lookForOthers' }
+  | { do: 'hush' | 'ringback' | 'noteRinging' | 'lookForOthers' | 'listenAnew' }
   | { do: 'look' | 'withdraw'; callId: string }
   | { do: 'tell'; userId: string; signal: { kind: Word; callId: string } }
   /** Without an outcome nobody needs to know of it. */

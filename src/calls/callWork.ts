@@ -1,4 +1,5 @@
 import { appState } from '../platform/appState';
+import { RealtimeManager } from '../services/RealtimeManager';
 import { sayFailure, sayNotice } from './callNotices';
 import { askForPush } from './callPushes';
 import { recordEnd } from './callRecords';
@@ -87,6 +88,8 @@ export class CallWork {
         return store().patch({ isRingingRemotely: true });
       case 'look':
         return void this.look(deed.callId);
+      case 'listenAnew':
+        return void RealtimeManager.reconnect().catch(() => undefined);
       case 'withdraw':
         return void removeInvitation(deed.callId);
       case 'tell':
