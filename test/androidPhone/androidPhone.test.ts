@@ -264,7 +264,7 @@ test('a phone calls, is called and answers, and declines while it is closed', as
       supabase.rpc('create_call_invitation', {
         target_conversation_id: conversationId,
         target_call_type: 'video',
-        target_offer_sdp: 'v=0\r\n',
+        target_offer_sdp: 'v=0\r\na=fingerprint:sha-256 AA\r\n',
       }),
     );
     return invitationId;

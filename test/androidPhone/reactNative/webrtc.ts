@@ -69,6 +69,7 @@ export const webRtcModule: Record<string, Native> = {
   peerConnectionSetConfiguration: nothing,
   peerConnectionRestartIce: nothing,
   transceiverSetCodecPreferences: nothing,
+  senderSetParameters: async () => rtpParameters,
   peerConnectionClose: nothing,
   senderGetCapabilities: () => ({
     codecs: [{ mimeType: 'video/H264', clockRate: 90_000 }],
