@@ -123,7 +123,9 @@ export class CallLine {
     this.inTurn(async () => {
       const { connection } = this;
       const version = versionOf(sdp);
-      if (version < this.newestOffer) return;
+      // Only what the invitation says can begin a call: whoever could come before it
+      // would listen in behind its proof.
+      if (this.otherEnd === null || version < this.newestOffer) return;
       const isCrossed = connection.signalingState === 'have-local-offer';
       if (isCrossed && this.settings.isCaller) return;
       if (isCrossed) await connection.setLocalDescription({ type: 'rollback' });
@@ -140,6 +142,7 @@ export class CallLine {
     this.inTurn(async () => {
       const { connection } = this;
       const offer = connection.localDescription?.sdp ?? '';
+      if (this.otherEnd === null) return;
       if (connection.signalingState !== 'have-local-offer') return;
       if (version !== undefined && version !== versionOf(offer)) return;
       await this.takeAnswer(sdp);

@@ -87,12 +87,15 @@ const live = ({ opened }: Caller, kind: string) =>
   );
 
 test('phones prove to each other that nobody stands between them', async () => {
-  await talk('audio');
+  // Whoever comes before the call, or takes over later, gets nothing.
+  const foreign = 'a=fingerprint:sha-256 AB:CD\r\nm=audio 9 x\r\n';
+  await talk('audio', () => {
+    void omar.media.handle({ kind: 'reoffer', sdp: foreign });
+  });
   await vi.waitUntil(
     () => amal.call().isProvedPrivate && omar.call().isProvedPrivate,
   );
 
-  // Whoever takes over later gets nothing.
   const warn = vi.spyOn(console, 'warn').mockReturnValue();
   const [line] = omar.opened.connections.slice(-1);
   const before = line?.remoteDescription;
