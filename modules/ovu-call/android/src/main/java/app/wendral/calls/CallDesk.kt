@@ -87,7 +87,7 @@ class CallDesk {
     if (id in over || id == ringing?.invitationId) return Order.Nothing
     val forMs = timeLeft(push["expiresAt"].orEmpty(), sentAt, now)
     if (forMs > 0 && ring(call)) return Order.Ring(call, forMs)
-    over += id
+    settle(id)
     return Order.Miss(call)
   }
 

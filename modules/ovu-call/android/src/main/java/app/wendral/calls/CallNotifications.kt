@@ -10,7 +10,7 @@ import androidx.core.app.NotificationManagerCompat
 import androidx.core.app.Person
 
 /** The application makes these channels before it asks for pushes. */
-private const val RINGING = "calls-ringtone-v2"
+internal const val RINGING = "calls-ringtone-v2"
 private const val SILENT = "calls-silent"
 private const val MISSED = "missed-calls"
 

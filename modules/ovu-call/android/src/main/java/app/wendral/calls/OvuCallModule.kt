@@ -96,7 +96,7 @@ class OvuCallModule : Module() {
       activity?.let { CallScreen.letShrink(it, enabled, width, height) } != null
     }
     Function("enterPip") { -> activity?.let(CallScreen::shrink) ?: false }
-    Function("isInPip") { -> isInPip() }
+    Function("isInPip") { -> activity?.isInPictureInPictureMode == true }
   }
 
   private fun show(call: Call): Boolean {
@@ -118,9 +118,6 @@ class OvuCallModule : Module() {
     PhoneCalls.desk.isInCall = false
     CallService.hide(context)
   }
-
-  private fun isInPip() =
-    Build.VERSION.SDK_INT >= Build.VERSION_CODES.N && activity?.isInPictureInPictureMode == true
 
   private fun listenTo(screen: ComponentActivity?) {
     if (screen == listenedTo) return
