@@ -1,16 +1,15 @@
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
-import { Avatar } from '../../components/Avatar';
 import { Icon } from '../../components/Icon';
 import { IconButton } from '../../components/IconButton';
-import { PressableRow } from '../../components/PressableRow';
 import type { ListedCall } from '../../database/dao/callHistoryDao';
 import { useTranslation } from '../../i18n';
 import type { Translate } from '../../i18n/types';
 import { useTheme } from '../../theme/ThemeProvider';
-import { layout, spacing, typeStyles, typography } from '../../theme/tokens';
+import { typeStyles, typography } from '../../theme/tokens';
 import { formatListTime } from '../../utils/date';
+import { PersonRow } from '../people/PersonRow';
 
 type Props = {
   call: ListedCall;
@@ -36,7 +35,7 @@ function lengthOf(call: ListedCall, t: Translate): string {
   return ` • ${length}`;
 }
 
-export function lineOf(call: ListedCall, t: Translate): string {
+function lineOf(call: ListedCall, t: Translate): string {
   const isVideo = call.callType === 'video';
   if (isMissed(call))
     return t('calls', isVideo ? 'missedVideoCall' : 'missedCall');
@@ -57,60 +56,51 @@ export const CallRow = memo(function CallRow(props: Props) {
     time,
   ].join(', ');
   return (
-    <View style={styles.row}>
-      {/* Below the rest, and not around it: it has a button, too. */}
-      <PressableRow
-        testID="call-row"
-        aria-label={label}
-        onPress={() => onOpen(call)}
-        style={StyleSheet.absoluteFill}
-      />
-      <View style={styles.seenOnly}>
-        <Avatar name={call.peerName} size={50} />
-      </View>
-      <View aria-hidden style={[styles.texts, styles.seenOnly]}>
-        <Text
-          numberOfLines={1}
-          style={[
-            typeStyles.chatName,
-            styles.name,
-            { color: theme.textPrimary },
-          ]}
-        >
-          {call.peerName}
+    <PersonRow
+      testID="call-row"
+      name={call.peerName}
+      detail={<Kind call={call} />}
+      label={label}
+      onPress={() => onOpen(call)}
+      right={
+        <Text style={[styles.time, { color: theme.textSecondary }]}>
+          {time}
         </Text>
-        <View style={styles.line}>
-          <CallIcon call={call} />
-          <Text
-            numberOfLines={1}
-            style={[
-              typeStyles.rowSubtitle,
-              styles.kind,
-              { color: isMissed(call) ? theme.danger : theme.textSecondary },
-            ]}
-          >
-            {lineOf(call, t)}
-          </Text>
-        </View>
-      </View>
-      <Text
-        aria-hidden
-        style={[styles.time, styles.seenOnly, { color: theme.textSecondary }]}
-      >
-        {time}
-      </Text>
-      <IconButton
-        testID="call-back"
-        icon={isVideo ? 'videocam' : 'call'}
-        label={t('people', 'callName', { name: call.peerName })}
-        variant="raised"
-        tint={theme.brand}
-        disabled={disabled}
-        onPress={() => onCall(call)}
-      />
-    </View>
+      }
+      actions={
+        <IconButton
+          testID="call-back"
+          icon={isVideo ? 'videocam' : 'call'}
+          label={t('people', 'callName', { name: call.peerName })}
+          variant="raised"
+          tint={theme.brand}
+          disabled={disabled}
+          onPress={() => onCall(call)}
+        />
+      }
+    />
   );
 });
+
+function Kind({ call }: { call: ListedCall }) {
+  const theme = useTheme();
+  const { t } = useTranslation();
+  return (
+    <View style={styles.kind}>
+      <CallIcon call={call} />
+      <Text
+        numberOfLines={1}
+        style={[
+          typeStyles.rowSubtitle,
+          styles.words,
+          { color: isMissed(call) ? theme.danger : theme.textSecondary },
+        ]}
+      >
+        {lineOf(call, t)}
+      </Text>
+    </View>
+  );
+}
 
 function CallIcon({ call }: { call: ListedCall }) {
   const theme = useTheme();
@@ -133,20 +123,8 @@ function CallIcon({ call }: { call: ListedCall }) {
 }
 
 const styles = StyleSheet.create({
-  row: {
-    minHeight: layout.rowMinHeight,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: spacing.md,
-    paddingHorizontal: layout.screenGutter,
-    paddingVertical: spacing.sm,
-  },
-  texts: { flex: 1, gap: 1 },
-  name: { alignSelf: 'flex-start' },
-  line: { flexDirection: 'row', alignItems: 'center', gap: 4 },
-  kind: { flexShrink: 1 },
+  kind: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  words: { flexShrink: 1 },
   arrow: { transform: [{ rotate: '45deg' }] },
   time: { fontSize: typography.sizeXs },
-  // A press goes through to the row.
-  seenOnly: { pointerEvents: 'none' },
 });

@@ -14,6 +14,8 @@ type Props = {
   avatarName?: string;
   avatarUrl?: string | null;
   line?: string;
+  /** In place of `line`, where words alone don't say it. */
+  detail?: ReactNode;
   /** For screen readers: what a press does. */
   label?: string;
   isBusy?: boolean;
@@ -39,6 +41,7 @@ export const PersonRow = memo(function PersonRow({
   avatarName = name,
   avatarUrl,
   line,
+  detail,
   label = line ? `${name}, ${line}` : name,
   isBusy = false,
   disabled = false,
@@ -79,7 +82,8 @@ export const PersonRow = memo(function PersonRow({
       ) : (
         <View style={styles.seenOnly}>{picture}</View>
       )}
-      <View style={[styles.texts, styles.seenOnly]}>
+      {/* A press says all of it to screen readers. */}
+      <View aria-hidden={isPressable} style={[styles.texts, styles.seenOnly]}>
         <Text
           numberOfLines={1}
           style={[
@@ -101,12 +105,21 @@ export const PersonRow = memo(function PersonRow({
           >
             {leftToRight(line)}
           </Text>
-        ) : null}
+        ) : (
+          detail
+        )}
       </View>
       {isBusy ? (
         <ActivityIndicator size="small" color={theme.brand} />
       ) : (
-        right && <View style={isPressable && styles.seenOnly}>{right}</View>
+        right && (
+          <View
+            aria-hidden={isPressable}
+            style={isPressable && styles.seenOnly}
+          >
+            {right}
+          </View>
+        )
       )}
       {actions}
     </View>
