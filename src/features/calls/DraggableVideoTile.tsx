@@ -11,6 +11,7 @@ import {
   PointerType,
 } from 'react-native-gesture-handler';
 import Animated, {
+  clamp,
   useAnimatedStyle,
   useSharedValue,
   withSpring,
@@ -64,21 +65,17 @@ export function DraggableVideoTile({
   const left = insets.left + MARGIN;
   const right = window.width - insets.right - MARGIN - width;
   const lowest = window.height - clearance - height;
-  const inside = (y: number) => {
-    'worklet';
-    return Math.min(lowest, Math.max(highest, y));
-  };
 
   const isRight = useSharedValue(side === 'right');
   const x = useSharedValue(side === 'right' ? right : left);
-  const y = useSharedValue(inside(top));
+  const y = useSharedValue(clamp(top, highest, lowest));
   const start = useSharedValue({ x: 0, y: 0 });
   const isMoved = useSharedValue(false);
 
   // A turned phone and a resized window keep it at its side.
   useEffect(() => {
     x.set(isRight.get() ? right : left);
-    y.set(Math.min(lowest, Math.max(highest, y.get())));
+    y.set(clamp(y.get(), highest, lowest));
   }, [x, y, isRight, left, right, highest, lowest]);
 
   const drag = Gesture.Pan()
@@ -102,7 +99,10 @@ export function DraggableVideoTile({
         return;
       }
       isRight.set(x.get() + width / 2 >= window.width / 2);
-      const to = { x: isRight.get() ? right : left, y: inside(y.get()) };
+      const to = {
+        x: isRight.get() ? right : left,
+        y: clamp(y.get(), highest, lowest),
+      };
       x.set(reducedMotion ? to.x : withSpring(to.x, SPRING));
       y.set(reducedMotion ? to.y : withSpring(to.y, SPRING));
     });
