@@ -35,7 +35,7 @@ test('two people talk', async () => {
 
   await amal.goto(new URL('/directory', amal.url()).href);
   await amal.getByRole('searchbox').fill(`@${username}`);
-  await amal.getByText('Omar Darwish').first().click();
+  await button(amal, 'Message Omar Darwish').click();
   await amal.getByText('No messages yet').waitFor();
   // At first its key doesn't reach the other phone, where nobody can read it.
   const keys = /v1\/conversation_session_keys/;

@@ -7,7 +7,7 @@ import { editDatabase } from './phoneDatabase';
 import { openPhoneOnDisk } from './phoneOnDisk';
 import { serveBuild } from './serveBuild';
 import { signUp } from './signUp';
-import { write } from './talk';
+import { button, write } from './talk';
 
 /** A phone of some years ago, beside the machine that measures. */
 const SLOWER = 4;
@@ -47,7 +47,7 @@ export async function openPhoneInUse({
   await signUp(friend, 'Omar Nasser');
   await friend.goto(`${address}/directory`);
   await friend.getByRole('searchbox').fill(`@${username}`);
-  await friend.getByText('Amal Haddad').first().click();
+  await button(friend, 'Message Amal Haddad').click();
   await write(friend, 'Hello');
   await page.getByText('Hello').waitFor();
 
