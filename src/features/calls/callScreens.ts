@@ -22,7 +22,7 @@ type CallRoute = `/call/${'incoming' | 'voice' | 'video'}/${string}`;
 /** How many screens show each: one may still be on its way out. */
 const shown = new Map<CallRoute, number>();
 
-export const isCallScreenOpen = (route: CallRoute): boolean => shown.has(route);
+const isCallScreenOpen = (route: CallRoute): boolean => shown.has(route);
 
 /** A screen that comes to the front hides by then what was there before. */
 const ARRIVING_MS = 400;
