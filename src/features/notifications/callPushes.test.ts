@@ -61,11 +61,18 @@ test('the phone rings for its other account until the call is over', async () =>
   await app.receive({ data });
   await vi.waitFor(async () => expect(await tray()).toEqual([missed]));
 
+  // Both come at once to a phone that was out of reach for a moment.
+  await Promise.all([
+    call('short', 60_000),
+    push('short', { kind: 'call_cancel' }),
+  ]);
+  await vi.waitFor(async () => expect(await tray()).toEqual([missed, missed]));
+
   // The phone was switched off when they called, and the next one rings out.
   await call('third', -1);
   await call('fourth', 200);
   await vi.waitFor(async () =>
-    expect(await tray()).toEqual([missed, missed, missed]),
+    expect(await tray()).toEqual([missed, missed, missed, missed]),
   );
-  expect(app.accountAlerts('1')).toBe(4);
+  expect(app.accountAlerts('1')).toBe(5);
 });

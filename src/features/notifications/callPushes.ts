@@ -52,6 +52,8 @@ async function ringForOther(
   });
   await initI18n();
   bumpAccountAlerts(account.slot);
+  // The caller gave up meanwhile.
+  if (!ringing.has(invitationId)) return;
   const left = Date.parse(record.expiresAt ?? '') - serverNow().getTime();
   const end = () => ringing.get(invitationId)?.(true);
   if (!(left > 0)) return end();
