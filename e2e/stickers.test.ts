@@ -70,7 +70,7 @@ test('a GIF and a sticker of one’s own arrive, and the sticker goes on', async
   expect(await pixelsOf(stickers(omar))).toEqual([512, 512]);
   await choose(stickers(omar), 'Forward');
   await omar.getByText('Forward to').waitFor();
-  await seen(omar.getByText('Amal Haddad')).last().click();
+  await button(omar, 'Amal Haddad, Chat').click();
   for (const page of [amal, omar])
     await expect.poll(() => coloursOf(stickers(page))).toEqual(['red', 'red']);
 });

@@ -118,7 +118,7 @@ test('photos are looked through, enlarged, answered, passed on and kept', async 
   await newest.click();
   await button(omar, 'Forward this photo').click();
   await omar.getByText('Forward to').waitFor();
-  await seen(omar.getByText('Amal Haddad')).last().click();
+  await button(omar, 'Amal Haddad, Chat').click();
   const received = seen(amal.getByRole('button', { name: 'Open image' }));
   await expect.poll(() => coloursOf(received.first())).toEqual(['lime']);
   await omar.getByText('Message forwarded.').waitFor();

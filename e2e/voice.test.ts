@@ -149,7 +149,7 @@ test('a voice message is played faster, jumped in, and goes on out of sight', as
 
   await choose(omar.getByRole('article', { name: /Voice/ }), 'Forward');
   await omar.getByText('Forward to').waitFor();
-  await seen(omar.getByText('Amal Haddad')).last().click();
+  await button(omar, 'Amal Haddad, Chat').click();
   await omar.getByText('Message forwarded.').waitFor();
   await button(amal, 'Play voice message').waitFor();
 
