@@ -1,5 +1,5 @@
+import { isAnyCallOn } from '../../calls/anyCall';
 import { CallManager } from '../../calls/CallManager';
-import { useCallStore } from '../../calls/callStore';
 import {
   hideCallOfOther,
   showIncomingCall,
@@ -27,8 +27,6 @@ import { accountForPush, type PushAccount } from './otherAccounts';
 /** Calls that ring for other accounts of the phone, and what ends each. */
 const ringing = new Map<string, (isMissed: boolean) => void>();
 
-const isInACall = () => useCallStore.getState().status !== 'idle';
-
 /** Only its own application takes the call: until then the phone rings for it. */
 async function ringForOther(
   record: PushRecord,
@@ -46,7 +44,7 @@ async function ringForOther(
   ringing.set(invitationId, (isMissed) => {
     clearTimeout(timer);
     ringing.delete(invitationId);
-    if (ringing.size === 0 && !isInACall()) stopRinging();
+    if (ringing.size === 0 && !isAnyCallOn()) stopRinging();
     hideCallOfOther(invitationId);
     if (isMissed) tellOfMissedCall(call, account);
   });
@@ -60,7 +58,7 @@ async function ringForOther(
   if (showIncomingCall(call, account)) ringing.delete(invitationId);
   else {
     timer = setTimeout(end, left);
-    if (!isInACall()) await startRinging('incoming');
+    if (!isAnyCallOn()) await startRinging('incoming');
   }
 }
 
