@@ -80,7 +80,9 @@ export function openCallScreen({ replace = false } = {}): void {
     inFront === 0 &&
     (isWindowOpen() ||
       dialogIn(useDialogStore.getState(), false) ||
-      primerIn(usePermissionPrimerStore.getState(), false));
+      // Other calls may have asked for the microphone themselves.
+      (isUnanswered(useCallStore.getState()) &&
+        primerIn(usePermissionPrimerStore.getState(), false)));
   if (isAppLocked() || isCallAbove() || isHidden) setCallAbove(true);
   else if (isCallScreenOpen(route)) router.dismissTo(route);
   else if (replace) router.replace(route);
