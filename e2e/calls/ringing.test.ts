@@ -76,11 +76,13 @@ test('whoever cannot call reads why', async () => {
   await says(amal, refuses);
   await setPrivacy('everyone');
 
-  const { id: caller } = await clientOf(amal);
-  await client
-    .from('blocked_users')
-    .insert({ blocker_id: id, blocked_id: caller });
   await amal.getByText(refuses).waitFor({ state: 'hidden' });
+  await callByVoice(amal);
+  await answer(omar);
+  await button(omar, 'Message').click();
+  for (const name of ['Chat options', 'Block user', 'Block'])
+    await button(omar, name).click();
+  await amal.getByTestId('call-end').waitFor({ state: 'detached' });
   await callByVideo(amal);
   await says(amal, refuses);
 

@@ -4,6 +4,7 @@ import { useCallStore } from '../../calls/callStore';
 import { followMissedCalls } from '../../calls/missedCalls';
 import { startCallScreenAwake } from '../../calls/screenAwake';
 import { watchCallActivity } from '../../services/callActivity';
+import { useKnownBlocks } from '../people/blockService';
 import { lockIfDue } from '../security/appLock';
 
 watchCallActivity(isAnyCallOn);
@@ -15,6 +16,10 @@ export function startCalls(userId: string): () => void {
     // A lock that was due when the call came stays.
     useCallStore.subscribe(({ status }, { status: before }) => {
       if (before === 'idle' && status !== 'idle') lockIfDue();
+    }),
+    useKnownBlocks.subscribe((blocks) => {
+      const { peer } = useCallStore.getState();
+      if (peer && blocks[peer.userId]) CallManager.hangUp();
     }),
   ];
   startCallScreenAwake();
