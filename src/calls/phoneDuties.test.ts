@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { callDevice } from '../platform/callDevice';
 import { ringing } from '../platform/ringtone.node';
+import { takeSound } from '../services/soundTurn';
 import { type CallPeer, useCallStore } from './callStore';
 import { untilCallsEnd } from './keepAlive';
 import { startRinging, stopRinging } from './ringTone';
@@ -29,8 +30,11 @@ beforeEach(() => {
 });
 
 test('one tone sounds where the phone has no ring, and none after the end', async () => {
+  const silenceMessage = vi.fn();
+  takeSound(silenceMessage);
   await Promise.all([startRinging('incoming'), startRinging('incoming')]);
   expect(ringing.count).toBe(1);
+  expect(silenceMessage).toHaveBeenCalledOnce();
   stopRinging();
   stopRinging();
   expect(ringing.count).toBe(0);

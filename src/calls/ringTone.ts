@@ -1,6 +1,7 @@
 import { callDevice } from '../platform/callDevice';
 import { openRingtone } from '../platform/ringtone';
 import type { Ringtone } from '../platform/ringtone.types';
+import { takeSound } from '../services/soundTurn';
 
 /** `incoming`: somebody calls here. `outgoing`: what a caller hears meanwhile. */
 export type Ring = 'incoming' | 'outgoing';
@@ -10,6 +11,8 @@ let tone: Ringtone | null = null;
 
 /** Never fails. */
 export async function startRinging(ring: Ring): Promise<void> {
+  // Whatever plays or is being recorded ends.
+  takeSound(() => undefined)();
   const phoneRings =
     ring === 'incoming'
       ? callDevice.startIncomingRing()
