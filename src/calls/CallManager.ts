@@ -2,7 +2,7 @@ import { t } from '../i18n';
 import { showToast } from '../store/toasts';
 import { CallEngine } from './callEngine';
 import type { CallPeer, CallType } from './callStore';
-import { createCallMedia } from './media/callMedia';
+import { type CallMedia, createCallMedia } from './media/callMedia';
 import { useRoomStore } from './rooms/roomStore';
 
 type Recovery = {
@@ -80,20 +80,29 @@ class CallManagerImpl {
     this.engine.media?.toggleCamera();
   }
 
-  async flipCamera(): Promise<void> {
-    await this.engine.media?.flipCamera();
+  flipCamera(): void {
+    this.change((media) => media.flipCamera());
   }
 
-  async toggleScreenShare(): Promise<void> {
-    await this.engine.media?.toggleScreenShare();
+  toggleScreenShare(): void {
+    this.change((media) => media.toggleScreenShare());
   }
 
-  async requestVideoUpgrade(): Promise<void> {
-    await this.engine.media?.requestVideoUpgrade();
+  requestVideoUpgrade(): void {
+    this.change((media) => media.requestVideoUpgrade());
   }
 
-  async respondToVideoUpgrade(accept: boolean): Promise<void> {
-    await this.engine.media?.respondToVideoUpgrade(accept);
+  respondToVideoUpgrade(accept: boolean): void {
+    this.change((media) => media.respondToVideoUpgrade(accept));
+  }
+
+  /** Takes a while, and may come to nothing when the call ends meanwhile. */
+  private change(what: (media: CallMedia) => Promise<void>): void {
+    const { media } = this.engine;
+    if (!media) return;
+    what(media).catch((error: unknown) =>
+      console.warn('[CallManager] Could not change the call:', error),
+    );
   }
 }
 

@@ -198,7 +198,7 @@ class OpenCallMedia implements CallMedia {
   }
 
   toggleCamera(): void {
-    void this.pictures.toggleCamera();
+    this.pictures.toggleCamera().catch(() => undefined); // The call is over.
   }
 
   flipCamera = () => this.pictures.flipCamera();

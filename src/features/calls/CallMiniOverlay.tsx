@@ -35,7 +35,7 @@ function useVideoQuestion() {
     if (!isAsked) return;
     const { peer } = useCallStore.getState();
     const answer = (accept: boolean) => () =>
-      void CallManager.respondToVideoUpgrade(accept);
+      CallManager.respondToVideoUpgrade(accept);
     return showPassingAlert(
       t('call', 'switchToVideo'),
       t('call', 'wantsVideo', {

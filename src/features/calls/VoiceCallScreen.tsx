@@ -195,7 +195,7 @@ function Dock() {
         label={t('call', 'video')}
         active={call.awaitsVideo}
         disabled={!call.isActive || call.awaitsVideo}
-        onPress={() => void CallManager.requestVideoUpgrade()}
+        onPress={() => CallManager.requestVideoUpgrade()}
       />
       <DockButton
         icon={call.isMuted ? 'mic-off' : 'mic-outline'}
@@ -213,7 +213,7 @@ function Dock() {
         icon="call"
         label={t('call', 'end')}
         testID="call-end"
-        onPress={() => void CallManager.hangUp(call.id ?? undefined)}
+        onPress={() => CallManager.hangUp(call.id ?? undefined)}
       />
     </CallDock>
   );

@@ -8,9 +8,9 @@ type Props = { call: VideoCall; onUse: () => void };
 export function VideoDock({ call, onUse }: Props) {
   const { t } = useTranslation();
   const { isCameraOn, isMuted, isScreenSharing } = call;
-  const using = (act: () => unknown) => () => {
+  const using = (act: () => void) => () => {
     onUse();
-    void act();
+    act();
   };
   return (
     <CallDock>
@@ -44,7 +44,7 @@ export function VideoDock({ call, onUse }: Props) {
         tone="danger"
         icon="call"
         label={t('call', 'end')}
-        onPress={() => void CallManager.hangUp(call.callId ?? undefined)}
+        onPress={() => CallManager.hangUp(call.callId ?? undefined)}
       />
     </CallDock>
   );
