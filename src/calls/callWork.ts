@@ -142,7 +142,7 @@ export class CallWork {
       onDropped: () => this.report({ type: 'dropped', key }),
       trace: (mark) => this.trace.mark(mark),
     });
-    this.media.prepare();
+    this.media.prepare(stage === 'ringing' ? call.offer : undefined);
     for (const signal of this.early)
       if (signal.callId === callId) this.handOver(signal);
     this.early = [];

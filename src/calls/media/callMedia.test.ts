@@ -104,6 +104,13 @@ test('phones prove to each other that nobody stands between them', async () => {
   expect(line?.remoteDescription).toBe(before);
   expect(warn).toHaveBeenCalledOnce();
   warn.mockRestore();
+
+  // The next call shows it while it rings.
+  makeMedia(amal, omar, 'audio');
+  makeMedia(omar, amal, 'audio');
+  await amal.media.open();
+  omar.media.prepare(await amal.media.createOffer());
+  await vi.waitUntil(() => omar.call().isProvedPrivate);
 });
 
 test('whoever was muted or unseen before the devices opened stays so', async () => {

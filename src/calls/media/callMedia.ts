@@ -40,8 +40,11 @@ export type CallMediaSettings = {
  * about them, and reads there whether the person is muted or has the camera off.
  */
 export interface CallMedia {
-  /** While it rings: whoever answers shouldn't wait for what can be fetched now. */
-  prepare(): void;
+  /**
+   * While it rings: whoever answers shouldn't wait for what can be fetched now, and
+   * sees already that nobody stands behind the offer but the caller.
+   */
+  prepare(offer?: string): void;
   /** Microphone and camera. Fails with words for the person. */
   open(): Promise<void>;
   /** Complete: with the addresses that were found in time. */
@@ -112,9 +115,10 @@ class OpenCallMedia implements CallMedia {
     });
   }
 
-  prepare(): void {
+  prepare(offer?: string): void {
     this.connect().catch(() => undefined); // Whoever needs it hears of it.
     this.findDevices().catch(() => undefined);
+    if (offer) void this.prove(offer);
   }
 
   async open(): Promise<void> {
@@ -148,7 +152,7 @@ class OpenCallMedia implements CallMedia {
   }
 
   async createAnswer(offer: string): Promise<string> {
-    void this.prove(offer);
+    if (!store().isProvedPrivate) void this.prove(offer);
     const line = await this.connect();
     return signDescription(await line.makeAnswer(offer), {
       reader: this.settings.peer.userId,

@@ -69,7 +69,12 @@ export function IncomingCallScreen() {
           <View style={styles.heading}>
             <View style={styles.kind}>
               {isPrivate && (
-                <Icon name="lock-closed" size={13} color={onCall.textMuted} />
+                <Icon
+                  name="lock-closed"
+                  size={13}
+                  color={onCall.textMuted}
+                  style={styles.lock}
+                />
               )}
               <Text maxFontSizeMultiplier={1.5} style={styles.kindText}>
                 {t('call', isVideo ? 'videoCall' : 'voiceCall')}
@@ -124,9 +129,10 @@ const styles = StyleSheet.create({
   kind: {
     flexDirection: 'row',
     alignItems: 'center',
-    justifyContent: 'center',
-    gap: 6,
+    alignSelf: 'center',
   },
+  // It comes a little later, and moves nothing.
+  lock: { position: 'absolute', end: '100%', marginEnd: 6 },
   kindText: {
     color: onCall.textMuted,
     fontSize: typography.sizeSm,
