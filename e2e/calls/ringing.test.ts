@@ -56,6 +56,7 @@ test('two who call each other at once are in one call', async () => {
   await button(omar, 'Decline').click();
   await says(amal, 'Omar Darwish declined the call');
   await omar.getByText('Amal Haddad').click();
+  await button(omar, 'Start a video call').waitFor();
 
   await Promise.all([callByVoice(amal), callByVideo(omar)]);
   for (const page of [amal, omar]) await getsMore(page, 'sound');
