@@ -10,7 +10,7 @@ import type { CallType } from './callStore';
 /** By then hardly anybody looks for the call where its entry would stand. */
 const RETRIES = 10;
 
-export type EndedCall = Pick<Call, 'callId' | 'peer' | 'isCaller'> & {
+type EndedCall = Pick<Call, 'callId' | 'peer' | 'isCaller'> & {
   callType: CallType;
   outcome: Outcome;
   startedAt: Date;

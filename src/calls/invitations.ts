@@ -116,7 +116,7 @@ export async function removeInvitation(callId: string): Promise<void> {
     console.warn('[CallManager] Invitation not deleted:', error.message);
 }
 
-export type MissedCall = {
+type MissedCall = {
   callId: string;
   peer: CallPeer;
   callType: CallType;

@@ -4,7 +4,7 @@ import { useCallStore } from './callStore';
 import { useRoomStore } from './rooms/roomStore';
 
 /** The phone starts it by this name when a call begins. */
-export const CALL_KEEP_ALIVE_TASK = 'OvuCallKeepAlive';
+const CALL_KEEP_ALIVE_TASK = 'OvuCallKeepAlive';
 
 export function untilCallsEnd(): Promise<void> {
   return new Promise((resolve) => {

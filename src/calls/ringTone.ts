@@ -4,7 +4,7 @@ import type { Ringtone } from '../platform/ringtone.types';
 import { takeSound } from '../services/soundTurn';
 
 /** `incoming`: somebody calls here. `outgoing`: what a caller hears meanwhile. */
-export type Ring = 'incoming' | 'outgoing';
+type Ring = 'incoming' | 'outgoing';
 
 /** Where the phone itself doesn't ring. */
 let tone: Ringtone | null = null;

@@ -60,7 +60,7 @@ export function readStatistics(reports: Iterable<Report>): CallStatistics {
 }
 
 /** `loss`: the share of their voice that didn't arrive, from 0 to 1. */
-export function gradeOf(rtt: number | null, loss: number): ConnectionQuality {
+function gradeOf(rtt: number | null, loss: number): ConnectionQuality {
   if ((rtt ?? 0) > 0.5 || loss > 0.08) return 'poor';
   return (rtt ?? 0) <= 0.25 && loss <= 0.03 ? 'good' : 'fair';
 }

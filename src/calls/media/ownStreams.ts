@@ -5,7 +5,7 @@ import { withAppLockHeld } from '../../services/appLockHold';
 import { ensureCallPermissions } from '../../services/permissions';
 
 /** For every call: without them people hear their own echo, or the wind. */
-export const CALL_AUDIO_CONSTRAINTS = {
+const CALL_AUDIO_CONSTRAINTS = {
   echoCancellation: true,
   noiseSuppression: true,
   autoGainControl: true,

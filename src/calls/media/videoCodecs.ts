@@ -1,11 +1,11 @@
 import { rtc } from '../../platform/rtc';
 
-export type VideoQuality = { maxBitrate: number; maxFramerate: number };
+type VideoQuality = { maxBitrate: number; maxFramerate: number };
 
 const H264 = 'video/h264';
 
 /** H.264 first, which phones encode without their processor. Null: no wish. */
-export function orderVideoCodecs<Codec extends { mimeType: string }>(
+function orderVideoCodecs<Codec extends { mimeType: string }>(
   codecs: Codec[],
 ): Codec[] | null {
   const isH264 = ({ mimeType }: Codec) => mimeType.toLowerCase() === H264;
