@@ -14,10 +14,9 @@ export const numberIn = (
 
 /** What calls need of it. */
 export type CallStatistics = {
-  /** How the two reach each other, and by which addresses. */
+  /** How the two reach each other, and from which address. */
   pair?: Report;
   ownAddress?: Report;
-  theirAddress?: Report;
   heard?: Report;
   seen?: Report;
   shown?: Report;
@@ -49,7 +48,6 @@ export function readStatistics(reports: Iterable<Report>): CallStatistics {
   return {
     pair,
     ownAddress: byId.get(pair?.localCandidateId),
-    theirAddress: byId.get(pair?.remoteCandidateId),
     heard: heard.at(-1),
     seen: ofType('inbound-rtp', 'video').at(-1),
     shown,
