@@ -55,8 +55,13 @@ test('two who call each other at once are in one call', async () => {
   await callByVoice(amal);
   await button(omar, 'Decline').click();
   await says(amal, 'Omar Darwish declined the call');
-  await omar.getByText('Amal Haddad').click();
-  await button(omar, 'Start a video call').waitFor();
+  await omar.getByTestId('chat-row').click();
+
+  await button(omar, 'Take a photo').click();
+  await button(omar, 'Take photo').waitFor();
+  await callByVoice(amal);
+  await button(omar, 'Decline').click();
+  await amal.getByTestId('call-end').waitFor({ state: 'detached' });
 
   await Promise.all([callByVoice(amal), callByVideo(omar)]);
   for (const page of [amal, omar]) await getsMore(page, 'sound');

@@ -1,4 +1,5 @@
 import type { CallDevice } from './callDevice.types';
+import { closeCamera } from './webcam.web';
 
 const nothing = { remove: () => undefined };
 
@@ -7,7 +8,11 @@ export const callDevice: CallDevice = {
   setCallAudio: () => false,
   isHeadsetConnected: () => false,
   setCallScreenAwake: () => false,
-  startIncomingRing: () => false,
+  startIncomingRing() {
+    // Nobody would see who calls.
+    closeCamera();
+    return false;
+  },
   startRingback: () => false,
   stopNativeRinging: () => undefined,
   setAccounts: () => undefined,

@@ -52,6 +52,10 @@ export async function takePhoto(): Promise<Blob | null> {
   }
 }
 
+/** As if the person had left it. */
+export const closeCamera = (): void =>
+  document.querySelector<HTMLElement>('dialog.camera .leave')?.click();
+
 function pictureOf(video: HTMLVideoElement): Promise<Blob> {
   const canvas = new OffscreenCanvas(video.videoWidth, video.videoHeight);
   canvas.getContext('2d')?.drawImage(video, 0, 0);
