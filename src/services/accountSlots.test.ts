@@ -97,7 +97,10 @@ test('switching, adding and giving up', async () => {
   await expect(fourth.beginAddingAccount()).rejects.toThrow(
     fourth.PhoneFullError,
   );
-  fourth.watchCallActivity(() => true);
+  fourth.watchCallActivity({
+    isBusy: () => true,
+    hangUp: () => undefined,
+  });
   await expect(fourth.switchToSlot('3')).rejects.toThrow(
     fourth.CallInProgressError,
   );

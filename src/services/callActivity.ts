@@ -1,9 +1,13 @@
-const checks: (() => boolean)[] = [];
+type Calls = { isBusy: () => boolean; hangUp: () => void };
 
-/** Calls say here how to tell that one is under way. */
-export function watchCallActivity(isBusy: () => boolean): void {
-  checks.push(isBusy);
+let calls: Calls | null = null;
+
+/** Calls say here how to tell that one is under way, and how to end it. */
+export function watchCallActivity(watched: Calls): void {
+  calls = watched;
 }
 
 /** A call would end with a restart of the application. */
-export const inACall = () => checks.some((isBusy) => isBusy());
+export const inACall = () => calls?.isBusy() ?? false;
+
+export const endCall = () => calls?.hangUp();

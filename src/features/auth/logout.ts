@@ -1,4 +1,5 @@
 import { keyValueStore } from '../../platform/keyValueStore';
+import { endCall } from '../../services/callActivity';
 import { signOutReleasingPushToken } from '../../services/pushToken';
 import { SIGNING_OUT_KEY } from '../../services/signOutHooks';
 import { isSignInGone, supabase } from '../../services/supabase';
@@ -13,6 +14,8 @@ async function endSignIn() {
 
 /** Cut short, it is finished at the next start. */
 export async function logout(): Promise<void> {
+  // Afterwards nobody could tell the other one that it is over.
+  endCall();
   keyValueStore.setItem(SIGNING_OUT_KEY, 'global');
   try {
     const { error } = await signOutReleasingPushToken(endSignIn);

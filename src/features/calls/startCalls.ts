@@ -7,7 +7,10 @@ import { watchCallActivity } from '../../services/callActivity';
 import { useKnownBlocks } from '../people/blockService';
 import { lockIfDue } from '../security/appLock';
 
-watchCallActivity(isAnyCallOn);
+watchCallActivity({
+  isBusy: isAnyCallOn,
+  hangUp: () => CallManager.hangUp(),
+});
 
 /** Calls come and go from here on, until the returned function is called. */
 export function startCalls(userId: string): () => void {
