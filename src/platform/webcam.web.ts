@@ -12,6 +12,9 @@ const style = `
     font: 24px/1 system-ui, sans-serif }
 `;
 
+/** As if the person had left it. */
+export let closeCamera = (): void => undefined;
+
 /** The phone's camera window: what it sees, and a button to keep it. */
 export async function takePhoto(): Promise<Blob | null> {
   const stream = await navigator.mediaDevices.getUserMedia({
@@ -40,8 +43,9 @@ export async function takePhoto(): Promise<Blob | null> {
   try {
     const taken = new Promise<boolean>((resolve) => {
       shutter.onclick = () => resolve(true);
-      leave.onclick = () => resolve(false);
-      dialog.oncancel = () => resolve(false);
+      closeCamera = () => resolve(false);
+      leave.onclick = closeCamera;
+      dialog.oncancel = closeCamera;
     });
     dialog.showModal();
     await video.play();
@@ -51,10 +55,6 @@ export async function takePhoto(): Promise<Blob | null> {
     dialog.remove();
   }
 }
-
-/** As if the person had left it. */
-export const closeCamera = (): void =>
-  document.querySelector<HTMLElement>('dialog.camera .leave')?.click();
 
 function pictureOf(video: HTMLVideoElement): Promise<Blob> {
   const canvas = new OffscreenCanvas(video.videoWidth, video.videoHeight);
