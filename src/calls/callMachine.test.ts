@@ -160,11 +160,11 @@ test('a caller learns that it was declined, whatever got lost', () => {
   for (const phone of phones) {
     // The words may just be on their way.
     expect(phone.lose('a')).toEqual([]);
-    expect(phone.wait(4_000)).toContain('look a');
+    expect(phone.wait(1_000)).toEqual(['look a']);
     expect(phone.lose('a')).toEqual(['listenAnew']);
   }
   const [declined, answered] = phones;
-  expect(declined.wait(7_000)).toEqual(
+  expect(declined.wait(9_000)).toEqual(
     expect.arrayContaining(['ends as declined', 'says declined']),
   );
   expect(answered.hear('answer', 'a', 'omar')).toContain('settle');

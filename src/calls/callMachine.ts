@@ -17,7 +17,9 @@ const LOOK_EVERY_MS = 4_000;
 const CONNECT_MS = 30_000;
 const ANSWER_AGAIN_MS = 4_000;
 /** An answer that got lost is there by then, over a new connection. */
-const HEAR_MS = 7_000;
+const HEAR_MS = 9_000;
+/** So long a word may be on its way. */
+const ARRIVE_MS = 1_000;
 /** Longer than an invitation lives or a signal is on its way. */
 const REMEMBER_MS = 120_000;
 
@@ -262,8 +264,12 @@ class Turn {
     if (GOODBYE[call.stage] === 'decline') return this.giveUp(call);
     // Whoever talks has taken it away.
     if (call.stage !== 'calling') return;
-    // What they say about it may be on its way. If not, it went to a dead connection.
-    if (!call.isTaken) return void this.change({ ...call, isTaken: true });
+    if (!call.isTaken) {
+      const lookAt = this.now + ARRIVE_MS;
+      this.change({ ...call, isTaken: true, lookAt });
+      return;
+    }
+    // What they said about it went to a dead connection.
     this.change({
       ...call,
       endsAt: Math.min(call.endsAt, this.now + HEAR_MS),
