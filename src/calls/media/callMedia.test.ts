@@ -147,6 +147,11 @@ test('a camera goes on only for who wants it', async () => {
     expect(live(phone, 'video')).toHaveLength(1);
   }
 
+  await Promise.all([
+    amal.media.toggleScreenShare(),
+    amal.media.toggleScreenShare(),
+  ]);
+  expect(live(amal, 'video')).toHaveLength(2);
   amal.media.close();
   expect([...live(amal, 'audio'), ...live(amal, 'video')]).toEqual([]);
 });

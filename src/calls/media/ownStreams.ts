@@ -105,6 +105,8 @@ export class OwnStreams {
     }
     // The system has its own button for it.
     track.addEventListener('ended', onEnd);
+    // Whoever was asked twice may have chosen twice.
+    this.closeScreen();
     this.screen = screen;
     return track;
   }
