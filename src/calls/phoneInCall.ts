@@ -25,7 +25,7 @@ export function hush(): void {
 let letPageGo: (() => void) | null = null;
 
 /** Phones end a microphone in the background unless they know of the call. */
-export function keepAlive({ peer }: Call): void {
+export function keepAlive({ peer }: Pick<Call, 'peer'>): void {
   letPageGo ??= holdPage();
   callDevice.setOngoingCall({
     conversationId: peer.conversationId,

@@ -3,6 +3,7 @@ import { callDevice } from '../../platform/callDevice';
 import { rtc } from '../../platform/rtc';
 import type { MediaSignal } from '../callSignals';
 import { useCallStore } from '../callStore';
+import { keepAlive } from '../phoneInCall';
 import type { CallLine } from './callLine';
 import type { OwnStreams } from './ownStreams';
 import {
@@ -164,12 +165,7 @@ export class Pictures {
     store().patch({ isCameraOn: true });
     if (!isSpeakerOn && !callDevice.isHeadsetConnected())
       callDevice.setCallAudio(true, true);
-    if (peer)
-      callDevice.setOngoingCall({
-        conversationId: peer.conversationId,
-        callerName: peer.displayName,
-        isVideo: true,
-      });
+    if (peer) keepAlive({ peer });
     return true;
   }
 
