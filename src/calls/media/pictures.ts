@@ -77,12 +77,18 @@ export class Pictures {
   async toggleScreenShare(): Promise<void> {
     const { own, line, tellState } = this.settings;
     const connection = line()?.connection;
-    const sender = connection && videoSenderOf(connection);
-    if (!sender || !isActive() || store().callType !== 'video') return;
+    if (!connection || !own.devices) return;
+    if (!isActive() || store().callType !== 'video') return;
     if (store().isScreenSharing) return this.stopSharing();
     const screen = await own.openScreen(() => void this.stopSharing());
     if (!screen) return;
-    await sender.replaceTrack(screen);
+    const sender = videoSenderOf(connection);
+    if (sender) await sender.replaceTrack(screen);
+    else {
+      // The camera has never been on.
+      connection.addTrack(screen, own.devices);
+      await this.offer();
+    }
     store().patch({ isScreenSharing: true });
     tellState();
   }
