@@ -71,7 +71,13 @@ export function DockButton({
           )}
         </View>
       </View>
-      <Text numberOfLines={1} maxFontSizeMultiplier={1.3} style={styles.label}>
+      <Text
+        numberOfLines={1}
+        maxFontSizeMultiplier={1.3}
+        adjustsFontSizeToFit
+        minimumFontScale={0.8}
+        style={styles.label}
+      >
         {label}
       </Text>
     </Pressable>
@@ -122,6 +128,8 @@ const styles = StyleSheet.create({
   },
   label: {
     marginTop: 4,
+    // Few are as long as the room, and their neighbours are shorter.
+    marginHorizontal: -6,
     color: 'rgba(255,255,255,0.92)',
     fontSize: 12,
     fontWeight: '600',
