@@ -57,6 +57,8 @@ test('a call goes on over other screens, turns to video and swaps its pictures',
   // Nobody needs the buttons while the two look at each other.
   await button(amal, 'Mute').waitFor({ state: 'hidden' });
   await button(amal, 'Show call buttons').click();
+  await button(amal, 'Camera').click();
+  await expect.poll(() => seenLarge(amal)).toBe('other');
   await button(amal, 'Minimize call').click();
   const inSmall = button(amal, 'Return to call with Omar Darwish');
   await inSmall.waitFor();

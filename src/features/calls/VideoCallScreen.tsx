@@ -33,7 +33,8 @@ export function VideoCallScreen() {
   const { peer, ended, hasPicture } = call;
   const mayHide = call.isActive && hasPicture;
   const controls = useFadingControls(mayHide);
-  const isOwnLarge = isSwapped && hasPicture && call.localStreamUrl !== null;
+  // Whoever shows nothing sees the other one: there is nothing to swap back.
+  const isOwnLarge = isSwapped && hasPicture && call.isOwnSeen;
 
   useRegisterCallScreen(peer && `/call/video/${peer.conversationId}`);
   useNavigationBarOverride(false);

@@ -31,8 +31,7 @@ export function SmallPicture({ call, whose, onPress }: Props) {
   const { t } = useTranslation();
   const insets = useSafeAreaInsets();
   const size = useTileSize();
-  if (!call.localStreamUrl || !(call.isCameraOn || call.isScreenSharing))
-    return null;
+  if (!call.isOwnSeen) return null;
   return (
     <DraggableVideoTile
       {...size}

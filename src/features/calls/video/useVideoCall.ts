@@ -40,6 +40,8 @@ export function useVideoCall() {
     /** Their camera is off, and they show nothing else. */
     isPeerUnseen:
       isActive && shown.remoteCameraOff && !shown.remoteScreenSharing,
+    isOwnSeen:
+      localStreamUrl !== null && (shown.isCameraOn || shown.isScreenSharing),
     isMirrored: shown.isFrontCamera && !shown.isScreenSharing,
   };
 }
