@@ -31,6 +31,7 @@ class TestStream {
 
 type Description = { type: RTCSdpType; sdp?: string };
 type TestSender = Pick<RTCRtpSender, 'getParameters' | 'setParameters'> & {
+  kind: string;
   track: TestTrack | null;
   replaceTrack: (track: TestTrack | null) => Promise<void>;
 };
@@ -61,13 +62,19 @@ class TestConnection extends EventTarget {
   }
 
   getSenders = () => this.senders;
-  getTransceivers = () => [];
+  getTransceivers = () =>
+    this.senders.map((sender) => ({
+      sender,
+      receiver: { track: { kind: sender.kind } },
+      currentDirection: 'sendrecv',
+    }));
   getStats = async () => new Map();
   addTransceiver = () => undefined;
   addIceCandidate = async () => undefined;
 
   addTrack(track: TestTrack): void {
     const sender: TestSender = {
+      kind: track.kind,
       track,
       replaceTrack: async (next) => void (sender.track = next),
       getParameters: () => ({
@@ -92,7 +99,7 @@ class TestConnection extends EventTarget {
       `o=- 1 ${this.version} IN IP4 0.0.0.0`,
       `a=fingerprint:sha-256 ${this.id}`,
       `a=way:${this.way}`,
-      ...new Set(this.senders.map(({ track }) => `m=${track?.kind} 9 x`)),
+      ...new Set(this.senders.map(({ kind }) => `m=${kind} 9 x`)),
       'a=candidate:1 1 udp 1 127.0.0.1 9 typ host\r\n',
     ].join('\r\n');
     return { type: 'offer', sdp };

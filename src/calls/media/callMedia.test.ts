@@ -131,6 +131,19 @@ test('whoever was muted or unseen before the devices opened stays so', async () 
   expect(live(omar, 'video')).toHaveLength(1);
 });
 
+test('a camera takes the place of a screen that was shown before it', async () => {
+  await talk('video', () => omar.media.toggleCamera());
+  for (let taps = 0; taps < 2; taps += 1) await omar.media.toggleScreenShare();
+  omar.media.toggleCamera();
+  // The other phone would go on showing the first of two pictures.
+  const sent = () =>
+    omar.opened.connections
+      .at(-1)
+      ?.getSenders()
+      .map(({ track }) => track?.kind);
+  await expect.poll(sent).toEqual(['audio', 'video']);
+});
+
 test('a camera goes on only for who wants it', async () => {
   await talk('audio');
   const yes = { kind: 'video-upgrade-response', accepted: true } as const;

@@ -188,7 +188,10 @@ export class Pictures {
     if (own.camera) return true;
     try {
       const camera = await own.addCamera(store().cameraFacing);
-      connection.addTrack(camera, own.devices);
+      const sender = videoSenderOf(connection);
+      if (!sender) connection.addTrack(camera, own.devices);
+      // Otherwise the screen is shown, and the camera follows it.
+      else if (!sender.track) await sender.replaceTrack(camera);
       await this.tune(connection);
       // What is switched on now would stay so.
       if (this.isClosed) return false;

@@ -16,8 +16,16 @@ function orderVideoCodecs<Codec extends { mimeType: string }>(
   ];
 }
 
+const sends = ({ currentDirection, receiver }: RTCRtpTransceiver) =>
+  receiver.track.kind === 'video' && !!currentDirection?.startsWith('send');
+
+/**
+ * Also one that has nothing to send just now: the other phone shows only the first
+ * picture that it was ever sent, and a new sender would bring a second.
+ */
 export const videoSenderOf = (connection: RTCPeerConnection) =>
-  connection.getSenders().find(({ track }) => track?.kind === 'video');
+  connection.getSenders().find(({ track }) => track?.kind === 'video') ??
+  connection.getTransceivers().find(sends)?.sender;
 
 export function preferHardwareVideo(connection: RTCPeerConnection): void {
   try {
