@@ -98,6 +98,14 @@ test('a locked application lets people talk, and opens nothing', async () => {
   await omar.getByTestId('pin-key-1').click({ trial: true });
   expect(await omar.getByTestId('call-end').count()).toBe(0);
 
+  // What the other one asks meanwhile can be answered without the PIN.
+  await button(amal, 'Video').click();
+  const back = calls.call.returnToCallWith.replace('{{name}}', 'Amal Haddad');
+  await button(omar, back).last().click();
+  await button(omar, calls.call.stayVoice).click();
+  await amal.getByText('The other person stayed on voice.').waitFor();
+  await button(omar, calls.call.message).click();
+
   // The chat waits below, and the call goes on.
   await typePin(omar, '1234');
   await lock.waitFor({ state: 'detached' });

@@ -4,6 +4,7 @@ import { useEffect } from 'react';
 import { CallManager } from '../../calls/CallManager';
 import { isUnanswered, useCallStore } from '../../calls/callStore';
 import { t } from '../../i18n';
+import { useAppLockState } from '../../store/appLockState';
 import { showPassingAlert } from '../../store/dialogs';
 import { useSystemPip } from './kit/useSystemPip';
 import { CallPip } from './mini/CallPip';
@@ -28,9 +29,11 @@ export function CallMiniOverlay() {
   return isVideoOn ? <MiniCall peer={peer} /> : <ReturnToCallBar peer={peer} />;
 }
 
-/** They would like to see each other: asked once, wherever the person is. */
+/** They would like to see each other: asked wherever the person sees it. */
 function useVideoQuestion() {
   const isAsked = useCallStore((call) => call.videoUpgradeRequested);
+  // The question goes along with the call, above the lock and back.
+  const isAbove = useAppLockState(({ callAbove }) => callAbove);
   useEffect(() => {
     if (!isAsked) return;
     const { peer } = useCallStore.getState();
@@ -50,5 +53,5 @@ function useVideoQuestion() {
         { text: t('call', 'turnOnVideo'), onPress: answer(true) },
       ],
     );
-  }, [isAsked]);
+  }, [isAsked, isAbove]);
 }
