@@ -12,8 +12,9 @@ vi.mock('../../services/permissions', () => ({
 async function withMedia(phone: ChatPhone) {
   const { createCallMedia } = await import('./callMedia');
   const { useCallStore } = await import('../callStore');
-  const { opened } = await import('../../platform/rtc.node');
-  return { ...phone, createCallMedia, opened, call: useCallStore.getState };
+  const { opened, rtc } = await import('../../platform/rtc.node');
+  const call = useCallStore.getState;
+  return { ...phone, createCallMedia, opened, rtc, call };
 }
 
 type Caller = Awaited<ReturnType<typeof withMedia>> & {
@@ -167,6 +168,18 @@ test('a camera goes on only for who wants it', async () => {
   expect(live(amal, 'video')).toHaveLength(2);
   amal.media.close();
   expect([...live(amal, 'audio'), ...live(amal, 'video')]).toEqual([]);
+});
+
+test('whoever asked for video sees the other also without an own camera', async () => {
+  await talk('audio');
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  vi.spyOn(amal.rtc, 'openDevices').mockRejectedValueOnce(new Error('In use'));
+  await amal.media.requestVideoUpgrade();
+  await omar.media.respondToVideoUpgrade(true);
+  await vi.waitUntil(() => amal.call().remoteVideoVersion === 1);
+  expect(amal.call()).toMatchObject({ callType: 'video', isCameraOn: false });
+  await vi.waitUntil(() => omar.call().remoteCameraOff);
+  warn.mockRestore();
 });
 
 test('both may ask for video at once', async () => {

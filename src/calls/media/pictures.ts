@@ -146,7 +146,7 @@ export class Pictures {
       store().patch({ error: t('call', 'stayedOnVoice') });
       return;
     }
-    await this.switchToVideo();
+    if (!(await this.switchToVideo())) this.onlyWatch();
     await this.offer();
   }
 
@@ -166,13 +166,27 @@ export class Pictures {
 
   private async switchToVideo(): Promise<boolean> {
     if (!(await this.addCamera())) return false;
+    this.becomeVideo({ isCameraOn: true });
+    return true;
+  }
+
+  /** Their camera is on already, though this phone has none to show. */
+  private onlyWatch(): void {
+    const { line, tellState } = this.settings;
+    if (this.isClosed || store().callType === 'video') return;
+    line()?.connection.addTransceiver('video', { direction: 'recvonly' });
+    this.becomeVideo({ isCameraOn: false });
+    store().patch({ error: t('call', 'cameraFailed') });
+    tellState();
+  }
+
+  private becomeVideo({ isCameraOn }: { isCameraOn: boolean }): void {
     const { isSpeakerOn, peer } = store();
     store().setCallType('video');
-    store().patch({ isCameraOn: true });
+    store().patch({ isCameraOn });
     if (!isSpeakerOn && !callDevice.isHeadsetConnected())
       callDevice.setCallAudio(true, true);
     if (peer) keepAlive({ peer });
-    return true;
   }
 
   /** False where it can't be had. */
