@@ -23,6 +23,8 @@ export function useVideoCall() {
     remoteVideoVersion: call.remoteVideoVersion,
   }));
   const isActive = status === 'active';
+  const isPeerUnseen =
+    isActive && shown.remoteCameraOff && !shown.remoteScreenSharing;
   // A call that began with voice alone has a stream without one.
   const picture = useFirstPicture(
     remoteStreamUrl !== null && shown.remoteVideoVersion > 0,
@@ -30,7 +32,9 @@ export function useVideoCall() {
   return {
     ...shown,
     ...useCallScreenExit(status),
-    ...picture,
+    noteArrival: picture.noteArrival,
+    /** Or there is none to wait for. */
+    hasPicture: picture.hasPicture || isPeerUnseen,
     localStreamUrl,
     remoteStreamUrl,
     error,
@@ -38,8 +42,7 @@ export function useVideoCall() {
     /** May be empty. */
     name: usePeerName(shown.peer),
     /** Their camera is off, and they show nothing else. */
-    isPeerUnseen:
-      isActive && shown.remoteCameraOff && !shown.remoteScreenSharing,
+    isPeerUnseen,
     isOwnSeen:
       localStreamUrl !== null && (shown.isCameraOn || shown.isScreenSharing),
     isMirrored: shown.isFrontCamera && !shown.isScreenSharing,
