@@ -209,7 +209,8 @@ export class Pictures {
       await this.tune(connection);
       // What is switched on now would stay so.
       if (this.isClosed) return false;
-      store().patch({ localStreamUrl: rtc.addressOf(own.devices) });
+      const localStreamUrl = rtc.addressOf(own.devices);
+      store().patch({ localStreamUrl, error: null });
       return true;
     } catch (error) {
       console.warn('[calls] Could not turn on the camera:', error);
