@@ -82,6 +82,8 @@ export class Pictures {
     if (store().isScreenSharing) return this.stopSharing();
     const screen = await own.openScreen(() => void this.stopSharing());
     if (!screen) return;
+    // At once: whatever comes of it, the person can stop it.
+    store().patch({ isScreenSharing: true });
     const sender = videoSenderOf(connection);
     if (sender) await sender.replaceTrack(screen);
     else {
@@ -89,7 +91,6 @@ export class Pictures {
       connection.addTrack(screen, own.devices);
       await this.offer();
     }
-    store().patch({ isScreenSharing: true });
     tellState();
   }
 
