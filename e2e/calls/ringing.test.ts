@@ -17,14 +17,23 @@ import {
 const says = (page: Page, text: string) => page.getByText(text).waitFor();
 const hangUp = (page: Page) => page.getByTestId('call-end').click();
 
+async function openThird(): Promise<Page> {
+  const { page } = await openPhone();
+  await signUp(page, 'Ziad Khoury');
+  await readyToCall(page);
+  return page;
+}
+
+const [{ amal, omar }, ziad] = await Promise.all([twoCallers(), openThird()]);
+
 test('a phone rings wherever its owner is, and when it is opened late', async () => {
-  const { amal, omar } = await twoCallers();
   const { client, id } = await clientOf(omar);
   const address = omar.url();
   await omar.goto('about:blank');
   await callByVoice(amal);
   await says(amal, 'Calling…');
   await omar.goto(address);
+  await readyToCall(omar);
   await says(omar, 'Amal Haddad');
   await says(amal, 'Ringing…');
   await button(omar, 'Decline').click();
@@ -35,9 +44,6 @@ test('a phone rings wherever its owner is, and when it is opened late', async ()
   await answer(omar);
   await says(omar, '00:01');
 
-  const { page: ziad } = await openPhone();
-  await signUp(ziad, 'Ziad Khoury');
-  await readyToCall(ziad);
   const { data } = await client
     .from('profiles')
     .select('username')
@@ -50,13 +56,8 @@ test('a phone rings wherever its owner is, and when it is opened late', async ()
 });
 
 test('two who call each other at once are in one call', async () => {
-  const { amal, omar } = await twoCallers();
-  // So that Omar's phone has the chat.
-  await callByVoice(amal);
-  await button(omar, 'Decline').click();
-  await says(amal, 'Omar Darwish declined the call');
-  await omar.getByTestId('chat-row').click();
-
+  await omar.getByRole('tab', { name: 'Chats' }).click();
+  await omar.getByTestId('chat-row').filter({ hasText: 'Amal' }).click();
   await button(omar, 'Take a photo').click();
   await button(omar, 'Take photo').waitFor();
   await callByVoice(amal);
@@ -70,7 +71,6 @@ test('two who call each other at once are in one call', async () => {
 });
 
 test('whoever cannot call reads why', async () => {
-  const { amal, omar } = await twoCallers();
   const { client, id } = await clientOf(omar);
   const refuses = "Omar Darwish's settings don't let you call.";
   const setPrivacy = (who_can_call: string) =>
