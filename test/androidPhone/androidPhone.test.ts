@@ -70,6 +70,23 @@ afterEach(() => {
 
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
+/** Somebody else, who has opened a chat with the owner of this username. */
+async function omarInChatWith(username: string) {
+  const omar = await newChatPhone('omar');
+  const { supabase, openDirectConversation } = omar.app;
+  const omarsName = `omar.${omar.number.slice(-8)}`;
+  await done(
+    supabase.rpc('complete_profile_setup', {
+      new_username: omarsName,
+      new_display_name: 'Omar Saleh',
+    }),
+  );
+  const { id } = await done(
+    supabase.from('profiles').select('id').eq('username', username).single(),
+  );
+  return { omar, omarsName, id, chat: await openDirectConversation(id) };
+}
+
 test('two people find each other and talk, and one starts anew', async () => {
   const beasPhone = start('bea');
   const amal = owner('Amal Haddad', start('amal'));
@@ -135,24 +152,11 @@ test('a phone with a PIN asks for it when it starts anew', async () => {
 test('a photo of somebody whose code is scanned opens, and is answered with a GIF', async () => {
   const amal = owner('Amal Haddad', start('amal with photos'));
   const username = await amal.signUp();
-  const omar = await newChatPhone('omar');
-  const { supabase, openDirectConversation } = omar.app;
-  await done(
-    supabase.rpc('complete_profile_setup', {
-      new_username: `omar.${omar.number.slice(-8)}`,
-      new_display_name: 'Omar Saleh',
-    }),
-  );
-  const { id } = await done(
-    supabase.from('profiles').select('id').eq('username', username).single(),
-  );
-  await omar.sendFile(
-    await openDirectConversation(id),
-    Buffer.from('Nothing is drawn here'),
-  );
+  const { omar, omarsName, chat } = await omarInChatWith(username);
+  await omar.sendFile(chat, Buffer.from('Nothing is drawn here'));
 
   await amal.press('Scan a QR code');
-  await amal.scan(contactQrPayload(`omar.${omar.number.slice(-8)}`));
+  await amal.scan(contactQrPayload(omarsName));
   await amal.press('Add to contacts');
   await amal.see('In your contacts');
   await amal.press('Message');
@@ -172,12 +176,7 @@ test('a photo of somebody whose code is scanned opens, and is answered with a GI
 test('a closed phone tells who writes, sends answers and keys, and opens the chat when tapped', async () => {
   const open = start('closed');
   const username = await owner('Amal Haddad', open).signUp();
-  const omar = await newChatPhone('omar');
-  const { supabase, openDirectConversation } = omar.app;
-  const { id } = await done(
-    supabase.from('profiles').select('id').eq('username', username).single(),
-  );
-  const chat = await openDirectConversation(id);
+  const { omar, id, chat } = await omarInChatWith(username);
   const pushes = async (kind: string) =>
     (await pushesTo({ id })).flatMap(({ data }) =>
       data.kind === kind ? [data] : [],
@@ -247,18 +246,8 @@ test('a phone calls, is called and answers, and declines while it is closed', as
   const open = start('calls');
   const amal = owner('Amal Haddad', open);
   const username = await amal.signUp();
-  const omar = await newChatPhone('omar calls');
-  const { supabase, openDirectConversation } = omar.app;
-  await done(
-    supabase.rpc('complete_profile_setup', {
-      new_username: `omar.${omar.number.slice(-8)}`,
-      new_display_name: 'Omar Saleh',
-    }),
-  );
-  const { id } = await done(
-    supabase.from('profiles').select('id').eq('username', username).single(),
-  );
-  const conversationId = await openDirectConversation(id);
+  const { omar, id, chat: conversationId } = await omarInChatWith(username);
+  const { supabase } = omar.app;
   const call = async (): Promise<string> => {
     const { id: invitationId } = await done(
       supabase.rpc('create_call_invitation', {
