@@ -9,21 +9,19 @@ import {
   setHidden,
   trayOf,
 } from '../notifications/tray';
-import { openPhone, picture } from '../phone';
+import { picture } from '../phone';
 import { lockWith, typePin } from '../security/pin';
 import { signUp } from '../signUp';
 import { button, findByUsername } from '../talk';
 import { offerFiles } from '../twoInChat';
-import { callByVoice, getsMore, readyToCall } from './callers';
+import { callByVoice, getsMore, openCaller } from './callers';
 
 /** Amal with the open chat, and Omar, who gets notifications. */
 async function callerAndCalled() {
-  const [{ page: amal }, { page: omar, username }] = await Promise.all([
-    openPhone(),
+  const [amal, { page: omar, username }] = await Promise.all([
+    openCaller('Amal Haddad'),
     openToldPhone('Omar Darwish'),
   ]);
-  await signUp(amal, 'Amal Haddad');
-  await readyToCall(amal);
   await findByUsername(amal, username, 'Omar Darwish');
   return { amal, omar };
 }

@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 
-import type { openPhone } from '../phone';
+import { openPhone } from '../phone';
+import { signUp } from '../signUp';
 import { button } from '../talk';
 import { twoInChat } from '../twoInChat';
 
@@ -22,6 +23,14 @@ export async function readyToCall(page: Page): Promise<void> {
       }
     };
   });
+}
+
+/** Somebody new, who sees their chats. */
+export async function openCaller(name: string): Promise<Page> {
+  const { page } = await openPhone();
+  await signUp(page, name);
+  await readyToCall(page);
+  return page;
 }
 
 /** Amal and Omar, each with a phone of their own. Amal has opened their chat. */

@@ -2,14 +2,13 @@ import type { Page } from 'playwright-core';
 import { test } from 'vitest';
 
 import { clientOf } from '../clientOf';
-import { openPhone } from '../phone';
-import { signUp } from '../signUp';
 import { button, findByUsername } from '../talk';
 import {
   answer,
   callByVideo,
   callByVoice,
   getsMore,
+  openCaller,
   readyToCall,
   twoCallers,
 } from './callers';
@@ -17,14 +16,10 @@ import {
 const says = (page: Page, text: string) => page.getByText(text).waitFor();
 const hangUp = (page: Page) => page.getByTestId('call-end').click();
 
-async function openThird(): Promise<Page> {
-  const { page } = await openPhone();
-  await signUp(page, 'Ziad Khoury');
-  await readyToCall(page);
-  return page;
-}
-
-const [{ amal, omar }, ziad] = await Promise.all([twoCallers(), openThird()]);
+const [{ amal, omar }, ziad] = await Promise.all([
+  twoCallers(),
+  openCaller('Ziad Khoury'),
+]);
 
 test('a phone rings wherever its owner is, and when it is opened late', async () => {
   const { client, id } = await clientOf(omar);
