@@ -59,7 +59,11 @@ test('two who call each other at once are in one call', async () => {
   await button(omar, 'Decline').click();
   await amal.getByTestId('call-end').waitFor({ state: 'detached' });
 
-  await Promise.all([callByVoice(amal), callByVideo(omar)]);
+  // Once the menu stands still, or Omar's call is there before hers begins.
+  await button(amal, 'Start a call').click();
+  const voiceCall = button(amal, 'Voice call');
+  await voiceCall.click({ trial: true });
+  await Promise.all([voiceCall.click(), callByVideo(omar)]);
   for (const page of [amal, omar]) await getsMore(page, 'sound');
   await hangUp(amal);
   await says(omar, 'Call ended');
