@@ -123,7 +123,11 @@ test('a locked application lets people talk, and opens nothing', async () => {
     new URLSearchParams({ action: 'answer', conversationId }),
   );
   await omar.goto(link.href);
-  await omar.getByTestId('incoming-call-accept').click();
+  const accept = omar.getByTestId('incoming-call-accept');
+  const shown = await accept.elementHandle();
+  // What lies behind goes home meanwhile, and takes no press away.
+  await omar.waitForURL('**/chats');
+  await shown?.click();
   await getsMore(amal, 'sound');
   await omar.getByTestId('call-end').click();
   await lock.waitFor();

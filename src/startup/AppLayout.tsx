@@ -85,7 +85,7 @@ export function AppLayout() {
             title: titles[name] ?? '',
             headerLeft: () => (
               <BackButton
-                home={name.startsWith('settings/') ? '/settings' : '/'}
+                home={name.startsWith('settings/') ? '/settings' : '/chats'}
               />
             ),
             headerStyle: { backgroundColor: theme.surface },

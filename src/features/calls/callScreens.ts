@@ -106,7 +106,7 @@ export function leaveCallScreen(): void {
   callDevice.setShowOverLockScreen(false);
   if (isCallAbove()) setCallAbove(false);
   else if (router.canGoBack()) router.back();
-  else router.replace('/');
+  else router.replace('/chats');
 }
 
 /** The same, and the chat with the other one takes its place. */
