@@ -1,6 +1,7 @@
 package app.wendral.calls
 
 import android.content.Context
+import com.facebook.react.modules.i18nmanager.I18nUtil
 
 /** What is said before the script runs. The application says the same in src/i18n. */
 internal class CallTexts(
@@ -17,10 +18,9 @@ internal class CallTexts(
   fun missedFrom(name: String) = missedWithName.replace("{{name}}", name)
 
   companion object {
-    fun of(context: Context): CallTexts {
-      val language = context.resources.configuration.locales[0].language
-      return if (language == "ar") arabic else english
-    }
+    /** The application's language may not be the phone's; its direction is kept, and tells. */
+    fun of(context: Context): CallTexts =
+      if (I18nUtil.instance.isRTL(context)) arabic else english
 
     private val english = CallTexts(
       voice = "Incoming voice call",
