@@ -100,6 +100,7 @@ class OvuCallModule : Module() {
   }
 
   private fun show(call: Call): Boolean {
+    if (!CallNotifications.canRing(context)) return false
     val desk = PhoneCalls.desk
     if (desk.ringing?.invitationId == call.invitationId) return true
     return desk.ring(call) && PhoneCalls.ring(context, call, CallDesk.LONGEST_MS)

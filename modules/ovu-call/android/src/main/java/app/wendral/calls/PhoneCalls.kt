@@ -16,16 +16,13 @@ internal object PhoneCalls {
   private val timer = Handler(Looper.getMainLooper())
   private val later = Handler(Looper.getMainLooper())
 
-  /** False when the person lets the application show no calls. */
+  /** False when the person lets the application show no calls, except missed ones. */
   fun ring(context: Context, call: Call, forMs: Long): Boolean {
-    if (!CallNotifications.canRing(context)) {
-      desk.stop()
-      return false
-    }
-    CallService.show(context, CallNotifications.incoming(context, call, forMs))
     timer.removeCallbacksAndMessages(null)
     timer.postDelayed({ miss(context, call) }, forMs)
-    return true
+    val canRing = CallNotifications.canRing(context)
+    if (canRing) CallService.show(context, CallNotifications.incoming(context, call, forMs))
+    return canRing
   }
 
   /** It was answered or declined, or the script shows it from here on. */
