@@ -2,7 +2,7 @@ import { appState } from '../platform/appState';
 import type { AppVisibility } from '../platform/appState.types';
 import { callDevice } from '../platform/callDevice';
 import { onPageLeave } from '../platform/pageLeave';
-import { retryDelay } from '../utils/retryDelay';
+import { pauseAfter } from '../utils/retryDelay';
 import { isOfCall, nextDeadline, step } from './callMachine';
 import type { CallSignal } from './callSignals';
 import {
@@ -180,9 +180,7 @@ export class CallEngine {
         if (invitation) this.take({ type: 'found', invitation, show: true });
         return;
       } catch {
-        await new Promise((resolve) =>
-          setTimeout(resolve, retryDelay(failures)),
-        );
+        await pauseAfter(failures);
       }
     }
   }

@@ -3,7 +3,7 @@ import { answerOf, ServerError } from '../services/serverAnswer';
 import { serverNow } from '../services/serverClock';
 import { requireStill, requireUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
-import { retryDelay } from '../utils/retryDelay';
+import { pauseAfter } from '../utils/retryDelay';
 import type { Call, Outcome } from './callState';
 import type { CallType } from './callStore';
 
@@ -57,7 +57,7 @@ async function writeEntry(ended: EndedCall): Promise<void> {
     } catch (error) {
       const mayPass = error instanceof ServerError && !error.refused;
       if (!mayPass || failures === RETRIES) throw error;
-      await new Promise((resolve) => setTimeout(resolve, retryDelay(failures)));
+      await pauseAfter(failures);
     }
 }
 

@@ -6,7 +6,7 @@ import { appVersion } from '../services/crashReporter';
 import { signedInUserId } from '../services/signedInUser';
 import { onSignOut } from '../services/signOutHooks';
 import { supabase } from '../services/supabase';
-import { retryDelay } from '../utils/retryDelay';
+import { pauseAfter } from '../utils/retryDelay';
 import { type QualitySummary, shouldAskForRating } from './callQuality';
 import { type CallPeer, type CallType, useCallStore } from './callStore';
 
@@ -57,7 +57,7 @@ async function save(row: object): Promise<boolean> {
     // One that is there already has arrived, though nobody heard so.
     if (!error || error.code === '23505') return true;
     if (error.code || tries === TRIES) return false;
-    await new Promise((resolve) => setTimeout(resolve, retryDelay(tries)));
+    await pauseAfter(tries);
   }
   return false;
 }

@@ -1,7 +1,7 @@
 import { LastingChannel } from '../services/lastingChannel';
 import { signedInUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
-import { retryDelay } from '../utils/retryDelay';
+import { pauseAfter } from '../utils/retryDelay';
 import { isCallSignal, type CallSignal } from './callSignals';
 
 const EVENT = 'call';
@@ -61,6 +61,6 @@ export async function tellPhone(
       return await send(userId, signal);
     } catch (error) {
       if (failures === RETRIES) throw error;
-      await new Promise((resolve) => setTimeout(resolve, retryDelay(failures)));
+      await pauseAfter(failures);
     }
 }
