@@ -1,5 +1,6 @@
 import { serverNow } from '../../services/serverClock';
 import { supabase, SUPABASE_URL } from '../../services/supabase';
+import { within } from '../../utils/within';
 
 /** A relay whose credentials run out sooner may fail in the middle of a call. */
 const MARGIN_MS = 2 * 3_600_000;
@@ -60,20 +61,13 @@ async function fetchRelay(): Promise<void> {
 /** At most one request at a time. */
 const renew = () => (request ??= fetchRelay());
 
-const after = (ms: number) =>
-  new Promise<void>((resolve) => {
-    if (ms < Infinity) setTimeout(resolve, ms);
-  });
-
 /** What helps phones in different networks find a way to each other. Never fails. */
-export async function getIceServers(
-  limitMs = Infinity,
-): Promise<RTCIceServer[]> {
+export async function getIceServers(limitMs: number): Promise<RTCIceServer[]> {
   if (!isFresh()) {
     const mayWait = performance.now() - failedAt > NEXT_TRY_MS;
     // An answer that comes too late still helps the next call.
     const request = renew();
-    if (mayWait) await Promise.race([request, after(limitMs)]);
+    if (mayWait) await within(limitMs, request);
   }
   if (!relay || !isFresh()) return ADDRESS_SERVERS;
   const { urls, username, credential } = relay;
