@@ -132,6 +132,20 @@ test('whoever was muted or unseen before the devices opened stays so', async () 
   expect(live(omar, 'video')).toHaveLength(1);
 });
 
+test('a camera that was asked for while the microphone opened goes on', async () => {
+  const { rtc } = omar;
+  const openDevices = rtc.openDevices;
+  await talk('video', () => {
+    omar.media.toggleCamera();
+    vi.spyOn(rtc, 'openDevices').mockImplementationOnce((wanted) => {
+      omar.media.toggleCamera();
+      return openDevices(wanted);
+    });
+  });
+  await vi.waitUntil(() => amal.call().remoteVideoVersion > 0);
+  expect(live(omar, 'video')).toHaveLength(1);
+});
+
 test('a camera takes the place of a screen that was shown before it', async () => {
   await talk('video', () => omar.media.toggleCamera());
   for (let taps = 0; taps < 2; taps += 1) await omar.media.toggleScreenShare();

@@ -181,8 +181,10 @@ class OpenCallMedia implements CallMedia {
 
   begin(): void {
     this.hasBegun = true;
-    const { isMuted, isCameraOn } = store();
+    const { callType, isMuted, isCameraOn } = store();
     if (isMuted || !isCameraOn) this.tellState();
+    if (callType === 'video' && isCameraOn && !this.own.camera)
+      this.pictures.followCamera().catch(() => undefined); // The call is over.
     this.link.begin();
   }
 

@@ -46,10 +46,14 @@ export class Pictures {
   }
 
   async toggleCamera(): Promise<void> {
-    const { own, tellState } = this.settings;
-    const isCameraOn = !store().isCameraOn;
-    store().patch({ isCameraOn });
-    if (isCameraOn && !own.camera && own.devices && this.settings.line()) {
+    store().patch({ isCameraOn: !store().isCameraOn });
+    await this.followCamera();
+  }
+
+  /** Does what the person chose, perhaps before there was anything to switch. */
+  async followCamera(): Promise<void> {
+    const { own, line, tellState } = this.settings;
+    if (store().isCameraOn && !own.camera && own.devices && line()) {
       // It had stayed off from the beginning.
       if (await this.addCamera()) await this.offer();
       else if (!this.isClosed)
