@@ -32,6 +32,10 @@ const GOODBYE = {
   active: 'end',
 } as const;
 
+/** Somebody calls here, and doesn't hear this person yet. */
+const isAsked = ({ stage }: Call): boolean =>
+  stage === 'ringing' || stage === 'answering';
+
 /** What only a phone says that takes the call for one under way. */
 const STILL_TALKING: ReadonlySet<CallSignal['kind']> = new Set([
   'answer',
@@ -86,7 +90,7 @@ class Turn {
         return;
       case 'leave':
         // One that rings does so again in the new page.
-        if (call && GOODBYE[call.stage] !== 'decline') this.part(call);
+        if (call && !isAsked(call)) this.part(call);
         return;
       case 'time':
         if (call) this.pass(call);
@@ -132,7 +136,7 @@ class Turn {
       // They may be calling, too, and were passed over for the sake of this one.
       if (call.stage === 'placing') this.deeds.push({ do: 'lookForOthers' });
     } else if (wish === 'accept') this.answer(call);
-    else if (GOODBYE[call.stage] === 'decline') this.part(call);
+    else if (isAsked(call)) this.part(call);
   }
 
   private answer(call: Call): void {
@@ -261,7 +265,7 @@ class Turn {
 
   /** Its invitation is gone: the other one has done so. */
   private lose(call: Call): void {
-    if (GOODBYE[call.stage] === 'decline') return this.giveUp(call);
+    if (isAsked(call)) return this.giveUp(call);
     // Whoever talks has taken it away.
     if (call.stage !== 'calling') return;
     if (!call.isTaken) {
@@ -307,7 +311,7 @@ class Turn {
         this.end(call);
         return this.say('busy', call);
       case 'decline':
-        if (GOODBYE[call.stage] === 'decline') return;
+        if (isAsked(call)) return;
         if (call.stage === 'active') return this.end(call);
         return this.refuse(call);
       case 'cancel':
