@@ -98,7 +98,8 @@ export class CallEngine {
   }
 
   async recoverMissed(): Promise<number> {
-    return this.state ? noteMissedCalls(this.state.userId) : 0;
+    const { call, state } = this;
+    return state ? noteMissedCalls(state.userId, call?.callId ?? null) : 0;
   }
 
   /** One that the person knows from a notification, whether it rings here or not. */

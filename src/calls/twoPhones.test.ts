@@ -229,6 +229,24 @@ test('a caller whose phone went off has called once', async () => {
   expect(await missed()).toBe(before + 1);
 });
 
+test('a call under way is not missed, though its invitation stayed behind', async () => {
+  omar.phone.setFate((_url, init) =>
+    init?.method === 'DELETE' ? 'is lost' : 'arrives',
+  );
+  amal.ring(omar.phone);
+  await until(omar, 'incoming');
+  omar.engine.take({ type: 'accept' });
+  await vi.waitUntil(() => amal.call().startedAt && omar.call().startedAt);
+  const now = Date.now();
+  omar.noteServerTime(new Date(now + 61_000).toISOString(), now, now);
+  expect(await omar.engine.recoverMissed()).toBe(0);
+  omar.phone.setFate(() => 'arrives');
+  omar.engine.take({ type: 'hangUp' });
+  await expect
+    .poll(async () => (await omar.history())[0])
+    .toBe('incoming completed');
+});
+
 test('whom somebody has blocked cannot call them, and leaves no entry', async () => {
   const before = (await entries(omar)).length;
   await omar.phone.app.blockUser(amal.phone.userId);

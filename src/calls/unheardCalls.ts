@@ -14,15 +14,21 @@ import { tellPhone } from './signalling';
  * Calls that nobody took while this phone was away. Returns how many were new; one
  * that can't be taken from the server now isn't counted again.
  */
-export async function noteMissedCalls(userId: string): Promise<number> {
+export async function noteMissedCalls(
+  userId: string,
+  presentCallId: string | null,
+): Promise<number> {
   let count = 0;
   for (const missed of await listMissedCalls(userId)) {
-    const isNew = await noteCall({
-      ...missed,
-      isCaller: false,
-      outcome: 'missed',
-      seconds: 0,
-    });
+    // That of the call under way stays behind when a bad line loses its removal.
+    const isNew =
+      missed.callId !== presentCallId &&
+      (await noteCall({
+        ...missed,
+        isCaller: false,
+        outcome: 'missed',
+        seconds: 0,
+      }));
     await removeInvitation(missed.callId);
     if (!isNew) continue;
     count += 1;
