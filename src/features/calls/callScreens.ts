@@ -109,9 +109,12 @@ export function leaveCallScreen(): void {
   else router.replace('/chats');
 }
 
-/** The same, and the chat with the other one takes its place. */
+/**
+ * The same, and the chat with the other one takes its place. Whoever chose it when
+ * the call was over gets back to what they see by then.
+ */
 export function openChatOfCall(conversationId: string): void {
-  const inPlace = !isCallAbove();
+  const inPlace = inFront > 0 && !isCallAbove();
   callDevice.setShowOverLockScreen(false);
   setCallAbove(false);
   openConversation({ id: conversationId }, { inPlace });
