@@ -3,8 +3,8 @@ import { StyleSheet, View } from 'react-native';
 import { type CallPeer, useCallStore } from '../../../calls/callStore';
 import { LazyRTCView } from '../../../platform/rtc';
 import { VoicePipView } from '../kit/VoicePipView';
+import { useCallCaption } from '../kit/useCallCaption';
 import { pictureOfPeer } from './pictureOfPeer';
-import { useCallCaption } from './useCallCaption';
 
 /** All that is seen of the application in the system's small window. */
 export function CallPip({ peer }: { peer: CallPeer }) {

@@ -7,8 +7,8 @@ import { useTranslation } from '../../../i18n';
 import { LazyRTCView } from '../../../platform/rtc';
 import { openCallScreen } from '../callScreens';
 import { DraggableVideoTile } from '../DraggableVideoTile';
+import { useCallCaption } from '../kit/useCallCaption';
 import { pictureOfPeer } from './pictureOfPeer';
-import { useCallCaption } from './useCallCaption';
 
 /** A video call goes on in a small picture. */
 export function MiniCall({ peer }: { peer: CallPeer }) {

@@ -11,7 +11,7 @@ import { Pressable } from '../../../components/Pressable';
 import { useTranslation } from '../../../i18n';
 import { palette, shadows, typography } from '../../../theme/tokens';
 import { openCallScreen } from '../callScreens';
-import { useCallCaption } from './useCallCaption';
+import { useCallCaption } from '../kit/useCallCaption';
 
 type Props = {
   peer: CallPeer;

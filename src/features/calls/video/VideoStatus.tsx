@@ -1,8 +1,8 @@
 import { StyleSheet, Text, type StyleProp, type TextStyle } from 'react-native';
 
-import { formatCallDuration, useCallStore } from '../../../calls/callStore';
+import { useCallStore } from '../../../calls/callStore';
 import { useTranslation } from '../../../i18n';
-import { useCallElapsed } from '../kit/useCallElapsed';
+import { useCallCaption } from '../kit/useCallCaption';
 import { callEndedLabel } from '../kit/useCallScreenExit';
 
 type Props = {
@@ -21,18 +21,13 @@ export function VideoStatus({
 }: Props) {
   const { t } = useTranslation();
   const status = useCallStore((call) => call.status);
-  const startedAt = useCallStore((call) => call.startedAt);
-  const isRinging = useCallStore((call) => call.isRingingRemotely);
-  const elapsed = useCallElapsed(status, startedAt);
+  const caption = useCallCaption({ tellsRinging: true });
 
   function text() {
     if (status === 'idle') return callEndedLabel(endedDurationMs);
     if (status === 'active' && waitsForPicture)
       return t('call', 'connectingVideo');
-    if (status === 'active' && startedAt !== null)
-      return formatCallDuration(elapsed);
-    if (status !== 'outgoing') return t('call', 'connecting');
-    return t('call', isRinging ? 'ringing' : 'calling');
+    return caption;
   }
   return (
     <Text numberOfLines={1} style={[styles.text, style]}>
