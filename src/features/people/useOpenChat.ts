@@ -19,17 +19,13 @@ export type Person = {
   statusReply?: string;
 };
 
+const findChat = ({ id, name, avatarUrl }: Person): Promise<string> =>
+  openDirectConversation(id, { displayName: name, avatarUrl });
+
 /** The chat with a person, made if needed, and what opens it. */
-export async function prepareChat({
-  id,
-  name,
-  avatarUrl,
-  statusReply,
-}: Person) {
-  const conversationId = await openDirectConversation(id, {
-    displayName: name,
-    avatarUrl,
-  });
+export async function prepareChat(person: Person) {
+  const { name, avatarUrl, statusReply } = person;
+  const conversationId = await findChat(person);
   if (!isChatLocked(conversationId)) await prefetchChat(conversationId);
   return (where: { inPlace: boolean }) =>
     openConversation(
@@ -43,14 +39,9 @@ export async function prepareChat({
     );
 }
 
-async function prepareCall(
-  { id, name, avatarUrl }: Person,
-  callType: CallType,
-) {
-  const conversationId = await openDirectConversation(id, {
-    displayName: name,
-    avatarUrl,
-  });
+async function prepareCall(person: Person, callType: CallType) {
+  const { id, name, avatarUrl } = person;
+  const conversationId = await findChat(person);
   return () =>
     CallManager.startCall(
       { userId: id, displayName: name, avatarUrl, conversationId },
@@ -67,7 +58,7 @@ export function useOpenChat({ inPlace = false } = {}) {
 
   async function reach(
     person: Person,
-    prepare: () => Promise<() => void | Promise<void>>,
+    prepare: () => Promise<() => void>,
     failed: string,
   ) {
     if (openingId !== null) return;
@@ -77,7 +68,7 @@ export function useOpenChat({ inPlace = false } = {}) {
     const isStillHere = noteScreen();
     try {
       const open = await prepare();
-      if (isStillHere()) await open();
+      if (isStillHere()) open();
     } catch (error) {
       console.warn('[people] Not reached:', error);
       const isOutOfReach = error instanceof ServerError && !error.refused;

@@ -25,7 +25,7 @@ export function ChatCallButtons({
     if (!peer)
       return showAlert(t('chat', 'cannotCall'), t('chat', 'noParticipant'));
     const { userId } = peer;
-    void CallManager.startCall(
+    CallManager.startCall(
       { userId, displayName: name, avatarUrl, conversationId },
       callType,
     );
