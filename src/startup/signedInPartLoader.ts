@@ -1,4 +1,4 @@
-import { retryDelay } from '../utils/retryDelay';
+import { pauseAfter } from '../utils/retryDelay';
 
 type SignedInPart = typeof import('./signedInPart');
 
@@ -16,8 +16,7 @@ async function load(): Promise<void> {
       return;
     } catch (error) {
       if (failures + 1 === TRIES) throw error;
-      const wait = retryDelay(failures);
-      await new Promise((resolve) => setTimeout(resolve, wait));
+      await pauseAfter(failures);
     }
 }
 

@@ -6,7 +6,7 @@ import { inACall } from '../../services/callActivity';
 import { perfMark } from '../../services/perfLog';
 import { signedInUserId } from '../../services/signedInUser';
 import { useAppLockState } from '../../store/appLockState';
-import { retryDelay } from '../../utils/retryDelay';
+import { pauseAfter } from '../../utils/retryDelay';
 import { APP_LOCK_AFTER_MS, isAppLockEnabled } from './appLockService';
 import { hasAppLockPin } from './pinStore';
 
@@ -45,7 +45,7 @@ async function lockUnread(): Promise<void> {
     const known = await readMode();
     if (mode() === 'open') return;
     if (known !== null) return enter(known);
-    await new Promise((resolve) => setTimeout(resolve, retryDelay(failures)));
+    await pauseAfter(failures);
   }
 }
 

@@ -11,7 +11,7 @@ import {
   readLockedChats,
 } from '../../../services/lockedChats';
 import { onSignOut } from '../../../services/signOutHooks';
-import { retryDelay } from '../../../utils/retryDelay';
+import { pauseAfter } from '../../../utils/retryDelay';
 
 /** Some five seconds. */
 const FAILURES_UNTIL_UNREADABLE = 3;
@@ -73,7 +73,7 @@ async function read(signal: AbortSignal): Promise<void> {
       console.warn('[ChatLock] Could not read the locked chats:', error);
       if (failures === FAILURES_UNTIL_UNREADABLE && !signal.aborted)
         useChatLockStore.setState({ unreadable: true });
-      await new Promise((resolve) => setTimeout(resolve, retryDelay(failures)));
+      await pauseAfter(failures);
     }
 }
 
