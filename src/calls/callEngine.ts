@@ -22,6 +22,7 @@ import { noteMissedCalls, refuseInvitation } from './unheardCalls';
 /** The phone's own ring ends as the application opens, and an answer may follow. */
 const RING_AGAIN_MS = 800;
 const LOOK_FOR_MS = 45_000;
+const MOST_EARLY = 60;
 
 type CancelledCall = { conversationId: string; invitationId: string | null };
 
@@ -35,6 +36,8 @@ export class CallEngine {
   private isWorking = false;
   private alarm: ReturnType<typeof setTimeout> | undefined;
   private stops: (() => void)[] = [];
+  /** Heard while a call was placed: their phone may know its id before this one. */
+  private early: CallEvent[] = [];
 
   constructor(makeMedia: MakeMedia) {
     this.work = new CallWork(makeMedia, (event) => this.take(event));
@@ -73,6 +76,7 @@ export class CallEngine {
   /** One after the other: what is done for one event may bring the next. */
   take(event: CallEvent): void {
     this.events.push(event);
+    if (event.type === 'invited') this.events.push(...this.early.splice(0));
     if (this.isWorking) return;
     this.isWorking = true;
     for (let next = this.events.shift(); next; next = this.events.shift()) {
@@ -156,7 +160,12 @@ export class CallEngine {
     const isEarly = !this.call || !isOfCall(this.call, signal);
     if (signal.kind === 'offer') void this.lookFor(signal.callId);
     else if (signal.kind === 'ice' && isEarly) this.work.keepEarly(signal);
-    else this.take({ type: 'signal', signal });
+    else {
+      const event = { type: 'signal', signal } as const;
+      if (this.call?.stage === 'placing')
+        this.early = [...this.early, event].slice(-MOST_EARLY);
+      this.take(event);
+    }
   }
 
   /** The phone's own service heard it first. */

@@ -1,3 +1,5 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
 import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
@@ -49,6 +51,8 @@ async function newCaller(name: string) {
     noteServerTime,
     toast: () => useToastStore.getState().message,
     status: () => call().status,
+    outcomeOf: async (callId: string) =>
+      (await getCallHistory()).find(({ id }) => id === callId)?.status,
     history: async () =>
       (await getCallHistory()).map(
         ({ direction, status }) => `${direction} ${status}`,
@@ -79,6 +83,12 @@ beforeAll(async () => {
   chat = await amal.phone.app.openDirectConversation(omar.phone.userId);
 });
 
+const invitationIsGone = () =>
+  vi.waitUntil(async () => {
+    const invitations = amal.phone.app.supabase.from('call_invitations');
+    return (await invitations.select('id')).data?.length === 0;
+  });
+
 beforeEach(() => {
   for (const { engine, log, phone } of [amal, omar]) {
     engine.start(phone.userId);
@@ -87,10 +97,7 @@ beforeEach(() => {
   return async () => {
     for (const { engine } of [amal, omar]) engine.stop();
     // The next call must be the only one that can ring.
-    const invitations = amal.phone.app.supabase.from('call_invitations');
-    await vi.waitUntil(
-      async () => (await invitations.select('id')).data?.length === 0,
-    );
+    await invitationIsGone();
   };
 });
 
@@ -175,9 +182,27 @@ test('addresses follow the offer also when the answer was faster', async () => {
   await until(omar, 'incoming');
   omar.engine.take({ type: 'accept' });
   await until(amal, 'active');
-  expect(holding.held()).toBeGreaterThan(0);
+  await vi.waitUntil(holding.held);
   expect(amal.log).toContain('send candidates');
   holding.release();
+});
+
+test('a call ends though it was declined before its caller knew its id', async () => {
+  omar.engine.stop();
+  const holding = amal.phone.holdAnswers(/create_call_invitation/);
+  amal.ring(omar.phone);
+  await vi.waitUntil(holding.held);
+  omar.engine.start(omar.phone.userId);
+  const started = Date.now();
+  await vi.waitUntil(async () => {
+    await omar.engine.recover(null);
+    return omar.status() === 'incoming';
+  });
+  omar.engine.take({ type: 'decline' });
+  await sleep(500); // Long enough for the word to arrive.
+  holding.release();
+  await until(amal, 'idle');
+  expect(Date.now() - started).toBeLessThan(9_000);
 });
 
 test('whoever opens the application while it rings hears it, by any clock', async () => {
@@ -239,12 +264,11 @@ test('a call under way is not missed, though its invitation stayed behind', asyn
   await vi.waitUntil(() => amal.call().startedAt && omar.call().startedAt);
   const now = Date.now();
   omar.noteServerTime(new Date(now + 61_000).toISOString(), now, now);
+  const callId = String(omar.call().callId);
   expect(await omar.engine.recoverMissed()).toBe(0);
   omar.phone.setFate(() => 'arrives');
   omar.engine.take({ type: 'hangUp' });
-  await expect
-    .poll(async () => (await omar.history())[0])
-    .toBe('incoming completed');
+  await expect.poll(() => omar.outcomeOf(callId)).toBe('completed');
 });
 
 test('whom somebody has blocked cannot call them, and leaves no entry', async () => {
