@@ -33,13 +33,13 @@ test('two people talk', async () => {
     signUp(amal, 'Amal Haddad'),
   ]);
 
+  // At first the other phone gets no key, nor makes one, and nobody can read there.
+  const keys = /conversation_session_keys/;
+  await omar.route(keys, (route) => route.abort());
   await amal.goto(new URL('/directory', amal.url()).href);
   await amal.getByRole('searchbox').fill(`@${username}`);
   await button(amal, 'Message Omar Darwish').click();
   await amal.getByText('No messages yet').waitFor();
-  // At first its key doesn't reach the other phone, where nobody can read it.
-  const keys = /v1\/conversation_session_keys/;
-  await omar.route(keys, (route) => route.abort());
   await write(amal, QUESTION);
   await omar.getByTestId('chat-row').click();
   await omar.getByText('Waiting for this message').waitFor();

@@ -7,7 +7,7 @@ import {
   type Locator,
   type Page,
 } from 'playwright-core';
-import { afterAll, inject } from 'vitest';
+import { afterAll, afterEach, inject } from 'vitest';
 
 export const SMALL_PHONE = { width: 360, height: 640 };
 
@@ -41,6 +41,17 @@ function browserFor({
   browsers.set(key, browser);
   return browser;
 }
+
+/** What the phones showed tells more than what was waited for. */
+afterEach(async ({ task }) => {
+  if (task.result?.state !== 'fail') return;
+  for (const browser of browsers.values())
+    for (const context of (await browser).contexts())
+      for (const page of context.pages()) {
+        const text = await page.evaluate(() => document.body.innerText);
+        console.info(`${page.url()}\n${text.slice(0, 1_000)}\n`);
+      }
+});
 
 afterAll(async () => {
   for (const browser of browsers.values()) await (await browser).close();
