@@ -36,8 +36,8 @@ export class CallEngine {
   private isWorking = false;
   private alarm: ReturnType<typeof setTimeout> | undefined;
   private stops: (() => void)[] = [];
-  /** Heard while a call was placed: their phone may know its id before this one. */
-  private early: CallEvent[] = [];
+  /** Heard of calls that this phone didn't know yet. */
+  private early: CallSignal[] = [];
 
   constructor(makeMedia: MakeMedia) {
     this.work = new CallWork(makeMedia, (event) => this.take(event));
@@ -76,7 +76,8 @@ export class CallEngine {
   /** One after the other: what is done for one event may bring the next. */
   take(event: CallEvent): void {
     this.events.push(event);
-    if (event.type === 'invited') this.events.push(...this.early.splice(0));
+    if (event.type === 'invited') this.hearEarly(event.callId);
+    if (event.type === 'found') this.hearEarly(event.invitation.callId);
     if (this.isWorking) return;
     this.isWorking = true;
     for (let next = this.events.shift(); next; next = this.events.shift()) {
@@ -157,15 +158,18 @@ export class CallEngine {
   }
 
   private hear(signal: CallSignal): void {
-    const isEarly = !this.call || !isOfCall(this.call, signal);
-    if (signal.kind === 'offer') void this.lookFor(signal.callId);
-    else if (signal.kind === 'ice' && isEarly) this.work.keepEarly(signal);
-    else {
-      const event = { type: 'signal', signal } as const;
-      if (this.call?.stage === 'placing')
-        this.early = [...this.early, event].slice(-MOST_EARLY);
-      this.take(event);
-    }
+    if (signal.kind === 'offer') return void this.lookFor(signal.callId);
+    if (!this.call || !isOfCall(this.call, signal))
+      this.early = [...this.early, signal].slice(-MOST_EARLY);
+    this.take({ type: 'signal', signal });
+  }
+
+  /** Words overtake each other, and their phone may know a call's id before this one. */
+  private hearEarly(callId: string): void {
+    const isMeant = (signal: CallSignal) => signal.callId === callId;
+    for (const signal of this.early.filter(isMeant))
+      this.events.push({ type: 'signal', signal });
+    this.early = this.early.filter((signal) => !isMeant(signal));
   }
 
   /** The phone's own service heard it first. */

@@ -3,7 +3,7 @@ import { RealtimeManager } from '../services/RealtimeManager';
 import { sayFailure, sayNotice } from './callNotices';
 import { askForPush } from './callPushes';
 import { recordEnd } from './callRecords';
-import type { CallSignal, ControlSignal, MediaSignal } from './callSignals';
+import type { ControlSignal, MediaSignal } from './callSignals';
 import type { Call, CallEvent, Deed } from './callState';
 import { useCallStore } from './callStore';
 import { CallTrace } from './callTrace';
@@ -20,7 +20,6 @@ import { startRinging } from './ringTone';
 import { showCall } from './showCall';
 import { tellPhone } from './signalling';
 
-const MOST_EARLY = 60;
 const SHOW_WITHIN_MS = 250;
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
@@ -37,8 +36,6 @@ export class CallWork {
   private key: number | null = null;
   /** Ends when the answer is out, or failed. */
   private answering: Promise<void> | null = null;
-  /** Addresses that overtook their invitation. */
-  private early: (CallSignal & MediaSignal)[] = [];
   /** What the person chose in a call that gave way to another. */
   private wasMuted = false;
   private wasSeen = false;
@@ -47,10 +44,6 @@ export class CallWork {
     private readonly makeMedia: MakeMedia,
     private readonly report: (event: CallEvent) => void,
   ) {}
-
-  keepEarly(signal: CallSignal & MediaSignal): void {
-    this.early = [...this.early, signal].slice(-MOST_EARLY);
-  }
 
   do(deed: Exclude<Deed, { do: 'lookForOthers' }>): void {
     switch (deed.do) {
@@ -143,9 +136,6 @@ export class CallWork {
       trace: (mark) => this.trace.mark(mark),
     });
     this.media.prepare(stage === 'ringing' ? call.offer : undefined);
-    for (const signal of this.early)
-      if (signal.callId === callId) this.handOver(signal);
-    this.early = [];
   }
 
   private handOver(signal: MediaSignal): void {
