@@ -20,6 +20,8 @@ const CALL_SCREENS = [
   'call/incoming/[id]',
   'call/voice/[id]',
   'call/video/[id]',
+  'room/[id]',
+  'room-invite',
 ];
 
 /** These draw all that they show. Every other screen has a header and a way back. */

@@ -23,6 +23,8 @@ export { CallOpener } from '../features/calls/CallOpener';
 export { CallRatingSheet } from '../features/calls/CallRatingSheet';
 export { CallsScreen } from '../features/calls/CallsScreen';
 export { IncomingCallScreen } from '../features/calls/IncomingCallScreen';
+export { RoomInviteScreen } from '../features/calls/rooms/RoomInviteScreen';
+export { RoomScreen } from '../features/calls/rooms/RoomScreen';
 export { VideoCallScreen } from '../features/calls/VideoCallScreen';
 export { VoiceCallScreen } from '../features/calls/VoiceCallScreen';
 export { ConversationScreen } from '../features/chat/conversation/ConversationScreen';

@@ -15,6 +15,8 @@ export type RoomParticipant = {
   streamUrl: string | null;
   handRaised: boolean;
   muted: boolean;
+  /** Their picture would be black. */
+  cameraOff: boolean;
 };
 
 export type RoomInvite = {
@@ -41,9 +43,11 @@ type RoomFields = {
   handRaised: boolean;
   startedAt: number | null;
   invite: RoomInvite | null;
+  /** Why the person isn't in the room that they wanted to join last. */
+  failure: { roomId: string; message: string } | null;
 };
 
-type Room = {
+export type Room = {
   roomId: string;
   callType: CallType;
   title: string;
@@ -76,6 +80,7 @@ const initial: RoomFields = {
   handRaised: false,
   startedAt: null,
   invite: null,
+  failure: null,
 };
 
 /** The group call that this phone is in, or is invited to. */

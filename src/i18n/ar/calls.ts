@@ -192,6 +192,17 @@ export const calls = {
     addNameToCall: 'إضافة {{name}} إلى المكالمة',
     inCall: 'في المكالمة',
   },
+  roomNotice: {
+    finishCallFirst: 'أنهِ مكالمتك الحالية أولًا.',
+    ended: 'انتهت هذه المكالمة أو أن الرابط غير صالح.',
+    notConnected: 'تعذّر الاتصال بالمكالمة.',
+    noLink: 'تعذّر إنشاء رابط المكالمة.',
+    notStarted: 'تعذّر بدء المكالمة الجماعية.',
+  },
+  roomInvite: {
+    startedVideo: 'بدأ {{name}} مكالمة فيديو جماعية',
+    startedVoice: 'بدأ {{name}} مكالمة صوتية جماعية',
+  },
   watch: {
     pressedPlay: 'تشغيل بواسطة {{name}}',
     paused: 'إيقاف مؤقت بواسطة {{name}}',

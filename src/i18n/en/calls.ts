@@ -189,6 +189,17 @@ export const calls = {
     addNameToCall: 'Add {{name}} to the call',
     inCall: 'In call',
   },
+  roomNotice: {
+    finishCallFirst: 'Finish your current call first.',
+    ended: 'This call has ended or the link is not valid.',
+    notConnected: 'Could not connect to the call.',
+    noLink: 'Could not create the call link.',
+    notStarted: 'Could not start the group call.',
+  },
+  roomInvite: {
+    startedVideo: '{{name}} started a group video call',
+    startedVoice: '{{name}} started a group voice call',
+  },
   watch: {
     pressedPlay: '{{name}} pressed play',
     paused: '{{name}} paused',

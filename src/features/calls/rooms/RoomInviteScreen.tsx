@@ -1,0 +1,2 @@
+/** Somebody has started a group call: who it is, and what to answer. */
+export const RoomInviteScreen = () => null;
