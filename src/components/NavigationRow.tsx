@@ -1,4 +1,4 @@
-import { StyleSheet } from 'react-native';
+import { ActivityIndicator, StyleSheet } from 'react-native';
 
 import type { IconName } from '../theme/iconName';
 import { useTheme } from '../theme/ThemeProvider';
@@ -10,11 +10,15 @@ import { RowDivider, RowTile } from './RowTile';
 
 type Props = {
   label: string;
+  /** What screen readers say in place of the label. */
+  hint?: string;
   description?: string;
   icon: IconName;
   /** Of the icon and its tile; the brand's unless given. */
   color?: string;
   onPress: () => void;
+  /** What it leads to is on its way. */
+  isBusy?: boolean;
   /** A line below, for every row of a card but the last. */
   divider?: boolean;
   testID?: string;
@@ -23,10 +27,12 @@ type Props = {
 /** An entry of a settings list that leads elsewhere. */
 export function NavigationRow({
   label,
+  hint = label,
   description,
   icon,
   color,
   onPress,
+  isBusy = false,
   divider = false,
   testID,
 }: Props) {
@@ -34,7 +40,8 @@ export function NavigationRow({
   return (
     <PressableRow
       testID={testID}
-      aria-label={label}
+      aria-label={hint}
+      aria-busy={isBusy}
       onPress={onPress}
       style={styles.row}
     >
@@ -45,7 +52,11 @@ export function NavigationRow({
         description={description}
         lines={1}
       />
-      <Icon name="chevron-forward" size={18} color={theme.textTertiary} />
+      {isBusy ? (
+        <ActivityIndicator size={18} color={theme.brand} />
+      ) : (
+        <Icon name="chevron-forward" size={18} color={theme.textTertiary} />
+      )}
       {divider && <RowDivider />}
     </PressableRow>
   );

@@ -23,6 +23,7 @@ import { useTheme } from '../../theme/ThemeProvider';
 import { layout, spacing, typography } from '../../theme/tokens';
 import { useToday } from '../chat/list/useToday';
 import { useOpenChat } from '../people/useOpenChat';
+import { CallLinkCard } from './CallLinkCard';
 import { CallReadinessBanner, useCallReadiness } from './CallReadinessBanner';
 import { CallRow } from './CallRow';
 import { type CallFilter, useCalls } from './useCalls';
@@ -153,6 +154,7 @@ function Calls({ filter, onSeeAll }: CallsProps) {
       ListHeaderComponent={
         <View style={styles.header}>
           <CallReadinessBanner readiness={readiness} onFixed={look} />
+          <CallLinkCard />
           {calls.length > 0 && (
             <SectionHeader
               title={t('calls', 'recentCalls')}

@@ -10,6 +10,7 @@ import { Pressable } from '../../components/Pressable';
 import { t, useTranslation } from '../../i18n';
 import { useTheme } from '../../theme/ThemeProvider';
 import { nameStyle, spacing, typography } from '../../theme/tokens';
+import { startGroupCall } from '../calls/rooms/openRoom';
 import { GroupTextEditor } from './GroupTextEditor';
 import type { GroupInfo } from './useGroupInfo';
 import { useGroupMute } from './useGroupMute';
@@ -39,6 +40,18 @@ export function GroupHead({ group }: { group: GroupInfo }) {
       </Text>
       {membership === 'in' && (
         <View style={styles.tiles}>
+          <ActionTile
+            icon="call-outline"
+            label={t('groupInfo', 'audio')}
+            color={theme.brand}
+            onPress={() => void startGroupCall(id, 'audio', name)}
+          />
+          <ActionTile
+            icon="videocam-outline"
+            label={t('people', 'video')}
+            color={theme.brand}
+            onPress={() => void startGroupCall(id, 'video', name)}
+          />
           {isAdmin && (
             <ActionTile
               icon="person-add-outline"

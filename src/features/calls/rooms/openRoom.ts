@@ -18,18 +18,28 @@ export function openRoomScreen(roomId: string, { replace = false } = {}): void {
   else router.push(route);
 }
 
-async function enterNew(room: Promise<string>, fallback: string) {
+let isMaking = false;
+
+/** A second tap meanwhile would ring for everybody twice. */
+async function enterNew(make: () => Promise<string>, fallback: string) {
+  if (isMaking) return;
+  isMaking = true;
   try {
-    enterRoom(await room);
+    enterRoom(await make());
   } catch (error) {
     const words = error instanceof Error && error.message;
     showToast(words || fallback, 'error');
+  } finally {
+    isMaking = false;
   }
 }
 
 /** Its link is shared from the call. Never fails. */
 export const openNewCallLinkRoom = (callType: CallType = 'video') =>
-  enterNew(RoomManager.createLinkRoom(callType), t('roomNotice', 'noLink'));
+  enterNew(
+    () => RoomManager.createLinkRoom(callType),
+    t('roomNotice', 'noLink'),
+  );
 
 /** Rings for everybody in the chat. Never fails. */
 export const startGroupCall = (
@@ -38,6 +48,6 @@ export const startGroupCall = (
   title: string,
 ) =>
   enterNew(
-    RoomManager.startGroupCall(conversationId, callType, title),
+    () => RoomManager.startGroupCall(conversationId, callType, title),
     t('roomNotice', 'notStarted'),
   );

@@ -6,6 +6,7 @@ import { prefetchIceServers } from '../../../calls/media/iceServers';
 import { IconButton } from '../../../components/IconButton';
 import { useTranslation } from '../../../i18n';
 import { showAlert } from '../../../store/dialogs';
+import { openNewCallLinkRoom } from '../../calls/rooms/openRoom';
 import { StartCallSheet } from '../../calls/StartCallSheet';
 import type { ChatDetails } from './useChatDetails';
 
@@ -46,7 +47,9 @@ export function ChatCallButtons({
       <StartCallSheet
         visible={isChoosing}
         onClose={() => setIsChoosing(false)}
-        onSelect={call}
+        onSelect={(choice) =>
+          choice === 'link' ? void openNewCallLinkRoom() : call(choice)
+        }
       />
     </>
   );
