@@ -1,10 +1,15 @@
 import type { Share } from './share.types';
 
+const isChangeOfMind = (error: unknown) =>
+  error instanceof DOMException && error.name === 'AbortError';
+
 export const share: Share = {
   async textAsync(text) {
     // Missing in most browsers on a computer.
     if ('share' in navigator) {
-      await navigator.share({ text });
+      await navigator.share({ text }).catch((error: unknown) => {
+        if (!isChangeOfMind(error)) throw error;
+      });
       return 'offered';
     }
     await (navigator as Navigator).clipboard.writeText(text);

@@ -4,9 +4,14 @@ import { showToast } from '../store/toasts';
 import { withAppLockHeld } from './appLockHold';
 
 /** Offers a text to other applications; people may change their mind there. */
-export async function shareText(text: string): Promise<void> {
+export async function shareText(
+  text: string,
+  /** What to tell them where there is nothing to offer it to. */
+  failure?: string,
+): Promise<void> {
   const outcome = await withAppLockHeld(() => share.textAsync(text)).catch(
     () => null,
   );
   if (outcome === 'copied') showToast(t('chat', 'copied'), 'success');
+  if (outcome === null && failure) showToast(failure, 'error');
 }
