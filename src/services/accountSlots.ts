@@ -23,6 +23,7 @@ export type SlotAccount = {
 export type PendingAccountAction =
   | { type: 'open_chat'; conversationId: string; name?: string }
   | { type: 'open_link'; path: string }
+  | { type: 'open_room'; roomId: string }
   | { type: 'calls_tab' }
   | {
       type: 'open_call' | 'answer_call';
@@ -160,12 +161,17 @@ export const setPendingAccountAction = (action: PendingAccountAction | null) =>
 
 function isPendingAction(value: unknown): value is PendingAccountAction {
   if (typeof value !== 'object' || value === null) return false;
-  const { type, conversationId, path } = value as Record<string, unknown>;
+  const { type, conversationId, path, roomId } = value as Record<
+    string,
+    unknown
+  >;
   switch (type) {
     case 'calls_tab':
       return true;
     case 'open_link':
       return typeof path === 'string';
+    case 'open_room':
+      return typeof roomId === 'string';
     case 'open_chat':
     case 'open_call':
     case 'answer_call':

@@ -12,6 +12,7 @@ test.each([
     'ovuwendral://add-contact?u=amal',
     kept('/add-contact?u=amal'),
   ],
+  ['a link to a call', 'ovuwendral://room/r1', kept('/room/r1')],
   [
     'a code of a browser',
     'ovuwendral://weblink?c=code&k=key',

@@ -2,10 +2,10 @@ import { setPendingAccountAction } from '../services/accountSlots';
 import { handleTestUpdatesLink, isTestUpdatesPath } from '../services/updates';
 
 /**
- * What people hand to others, the ways to their chat and to their contact, and
+ * What people hand to others, the ways to their chat, contact and call, and
  * what a browser shows that wants to be signed in.
  */
-const HANDED_OUT = /^\/(u\/|add-contact\?|weblink\?)/;
+const HANDED_OUT = /^\/(u\/|room\/|add-contact\?|weblink\?)/;
 
 /** Opens it once the person is inside. False for any other address. */
 export function keepForLater(path: string): boolean {

@@ -7,6 +7,7 @@ import './backgroundTasks';
 
 export { sodium } from '../platform/sodium';
 export { followAskedCall } from '../features/calls/namedCall';
+export { enterRoom } from '../features/calls/rooms/openRoom';
 export { openChatList } from '../features/chat/list/chatListStore';
 export { restoreWords } from '../sync/restoreWords';
 export { startAccountServices } from './accountServices';

@@ -23,6 +23,8 @@ function open(asked: PendingAccountAction): void {
       });
     case 'open_link':
       return router.push(asked.path as Href);
+    case 'open_room':
+      return signedInPart().enterRoom(asked.roomId);
     case 'calls_tab':
       return router.dismissTo('/calls');
     case 'open_call':
