@@ -104,3 +104,7 @@ export const useRoomStore = create<RoomFields & RoomActions>()((set) => ({
   setInvite: (invite) => set({ invite }),
   reset: () => set(({ invite }) => ({ ...initial, invite })),
 }));
+
+/** Null while this phone is in no room, or doesn't know it yet. */
+export const joinedRoomId = ({ status, roomId }: RoomFields): string | null =>
+  status === 'idle' ? null : roomId;

@@ -3,6 +3,7 @@ import { useEffect } from 'react';
 
 import { CallManager } from '../../calls/CallManager';
 import { isUnanswered, useCallStore } from '../../calls/callStore';
+import { joinedRoomId, useRoomStore } from '../../calls/rooms/roomStore';
 import { t } from '../../i18n';
 import { useAppLockState } from '../../store/appLockState';
 import { showPassingAlert } from '../../store/dialogs';
@@ -10,9 +11,10 @@ import { useSystemPip } from './kit/useSystemPip';
 import { CallPip } from './mini/CallPip';
 import { MiniCall } from './mini/MiniCall';
 import { ReturnToCallBar } from './mini/ReturnToCallBar';
+import { RoomPill } from './rooms/RoomPill';
 
 /** Screens that show the call themselves. The tab of all calls is none. */
-const CALL_SCREEN = /^\/call(-action)?(\/|$)/;
+const CALL_SCREEN = /^\/(call(-action)?|room(-invite)?)(\/|$)/;
 
 /** The running call, within reach of every screen. */
 export function CallMiniOverlay() {
@@ -21,10 +23,13 @@ export function CallMiniOverlay() {
     (call) => call.callType === 'video' && !isUnanswered(call),
   );
   const peer = useCallStore((call) => call.peer);
+  const roomId = useRoomStore(joinedRoomId);
   const isInPip = useSystemPip();
   useVideoQuestion();
 
-  if (!peer || !isElsewhere) return null;
+  if (!isElsewhere) return null;
+  if (roomId !== null) return <RoomPill roomId={roomId} />;
+  if (!peer) return null;
   if (isInPip) return <CallPip peer={peer} />;
   return isVideoOn ? <MiniCall peer={peer} /> : <ReturnToCallBar peer={peer} />;
 }
