@@ -29,17 +29,18 @@ type Props = {
   kind: 'accept' | 'decline';
   callType: CallType;
   onPress: () => void;
+  testID: string;
 };
 
 /** One of the two answers to somebody who calls. */
-export function IncomingCallButton({ kind, callType, onPress }: Props) {
+export function IncomingCallButton({ kind, callType, onPress, testID }: Props) {
   const { t } = useTranslation();
   const reducedMotion = useReducedMotion();
   const accepts = kind === 'accept';
   return (
     <Animated.View style={accepts && !reducedMotion && bounce}>
       <Pressable
-        testID={`incoming-call-${kind}`}
+        testID={testID}
         aria-label={t('call', kind)}
         onPress={() => {
           haptics.impact('medium');

@@ -13,12 +13,12 @@ import { haptics } from '../../platform/haptics';
 import { typography } from '../../theme/tokens';
 import { useGivingWay, useRegisterCallScreen } from './callScreens';
 import { declineWithMessage } from './declineWithMessage';
-import { IncomingCallButton } from './IncomingCallButton';
+import { IncomingCallAnswers } from './IncomingCallAnswers';
 import { CallImmersiveBackdrop } from './kit/CallBackdrop';
 import { onCall } from './kit/callColors';
 import { CallHeading } from './kit/CallHeading';
 import { CallHeroAvatar } from './kit/CallHeroAvatar';
-import { CallStage, useIsLowWindow } from './kit/CallStage';
+import { CallStage } from './kit/CallStage';
 import { useCallScreenExit } from './kit/useCallScreenExit';
 import { usePeerName } from './kit/usePeerName';
 import { useShownCall } from './kit/useShownCall';
@@ -27,7 +27,6 @@ import { useShownCall } from './kit/useShownCall';
 export function IncomingCallScreen() {
   const { t } = useTranslation();
   const insets = useSafeAreaInsets();
-  const isLow = useIsLowWindow();
   const status = useCallStore((call) => call.status);
   const { peer, callType, callId, isPrivate } = useShownCall((call) => ({
     peer: call.peer,
@@ -97,28 +96,15 @@ export function IncomingCallScreen() {
           />
         )}
       />
-      <View
-        style={[
-          styles.bottom,
-          { paddingBottom: insets.bottom + (isLow ? 16 : 34) },
-          ended && styles.untouchable,
-        ]}
+      <IncomingCallAnswers
+        testID="incoming-call"
+        callType={callType}
+        hasEnded={ended}
+        onDecline={() => CallManager.declineCall(callId ?? undefined)}
+        onAccept={() => CallManager.acceptCall(callId ?? undefined)}
       >
-        {!isLow && message}
-        <View style={styles.answers}>
-          <IncomingCallButton
-            kind="decline"
-            callType={callType}
-            onPress={() => CallManager.declineCall(callId ?? undefined)}
-          />
-          {isLow && message}
-          <IncomingCallButton
-            kind="accept"
-            callType={callType}
-            onPress={() => CallManager.acceptCall(callId ?? undefined)}
-          />
-        </View>
-      </View>
+        {message}
+      </IncomingCallAnswers>
     </View>
   );
 }
@@ -143,8 +129,6 @@ const styles = StyleSheet.create({
     fontSize: typography.sizeMd,
     fontWeight: '500',
   },
-  bottom: { gap: 30, alignItems: 'center' },
-  untouchable: { pointerEvents: 'none' },
   message: {
     minHeight: 42,
     flexDirection: 'row',
@@ -156,12 +140,4 @@ const styles = StyleSheet.create({
   },
   pressed: { opacity: 0.7 },
   messageText: { color: onCall.text, fontSize: 15, fontWeight: '600' },
-  answers: {
-    width: '100%',
-    maxWidth: 460,
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'space-between',
-    paddingHorizontal: 56,
-  },
 });
