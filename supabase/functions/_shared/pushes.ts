@@ -4,7 +4,13 @@ const PUSHES_A_REQUEST = 100;
 const LONGEST_WAIT_MS = 10_000;
 
 /** Phones hold back the urgent pushes of an app whose urgent ones show nothing. */
-const SHOWN = new Set(['message', 'login_alert', 'call', 'call_cancel']);
+const SHOWN = new Set([
+  'message',
+  'login_alert',
+  'call',
+  'call_cancel',
+  'group_call',
+]);
 
 /** It carries only data: what a notification says is the phone's to decide. */
 export type Push = {

@@ -9,6 +9,7 @@ type Body = {
   messageId?: unknown;
   epoch?: unknown;
   invitationId?: unknown;
+  roomId?: unknown;
 };
 
 type Target = { user_id: string; token: string };
@@ -62,6 +63,13 @@ serve(async (request) => {
         sender,
         target_conversation: body.conversationId,
         invitation: body.invitationId,
+      });
+      break;
+    case 'group_call':
+      await pushCall('room_pushes', {
+        sender,
+        target_conversation: body.conversationId,
+        target_room: body.roomId,
       });
       break;
     default:
