@@ -2,7 +2,7 @@ import { t } from '../i18n';
 import { ServerError } from '../services/serverAnswer';
 import { showAlert } from '../store/dialogs';
 import { showToast } from '../store/toasts';
-import type { Call, Notice } from './callState';
+import type { Notice } from './callState';
 import { DeviceError } from './media/ownStreams';
 
 export function sayNotice(notice: Notice, name: string): void {
@@ -32,7 +32,11 @@ function refusalOf({ cause, message }: ServerError, name: string): string {
 }
 
 /** Why a call couldn't be made or answered. */
-export function sayFailure({ isCaller, peer }: Call, error: unknown): void {
+export function sayFailure(
+  call: { isCaller: boolean; peer: { displayName: string } },
+  error: unknown,
+): void {
+  const { isCaller, peer } = call;
   const words = () => {
     if (error instanceof DeviceError) return error.message;
     if (error instanceof ServerError && error.refused)

@@ -55,7 +55,7 @@ export function RoomInviteScreen() {
     <View style={[styles.screen, { paddingTop: insets.top + 18 }]}>
       <StatusBar style="light" />
       <CallBackdrop variant="blue" />
-      <View role="img" aria-label="Wendral" style={styles.brand}>
+      <View role="img" aria-label={t('login', 'appName')} style={styles.brand}>
         <Wordmark onDark height={22} />
       </View>
       <CallStage
