@@ -13,6 +13,8 @@ type Settings = {
   iceServers: RTCIceServer[];
   /** When both make offers at once, the caller's holds. */
   isCaller: boolean;
+  /** Otherwise descriptions go out at once, and all addresses follow them. */
+  waitsForAddresses: boolean;
   send: (signal: MediaSignal) => Promise<unknown>;
   onState: (state: RTCPeerConnectionState) => void;
   onTrack: (track: MediaStreamTrack, stream: MediaStream) => void;
@@ -36,8 +38,8 @@ export class CallLine {
   private held: Candidate[] | null = [];
   /** Theirs that nothing can be done with yet. */
   private early: Candidate[] = [];
-  /** The other end is the same for the whole call. */
-  private otherEnd: string | null = null;
+  /** The same for the whole call. Null until the other phone has described itself. */
+  otherEnd: string | null = null;
   private newestOffer = 0;
   private turn: Promise<unknown> = Promise.resolve();
   private repeat: ReturnType<typeof setTimeout> | undefined;
@@ -118,14 +120,12 @@ export class CallLine {
     }, REPEAT_OFFER_MS);
   }
 
-  /** Of a call under way. Signals may overtake each other, and come twice. */
+  /** Signals may overtake each other, and come twice. */
   takeReoffer = (sdp: string): Promise<void> =>
     this.inTurn(async () => {
       const { connection } = this;
       const version = versionOf(sdp);
-      // Only what the invitation says can begin a call: whoever could come before it
-      // would listen in behind its proof.
-      if (this.otherEnd === null || version < this.newestOffer) return;
+      if (version < this.newestOffer) return;
       const isCrossed = connection.signalingState === 'have-local-offer';
       if (isCrossed && this.settings.isCaller) return;
       if (isCrossed) await connection.setLocalDescription({ type: 'rollback' });
@@ -142,7 +142,6 @@ export class CallLine {
     this.inTurn(async () => {
       const { connection } = this;
       const offer = connection.localDescription?.sdp ?? '';
-      if (this.otherEnd === null) return;
       if (connection.signalingState !== 'have-local-offer') return;
       if (version !== undefined && version !== versionOf(offer)) return;
       await this.takeAnswer(sdp);
@@ -176,9 +175,10 @@ export class CallLine {
   }
 
   /** Complete, or as far as it got in time. */
-  private gathered(limitMs = GATHERING_MS): Promise<void> {
-    const { connection } = this;
-    return new Promise((resolve) => {
+  private async gathered(limitMs = GATHERING_MS): Promise<void> {
+    const { connection, settings } = this;
+    if (!settings.waitsForAddresses) return;
+    await new Promise<void>((resolve) => {
       const timer = setTimeout(end, limitMs);
       function end() {
         clearTimeout(timer);

@@ -16,6 +16,11 @@ import { isSignedByOneOf, signDescription } from './privacyProof';
 import { QualityWatch } from './qualityWatch';
 
 const ICE_SERVERS_MS = 8_000;
+const PICTURE = {
+  width: { ideal: 1280, min: 640 },
+  height: { ideal: 720, min: 360 },
+  frameRate: { ideal: 30, min: 15 },
+};
 
 type MediaState = Extract<MediaSignal, { kind: 'media-state' }>;
 
@@ -76,7 +81,7 @@ export interface CallMedia {
 const store = useCallStore.getState;
 
 class OpenCallMedia implements CallMedia {
-  private readonly own = new OwnStreams();
+  private readonly own = new OwnStreams(PICTURE);
   private readonly pictures: Pictures;
   private readonly link: LinkKeeper;
   private readonly quality: QualityWatch;
@@ -238,6 +243,7 @@ class OpenCallMedia implements CallMedia {
     this.line = new CallLine({
       iceServers,
       isCaller,
+      waitsForAddresses: true,
       send,
       onState: (state) => this.followLink(state),
       onTrack: (track, stream) => this.show(track, stream),
@@ -273,6 +279,11 @@ class OpenCallMedia implements CallMedia {
   }
 
   private async take(signal: MediaSignal, line: CallLine): Promise<void> {
+    // Only what the invitation says can begin a call: whoever could come before it
+    // would listen in behind its proof.
+    const isDescription =
+      signal.kind === 'reoffer' || signal.kind === 'reanswer';
+    if (isDescription && line.otherEnd === null) return;
     switch (signal.kind) {
       case 'ice':
         return line.takeCandidate(signal.candidate);

@@ -17,12 +17,8 @@ const CALL_AUDIO_CONSTRAINTS = {
   googTypingNoiseDetection: true,
 };
 
-const cameraConstraints = (facingMode: CameraFacing) => ({
-  facingMode,
-  width: { ideal: 1280, min: 640 },
-  height: { ideal: 720, min: 360 },
-  frameRate: { ideal: 30, min: 15 },
-});
+/** How large, and how many in a second. */
+type Picture = Pick<MediaTrackConstraints, 'width' | 'height' | 'frameRate'>;
 
 /** Why a call can't begin or go on, in words for the person. */
 export class DeviceError extends Error {}
@@ -30,15 +26,19 @@ export class DeviceError extends Error {}
 const wordsFor = (camera: boolean) =>
   t('call', camera ? 'needsCamera' : 'needsMicrophone');
 
-type Wanted = { microphone: boolean; camera: CameraFacing | null };
+type Wanted = {
+  microphone: boolean;
+  camera: CameraFacing | null;
+  picture: Picture;
+};
 
-async function openDevices({ microphone, camera }: Wanted) {
+async function openDevices({ microphone, camera, picture }: Wanted) {
   if (!(await ensureCallPermissions(camera !== null)))
     throw new DeviceError(wordsFor(camera !== null));
   try {
     return await rtc.openDevices({
       audio: microphone && CALL_AUDIO_CONSTRAINTS,
-      video: camera !== null && cameraConstraints(camera),
+      video: camera !== null && { facingMode: camera, ...picture },
     });
   } catch (cause) {
     throw new DeviceError(
@@ -55,8 +55,14 @@ export class OwnStreams {
   private screen: MediaStream | null = null;
   private isClosed = false;
 
+  constructor(private readonly picture: Picture) {}
+
   async open(camera: CameraFacing | null): Promise<MediaStream> {
-    const devices = await openDevices({ microphone: true, camera });
+    const devices = await openDevices({
+      microphone: true,
+      camera,
+      picture: this.picture,
+    });
     // They may have hung up while the system still asked.
     if (this.isClosed) rtc.release(devices);
     this.devices = devices;
@@ -68,7 +74,11 @@ export class OwnStreams {
   }
 
   async addCamera(facing: CameraFacing): Promise<MediaStreamTrack> {
-    const opened = await openDevices({ microphone: false, camera: facing });
+    const opened = await openDevices({
+      microphone: false,
+      camera: facing,
+      picture: this.picture,
+    });
     const [track] = opened.getVideoTracks();
     if (this.isClosed || !track || !this.devices) {
       rtc.release(opened);
