@@ -223,16 +223,23 @@ const lookups = new Map<
 >();
 onSignOut(() => lookups.clear());
 
-async function lookUpDevice(deviceId: string): Promise<Lookup> {
-  const known = lookups.get(deviceId);
-  if (known && performance.now() - known.at < LOOKUP_VALID_MS)
-    return known.device;
+/** As the server shows it now. */
+export async function fetchDevice(deviceId: string): Promise<Lookup> {
   const { data, error } = await supabase.rpc('get_device_identities', {
     target_devices: [deviceId],
   });
   if (error) return undefined;
-  const device =
-    readDeviceIdentities(data).find((row) => row.deviceId === deviceId) ?? null;
+  return (
+    readDeviceIdentities(data).find((row) => row.deviceId === deviceId) ?? null
+  );
+}
+
+async function lookUpDevice(deviceId: string): Promise<Lookup> {
+  const known = lookups.get(deviceId);
+  if (known && performance.now() - known.at < LOOKUP_VALID_MS)
+    return known.device;
+  const device = await fetchDevice(deviceId);
+  if (device === undefined) return undefined;
   lookups.set(deviceId, { at: performance.now(), device });
   return device;
 }

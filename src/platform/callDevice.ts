@@ -19,7 +19,6 @@ declare class OvuCall extends NativeModule<{
     conversationId: string,
     peerName: string,
     isVideo: boolean,
-    roomId: string,
   ): void;
   showIncomingCallNotification(
     conversationId: string,
@@ -61,15 +60,8 @@ export const callDevice: CallDevice = {
       conversationId = '',
       callerName = '',
       isVideo = false,
-      roomId = '',
     } = call ?? {};
-    module?.setOngoingCall(
-      call !== null,
-      conversationId,
-      callerName,
-      isVideo,
-      roomId,
-    );
+    module?.setOngoingCall(call !== null, conversationId, callerName, isVideo);
   },
   showIncomingCallNotification: (call) =>
     module?.showIncomingCallNotification(

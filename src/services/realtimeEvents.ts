@@ -15,7 +15,6 @@ export const INBOX_EVENTS = [
   'device_revoked',
   'todo',
   'media_request',
-  'room_invite',
 ] as const;
 
 export type InboxEventName = (typeof INBOX_EVENTS)[number];
@@ -95,7 +94,6 @@ export function routeOf(name: InboxEventName, payload: RealtimeRow): Route {
     case 'view_once_opened':
     case 'todo':
     case 'media_request':
-    case 'room_invite':
       return {};
   }
 }

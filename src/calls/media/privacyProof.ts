@@ -1,7 +1,8 @@
 import { getCurrentDeviceId } from '../../crypto/deviceService';
-import type { DeviceIdentity } from '../../crypto/deviceTrust';
+import { type DeviceIdentity, fetchDevice } from '../../crypto/deviceTrust';
 import { bindingOf } from '../../crypto/formats';
 import { IdentityKeyService } from '../../crypto/IdentityKeyService';
+import { readPinnedDevices } from '../../database/dao/pinnedDevicesDao';
 import { sodium } from '../../platform/sodium';
 
 /**
@@ -57,9 +58,11 @@ export async function signDescription(sdp: string, ends: Ends) {
   }
 }
 
+type Signer = Pick<DeviceIdentity, 'deviceId' | 'signingPublicKey'>;
+
 /** Whether one of these devices, all of one person, vouches for it. */
 export function isSignedByOneOf(
-  devices: DeviceIdentity[],
+  devices: Signer[],
   sdp: string,
   ends: Ends,
 ): boolean {
@@ -76,4 +79,18 @@ export function isSignedByOneOf(
   } catch {
     return false; // Malformed.
   }
+}
+
+/** Whether this person vouches for it, who may share no chat with this one. */
+export async function isSignedBy(
+  userId: string,
+  sdp: string,
+  ends: Ends,
+): Promise<boolean> {
+  const [, deviceId] = PROOF.exec(sdp) ?? [];
+  if (!deviceId) return false;
+  const vouches = (device?: (Signer & { userId: string }) | null) =>
+    device?.userId === userId && isSignedByOneOf([device], sdp, ends);
+  const known = await readPinnedDevices([deviceId]);
+  return vouches(known.get(deviceId)) || vouches(await fetchDevice(deviceId));
 }

@@ -1,4 +1,11 @@
-import type { CallType } from '../callStore';
+import { t } from '../../i18n';
+import { callDevice } from '../../platform/callDevice';
+import { supabase } from '../../services/supabase';
+import { type CallType, useCallStore } from '../callStore';
+import { dismissRoomInvite } from './roomInvitations';
+import { createRoom, inviteToRoom } from './roomService';
+import { RoomSession } from './roomSession';
+import { type Room, type RoomInvite, useRoomStore } from './roomStore';
 
 const ADDRESS = 'ovuwendral://room/';
 
@@ -10,16 +17,43 @@ type Entry = {
   isQuiet?: boolean;
 };
 
+const store = useRoomStore.getState;
+
+const roomOf = (invite: RoomInvite): Room => ({
+  roomId: invite.roomId,
+  callType: invite.callType,
+  title: invite.title,
+  conversationId: invite.conversationId || null,
+});
+
+/** Rings also where the application is closed. Nobody waits for either. */
+function callEverybody(roomId: string, conversationId: string): void {
+  inviteToRoom(roomId).catch((error: unknown) =>
+    console.warn('[RoomManager] Could not invite the group:', error),
+  );
+  supabase.functions
+    .invoke('push-notify', {
+      body: { kind: 'group_call', conversationId, roomId },
+    })
+    .catch(() => undefined);
+}
+
 /**
  * Group calls of up to four people, each connected with each. The room store tells
  * what comes of it.
  */
 class RoomManagerImpl {
+  private session: RoomSession | null = null;
+  /** Nobody has to ask the server what it is. */
+  private created: Room | null = null;
+
   linkFor = (roomId: string): string => ADDRESS + roomId;
 
   /** For people without a common chat. Fails with words for the person. */
   async createLinkRoom(callType: CallType): Promise<string> {
-    throw new Error(callType);
+    const title = t('chat', 'groupCall');
+    this.created = await createRoom({ conversationId: null, callType, title });
+    return this.created.roomId;
   }
 
   /** Everybody in the chat is invited. Fails with words for the person. */
@@ -28,7 +62,10 @@ class RoomManagerImpl {
     callType: CallType,
     title: string,
   ): Promise<string> {
-    throw new Error(conversationId + callType + title);
+    this.created = await createRoom({ conversationId, callType, title });
+    const { roomId } = this.created;
+    callEverybody(roomId, conversationId);
+    return roomId;
   }
 
   /**
@@ -36,17 +73,64 @@ class RoomManagerImpl {
    * `failure` says what went wrong.
    */
   join(roomId: string, { isQuiet = false }: Entry = {}): void {
-    void [roomId, isQuiet];
+    const { invite, status, roomId: present } = store();
+    dismissRoomInvite();
+    if (status !== 'idle' && present === roomId) return;
+    this.leave();
+    const fail = (message: string) => {
+      this.leave();
+      store().patch({ failure: { roomId, message } });
+    };
+    if (useCallStore.getState().status !== 'idle')
+      return fail(t('roomNotice', 'finishCallFirst'));
+
+    const invited = invite && roomOf(invite);
+    const known = [this.created, invited].find(
+      (room) => room?.roomId === roomId,
+    );
+    store().setJoining(
+      known ?? { roomId, callType: 'video', title: '', conversationId: null },
+    );
+    if (isQuiet) store().patch({ isMuted: true, isCameraOn: false });
+    this.session = new RoomSession(roomId, fail);
+    void this.session.join(known ?? null);
   }
 
   /** Whatever it waits for; everything is off when it returns. */
-  leave(): void {}
+  leave(): void {
+    this.session?.close();
+    this.session = null;
+    store().reset();
+  }
 
-  toggleHand(): void {}
-  toggleMuted(): void {}
-  toggleCamera(): void {}
-  flipCamera(): void {}
-  toggleSpeaker(): void {}
+  toggleHand(): void {
+    store().patch({ handRaised: !store().handRaised });
+    this.session?.showSelf();
+  }
+
+  toggleMuted(): void {
+    store().patch({ isMuted: !store().isMuted });
+    this.session?.setMuted();
+  }
+
+  toggleCamera(): void {
+    store().patch({ isCameraOn: !store().isCameraOn });
+    void this.session?.followCamera();
+  }
+
+  flipCamera(): void {
+    this.session
+      ?.flipCamera()
+      .catch((error: unknown) =>
+        console.warn('[RoomManager] Could not turn the camera:', error),
+      );
+  }
+
+  toggleSpeaker(): void {
+    const isSpeakerOn = !store().isSpeakerOn;
+    store().patch({ isSpeakerOn });
+    callDevice.setCallAudio(true, isSpeakerOn);
+  }
 }
 
 export const RoomManager = new RoomManagerImpl();

@@ -1,0 +1,351 @@
+import { t } from '../../i18n';
+import { callDevice } from '../../platform/callDevice';
+import { digest } from '../../platform/digest';
+import { rtc } from '../../platform/rtc';
+import type { CameraFacing } from '../../platform/rtc.types';
+import { useAuthStore } from '../../services/authStore';
+import { LastingChannel } from '../../services/lastingChannel';
+import { requireUserId } from '../../services/signedInUser';
+import { takeSound } from '../../services/soundTurn';
+import { showToast } from '../../store/toasts';
+import {
+  flag,
+  name,
+  nullable,
+  type Row,
+  rowShape,
+  text,
+} from '../../utils/rowShape';
+import { sameData } from '../../utils/sameData';
+import { within } from '../../utils/within';
+import { getIceServers } from '../media/iceServers';
+import { DeviceError, OwnStreams } from '../media/ownStreams';
+import { RoomLink } from './roomLink';
+import { findRoom } from './roomService';
+import {
+  type AddressedSignal,
+  isRoomSignal,
+  type RoomSignal,
+} from './roomSignals';
+import {
+  MAX_ROOM_SIZE,
+  type Room,
+  type RoomParticipant,
+  useRoomStore,
+} from './roomStore';
+
+const ICE_SERVERS_MS = 8_000;
+const JOIN_MS = 20_000;
+const MOST_EARLY = 200;
+const PICTURE = {
+  width: { ideal: 960 },
+  height: { ideal: 540 },
+  frameRate: { ideal: 24 },
+};
+
+/** What people in a room say of themselves. */
+const personShape = rowShape('person in a call', {
+  userId: text,
+  name,
+  avatarUrl: nullable(text),
+  handRaised: nullable(flag),
+  muted: nullable(flag),
+  cameraOff: nullable(flag),
+});
+type Person = Row<typeof personShape>;
+
+/** Why nobody can join, in words for the person. */
+class NoEntry extends Error {}
+
+const store = useRoomStore.getState;
+
+/** This phone in one room, from the tap until it leaves. */
+export class RoomSession {
+  private readonly key = `${requireUserId()}:${digest.randomUUID().slice(0, 8)}`;
+  private readonly own = new OwnStreams(PICTURE);
+  private readonly links = new Map<
+    string,
+    { person: Person; link: RoomLink }
+  >();
+  private readonly channel: LastingChannel;
+  private iceServers: RTCIceServer[] = [];
+  /** Everybody who shows themselves, as last heard. */
+  private present = new Map<string, Person>();
+  /** Null until this phone shows itself, too. */
+  private before: string[] | null = null;
+  private hasPlace = false;
+  /** From people who aren't known to be here yet. */
+  private early: AddressedSignal[] = [];
+  private facing: CameraFacing = 'user';
+  private isAddingCamera = false;
+  private isClosed = false;
+  private giveSoundBack: () => void = () => undefined;
+  private noteCounted: () => void = () => undefined;
+
+  constructor(
+    private readonly roomId: string,
+    private readonly onFailure: (words: string) => void,
+  ) {
+    this.channel = new LastingChannel(`room:${roomId}`, {
+      config: {
+        private: true,
+        presence: { key: this.key },
+        broadcast: { self: false },
+      },
+      listen: (channel) =>
+        channel
+          .on('presence', { event: 'sync' }, () =>
+            this.follow(channel.presenceState()),
+          )
+          .on('broadcast', { event: 'signal' }, ({ payload }) => {
+            if (isRoomSignal(payload) && payload.to === this.key)
+              this.hear(payload);
+          }),
+      onJoined: () => this.comeBack(),
+    });
+  }
+
+  /** `known`: nobody has to wait for what the server says of it. */
+  async join(known: Room | null): Promise<void> {
+    const counted = new Promise<true>((resolve) => {
+      this.noteCounted = () => resolve(true);
+    });
+    const found = this.find(known);
+    try {
+      const [iceServers, isCounted] = await Promise.all([
+        getIceServers(ICE_SERVERS_MS),
+        within(JOIN_MS, counted),
+        found,
+        this.openDevices(known ?? (await found)),
+      ]);
+      if (this.isClosed) return;
+      if (!isCounted) throw new NoEntry(t('roomNotice', 'notConnected'));
+      this.iceServers = iceServers;
+      this.enter();
+    } catch (error) {
+      this.fail(error);
+    }
+  }
+
+  setMuted(): void {
+    this.own.setMuted(store().isMuted);
+    this.showSelf();
+  }
+
+  /** As the person chose, perhaps before there was anything to switch. */
+  async followCamera(): Promise<void> {
+    const { own } = this;
+    if (store().isCameraOn && own.devices && !own.camera)
+      await this.addCamera();
+    if (own.camera) own.camera.enabled = store().isCameraOn;
+    this.showSelf();
+  }
+
+  async flipCamera(): Promise<void> {
+    this.facing = this.facing === 'user' ? 'environment' : 'user';
+    const { camera } = this.own;
+    const turned = await this.own.turnCamera(this.facing);
+    if (!turned || turned === camera) return;
+    for (const { link } of this.links.values())
+      await link.replaceCamera(turned);
+  }
+
+  /** To the others: what is switched here, and that this phone is here at all. */
+  showSelf(): void {
+    if (!this.before) return;
+    const { profile } = useAuthStore.getState();
+    const { isMuted, isCameraOn, handRaised } = store();
+    void this.channel.joined?.track({
+      userId: requireUserId(),
+      name: profile?.displayName ?? '',
+      avatarUrl: profile?.avatarUrl ?? null,
+      handRaised,
+      muted: isMuted,
+      cameraOff: !isCameraOn,
+    } satisfies Person);
+  }
+
+  close(): void {
+    if (this.isClosed) return;
+    this.isClosed = true;
+    this.channel.leave();
+    this.own.close();
+    for (const { link } of this.links.values()) link.close();
+    this.giveSoundBack();
+    callDevice.setPipEnabled(false);
+    callDevice.setCallAudio(false, false);
+  }
+
+  private async find(known: Room | null): Promise<Room> {
+    const room = await findRoom(this.roomId).catch((cause: unknown) => {
+      if (known) return known;
+      throw new NoEntry(t('roomNotice', 'notConnected'), { cause });
+    });
+    if (!room) throw new NoEntry(t('roomNotice', 'ended'));
+    if (!this.isClosed) store().patch(room);
+    return room;
+  }
+
+  private async openDevices({ callType }: Room): Promise<void> {
+    if (this.isClosed) return;
+    this.giveSoundBack = takeSound(() => undefined);
+    callDevice.setCallAudio(true, store().isSpeakerOn);
+    const wantsCamera = callType === 'video' && store().isCameraOn;
+    await this.own.open(wantsCamera ? this.facing : null);
+    if (this.isClosed) return;
+    // Switched before there was anything to switch.
+    this.own.setMuted(store().isMuted);
+    this.showOwnPicture();
+  }
+
+  /** Everything is ready, and nobody has seen this phone yet. */
+  private enter(): void {
+    const before = [...this.present.keys()];
+    if (before.length >= MAX_ROOM_SIZE) throw this.full();
+    this.before = before;
+    store().setActive();
+    if (store().callType === 'video') callDevice.setPipEnabled(true, 9, 16);
+    void this.followCamera();
+    this.meet();
+  }
+
+  private full = () =>
+    new NoEntry(t('room', 'full', { max: String(MAX_ROOM_SIZE) }));
+
+  private fail(error: unknown): void {
+    if (this.isClosed) return;
+    console.warn('[RoomManager] Could not join the call:', error);
+    const isForPeople =
+      error instanceof NoEntry || error instanceof DeviceError;
+    this.onFailure(isForPeople ? error.message : t('room', 'joinFailed'));
+  }
+
+  /** The server forgets who was there when a connection breaks. */
+  private comeBack(): void {
+    this.showSelf();
+    for (const { link } of this.links.values()) link.look();
+  }
+
+  private follow(state: Record<string, unknown[]>): void {
+    this.present = new Map(
+      Object.entries(state).flatMap(([key, said]) => {
+        const person = personShape.read(said.at(-1));
+        return person ? [[key, person] as const] : [];
+      }),
+    );
+    this.noteCounted();
+    this.keepPlace();
+    this.meet();
+  }
+
+  /** Several may have come at once for the last place. */
+  private keepPlace(): void {
+    const { before, present, key } = this;
+    if (!before || this.hasPlace || !present.has(key)) return;
+    this.hasPlace = true;
+    const newcomers = [...present.keys()].filter(
+      (one) => !before.includes(one),
+    );
+    const place = before.length + newcomers.sort().indexOf(key);
+    if (place >= MAX_ROOM_SIZE) this.fail(this.full());
+  }
+
+  /** Connects with whoever came, and lets go of whoever left. */
+  private meet(): void {
+    if (!this.before || this.isClosed) return;
+    for (const [key, { link }] of this.links)
+      if (!this.present.has(key)) {
+        link.close();
+        this.links.delete(key);
+      }
+    for (const [key, person] of this.present) {
+      if (key === this.key) continue;
+      const link = this.links.get(key)?.link ?? this.connect(key, person);
+      this.links.set(key, { person, link });
+    }
+    this.showOthers();
+    const { early } = this;
+    this.early = [];
+    early.forEach((signal) => this.hear(signal));
+  }
+
+  private connect(key: string, { userId }: Person): RoomLink {
+    return new RoomLink({
+      userId,
+      makesOffers: this.key < key,
+      isVideo: store().callType === 'video',
+      iceServers: this.iceServers,
+      own: this.own,
+      isReachable: () => this.channel.joined !== null,
+      send: (signal) => this.send(key, signal),
+      onStream: () => this.showOthers(),
+    });
+  }
+
+  private send(to: string, signal: RoomSignal): void {
+    const payload: AddressedSignal = { ...signal, from: this.key, to };
+    void this.channel.joined?.send({
+      type: 'broadcast',
+      event: 'signal',
+      payload,
+    });
+  }
+
+  /** Whoever doesn't show themselves is told nothing: they would listen unseen. */
+  private hear(signal: AddressedSignal): void {
+    const known = this.links.get(signal.from);
+    if (known) known.link.take(signal);
+    else this.early = [...this.early, signal].slice(-MOST_EARLY);
+  }
+
+  /** Whoever hasn't changed stays the same object, and isn't drawn again. */
+  private showOthers(): void {
+    const before = store().participants;
+    const now = [...this.links].map(([key, { person, link }]) => {
+      const { stream } = link;
+      const participant: RoomParticipant = {
+        key,
+        userId: person.userId,
+        name: person.name,
+        avatarUrl: person.avatarUrl,
+        streamUrl: stream && rtc.addressOf(stream),
+        handRaised: person.handRaised ?? false,
+        muted: person.muted ?? false,
+        cameraOff:
+          person.cameraOff || !stream || stream.getVideoTracks().length === 0,
+      };
+      const last = before.find((one) => one.key === key);
+      return last && sameData(last, participant) ? last : participant;
+    });
+    if (
+      now.length !== before.length ||
+      now.some((one, at) => one !== before[at])
+    )
+      store().setParticipants(now);
+  }
+
+  private async addCamera(): Promise<void> {
+    // Taps follow each other faster than a camera opens.
+    if (this.isAddingCamera) return;
+    this.isAddingCamera = true;
+    try {
+      const camera = await this.own.addCamera(this.facing);
+      this.showOwnPicture();
+      for (const { link } of this.links.values())
+        link.addCamera(camera).catch(() => undefined); // It is made anew.
+    } catch (error) {
+      if (this.isClosed) return;
+      console.warn('[RoomManager] Could not turn on the camera:', error);
+      store().patch({ isCameraOn: false });
+      showToast(t('call', 'cameraFailed'), 'error');
+    } finally {
+      this.isAddingCamera = false;
+    }
+  }
+
+  private showOwnPicture(): void {
+    const { camera, devices } = this.own;
+    if (camera && devices && !this.isClosed)
+      store().setLocalStreamUrl(rtc.addressOf(devices));
+  }
+}
