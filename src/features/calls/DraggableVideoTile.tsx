@@ -40,9 +40,9 @@ type Props = {
   highest: number;
   clearance: number;
   radius: number;
-  /** For screen readers: what a tap does. */
+  /** For screen readers: what a tap does, or what it shows. */
   label: string;
-  onPress: () => void;
+  onPress?: () => void;
   children: ReactNode;
 };
 
@@ -94,7 +94,7 @@ export function DraggableVideoTile({
     })
     .onFinalize(({ pointerType }, isFinished) => {
       if (!isMoved.get()) {
-        if (isFinished && pointerType !== PointerType.KEY)
+        if (onPress && isFinished && pointerType !== PointerType.KEY)
           scheduleOnRN(onPress);
         return;
       }
@@ -114,10 +114,10 @@ export function DraggableVideoTile({
     <LeftToRight style={styles.window}>
       <GestureDetector gesture={drag} touchAction="none">
         <Animated.View
-          {...pressedByReader(onPress)}
+          {...(onPress && pressedByReader(onPress))}
           accessible
-          focusable
-          role="button"
+          focusable={onPress !== undefined}
+          role={onPress ? 'button' : 'img'}
           aria-label={label}
           style={[
             shadows.medium,

@@ -1,4 +1,3 @@
-import { LinearGradient } from 'expo-linear-gradient';
 import { useFocusEffect } from 'expo-router';
 import { StatusBar } from 'expo-status-bar';
 import { useCallback, useState } from 'react';
@@ -11,6 +10,7 @@ import { noOutline } from '../../components/noOutline';
 import { useTranslation } from '../../i18n';
 import { callDevice } from '../../platform/callDevice';
 import { useRegisterCallScreen } from './callScreens';
+import { PictureShade } from './kit/PictureShade';
 import { useSystemPip } from './kit/useSystemPip';
 import { CallPicture } from './video/CallPicture';
 import { CameraOffCover } from './video/CameraOffCover';
@@ -64,7 +64,7 @@ export function VideoCallScreen() {
         style={styles.touched}
       />
       <Animated.View style={[styles.top, controls.faded]}>
-        <LinearGradient colors={SHADE} style={StyleSheet.absoluteFill} />
+        <PictureShade at="top" />
         <View style={{ paddingTop: insets.top + 6 }}>
           <VideoTopBar call={call} onUse={controls.show} />
         </View>
@@ -73,12 +73,7 @@ export function VideoCallScreen() {
       <Animated.View
         style={[styles.bottom, ended && styles.untouchable, controls.faded]}
       >
-        <LinearGradient
-          colors={SHADE}
-          start={{ x: 0, y: 1 }}
-          end={{ x: 0, y: 0 }}
-          style={StyleSheet.absoluteFill}
-        />
+        <PictureShade at="bottom" />
         <View style={{ paddingBottom: insets.bottom + 18 }}>
           <VideoDock call={call} onUse={controls.show} />
         </View>
@@ -96,9 +91,6 @@ export function VideoCallScreen() {
     </View>
   );
 }
-
-/** White words stand out from every picture. */
-const SHADE = ['rgba(5,7,28,0.6)', 'rgba(5,7,28,0)'] as const;
 
 const styles = StyleSheet.create({
   screen: { flex: 1, overflow: 'hidden', backgroundColor: '#0B1020' },

@@ -17,7 +17,8 @@ import {
 } from '../../store/permissionPrimers';
 import { openConversation } from '../chat/openConversation';
 
-type CallRoute = `/call/${'incoming' | 'voice' | 'video'}/${string}`;
+type CallRoute =
+  `/call/${'incoming' | 'voice' | 'video'}/${string}` | `/room/${string}`;
 
 /** How many screens show each: one may still be on its way out. */
 const shown = new Map<CallRoute, number>();

@@ -22,6 +22,8 @@ type Props = {
   disabled?: boolean;
   /** `danger` ends the call, whatever icon is given. */
   tone?: 'default' | 'danger';
+  /** Off where six share the room: screen readers alone need it. */
+  showLabel?: boolean;
   testID?: string;
 };
 
@@ -32,6 +34,7 @@ export function DockButton({
   active = false,
   disabled = false,
   tone = 'default',
+  showLabel = true,
   testID,
 }: Props) {
   const endsCall = tone === 'danger';
@@ -58,6 +61,7 @@ export function DockButton({
             styles.circle,
             active && styles.active,
             endsCall && styles.danger,
+            !showLabel && styles.slim,
           ]}
         >
           {endsCall ? (
@@ -71,15 +75,17 @@ export function DockButton({
           )}
         </View>
       </View>
-      <Text
-        numberOfLines={1}
-        maxFontSizeMultiplier={1.3}
-        adjustsFontSizeToFit
-        minimumFontScale={0.8}
-        style={styles.label}
-      >
-        {label}
-      </Text>
+      {showLabel && (
+        <Text
+          numberOfLines={1}
+          maxFontSizeMultiplier={1.3}
+          adjustsFontSizeToFit
+          minimumFontScale={0.8}
+          style={styles.label}
+        >
+          {label}
+        </Text>
+      )}
     </Pressable>
   );
 }
@@ -126,6 +132,7 @@ const styles = StyleSheet.create({
     borderRadius: LARGE / 2,
     backgroundColor: CALL_COLORS.red,
   },
+  slim: { width: 48, height: 48 },
   label: {
     marginTop: 4,
     // Few are as long as the room, and their neighbours are shorter.

@@ -11,7 +11,7 @@ export function useCallCaption({ tellsRinging = false } = {}): string {
   const status = useCallStore((call) => call.status);
   const startedAt = useCallStore((call) => call.startedAt);
   const isRinging = useCallStore((call) => call.isRingingRemotely);
-  const elapsed = useCallElapsed(status, startedAt);
+  const elapsed = useCallElapsed(status === 'active' ? startedAt : null);
   if (status === 'outgoing')
     return t('call', tellsRinging && isRinging ? 'ringing' : 'calling');
   if (startedAt === null) return t('call', 'connecting');

@@ -1,18 +1,12 @@
 import { useEffect, useState } from 'react';
 
-import type { CallStatus } from '../../../calls/callStore';
-
 const SECOND = 1_000;
 
 /**
- * Milliseconds that the two have been talking. It changes just when the next
+ * Milliseconds that people have been talking. It changes just when the next
  * second is full, so that none is skipped.
  */
-export function useCallElapsed(
-  status: CallStatus,
-  startedAt: number | null,
-): number {
-  const since = status === 'active' ? startedAt : null;
+export function useCallElapsed(since: number | null): number {
   const [now, setNow] = useState(Date.now);
   useEffect(() => {
     if (since === null) return;

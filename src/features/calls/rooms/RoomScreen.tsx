@@ -1,4 +1,111 @@
+import { StatusBar } from 'expo-status-bar';
+import { use, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+
+import { useNavigationBarOverride } from '../../../components/navigationBar';
+import { AboveLockContext } from '../../../components/useOpensUnlocked';
+import { useRegisterCallScreen } from '../callScreens';
+import { CallBackdrop } from '../kit/CallBackdrop';
+import { PictureShade } from '../kit/PictureShade';
+import { useSystemPip } from '../kit/useSystemPip';
+import { AddToCallSheet } from './AddToCallSheet';
+import { LargePerson } from './LargePerson';
+import { NameTag } from './NameTag';
+import { OwnTile } from './OwnTile';
+import { PersonPicture } from './PersonPicture';
+import { RoomDock } from './RoomDock';
+import { RoomFailure } from './RoomFailure';
+import { RoomGrid } from './RoomGrid';
+import { RoomTopBar } from './RoomTopBar';
+import { SELF, useRoomPerson } from './useRoomPerson';
+import { useRoomVisit } from './useRoomVisit';
+import { useShownRoom } from './useShownRoom';
+import { WaitingForOthers } from './WaitingForOthers';
+
 /** Everybody in a group call. Without a room id it shows the one that this phone is in. */
 export function RoomScreen({ roomId }: { roomId?: string }) {
-  return roomId ? null : null;
+  const insets = useSafeAreaInsets();
+  const isInPip = useSystemPip();
+  const isAboveLock = use(AboveLockContext);
+  const { failure, isOver, hangUp } = useRoomVisit(roomId);
+  const others = useShownRoom((room) =>
+    room.participants.map(({ key }) => key),
+  );
+  const [isAdding, setIsAdding] = useState(false);
+
+  useRegisterCallScreen(roomId ? `/room/${roomId}` : null);
+  useNavigationBarOverride(false);
+
+  if (failure !== undefined) return <RoomFailure message={failure} />;
+  const [large = SELF, ...more] = others;
+  if (isInPip)
+    return (
+      <View style={styles.screen}>
+        <StatusBar hidden />
+        <PersonInPip who={large} />
+      </View>
+    );
+  const isGrid = more.length > 0;
+  return (
+    <View style={styles.screen}>
+      <StatusBar style="light" />
+      {isGrid ? (
+        <CallBackdrop variant="dark" />
+      ) : (
+        <LargePerson key={large} who={large} />
+      )}
+      <View style={[styles.top, { paddingTop: insets.top + 6 }]}>
+        {!isGrid && <PictureShade at="top" />}
+        <RoomTopBar onAdd={isAboveLock ? undefined : () => setIsAdding(true)} />
+      </View>
+      {isGrid && <RoomGrid others={others} />}
+      {large === SELF && <WaitingForOthers />}
+      {large !== SELF && !isGrid && <LargeName who={large} />}
+      <View
+        style={[
+          styles.bottom,
+          { paddingBottom: insets.bottom + 18 },
+          isOver && styles.untouchable,
+        ]}
+      >
+        {!isGrid && <PictureShade at="bottom" />}
+        <RoomDock onHangUp={hangUp} />
+      </View>
+      {large !== SELF && !isGrid && <OwnTile />}
+      {roomId !== undefined && !isAboveLock && (
+        <AddToCallSheet
+          visible={isAdding}
+          onClose={() => setIsAdding(false)}
+          roomId={roomId}
+        />
+      )}
+    </View>
+  );
 }
+
+function PersonInPip({ who }: { who: string }) {
+  return <PersonPicture person={useRoomPerson(who)} avatarSize={56} />;
+}
+
+function LargeName({ who }: { who: string }) {
+  return (
+    <View style={styles.name}>
+      <NameTag person={useRoomPerson(who)} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, overflow: 'hidden', backgroundColor: '#080A22' },
+  top: { paddingBottom: 8 },
+  name: {
+    flex: 1,
+    alignItems: 'flex-start',
+    justifyContent: 'flex-end',
+    paddingHorizontal: 16,
+    paddingBottom: 4,
+  },
+  bottom: { paddingTop: 8, paddingHorizontal: 12 },
+  untouchable: { pointerEvents: 'none' },
+});

@@ -1,0 +1,55 @@
+import { StatusBar } from 'expo-status-bar';
+import { StyleSheet, Text, View } from 'react-native';
+
+import { Button } from '../../../components/Button';
+import { Icon } from '../../../components/Icon';
+import { useTranslation } from '../../../i18n';
+import { typography } from '../../../theme/tokens';
+import { leaveCallScreen } from '../callScreens';
+import { CallBackdrop } from '../kit/CallBackdrop';
+import { onCall } from '../kit/callColors';
+
+/** Why the person isn't in the call. */
+export function RoomFailure({ message }: { message: string }) {
+  const { t } = useTranslation();
+  return (
+    <View style={styles.screen}>
+      <StatusBar style="light" />
+      <CallBackdrop variant="dark" />
+      <View style={styles.disc}>
+        <Icon name="call-outline" size={36} color={onCall.text} />
+      </View>
+      <Text role="alert" style={styles.message}>
+        {message}
+      </Text>
+      <Button label={t('callSheet', 'close')} onPress={leaveCallScreen} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 24,
+    padding: 32,
+    backgroundColor: '#080A22',
+  },
+  disc: {
+    width: 84,
+    height: 84,
+    borderRadius: 42,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: onCall.glass,
+  },
+  message: {
+    maxWidth: 320,
+    color: onCall.text,
+    fontSize: typography.sizeMd,
+    fontWeight: '600',
+    lineHeight: 24,
+    textAlign: 'center',
+  },
+});

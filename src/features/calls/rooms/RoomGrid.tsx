@@ -1,0 +1,59 @@
+import { memo } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { MAX_ROOM_SIZE } from '../../../calls/rooms/roomStore';
+import { useIsLowWindow } from '../kit/CallStage';
+import { onCall } from '../kit/callColors';
+import { NameTag } from './NameTag';
+import { PersonPicture } from './PersonPicture';
+import { SELF, useRoomPerson } from './useRoomPerson';
+
+const Tile = memo(function Tile({ person: key }: { person: string }) {
+  const person = useRoomPerson(key);
+  return (
+    <View style={styles.tile}>
+      <PersonPicture person={person} avatarSize={72} />
+      <View style={styles.tag}>
+        <NameTag person={person} />
+      </View>
+    </View>
+  );
+});
+
+/** Everybody at the same size; side by side where a phone lies on its side. */
+export function RoomGrid({ others }: { others: string[] }) {
+  const isLow = useIsLowWindow();
+  const everybody = [SELF, ...others].slice(0, MAX_ROOM_SIZE);
+  return (
+    <View style={styles.grid}>
+      {everybody.map((key) => (
+        <View key={key} style={isLow ? styles.beside : styles.quarter}>
+          <Tile person={key} />
+        </View>
+      ))}
+    </View>
+  );
+}
+
+const GAP = 8;
+
+const styles = StyleSheet.create({
+  grid: {
+    flex: 1,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    justifyContent: 'center',
+    padding: GAP / 2,
+  },
+  quarter: { width: '50%', height: '50%', padding: GAP / 2 },
+  beside: { flex: 1, padding: GAP / 2 },
+  tile: {
+    flex: 1,
+    overflow: 'hidden',
+    borderRadius: 18,
+    borderWidth: 1,
+    borderColor: onCall.edge,
+    backgroundColor: '#111827',
+  },
+  tag: { position: 'absolute', start: 10, bottom: 10, maxWidth: '85%' },
+});
