@@ -34,8 +34,10 @@ export async function signUp(name: string, url?: string): Promise<Person> {
   return { id, phone: phone.slice(1), username, client };
 }
 
+type SignedIn = Pick<Person, 'id' | 'client'>;
+
 /** Keeps somebody as a contact, which most people ask of those who add them. */
-export const keepContact = (owner: Person, contact: Person) =>
+export const keepContact = (owner: SignedIn, contact: SignedIn) =>
   done(
     owner.client
       .from('contacts')

@@ -11,23 +11,30 @@ declare global {
   var connections: RTCPeerConnection[];
 }
 
-/** Lets the page call, and tests look at what comes in. */
+/** Runs in the page. */
+function keepConnections(): void {
+  globalThis.connections = [];
+  globalThis.RTCPeerConnection = class extends RTCPeerConnection {
+    constructor(settings?: RTCConfiguration) {
+      super(settings);
+      globalThis.connections.push(this);
+    }
+  };
+}
+
+/** Lets the page call, and tests look at what comes in, also after a restart. */
 export async function readyToCall(page: Page): Promise<void> {
   await page.context().grantPermissions(['microphone', 'camera']);
-  await page.evaluate(() => {
-    globalThis.connections = [];
-    globalThis.RTCPeerConnection = class extends RTCPeerConnection {
-      constructor(settings?: RTCConfiguration) {
-        super(settings);
-        globalThis.connections.push(this);
-      }
-    };
-  });
+  await page.addInitScript(keepConnections);
+  await page.evaluate(keepConnections);
 }
 
 /** Somebody new, who sees their chats. */
-export async function openCaller(name: string): Promise<Page> {
-  const { page } = await openPhone();
+export async function openCaller(
+  name: string,
+  settings?: Parameters<typeof openPhone>[0],
+): Promise<Page> {
+  const { page } = await openPhone(settings);
   await signUp(page, name);
   await readyToCall(page);
   return page;
@@ -55,32 +62,56 @@ type Received = {
   /** How much sound there was, all in all. */
   sound: number;
   frames: number;
-  /** Of the picture. */
-  width: number;
 };
 
-const received = (page: Page) =>
-  page.evaluate(async () => {
-    const now: Received = { sound: 0, frames: 0, width: 0 };
-    const reports = await globalThis.connections.at(-1)?.getStats();
-    reports?.forEach((report) => {
-      if (report.type !== 'inbound-rtp') return;
-      if (report.kind === 'audio') now.sound = report.totalAudioEnergy ?? 0;
-      else {
-        now.frames = report.framesDecoded ?? 0;
-        now.width = report.frameWidth ?? 0;
-      }
-    });
-    return now;
-  });
+/** On each connection that there was. */
+export const received = (page: Page): Promise<Received[]> =>
+  page.evaluate(() =>
+    Promise.all(
+      globalThis.connections.map(async (connection) => {
+        const now: Received = { sound: 0, frames: 0 };
+        if (connection.connectionState === 'closed') return now;
+        (await connection.getStats()).forEach((report) => {
+          if (report.type !== 'inbound-rtp') return;
+          if (report.kind === 'audio') now.sound = report.totalAudioEnergy ?? 0;
+          else now.frames = report.framesDecoded ?? 0;
+        });
+        return now;
+      }),
+    ),
+  );
 
-/** Waits until more of it comes in than there was. */
+/** Waits until more of it comes in than there was, from exactly so many people. */
 export async function getsMore(
   page: Page,
   what: 'sound' | 'frames',
+  people = 1,
 ): Promise<void> {
   const before = await received(page);
+  const isMore = (now: Received, place: number) =>
+    now[what] > (before[place]?.[what] ?? 0);
   await expect
-    .poll(async () => (await received(page))[what])
-    .toBeGreaterThan(before[what]);
+    .poll(async () => (await received(page)).filter(isMore).length)
+    .toBe(people);
+}
+
+type Line = { latency?: number; packetLoss?: number; offline?: boolean };
+
+/**
+ * The way from a page to everybody, calls included. These only follow it when it had
+ * some latency as they began.
+ */
+export async function lineOf(page: Page) {
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Network.enable');
+  const set = ({ latency = 1, packetLoss = 0, offline = false }: Line = {}) =>
+    browser.send('Network.emulateNetworkConditions', {
+      latency,
+      packetLoss,
+      offline,
+      downloadThroughput: -1,
+      uploadThroughput: -1,
+    });
+  await set();
+  return set;
 }

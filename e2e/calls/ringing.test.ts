@@ -9,7 +9,6 @@ import {
   callByVoice,
   getsMore,
   openCaller,
-  readyToCall,
   twoCallers,
 } from './callers';
 
@@ -28,7 +27,6 @@ test('a phone rings wherever its owner is, and when it is opened late', async ()
   await callByVoice(amal);
   await says(amal, 'Calling…');
   await omar.goto(address);
-  await readyToCall(omar);
   await says(omar, 'Amal Haddad');
   await says(amal, 'Ringing…');
   await button(omar, 'Decline').click();

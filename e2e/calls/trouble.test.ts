@@ -3,28 +3,7 @@ import { expect, test } from 'vitest';
 
 import { picture } from '../phone';
 import { button, seen } from '../talk';
-import { answer, callByVoice, getsMore, twoCallers } from './callers';
-
-type Line = { latency?: number; packetLoss?: number; offline?: boolean };
-
-/**
- * The way from a page to everybody, calls included. These only follow it when it had
- * some latency as they began.
- */
-async function lineOf(page: Page) {
-  const browser = await page.context().newCDPSession(page);
-  await browser.send('Network.enable');
-  const set = ({ latency = 1, packetLoss = 0, offline = false }: Line = {}) =>
-    browser.send('Network.emulateNetworkConditions', {
-      latency,
-      packetLoss,
-      offline,
-      downloadThroughput: -1,
-      uploadThroughput: -1,
-    });
-  await set();
-  return set;
-}
+import { answer, callByVoice, getsMore, lineOf, twoCallers } from './callers';
 
 const { amal, omar } = await twoCallers();
 const setLine = await lineOf(amal);

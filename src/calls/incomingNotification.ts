@@ -24,13 +24,16 @@ export const ringingCall = (
 /** One that is taken away before it is there would come back. */
 let turn: Promise<void> = Promise.resolve();
 
-function inTurn(job: () => Promise<void>): void {
+export function inTurn(job: () => Promise<void>): void {
   turn = turn
     .then(job)
     .catch((error: unknown) =>
       console.warn('[calls] Could not change the notification:', error),
     );
 }
+
+/** Once all that was asked for so far has been done. */
+export const notificationsSettled = (): Promise<void> => turn;
 
 const idOf = ({ invitationId, conversationId }: RingingCall) =>
   invitationId ?? conversationId;
@@ -46,7 +49,8 @@ const recordOf = (
   forAccountSlot: other?.slot,
 });
 
-const under = (title: string, other?: SlotAccount): string =>
+/** Names the account that it is for, if that isn't the present one. */
+export const under = (title: string, other?: SlotAccount): string =>
   other ? `${title} · ${other.displayName}` : title;
 
 /**

@@ -19,6 +19,7 @@ declare class OvuCall extends NativeModule<{
     conversationId: string,
     peerName: string,
     isVideo: boolean,
+    roomId: string,
   ): void;
   showIncomingCallNotification(
     conversationId: string,
@@ -60,8 +61,15 @@ export const callDevice: CallDevice = {
       conversationId = '',
       callerName = '',
       isVideo = false,
+      roomId = '',
     } = call ?? {};
-    module?.setOngoingCall(call !== null, conversationId, callerName, isVideo);
+    module?.setOngoingCall(
+      call !== null,
+      conversationId,
+      callerName,
+      isVideo,
+      roomId,
+    );
   },
   showIncomingCallNotification: (call) =>
     module?.showIncomingCallNotification(

@@ -8,6 +8,12 @@ export type RingingCall = {
   invitationId: string | null;
 };
 
+/** One that this person takes part in. */
+export type OngoingCall = Omit<RingingCall, 'invitationId'> & {
+  /** Of a group call. Its chat is empty when it has none. */
+  roomId?: string;
+};
+
 /** An account of this phone, for calls that come while the application is closed. */
 export type RingingAccount = {
   userId: string;
@@ -37,7 +43,7 @@ export interface CallDevice {
   setAccounts(accounts: RingingAccount[]): void;
   setAppForeground(isInFront: boolean): void;
   /** Keeps the call alive while the application isn't in front; null when it ends. */
-  setOngoingCall(call: Omit<RingingCall, 'invitationId'> | null): void;
+  setOngoingCall(call: OngoingCall | null): void;
   /** True when the system shows it, and rings. */
   showIncomingCallNotification(call: RingingCall): boolean;
   cancelIncomingCallNotification(): void;

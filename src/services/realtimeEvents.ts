@@ -15,6 +15,7 @@ export const INBOX_EVENTS = [
   'device_revoked',
   'todo',
   'media_request',
+  'room_invite',
 ] as const;
 
 export type InboxEventName = (typeof INBOX_EVENTS)[number];
@@ -94,6 +95,7 @@ export function routeOf(name: InboxEventName, payload: RealtimeRow): Route {
     case 'view_once_opened':
     case 'todo':
     case 'media_request':
+    case 'room_invite':
       return {};
   }
 }

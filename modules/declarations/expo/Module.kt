@@ -32,6 +32,7 @@ class ModuleDefinitionBuilder {
   fun <R, A, B> Function(name: String, body: (A, B) -> R) = Unit
   fun <R, A, B, C> Function(name: String, body: (A, B, C) -> R) = Unit
   fun <R, A, B, C, D> Function(name: String, body: (A, B, C, D) -> R) = Unit
+  fun <R, A, B, C, D, E> Function(name: String, body: (A, B, C, D, E) -> R) = Unit
 
   fun <R> AsyncFunction(name: String, body: () -> R): BaseAsyncFunctionComponent = TODO()
   fun <R, A> AsyncFunction(name: String, body: (A) -> R): BaseAsyncFunctionComponent = TODO()

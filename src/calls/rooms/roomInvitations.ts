@@ -1,11 +1,99 @@
+import { appState } from '../../platform/appState';
+import { RealtimeManager } from '../../services/RealtimeManager';
+import { name, nullable, oneOf, rowShape, text } from '../../utils/rowShape';
+import { isAnyCallOn } from '../anyCall';
+import { useCallStore } from '../callStore';
+import { startRinging, stopRinging } from '../ringTone';
+import { showCall } from '../showCall';
+import { hideRoomInvite, showRoomInvite } from './inviteNotification';
 import { type RoomInvite, useRoomStore } from './roomStore';
 
-/** As the server told it, by a push or while this phone listens. It rings for 45 seconds. */
+const RING_MS = 45_000;
+/** Longer than an invitation is on its way, which comes twice: here and as a push. */
+const REMEMBER_MS = 120_000;
+
+const invitation = rowShape('room invitation', {
+  room_id: text,
+  call_type: oneOf('audio', 'video'),
+  title: name,
+  from_name: name,
+  conversation_id: nullable(text),
+});
+
+/** Rooms that have rung here or were joined, and when. */
+const known = new Map<string, number>();
+let isListening = false;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+const invited = () => useRoomStore.getState().invite;
+
+function note(roomId: string): boolean {
+  const now = performance.now();
+  const isNew = now - (known.get(roomId) ?? -Infinity) > REMEMBER_MS;
+  known.set(roomId, now);
+  return isNew;
+}
+
+/**
+ * Rings for 45 seconds, unless the person is in a call or was asked already. Where the
+ * system has started the script alone, there is only a notification.
+ */
 export function takeRoomInvite(invite: RoomInvite): void {
+  if (!isListening) return showRoomInvite(invite);
+  if (isAnyCallOn() || invited() || !note(invite.roomId)) return;
   useRoomStore.getState().setInvite(invite);
+  showCall();
+  if (appState.current() !== 'active') showRoomInvite(invite);
+  void startRinging('incoming');
+  timer = setTimeout(dismissRoomInvite, RING_MS);
 }
 
 /** Hushes the phone, too. Nobody hears of it. */
 export function dismissRoomInvite(): void {
   useRoomStore.getState().setInvite(null);
+}
+
+/** Whatever ended it: an answer, its time, or a call that the person is in by now. */
+function end({ roomId }: RoomInvite): void {
+  clearTimeout(timer);
+  stopRinging();
+  hideRoomInvite(roomId);
+}
+
+function hear(payload: unknown): void {
+  const row = invitation.read(payload);
+  if (!row) return;
+  takeRoomInvite({
+    roomId: row.room_id,
+    callType: row.call_type,
+    title: row.title,
+    fromName: row.from_name,
+    conversationId: row.conversation_id ?? '',
+  });
+}
+
+/** Until the returned function is called. */
+export function followRoomInvites(): () => void {
+  isListening = true;
+  const stops = [
+    RealtimeManager.subscribeToInboxEvent('room_invite', hear),
+    useRoomStore.subscribe(({ invite, roomId }, before) => {
+      if (before.invite && !invite) end(before.invite);
+      if (roomId === null || roomId === before.roomId) return;
+      note(roomId);
+      hideRoomInvite(roomId);
+    }),
+    useCallStore.subscribe(({ status }) => {
+      if (status !== 'idle' && invited()) dismissRoomInvite();
+    }),
+    appState.onChange((visibility) => {
+      const invite = invited();
+      if (visibility === 'active' && invite) hideRoomInvite(invite.roomId);
+    }),
+  ];
+  return () => {
+    dismissRoomInvite();
+    stops.forEach((stop) => stop());
+    isListening = false;
+  };
 }

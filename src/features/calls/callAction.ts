@@ -1,5 +1,7 @@
 import { CallManager } from '../../calls/CallManager';
 import { hideIncomingCall } from '../../calls/incomingNotification';
+import { RoomManager } from '../../calls/rooms/RoomManager';
+import { useRoomStore } from '../../calls/rooms/roomStore';
 import { t } from '../../i18n';
 import { callDevice } from '../../platform/callDevice';
 import { switchToSlot } from '../../services/accountSwitch';
@@ -7,6 +9,9 @@ import { showToast } from '../../store/toasts';
 import { whyNotSwitched } from '../settings/whyNotSwitched';
 import { findAccountWithCall } from './accountWithCall';
 import { followCall, isPresentCall, type NamedCall } from './namedCall';
+import { openRoomScreen } from './rooms/openRoom';
+
+type Pressed = { action?: string; seal?: string };
 
 async function switchTo(call: NamedCall, answers: boolean): Promise<void> {
   const account = await findAccountWithCall(call);
@@ -24,7 +29,7 @@ async function switchTo(call: NamedCall, answers: boolean): Promise<void> {
  * screen is in front afterwards.
  */
 export async function actOnCall(
-  { action, seal }: { action?: string; seal?: string },
+  { action, seal }: Pressed,
   call: NamedCall,
 ): Promise<boolean> {
   const { conversationId, invitationId } = call;
@@ -44,4 +49,14 @@ export async function actOnCall(
     showToast(whyNotSwitched(error), 'error'),
   );
   return false;
+}
+
+/** The same for the group call under way. */
+export function actOnRoom({ action, seal }: Pressed, roomId: string): boolean {
+  if (action === 'hangup' && seal && callDevice.isOwnLink(seal)) {
+    if (useRoomStore.getState().roomId === roomId) RoomManager.leave();
+    return false;
+  }
+  openRoomScreen(roomId, { replace: true });
+  return true;
 }

@@ -2,6 +2,7 @@ import { isAnyCallOn } from '../../calls/anyCall';
 import { CallManager } from '../../calls/CallManager';
 import { useCallStore } from '../../calls/callStore';
 import { followMissedCalls } from '../../calls/missedCalls';
+import { followRoomInvites } from '../../calls/rooms/roomInvitations';
 import { startCallScreenAwake } from '../../calls/screenAwake';
 import { watchCallActivity } from '../../services/callActivity';
 import { useKnownBlocks } from '../people/blockService';
@@ -16,6 +17,7 @@ watchCallActivity({
 export function startCalls(userId: string): () => void {
   const stops = [
     followMissedCalls(),
+    followRoomInvites(),
     // A lock that was due when the call came stays.
     useCallStore.subscribe(({ status }, { status: before }) => {
       if (before === 'idle' && status !== 'idle') lockIfDue();

@@ -76,3 +76,51 @@ test('the phone rings for its other account until the call is over', async () =>
   );
   expect(app.accountAlerts('1')).toBe(5);
 });
+
+test('a phone that sleeps tells of a group call, and for which account', async () => {
+  const phone = newPhone('rooms', { backendUrl: 'http://127.0.0.1:1' });
+  const app = await phone.start(async () => ({
+    ...(await import('./arrival')),
+    ...(await import('../../platform/appState.node')),
+    ...(await import('../../platform/notifications.node')),
+    ...(await import('../../platform/secureStore')),
+    ...(await import('../../services/accountSlots')),
+    ...(await import('../../services/lockedChats')),
+  }));
+  app.setAppVisibility('background');
+  app.rememberAccount({
+    slot: '1',
+    userId: 'worker',
+    username: 'worker',
+    displayName: 'Work',
+    avatarUrl: null,
+    phone: null,
+  });
+  await app.secureStore.setItemAsync(
+    app.scopedKey(app.LOCKED_CHATS_KEY, '1'),
+    '["secret"]',
+  );
+  const push = async (conversationId: string) => {
+    const data = {
+      kind: 'group_call',
+      recipientId: 'worker',
+      conversationId,
+      roomId: `room of ${conversationId}`,
+      callType: 'audio',
+      groupName: 'Boats',
+      callerName: 'Sara',
+    };
+    await app.receive({ data });
+    const { title, body } = app.posted.at(-1)!;
+    return [title, body];
+  };
+  expect(await push('desk')).toEqual([
+    'Boats · Work',
+    'Sara started a group voice call',
+  ]);
+  expect(await push('secret')).toEqual([
+    'Wendral · Work',
+    'Incoming voice call',
+  ]);
+  expect(app.accountAlerts('1')).toBe(2);
+});

@@ -2,10 +2,13 @@ import { isAnyCallOn } from '../../calls/anyCall';
 import { CallManager } from '../../calls/CallManager';
 import {
   hideCallOfOther,
+  notificationsSettled,
   showIncomingCall,
   tellOfMissedCall,
 } from '../../calls/incomingNotification';
 import { startRinging, stopRinging } from '../../calls/ringTone';
+import { showRoomInvite } from '../../calls/rooms/inviteNotification';
+import { takeRoomInvite } from '../../calls/rooms/roomInvitations';
 import { initI18n } from '../../i18n';
 import type { RingingCall } from '../../platform/callDevice.types';
 import { notifications } from '../../platform/notifications';
@@ -21,6 +24,7 @@ import {
   trayDataOf,
 } from '../../services/pushRecords';
 import { serverNow } from '../../services/serverClock';
+import { signedInUserId } from '../../services/signedInUser';
 import { readyAccount } from '../../sync/withoutScreens';
 import { accountForPush, type PushAccount } from './otherAccounts';
 
@@ -70,21 +74,48 @@ function stopFor({ kind }: PushAccount, invitationId: string | null): void {
   else if (kind === 'other') hideCallOfOther(invitationId);
 }
 
+async function tellOfRoom(
+  record: PushRecord,
+  recipient: PushAccount,
+): Promise<void> {
+  const { roomId, callType, groupName, callerName, conversationId } = record;
+  if (!roomId) return;
+  const invite = {
+    roomId,
+    callType: callType === 'video' ? 'video' : 'audio',
+    title: groupName ?? '',
+    fromName: callerName || APP_NAME,
+    conversationId: conversationId ?? '',
+  } as const;
+  if (recipient.kind === 'other') {
+    await initI18n();
+    bumpAccountAlerts(recipient.account.slot);
+    showRoomInvite(invite, recipient.account);
+  } else if (
+    recipient.kind === 'active' &&
+    (await readyAccount().catch(signedInUserId)) !== null
+  )
+    takeRoomInvite(invite);
+}
+
 /** False when a push isn't about a call. */
 export async function handleCallPush(
   push: unknown,
   recipient: PushAccount,
 ): Promise<boolean> {
   const record = pushRecordsOf(push).find(
-    ({ kind }) => kind === 'call' || kind === 'call_cancel',
+    ({ kind }) =>
+      kind === 'call' || kind === 'call_cancel' || kind === 'group_call',
   );
   if (!record) return false;
   const { kind, invitationId = null } = record;
-  if (kind === 'call_cancel') stopFor(recipient, invitationId);
+  if (kind === 'group_call') await tellOfRoom(record, recipient);
+  else if (kind === 'call_cancel') stopFor(recipient, invitationId);
   else if (recipient.kind === 'other')
     await ringForOther(record, recipient.account);
   else if (recipient.kind === 'active')
     await CallManager.recoverPendingInvitation({ invitationId });
+  await notificationsSettled();
   return true;
 }
 

@@ -23,7 +23,7 @@ function present(shown: ShownNotification): Presentation {
   const record = trayDataOf(shown);
   const visible = getVisibleConversation();
   const isSeen =
-    record.kind === 'call'
+    record.kind === 'call' || record.kind === 'group_call'
       ? record.recipientId === signedInUserId()
       : visible !== null && isOfChat(record, visible);
   const isNews = !isSeen;

@@ -66,11 +66,15 @@ test('a tap leads to its chat once, in whichever account it is', async () => {
   tap({ kind: 'call', ...ofAmal });
   tap({ kind: 'call', ...ofAmal }, 'call_answer');
   tap({ kind: 'missed_call', ...ofAmal });
+  // Whoever was invited by its link has no chat with the others.
+  const room = { kind: 'group_call', conversationId: '', roomId: 'deck' };
+  tap({ ...room, recipientId: 'amal' });
   await vi.waitFor(() =>
     expect(opened.slice(2)).toEqual([
       { type: 'open_call', ...call },
       { type: 'answer_call', ...call },
       { type: 'calls_tab' },
+      { type: 'open_room', roomId: 'deck' },
     ]),
   );
 

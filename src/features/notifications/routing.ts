@@ -19,7 +19,9 @@ function askedBy({
   notification,
 }: NotificationResponse): PendingAccountAction | null {
   const record = trayDataOf(notification);
-  const { kind, conversationId, invitationId = null } = record;
+  const { kind, conversationId, roomId, invitationId = null } = record;
+  if (kind === 'group_call')
+    return roomId ? { type: 'open_room', roomId } : null;
   if (!conversationId) return null;
   if (kind === 'missed_call') return { type: 'calls_tab' };
   if (kind === 'call') {

@@ -14,6 +14,8 @@ data class Call(
   val recipientId: String = "",
   /** Nobody who looks at the phone later may learn who called. */
   val isHidden: Boolean = false,
+  /** Of a group call under way, which may belong to no chat. */
+  val roomId: String = "",
 )
 
 /** One of this phone's. */

@@ -23,6 +23,7 @@ internal object CallLink {
       .appendQueryParameter("action", action)
       .appendQueryParameter("conversationId", call.conversationId)
       .appendQueryParameter("invitationId", call.invitationId)
+      .appendQueryParameter("roomId", call.roomId)
       .appendQueryParameter("seal", seal)
       .build()
     return Intent(Intent.ACTION_VIEW, link)

@@ -67,8 +67,8 @@ class OvuCallModule : Module() {
 
     Function("setAccounts") { list: String -> Accounts.keep(context, list) }
     Function("setAppForeground") { inFront: Boolean -> PhoneCalls.desk.isInFront = inFront }
-    Function("setOngoingCall") { on: Boolean, conversationId: String, peerName: String, isVideo: Boolean ->
-      if (on) goOn(Call(conversationId, "", peerName, isVideo)) else end()
+    Function("setOngoingCall") { on: Boolean, conversationId: String, peerName: String, isVideo: Boolean, roomId: String ->
+      if (on) goOn(Call(conversationId, "", peerName, isVideo, roomId = roomId)) else end()
     }
     Function("showIncomingCallNotification") { conversationId: String, callerName: String, isVideo: Boolean, invitationId: String ->
       show(Call(conversationId, invitationId, callerName, isVideo))
@@ -110,14 +110,17 @@ class OvuCallModule : Module() {
     PhoneCalls.stop(context)
     val isNew = !PhoneCalls.desk.isInCall
     PhoneCalls.desk.isInCall = true
-    CallService.show(context, CallNotifications.ongoing(context, call))
+    val notification = CallNotifications.ongoing(context, call)
+    PhoneCalls.ongoing = notification
+    CallService.show(context, notification)
     if (isNew) KeepAliveService.start(context)
   }
 
   private fun end() {
     if (!PhoneCalls.desk.isInCall) return
     PhoneCalls.desk.isInCall = false
-    CallService.hide(context)
+    PhoneCalls.ongoing = null
+    if (PhoneCalls.desk.ringing == null) CallService.hide(context)
   }
 
   private fun listenTo(screen: ComponentActivity?) {

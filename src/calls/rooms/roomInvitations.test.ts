@@ -1,0 +1,129 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { setAppVisibility } from '../../platform/appState.node';
+import { notifications } from '../../platform/notifications.node';
+import { ringing } from '../../platform/ringtone.node';
+import { RealtimeManager } from '../../services/RealtimeManager';
+import { useCallStore } from '../callStore';
+import { setCallScreens } from '../showCall';
+import {
+  dismissRoomInvite,
+  followRoomInvites,
+  takeRoomInvite,
+} from './roomInvitations';
+import { type RoomInvite, useRoomStore } from './roomStore';
+
+const store = useRoomStore.getState();
+const invite = (roomId: string): RoomInvite => ({
+  roomId,
+  callType: 'video',
+  title: 'Family',
+  fromName: 'Amal',
+  conversationId: '',
+});
+const joinRoom = (roomId: string) =>
+  store.setJoining({ ...invite(roomId), conversationId: null });
+
+const tray = async () =>
+  (await notifications.listAsync()).map(({ request: { content } }) => [
+    content.title,
+    content.body,
+  ]);
+const told = ['Family', 'Amal started a group video call'];
+
+let stop = () => undefined as void;
+const show = vi.fn();
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  stop();
+  store.reset();
+  show.mockClear();
+  setCallScreens(show);
+  setAppVisibility('active');
+  stop = followRoomInvites();
+  return () => vi.useRealTimers();
+});
+
+test.each<[string, (roomId: string) => void]>([
+  ['is declined', dismissRoomInvite],
+  ['has rung for long enough', () => vi.advanceTimersByTime(45_000)],
+  ['is joined, also by another way', joinRoom],
+  ['gives way to another room', () => joinRoom('another')],
+  [
+    'gives way to a call',
+    () =>
+      useCallStore.getState().receiveIncoming({
+        callType: 'audio',
+        peer: {
+          userId: 'omar',
+          displayName: 'Omar',
+          avatarUrl: null,
+          conversationId: 'chat',
+        },
+      }),
+  ],
+])('an invitation rings once, until it %s', async (how, end) => {
+  setAppVisibility('background');
+  takeRoomInvite(invite(how));
+  takeRoomInvite(invite('second'));
+  expect(useRoomStore.getState().invite?.roomId).toBe(how);
+  expect([ringing.count, show.mock.calls.length]).toEqual([1, 1]);
+  await vi.waitFor(async () => expect(await tray()).toEqual([told]));
+  end(how);
+  expect(useRoomStore.getState().invite).toBeNull();
+  expect(ringing.count).toBe(0);
+  await vi.waitFor(async () => expect(await tray()).toEqual([]));
+
+  // Its push comes later, when the person may be out of the call again.
+  useCallStore.getState().reset();
+  store.reset();
+  takeRoomInvite(invite(how));
+  expect(ringing.count).toBe(0);
+  vi.advanceTimersByTime(120_001);
+  takeRoomInvite(invite(how));
+  expect(ringing.count).toBe(1);
+});
+
+test('nobody is rung for during a group call', () => {
+  joinRoom('present');
+  takeRoomInvite(invite('other'));
+  expect([ringing.count, useRoomStore.getState().invite]).toEqual([0, null]);
+});
+
+test('a script without screens only tells of it, until the room is joined', async () => {
+  stop();
+  takeRoomInvite(invite('asleep'));
+  expect([ringing.count, useRoomStore.getState().invite]).toEqual([0, null]);
+  setAppVisibility('background');
+  takeRoomInvite(invite('asleep'));
+  await vi.waitFor(async () => expect(await tray()).toEqual([told]));
+  stop = followRoomInvites();
+  setAppVisibility('active');
+  expect(await tray()).toEqual([told]);
+  joinRoom('asleep');
+  await vi.waitFor(async () => expect(await tray()).toEqual([]));
+});
+
+test('the server alone says who invites', () => {
+  const hear = vi.spyOn(RealtimeManager, 'subscribeToInboxEvent');
+  stop();
+  stop = followRoomInvites();
+  const [name, handler] = hear.mock.lastCall!;
+  expect(name).toBe('room_invite');
+  handler({ room_id: 'half' });
+  expect(ringing.count).toBe(0);
+  handler({
+    room_id: 'whole',
+    call_type: 'audio',
+    title: 'Call link',
+    from_name: 'Omar',
+    conversation_id: null,
+  });
+  expect(useRoomStore.getState().invite).toEqual({
+    roomId: 'whole',
+    callType: 'audio',
+    title: 'Call link',
+    fromName: 'Omar',
+    conversationId: '',
+  });
+});
