@@ -1,4 +1,10 @@
-import { memo, type ReactElement, useCallback, useState } from 'react';
+import {
+  memo,
+  type ReactElement,
+  useCallback,
+  useEffect,
+  useState,
+} from 'react';
 import {
   FlatList,
   StyleSheet,
@@ -19,10 +25,11 @@ import { ToastViewport } from '../../../components/Toast';
 import { useStableCallback } from '../../../components/useStableCallback';
 import { Waiting } from '../../../components/Waiting';
 import { useTranslation } from '../../../i18n';
+import { callDevice } from '../../../platform/callDevice';
 import { signedInUserId } from '../../../services/signedInUser';
 import { showToast } from '../../../store/toasts';
 import { useTheme } from '../../../theme/ThemeProvider';
-import { spacing, typography } from '../../../theme/tokens';
+import { layout, spacing, typography } from '../../../theme/tokens';
 import { type Contact, contactLabel } from '../../people/contactsService';
 import { PersonRow } from '../../people/PersonRow';
 import { useContactList } from '../../people/useContactList';
@@ -34,6 +41,12 @@ type Props = { visible: boolean; onClose: () => void; roomId: string };
 export function AddToCallSheet({ visible, onClose, roomId }: Props) {
   const { t } = useTranslation();
   const { rung, ring } = useRinging(roomId);
+  useEffect(() => {
+    if (!visible) return;
+    // Ringing a locked phone must not be enough to read whom its owner knows.
+    callDevice.setShowOverLockScreen(false);
+    return () => callDevice.setShowOverLockScreen(true);
+  }, [visible]);
   return (
     <Sheet
       visible={visible}
@@ -134,6 +147,7 @@ function People({ rung, onRing, before }: PeopleProps) {
       renderItem={renderItem}
       style={{ height: 0.62 * height }}
       ListHeaderComponent={before}
+      ListHeaderComponentStyle={styles.before}
       contentContainerStyle={styles.list}
       ListEmptyComponent={
         isLoading ? (
@@ -196,6 +210,8 @@ const styles = StyleSheet.create({
     paddingEnd: spacing.xl,
   },
   count: { fontSize: typography.sizeSm, fontVariant: ['tabular-nums'] },
+  // In one line with the people.
+  before: { marginHorizontal: layout.screenGutter - spacing.xl },
   list: { flexGrow: 1, paddingBottom: spacing.sm },
   word: { fontSize: typography.sizeSm, fontWeight: '600' },
 });

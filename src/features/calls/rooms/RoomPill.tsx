@@ -8,7 +8,8 @@ type Props = { roomId: string; isOnLock?: boolean };
 /** The group call that goes on, and how many are in it. */
 export function RoomPill({ roomId, isOnLock }: Props) {
   const { t } = useTranslation();
-  const title = useRoomStore((room) => room.title);
+  // It isn't known yet where somebody came by a link.
+  const title = useRoomStore((room) => room.title) || t('chat', 'groupCall');
   const others = useRoomStore((room) => room.participants.length);
   return (
     <ReturnPill
