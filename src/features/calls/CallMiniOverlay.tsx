@@ -12,11 +12,15 @@ import { CallPip } from './mini/CallPip';
 import { MiniCall } from './mini/MiniCall';
 import { ReturnToCallBar } from './mini/ReturnToCallBar';
 import { RoomPill } from './rooms/RoomPill';
+import { RoomPip } from './rooms/RoomPip';
 
 /** Screens that show the call themselves. The tab of all calls is none. */
 const CALL_SCREEN = /^\/(call(-action)?|room(-invite)?)(\/|$)/;
 
-/** The running call, within reach of every screen. */
+/**
+ * The running call, within reach of every screen. Somebody may call during a group
+ * call: that comes first.
+ */
 export function CallMiniOverlay() {
   const isElsewhere = !CALL_SCREEN.test(usePathname());
   const isVideoOn = useCallStore(
@@ -28,8 +32,10 @@ export function CallMiniOverlay() {
   useVideoQuestion();
 
   if (!isElsewhere) return null;
-  if (roomId !== null) return <RoomPill roomId={roomId} />;
-  if (!peer) return null;
+  if (!peer) {
+    if (roomId === null) return null;
+    return isInPip ? <RoomPip /> : <RoomPill roomId={roomId} />;
+  }
   if (isInPip) return <CallPip peer={peer} />;
   return isVideoOn ? <MiniCall peer={peer} /> : <ReturnToCallBar peer={peer} />;
 }

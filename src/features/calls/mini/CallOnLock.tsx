@@ -7,6 +7,6 @@ import { ReturnToCallBar } from './ReturnToCallBar';
 export function CallOnLock() {
   const roomId = useRoomStore(joinedRoomId);
   const peer = useCallStore((call) => call.peer);
-  if (roomId !== null) return <RoomPill isOnLock roomId={roomId} />;
-  return peer && <ReturnToCallBar isOnLock peer={peer} />;
+  if (peer) return <ReturnToCallBar isOnLock peer={peer} />;
+  return roomId && <RoomPill isOnLock roomId={roomId} />;
 }

@@ -1,6 +1,6 @@
 import { useFocusEffect } from 'expo-router';
 import { StatusBar } from 'expo-status-bar';
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
@@ -19,24 +19,19 @@ import { onCall } from '../kit/callColors';
 import { CallHeading } from '../kit/CallHeading';
 import { CallStage } from '../kit/CallStage';
 import { CallWaveform } from '../kit/CallWaveform';
+import { useAsItWas } from '../kit/useAsItWas';
 import { enterRoom } from './openRoom';
 
 /** By then the call's own screen has taken its place, if that is what ended it. */
 const LEAVES_AFTER_MS = 300;
 
-/** What it showed last, while it closes. */
-function useShownInvite() {
-  const invite = useRoomStore((room) => room.invite);
-  const [shown, setShown] = useState(invite);
-  if (invite && shown !== invite) setShown(invite);
-  return { invite: invite ?? shown, hasEnded: invite === null };
-}
-
 /** Somebody has started a group call: who it is, and what to answer. */
 export function RoomInviteScreen() {
   const { t } = useTranslation();
   const insets = useSafeAreaInsets();
-  const { invite, hasEnded } = useShownInvite();
+  const present = useRoomStore((room) => room.invite);
+  const hasEnded = present === null;
+  const invite = useAsItWas(present, hasEnded);
 
   useRegisterCallScreen(null);
   useNavigationBarOverride(false);
