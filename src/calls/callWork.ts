@@ -16,6 +16,7 @@ import {
 import type { CallMedia, CallMediaSettings } from './media/callMedia';
 import { DeviceError } from './media/ownStreams';
 import { hush, keepAlive, restPhone, ringFor } from './phoneInCall';
+import { RoomManager } from './rooms/RoomManager';
 import { startRinging } from './ringTone';
 import { showCall } from './showCall';
 import { tellPhone } from './signalling';
@@ -184,6 +185,8 @@ export class CallWork {
   private async answer(call: Call, offer: string): Promise<void> {
     const { media } = this;
     this.trace.mark('accept');
+    // The group would hear what they say.
+    RoomManager.leave();
     store().patch({ isAnswering: true });
     if (call.callId) void this.look(call.callId);
     try {

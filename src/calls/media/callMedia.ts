@@ -129,8 +129,12 @@ class OpenCallMedia implements CallMedia {
   async open(): Promise<void> {
     const { isCameraOn, cameraFacing, isSpeakerOn } = store();
     this.prepare();
-    this.giveSoundBack = takeSound(() => undefined);
+    const giveTurn = takeSound(() => undefined);
     callDevice.setCallAudio(true, isSpeakerOn);
+    this.giveSoundBack = () => {
+      giveTurn();
+      callDevice.setCallAudio(false, false);
+    };
     const wantsCamera = this.settings.callType === 'video' && isCameraOn;
     const [line, stream] = await Promise.all([
       this.connect(),
@@ -228,7 +232,6 @@ class OpenCallMedia implements CallMedia {
     if (this.theirs) rtc.release(this.theirs);
     this.line?.close();
     this.giveSoundBack();
-    callDevice.setCallAudio(false, false);
   }
 
   private connect(): Promise<CallLine> {
