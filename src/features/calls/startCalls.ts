@@ -3,25 +3,35 @@ import { CallManager } from '../../calls/CallManager';
 import { useCallStore } from '../../calls/callStore';
 import { followMissedCalls } from '../../calls/missedCalls';
 import { followRoomInvites } from '../../calls/rooms/roomInvitations';
+import { RoomManager } from '../../calls/rooms/RoomManager';
+import { useRoomStore } from '../../calls/rooms/roomStore';
 import { startCallScreenAwake } from '../../calls/screenAwake';
+import { onPageLeave } from '../../platform/pageLeave';
 import { watchCallActivity } from '../../services/callActivity';
 import { useKnownBlocks } from '../people/blockService';
 import { lockIfDue } from '../security/appLock';
 
 watchCallActivity({
   isBusy: isAnyCallOn,
-  hangUp: () => CallManager.hangUp(),
+  hangUp() {
+    CallManager.hangUp();
+    RoomManager.leave();
+  },
 });
+
+/** A lock that was due when the call came stays. */
+const lockAtBegin = (now: { status: string }, before: { status: string }) => {
+  if (before.status === 'idle' && now.status !== 'idle') lockIfDue();
+};
 
 /** Calls come and go from here on, until the returned function is called. */
 export function startCalls(userId: string): () => void {
   const stops = [
     followMissedCalls(),
     followRoomInvites(),
-    // A lock that was due when the call came stays.
-    useCallStore.subscribe(({ status }, { status: before }) => {
-      if (before === 'idle' && status !== 'idle') lockIfDue();
-    }),
+    useCallStore.subscribe(lockAtBegin),
+    useRoomStore.subscribe(lockAtBegin),
+    onPageLeave(() => RoomManager.leave()),
     useKnownBlocks.subscribe((blocks) => {
       const { peer } = useCallStore.getState();
       if (peer && blocks[peer.userId]) CallManager.hangUp();
@@ -32,5 +42,6 @@ export function startCalls(userId: string): () => void {
   return () => {
     stops.forEach((stop) => stop());
     CallManager.teardown();
+    RoomManager.leave();
   };
 }
