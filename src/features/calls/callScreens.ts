@@ -2,6 +2,7 @@ import { router, useFocusEffect } from 'expo-router';
 import { useCallback, useEffect } from 'react';
 
 import { isUnanswered, useCallStore } from '../../calls/callStore';
+import { joinedRoomId, useRoomStore } from '../../calls/rooms/roomStore';
 import { callDevice } from '../../platform/callDevice';
 import {
   isAppLocked,
@@ -18,7 +19,9 @@ import {
 import { openConversation } from '../chat/openConversation';
 
 type CallRoute =
-  `/call/${'incoming' | 'voice' | 'video'}/${string}` | `/room/${string}`;
+  | `/call/${'incoming' | 'voice' | 'video'}/${string}`
+  | `/room/${string}`
+  | '/room-invite';
 
 /** How many screens show each: one may still be on its way out. */
 const shown = new Map<CallRoute, number>();
@@ -63,31 +66,53 @@ export function useRegisterCallScreen(route: CallRoute | null): void {
   }, [route]);
 }
 
+function routeOfRoom(): CallRoute | null {
+  const room = useRoomStore.getState();
+  const roomId = joinedRoomId(room);
+  if (roomId !== null) return `/room/${roomId}`;
+  return room.invite && '/room-invite';
+}
+
+/** Somebody may call during a group call: that comes first. */
 function routeOfCall(): CallRoute | null {
   const call = useCallStore.getState();
   const { callType, peer } = call;
-  if (!peer) return null;
+  if (!peer) return routeOfRoom();
   const kind = callType === 'video' ? 'video' : 'voice';
   const screen = isUnanswered(call) ? 'incoming' : kind;
   return `/call/${screen}/${peer.conversationId}`;
 }
 
-/** Brings the present call to the front, in place of this screen if asked. */
-export function openCallScreen({ replace = false } = {}): void {
-  const route = routeOfCall();
-  if (route === null) return;
-  // What is open lies above every screen, and stays as it is.
-  const isHidden =
-    inFront === 0 &&
-    (isWindowOpen() ||
-      dialogIn(useDialogStore.getState(), false) ||
-      // Other calls may have asked for the microphone themselves.
-      (isUnanswered(useCallStore.getState()) &&
-        primerIn(usePermissionPrimerStore.getState(), false)));
-  if (isAppLocked() || isCallAbove() || isHidden) setCallAbove(true);
-  else if (isCallScreenOpen(route)) router.dismissTo(route);
-  else if (replace) router.replace(route);
+/** What is open lies above every screen, and stays as it is. */
+const areScreensCovered = (): boolean =>
+  inFront === 0 &&
+  (isWindowOpen() ||
+    dialogIn(useDialogStore.getState(), false) !== undefined ||
+    // Other calls may have asked for the microphone themselves.
+    (isUnanswered(useCallStore.getState()) &&
+      primerIn(usePermissionPrimerStore.getState(), false) !== undefined));
+
+type How = { replace?: boolean };
+
+/** Among the other screens, where it may have to wait for the lock to open. */
+export function openBelowLock(route: CallRoute, { replace }: How): void {
+  // Whatever follows an invitation ends it.
+  const isAnswer = inFront > 0 && isCallScreenOpen('/room-invite');
+  if (isCallScreenOpen(route)) router.dismissTo(route);
+  else if (replace || isAnswer) router.replace(route);
   else router.push(route);
+}
+
+/** Brings what goes on or rings to the front, whatever covers the screens. */
+export function bringToFront(route: CallRoute, how: How): void {
+  if (isAppLocked() || isCallAbove() || areScreensCovered()) setCallAbove(true);
+  else openBelowLock(route, how);
+}
+
+/** The same for the present call, in place of this screen if asked. */
+export function openCallScreen(how: How = {}): void {
+  const route = routeOfCall();
+  if (route !== null) bringToFront(route, how);
 }
 
 /**
@@ -121,12 +146,17 @@ export function openChatOfCall(conversationId: string): void {
   openConversation({ id: conversationId }, { inPlace });
 }
 
-/** A call that stood above the lock goes on among the screens when that is gone. */
+/**
+ * A call that stood above the lock goes on among the screens when that is gone. An
+ * invitation holds no lock off, and goes on above it.
+ */
 export function followLock(): () => void {
   const stop = useAppLockState.subscribe(({ locked, callAbove }, before) => {
-    if (locked || !before.locked || !callAbove) return;
-    setCallAbove(false);
-    openCallScreen();
+    if (locked === before.locked) return;
+    if (!locked && callAbove) {
+      setCallAbove(false);
+      openCallScreen();
+    } else if (locked && useRoomStore.getState().invite) openCallScreen();
   });
   return () => {
     stop();

@@ -33,7 +33,7 @@ export function RoomInviteScreen() {
   const hasEnded = present === null;
   const invite = useAsItWas(present, hasEnded);
 
-  useRegisterCallScreen(null);
+  useRegisterCallScreen('/room-invite');
   useNavigationBarOverride(false);
   useEffect(() => haptics.notice('success'), []);
   useFocusEffect(

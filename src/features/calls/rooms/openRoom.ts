@@ -1,9 +1,9 @@
-import { router } from 'expo-router';
-
 import type { CallType } from '../../../calls/callStore';
 import { RoomManager } from '../../../calls/rooms/RoomManager';
+import { joinedRoomId, useRoomStore } from '../../../calls/rooms/roomStore';
 import { t } from '../../../i18n';
 import { showToast } from '../../../store/toasts';
+import { bringToFront, openBelowLock } from '../callScreens';
 
 /** For whoever chose to join in the application. */
 export function enterRoom(roomId: string, { replace = false } = {}): void {
@@ -11,11 +11,11 @@ export function enterRoom(roomId: string, { replace = false } = {}): void {
   openRoomScreen(roomId, { replace });
 }
 
-/** The room that this phone is in. */
+/** One that this phone isn't in waits below the lock: anybody may have sent its link. */
 export function openRoomScreen(roomId: string, { replace = false } = {}): void {
-  const route = { pathname: '/room/[id]', params: { id: roomId } } as const;
-  if (replace) router.replace(route);
-  else router.push(route);
+  const isIn = joinedRoomId(useRoomStore.getState()) === roomId;
+  const open = isIn ? bringToFront : openBelowLock;
+  open(`/room/${roomId}`, { replace });
 }
 
 let isMaking = false;
