@@ -55,7 +55,7 @@ export function DockButton({
         disabled && styles.disabled,
       ]}
     >
-      <View style={styles.place}>
+      <View style={[styles.place, !showLabel && styles.low]}>
         <View
           style={[
             styles.circle,
@@ -132,7 +132,8 @@ const styles = StyleSheet.create({
     borderRadius: LARGE / 2,
     backgroundColor: CALL_COLORS.red,
   },
-  slim: { width: 48, height: 48 },
+  slim: { width: 46, height: 46 },
+  low: { height: 48 },
   label: {
     marginTop: 4,
     // Few are as long as the room, and their neighbours are shorter.

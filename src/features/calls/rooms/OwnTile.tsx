@@ -20,7 +20,7 @@ export function OwnTile() {
       radius={18}
       label={self.title}
     >
-      <PersonPicture isSmall person={self} avatarSize={44} />
+      <PersonPicture person={self} size="small" />
     </DraggableVideoTile>
   );
 }

@@ -1,20 +1,21 @@
 import { StyleSheet, View } from 'react-native';
 
 import { Avatar } from '../../../components/Avatar';
-import { CallBackdrop } from '../kit/CallBackdrop';
 import { LivePicture } from '../kit/LivePicture';
 import { useFirstPicture } from '../video/useFirstPicture';
+import { PersonGround } from './PersonGround';
 import type { RoomPerson } from './useRoomPerson';
 
 type Props = {
   person: RoomPerson;
-  /** Null where something else stands in its place. */
-  avatarSize: number | null;
-  isSmall?: boolean;
+  /** `bare`: something else stands in place of the face. */
+  size: keyof typeof FACES | 'bare';
 };
 
+const FACES = { small: 44, tile: 72, large: 112 };
+
 /** What somebody's camera shows, or their face. Fills what it stands in. */
-export function PersonPicture({ person, avatarSize, isSmall }: Props) {
+export function PersonPicture({ person, size }: Props) {
   const { streamUrl } = person;
   const { hasPicture, noteArrival } = useFirstPicture(streamUrl !== null);
   return (
@@ -23,18 +24,19 @@ export function PersonPicture({ person, avatarSize, isSmall }: Props) {
         <LivePicture
           streamUrl={streamUrl}
           isMirrored={person.isSelf}
-          isSmall={isSmall}
+          isSmall={size === 'small'}
           onPicture={noteArrival}
         />
       )}
       {!hasPicture && (
         <View style={[StyleSheet.absoluteFill, styles.middle]}>
-          <CallBackdrop variant="dark" imageUrl={person.avatarUrl} />
-          {avatarSize !== null && (
+          <PersonGround name={person.name} url={person.avatarUrl} />
+          {size !== 'bare' && (
             <Avatar
               name={person.name}
               url={person.avatarUrl}
-              size={avatarSize}
+              size={FACES[size]}
+              style={size === 'large' && styles.large}
             />
           )}
         </View>
@@ -44,5 +46,7 @@ export function PersonPicture({ person, avatarSize, isSmall }: Props) {
 }
 
 const styles = StyleSheet.create({
+  // The own tile lies below it.
+  large: { marginBottom: 64 },
   middle: { alignItems: 'center', justifyContent: 'center' },
 });

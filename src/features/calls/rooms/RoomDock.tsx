@@ -3,7 +3,7 @@ import { useTranslation } from '../../../i18n';
 import { CallDock, DockButton } from '../kit/CallDock';
 import { useShownRoom } from './useShownRoom';
 
-export function RoomDock({ onHangUp }: { onHangUp: () => void }) {
+export function RoomDock() {
   const { t } = useTranslation();
   const room = useShownRoom((all) => ({
     isVideo: all.callType === 'video',
@@ -61,7 +61,7 @@ export function RoomDock({ onHangUp }: { onHangUp: () => void }) {
         icon="call"
         label={t('call', 'endCall')}
         testID="room-end"
-        onPress={onHangUp}
+        onPress={() => RoomManager.leave()}
       />
     </CallDock>
   );

@@ -1,8 +1,7 @@
 import { memo } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
 
 import { MAX_ROOM_SIZE } from '../../../calls/rooms/roomStore';
-import { useIsLowWindow } from '../kit/CallStage';
 import { onCall } from '../kit/callColors';
 import { NameTag } from './NameTag';
 import { PersonPicture } from './PersonPicture';
@@ -12,7 +11,7 @@ const Tile = memo(function Tile({ person: key }: { person: string }) {
   const person = useRoomPerson(key);
   return (
     <View style={styles.tile}>
-      <PersonPicture person={person} avatarSize={72} />
+      <PersonPicture person={person} size="tile" />
       <View style={styles.tag}>
         <NameTag person={person} />
       </View>
@@ -20,14 +19,15 @@ const Tile = memo(function Tile({ person: key }: { person: string }) {
   );
 });
 
-/** Everybody at the same size; side by side where a phone lies on its side. */
+/** Everybody at the same size, and upright as most cameras are. */
 export function RoomGrid({ others }: { others: string[] }) {
-  const isLow = useIsLowWindow();
+  const { width, height } = useWindowDimensions();
+  const isWide = width > height;
   const everybody = [SELF, ...others].slice(0, MAX_ROOM_SIZE);
   return (
-    <View style={styles.grid}>
+    <View style={[styles.grid, !isWide && styles.wrapped]}>
       {everybody.map((key) => (
-        <View key={key} style={isLow ? styles.beside : styles.quarter}>
+        <View key={key} style={isWide ? styles.beside : styles.quarter}>
           <Tile person={key} />
         </View>
       ))}
@@ -41,10 +41,9 @@ const styles = StyleSheet.create({
   grid: {
     flex: 1,
     flexDirection: 'row',
-    flexWrap: 'wrap',
-    justifyContent: 'center',
     padding: GAP / 2,
   },
+  wrapped: { flexWrap: 'wrap', justifyContent: 'center' },
   quarter: { width: '50%', height: '50%', padding: GAP / 2 },
   beside: { flex: 1, padding: GAP / 2 },
   tile: {

@@ -28,7 +28,7 @@ export function RoomScreen({ roomId }: { roomId?: string }) {
   const insets = useSafeAreaInsets();
   const isInPip = useSystemPip();
   const isAboveLock = use(AboveLockContext);
-  const { failure, isOver, hangUp } = useRoomVisit(roomId);
+  const { failure, isOver } = useRoomVisit(roomId);
   const others = useShownRoom((room) =>
     room.participants.map(({ key }) => key),
   );
@@ -70,7 +70,7 @@ export function RoomScreen({ roomId }: { roomId?: string }) {
         ]}
       >
         {!isGrid && <PictureShade at="bottom" />}
-        <RoomDock onHangUp={hangUp} />
+        <RoomDock />
       </View>
       {large !== SELF && !isGrid && <OwnTile />}
       {roomId !== undefined && !isAboveLock && (
@@ -85,7 +85,7 @@ export function RoomScreen({ roomId }: { roomId?: string }) {
 }
 
 function PersonInPip({ who }: { who: string }) {
-  return <PersonPicture person={useRoomPerson(who)} avatarSize={56} />;
+  return <PersonPicture person={useRoomPerson(who)} size="tile" />;
 }
 
 function LargeName({ who }: { who: string }) {

@@ -1,12 +1,12 @@
 import { use } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
+import { Avatar } from '../../../components/Avatar';
 import { Button } from '../../../components/Button';
 import { AboveLockContext } from '../../../components/useOpensUnlocked';
 import { useTranslation } from '../../../i18n';
 import { typography } from '../../../theme/tokens';
 import { onCall } from '../kit/callColors';
-import { CallHeroAvatar } from '../kit/CallHeroAvatar';
 import { useIsLowWindow } from '../kit/CallStage';
 import { shareRoomLink } from './shareRoomLink';
 import { SELF, useRoomPerson } from './useRoomPerson';
@@ -25,15 +25,9 @@ export function WaitingForOthers() {
   }));
   const { id } = room;
   return (
-    <View style={[styles.middle, isLow && styles.beside]}>
-      <CallHeroAvatar
-        onDark
-        pulsing
-        name={self.name}
-        url={self.avatarUrl}
-        size={isLow ? 64 : 96}
-      />
-      <View style={styles.words}>
+    <View style={[styles.room, self.streamUrl !== null && styles.belowFace]}>
+      <View style={[styles.block, isLow && styles.beside]}>
+        <Avatar name={self.name} url={self.avatarUrl} size={isLow ? 48 : 96} />
         <Text aria-live="polite" style={styles.text}>
           {t('room', room.isJoined ? 'waitingOthers' : 'joining')}
         </Text>
@@ -51,16 +45,18 @@ export function WaitingForOthers() {
 }
 
 const styles = StyleSheet.create({
-  middle: {
+  room: {
     flex: 1,
     alignItems: 'center',
     justifyContent: 'center',
-    gap: 12,
     paddingHorizontal: 24,
   },
+  // Nobody wants their face hidden in a mirror.
+  belowFace: { justifyContent: 'flex-end', paddingBottom: 12 },
+  block: { maxWidth: '100%', alignItems: 'center', gap: 16 },
   beside: { flexDirection: 'row' },
-  words: { alignItems: 'center', gap: 18 },
   text: {
+    flexShrink: 1,
     color: onCall.text,
     fontSize: typography.sizeMd,
     fontWeight: '600',

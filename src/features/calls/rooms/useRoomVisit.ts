@@ -1,5 +1,5 @@
 import { useFocusEffect } from 'expo-router';
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 
 import { RoomManager } from '../../../calls/rooms/RoomManager';
 import { useRoomStore } from '../../../calls/rooms/roomStore';
@@ -19,16 +19,13 @@ export function useRoomVisit(address?: string) {
     last?.roomId === (address ?? last?.roomId) ? last?.message : undefined,
   );
   const isLocked = useAppLockState(({ locked }) => locked);
-  const hasAsked = useRef(false);
   const [hasBegun, setHasBegun] = useState(address === undefined);
   if (!hasBegun && (isIn || failure !== undefined)) setHasBegun(true);
   const isOver = hasBegun && !isIn && failure === undefined;
 
   useEffect(() => {
-    if (address === undefined || hasBegun || hasAsked.current || isLocked)
-      return;
-    hasAsked.current = true;
-    RoomManager.join(address, { isQuiet: true });
+    if (address !== undefined && !hasBegun && !isLocked)
+      RoomManager.join(address, { isQuiet: true });
   }, [address, hasBegun, isLocked]);
 
   useFocusEffect(
@@ -46,9 +43,5 @@ export function useRoomVisit(address?: string) {
     [address],
   );
 
-  const hangUp = () => {
-    setHasBegun(true);
-    RoomManager.leave();
-  };
-  return { failure, isOver, hangUp };
+  return { failure, isOver };
 }
