@@ -132,7 +132,7 @@ const styles = StyleSheet.create({
     borderRadius: LARGE / 2,
     backgroundColor: CALL_COLORS.red,
   },
-  slim: { width: 46, height: 46 },
+  slim: { width: 44, height: 44 },
   low: { height: 48 },
   label: {
     marginTop: 4,
