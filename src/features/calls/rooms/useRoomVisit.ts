@@ -38,7 +38,7 @@ export function useRoomVisit(address?: string) {
   useEffect(
     () => () => {
       const { failure: last, patch } = useRoomStore.getState();
-      if (last?.roomId === address) patch({ failure: null });
+      if (last?.roomId === (address ?? last?.roomId)) patch({ failure: null });
     },
     [address],
   );
