@@ -2,8 +2,10 @@ import { afterEach, expect, test, vi } from 'vitest';
 
 import { CallManager } from '../../calls/CallManager';
 import { useCallStore } from '../../calls/callStore';
+import { RoomManager } from '../../calls/rooms/RoomManager';
+import { useRoomStore } from '../../calls/rooms/roomStore';
 import { callDevice } from '../../platform/callDevice';
-import { actOnCall } from './callAction';
+import { actOnCall, actOnRoom } from './callAction';
 
 const router = vi.hoisted(() => ({ push: vi.fn(), replace: vi.fn() }));
 vi.mock('expo-router', () => ({ router }));
@@ -39,3 +41,20 @@ test.each([
     expect(done).toHaveBeenCalledOnce();
   },
 );
+
+test("only the phone's own button leaves a group call, and no other one", () => {
+  vi.spyOn(callDevice, 'isOwnLink').mockImplementation((s) => s === 'own');
+  const leave = vi.spyOn(RoomManager, 'leave').mockReturnValue();
+  useRoomStore.getState().setJoining({
+    roomId: 'room',
+    callType: 'audio',
+    title: 'Harbour',
+    conversationId: null,
+  });
+  actOnRoom({ action: 'hangup', seal: 'guessed' }, 'room');
+  expect(router.replace).toHaveBeenLastCalledWith('/room/room');
+  actOnRoom({ action: 'hangup', seal: 'own' }, 'earlier');
+  expect(leave).not.toHaveBeenCalled();
+  actOnRoom({ action: 'hangup', seal: 'own' }, 'room');
+  expect(leave).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,73 @@
+import { expect, inject, test } from 'vitest';
+
+import { done, keepContact } from '../../test/people';
+import { clientOf } from '../clientOf';
+import { openPhone, picture } from '../phone';
+import { lockWith, typePin } from '../security/pin';
+import { signIn, signUp } from '../signUp';
+import { button, findByUsername } from '../talk';
+import {
+  callByVoice,
+  getsMore,
+  openCaller,
+  readyToCall,
+  received,
+} from './callers';
+
+test('a locked phone takes part in a group call until its owner leaves, answers another or signs out', async () => {
+  const [amal, ziad, { page: omar }] = await Promise.all([
+    openCaller('Amal Haddad'),
+    openCaller('Ziad Khoury'),
+    openPhone(),
+  ]);
+  const { phone, username } = await signUp(omar, 'Omar Darwish');
+  await readyToCall(omar);
+  const [owner, member] = await Promise.all([amal, omar].map(clientOf));
+  await keepContact(member!, owner!);
+  await done(
+    owner!.client.rpc('create_group_conversation', {
+      group_title: 'Harbour',
+      member_ids: [member!.id],
+    }),
+  );
+  await amal.getByText('Harbour').click();
+  await findByUsername(ziad, username, 'Omar Darwish');
+
+  await lockWith(omar, '1234');
+  await omar.reload();
+  const lock = omar.getByText('Enter your PIN');
+  await lock.waitFor();
+  await button(amal, 'Start a group voice call').click();
+  await omar.getByTestId('room-invite-accept').click();
+  await getsMore(amal, 'sound');
+  await picture(omar, 'room-above-lock');
+  await button(omar, 'Minimize call').click();
+  await omar.getByTestId('pin-key-1').click({ trial: true });
+  await button(omar, 'Return to Harbour').last().click();
+
+  // Whoever declines stays, whoever answers is heard by nobody else.
+  await callByVoice(ziad);
+  await omar.getByTestId('incoming-call-decline').click();
+  await ziad.getByTestId('call-end').waitFor({ state: 'detached' });
+  await getsMore(amal, 'sound');
+  await callByVoice(ziad);
+  await omar.getByTestId('incoming-call-accept').click();
+  await getsMore(ziad, 'sound');
+  await amal.getByText('Waiting for others to join…').waitFor();
+  await ziad.getByTestId('call-end').click();
+  await lock.waitFor();
+
+  // Anybody may have sent the link: it waits for the PIN.
+  await omar.goto(new URL(new URL(amal.url()).pathname, inject('appUrl')).href);
+  await lock.waitFor();
+  await omar.waitForTimeout(1_000);
+  expect(await received(omar)).toEqual([]);
+  await typePin(omar, '1234');
+  await button(omar, 'Unmute').click();
+  await getsMore(amal, 'sound');
+
+  // An account is on one phone at a time.
+  const { page: another } = await openPhone();
+  await signIn(another, phone);
+  await amal.getByText('Waiting for others to join…').waitFor();
+});
