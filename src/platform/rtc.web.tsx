@@ -3,6 +3,9 @@ import { useLayoutEffect, useRef } from 'react';
 import type { Rtc, StreamView } from './rtc.types';
 
 const streams = new Map<string, MediaStream>();
+/** A connection that is made anew brings another stream under the same id. */
+const addresses = new WeakMap<MediaStream, string>();
+let newest = 0;
 
 const stopTracks = (stream: MediaStream) =>
   stream.getTracks().forEach((track) => track.stop());
@@ -22,8 +25,10 @@ export const rtc: Rtc = {
   },
   videoCodecs: () => RTCRtpSender.getCapabilities('video')?.codecs ?? [],
   addressOf(stream) {
-    streams.set(stream.id, stream);
-    return stream.id;
+    const address = addresses.get(stream) ?? `stream-${(newest += 1)}`;
+    addresses.set(stream, address);
+    streams.set(address, stream);
+    return address;
   },
   playSound(stream) {
     const element = new Audio();
@@ -49,8 +54,9 @@ export const rtc: Rtc = {
     const above = document.pictureInPictureElement;
     if (above instanceof HTMLVideoElement && above.srcObject === stream)
       void document.exitPictureInPicture();
-    streams.delete(stream.id);
-    pictures.delete(stream.id);
+    const address = addresses.get(stream) ?? '';
+    streams.delete(address);
+    pictures.delete(address);
     stopTracks(stream);
   },
 };

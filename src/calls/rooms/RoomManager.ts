@@ -114,6 +114,7 @@ class RoomManagerImpl {
   }
 
   toggleCamera(): void {
+    if (store().callType !== 'video') return;
     store().patch({ isCameraOn: !store().isCameraOn });
     void this.session?.followCamera();
   }
@@ -127,6 +128,7 @@ class RoomManagerImpl {
   }
 
   toggleSpeaker(): void {
+    if (!this.session) return;
     const isSpeakerOn = !store().isSpeakerOn;
     store().patch({ isSpeakerOn });
     callDevice.setCallAudio(true, isSpeakerOn);

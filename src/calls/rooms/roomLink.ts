@@ -22,6 +22,8 @@ const QUALITY = { maxBitrate: 1_200_000, maxFramerate: 24 };
 const CONNECT_MS = 10_000;
 /** Many a lost connection comes back by itself. */
 const PATIENCE_MS = 2_000;
+/** The offer of a new connection is still on its way. */
+const NEW_MS = 3_000;
 
 type Settings = {
   userId: string;
@@ -33,6 +35,7 @@ type Settings = {
   /** False while nobody can be told anything. */
   isReachable: () => boolean;
   send: (signal: RoomSignal) => void;
+  onLost: () => void;
   /** Something else is heard or seen of them. */
   onStream: () => void;
 };
@@ -44,7 +47,7 @@ type Settings = {
 export class RoomLink {
   stream: MediaStream | null = null;
   private line: CallLine | null = null;
-  private hasConnected = false;
+  private openedAt = -Infinity;
   private tries = 0;
   private next: ReturnType<typeof setTimeout> | undefined;
   private heard: Promise<unknown> = Promise.resolve();
@@ -66,10 +69,14 @@ export class RoomLink {
       });
   }
 
+  get isConnected(): boolean {
+    return this.line?.connection.connectionState === 'connected';
+  }
+
   /** Signals arrive again. */
   look(): void {
     this.tries = 0;
-    if (this.line?.connection.connectionState !== 'connected') this.connect();
+    if (!this.isConnected) this.connect();
   }
 
   /** One that was opened just now. */
@@ -118,7 +125,7 @@ export class RoomLink {
   private open(): CallLine {
     const { makesOffers, iceServers, own, isVideo } = this.settings;
     this.line?.close();
-    this.hasConnected = false;
+    this.openedAt = performance.now();
     const line: CallLine = new CallLine({
       iceServers,
       isCaller: makesOffers,
@@ -148,11 +155,12 @@ export class RoomLink {
   private follow(state: RTCPeerConnectionState): void {
     if (this.isClosed) return;
     if (state === 'connected') {
-      this.hasConnected = true;
       this.tries = 0;
       clearTimeout(this.next);
-    } else if (state === 'disconnected') this.lookLater(PATIENCE_MS);
-    else if (state === 'failed') this.lookLater(0);
+    } else if (state === 'disconnected') {
+      this.lookLater(PATIENCE_MS);
+      this.settings.onLost();
+    } else if (state === 'failed') this.lookLater(0);
   }
 
   private show(stream: MediaStream): void {
@@ -172,8 +180,8 @@ export class RoomLink {
       case 'ice':
         return this.line?.takeCandidate(signal.candidate);
       case 'ask':
-        // Otherwise an offer is on its way.
-        if (this.settings.makesOffers && this.hasConnected) this.connect();
+        if (!this.settings.makesOffers) return;
+        if (performance.now() - this.openedAt > NEW_MS) this.connect();
         return;
       case 'offer':
         return this.hearOffer(signal.sdp);

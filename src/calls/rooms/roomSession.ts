@@ -2,7 +2,7 @@ import { t } from '../../i18n';
 import { callDevice } from '../../platform/callDevice';
 import { digest } from '../../platform/digest';
 import { rtc } from '../../platform/rtc';
-import type { CameraFacing } from '../../platform/rtc.types';
+import { RealtimeManager } from '../../services/RealtimeManager';
 import { useAuthStore } from '../../services/authStore';
 import { LastingChannel } from '../../services/lastingChannel';
 import { requireUserId } from '../../services/signedInUser';
@@ -20,6 +20,7 @@ import { sameData } from '../../utils/sameData';
 import { within } from '../../utils/within';
 import { getIceServers } from '../media/iceServers';
 import { DeviceError, OwnStreams } from '../media/ownStreams';
+import { keepRoomAlive, restAfterRoom } from '../phoneInCall';
 import { RoomLink } from './roomLink';
 import { findRoom } from './roomService';
 import {
@@ -76,8 +77,7 @@ export class RoomSession {
   private hasPlace = false;
   /** From people who aren't known to be here yet. */
   private early: AddressedSignal[] = [];
-  private facing: CameraFacing = 'user';
-  private isAddingCamera = false;
+  private isChangingCamera = false;
   private isClosed = false;
   private giveSoundBack: () => void = () => undefined;
   private noteCounted: () => void = () => undefined;
@@ -142,9 +142,14 @@ export class RoomSession {
   }
 
   async flipCamera(): Promise<void> {
-    this.facing = this.facing === 'user' ? 'environment' : 'user';
     const { camera } = this.own;
-    const turned = await this.own.turnCamera(this.facing);
+    if (!camera || this.isChangingCamera) return;
+    this.isChangingCamera = true;
+    const facing = store().cameraFacing === 'user' ? 'environment' : 'user';
+    store().patch({ cameraFacing: facing });
+    const turned = await this.own
+      .turnCamera(facing)
+      .finally(() => (this.isChangingCamera = false));
     if (!turned || turned === camera) return;
     for (const { link } of this.links.values())
       await link.replaceCamera(turned);
@@ -172,8 +177,8 @@ export class RoomSession {
     this.own.close();
     for (const { link } of this.links.values()) link.close();
     this.giveSoundBack();
-    callDevice.setPipEnabled(false);
     callDevice.setCallAudio(false, false);
+    restAfterRoom();
   }
 
   private async find(known: Room | null): Promise<Room> {
@@ -191,10 +196,11 @@ export class RoomSession {
     this.giveSoundBack = takeSound(() => undefined);
     callDevice.setCallAudio(true, store().isSpeakerOn);
     const wantsCamera = callType === 'video' && store().isCameraOn;
-    await this.own.open(wantsCamera ? this.facing : null);
+    await this.own.open(wantsCamera ? store().cameraFacing : null);
     if (this.isClosed) return;
     // Switched before there was anything to switch.
     this.own.setMuted(store().isMuted);
+    keepRoomAlive();
     this.showOwnPicture();
   }
 
@@ -229,7 +235,10 @@ export class RoomSession {
   private follow(state: Record<string, unknown[]>): void {
     this.present = new Map(
       Object.entries(state).flatMap(([key, said]) => {
-        const person = personShape.read(said.at(-1));
+        // The newest counts: of a lost connection the server knows for a while.
+        const person = said
+          .map(personShape.read)
+          .findLast((one) => one && key.startsWith(one.userId));
         return person ? [[key, person] as const] : [];
       }),
     );
@@ -278,8 +287,15 @@ export class RoomSession {
       own: this.own,
       isReachable: () => this.channel.joined !== null,
       send: (signal) => this.send(key, signal),
+      onLost: () => this.noteLoss(),
       onStream: () => this.showOthers(),
     });
+  }
+
+  private noteLoss(): void {
+    // It is this phone that has no network, and its signals may be as dead.
+    if ([...this.links.values()].every(({ link }) => !link.isConnected))
+      RealtimeManager.reconnect().catch(() => undefined);
   }
 
   private send(to: string, signal: RoomSignal): void {
@@ -326,10 +342,11 @@ export class RoomSession {
 
   private async addCamera(): Promise<void> {
     // Taps follow each other faster than a camera opens.
-    if (this.isAddingCamera) return;
-    this.isAddingCamera = true;
+    if (this.isChangingCamera) return;
+    this.isChangingCamera = true;
     try {
-      const camera = await this.own.addCamera(this.facing);
+      const camera = await this.own.addCamera(store().cameraFacing);
+      keepRoomAlive();
       this.showOwnPicture();
       for (const { link } of this.links.values())
         link.addCamera(camera).catch(() => undefined); // It is made anew.
@@ -339,7 +356,7 @@ export class RoomSession {
       store().patch({ isCameraOn: false });
       showToast(t('call', 'cameraFailed'), 'error');
     } finally {
-      this.isAddingCamera = false;
+      this.isChangingCamera = false;
     }
   }
 

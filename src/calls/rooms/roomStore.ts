@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 
+import type { CameraFacing } from '../../platform/rtc.types';
 import type { CallType } from '../callStore';
 
 /** With the person who holds the phone. */
@@ -39,6 +40,7 @@ type RoomFields = {
   localStreamUrl: string | null;
   isMuted: boolean;
   isCameraOn: boolean;
+  cameraFacing: CameraFacing;
   isSpeakerOn: boolean;
   handRaised: boolean;
   startedAt: number | null;
@@ -76,6 +78,7 @@ const initial: RoomFields = {
   localStreamUrl: null,
   isMuted: false,
   isCameraOn: true,
+  cameraFacing: 'user',
   isSpeakerOn: true,
   handRaised: false,
   startedAt: null,
