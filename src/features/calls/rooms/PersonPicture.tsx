@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 
+import { useRoomStore } from '../../../calls/rooms/roomStore';
 import { Avatar } from '../../../components/Avatar';
 import { LivePicture } from '../kit/LivePicture';
 import { useFirstPicture } from '../video/useFirstPicture';
@@ -17,13 +18,14 @@ const FACES = { small: 44, tile: 72, large: 112 };
 /** What somebody's camera shows, or their face. Fills what it stands in. */
 export function PersonPicture({ person, size }: Props) {
   const { streamUrl } = person;
+  const isFrontCamera = useRoomStore((room) => room.cameraFacing === 'user');
   const { hasPicture, noteArrival } = useFirstPicture(streamUrl !== null);
   return (
     <View style={StyleSheet.absoluteFill}>
       {streamUrl !== null && (
         <LivePicture
           streamUrl={streamUrl}
-          isMirrored={person.isSelf}
+          isMirrored={person.isSelf && isFrontCamera}
           isSmall={size === 'small'}
           onPicture={noteArrival}
         />
