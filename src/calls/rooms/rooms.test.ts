@@ -1,3 +1,5 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
 import { type ChatPhone, newChatPhone } from '../../../test/chatPhone';
@@ -10,36 +12,180 @@ async function newPerson(name: string) {
   const phone: ChatPhone = await newChatPhone(name);
   const { RoomManager } = await import('./RoomManager');
   const { useRoomStore } = await import('./roomStore');
+  const { signDescription } = await import('../media/privacyProof');
   const { opened } = await import('../../platform/rtc.node');
   const room = useRoomStore.getState;
-  return { phone, name, RoomManager, opened, room };
+  return { phone, name, RoomManager, signDescription, opened, room };
 }
 type Person = Awaited<ReturnType<typeof newPerson>>;
 
 let people: Person[];
+let amal: Person;
+let omar: Person;
+let rana: Person;
 
 beforeAll(async () => {
   vi.spyOn(console, 'info').mockReturnValue();
+  vi.spyOn(console, 'warn').mockReturnValue();
   people = [];
   for (const name of ['amal', 'omar', 'rana', 'sami', 'dina'])
     people.push(await newPerson(name));
+  [amal, omar, rana] = people as [Person, Person, Person];
 });
 
-beforeEach(
-  () => () => people.forEach(({ RoomManager }) => RoomManager.leave()),
-);
+beforeEach(() => {
+  for (const { opened } of people)
+    opened.connections.length = opened.tracks.length = 0;
+  return () => people.forEach(({ RoomManager }) => RoomManager.leave());
+});
 
-const live = ({ opened }: Person) =>
-  opened.connections.filter((one) => one.connectionState === 'connected')
-    .length;
+const states = ({ opened }: Person) =>
+  opened.connections.map(({ connectionState }) => connectionState);
 
-test('each hears each over one connection', async () => {
-  const [amal, omar] = people as [Person, Person];
+/** Nothing of it goes on. */
+const isOut = (person: Person) =>
+  person.room().status === 'idle' &&
+  person.opened.tracks.every(({ readyState }) => readyState === 'ended') &&
+  states(person).every((state) => state === 'closed');
+
+const hearEachOther = (...those: Person[]) =>
+  vi.waitFor(
+    () => {
+      for (const one of those) {
+        const heard = one
+          .room()
+          .participants.map(({ userId, streamUrl }) => streamUrl && userId);
+        const others = those.filter((other) => other !== one);
+        expect(heard.sort()).toEqual(
+          others.map(({ phone }) => phone.userId).sort(),
+        );
+        const open = states(one).filter((state) => state !== 'closed');
+        expect(open).toEqual(others.map(() => 'connected'));
+      }
+    },
+    { timeout: 20_000 },
+  );
+
+async function meet(...those: Person[]): Promise<string> {
   const roomId = await amal.RoomManager.createLinkRoom('video');
-  amal.RoomManager.join(roomId);
-  omar.RoomManager.join(roomId);
-  await vi.waitUntil(() => amal.room().participants[0]?.streamUrl);
-  await vi.waitUntil(() => omar.room().participants[0]?.streamUrl);
-  await expect.poll(() => [live(amal), live(omar)]).toEqual([1, 1]);
-  expect(omar.room()).toMatchObject({ status: 'active', callType: 'video' });
+  for (const { RoomManager } of those) RoomManager.join(roomId);
+  await hearEachOther(...those);
+  return roomId;
+}
+
+test('four talk, each with each over one connection, and a fifth finds it full', async () => {
+  const dina = people[4]!;
+  const four = people.slice(0, 4);
+  const roomId = await meet(...four);
+  for (const one of four) expect(states(one)).toHaveLength(3);
+  dina.RoomManager.join(roomId);
+  await vi.waitUntil(() => dina.room().failure);
+  expect(dina.room()).toMatchObject({
+    status: 'idle',
+    failure: { roomId, message: 'This call is full (4 people max).' },
+  });
+  expect(isOut(dina)).toBe(true);
+  omar.RoomManager.leave();
+  expect(isOut(omar)).toBe(true);
+  dina.RoomManager.join(roomId);
+  await hearEachOther(amal, rana, people[3]!, dina);
+});
+
+test('whoever leaves while joining is heard by nobody, whatever it waits for', async () => {
+  const roomId = await meet(amal);
+  for (const wait of [/get_call_room/, /turn-credentials/]) {
+    const holding = omar.phone.holdAnswers(wait);
+    omar.RoomManager.join(roomId);
+    await sleep(300);
+    omar.RoomManager.leave();
+    holding.release();
+    await sleep(300);
+    expect(isOut(omar)).toBe(true);
+  }
+  expect(amal.room().participants).toEqual([]);
+});
+
+test('whoever came by a link says and shows nothing before they want to', async () => {
+  const roomId = await meet(amal);
+  omar.RoomManager.join(roomId, { isQuiet: true });
+  await hearEachOther(amal, omar);
+  expect(omar.opened.tracks).toMatchObject([{ kind: 'audio', enabled: false }]);
+  const seen = () => amal.room().participants[0];
+  expect(seen()).toMatchObject({ muted: true, cameraOff: true });
+  omar.RoomManager.toggleMuted();
+  omar.RoomManager.toggleCamera();
+  await vi.waitUntil(() => !seen()?.muted && !seen()?.cameraOff);
+  expect(omar.opened.tracks).toMatchObject([
+    { kind: 'audio', enabled: true },
+    { kind: 'video', enabled: true },
+  ]);
+  expect(states(amal)).toEqual(['connected']);
+});
+
+test('a raised hand changes that person alone', async () => {
+  await meet(amal, omar, rana);
+  const before = amal.room().participants;
+  rana.RoomManager.toggleHand();
+  await vi.waitUntil(() => amal.room().participants !== before);
+  const changed = amal
+    .room()
+    .participants.filter((one) => !before.includes(one));
+  expect(changed).toMatchObject([
+    { userId: rana.phone.userId, handRaised: true },
+  ]);
+});
+
+test('after a break everyone is heard again', async () => {
+  await meet(amal, omar, rana);
+  omar.phone.setOnline(false);
+  for (const connection of omar.opened.connections) connection.cut();
+  await vi.waitUntil(() => amal.room().participants.length === 1);
+  omar.phone.setOnline(true);
+  await hearEachOther(amal, omar, rana);
+});
+
+/** Does in the room's channel what they like. */
+async function intrude(person: Person, roomId: string, key: string) {
+  const { supabase } = person.phone.app;
+  const channel = supabase.channel(`room:${roomId}`, {
+    config: { private: true, presence: { key } },
+  });
+  const heard: string[] = [];
+  const synced = new Promise<void>((resolve) =>
+    channel
+      .on('broadcast', { event: 'signal' }, ({ payload }) => {
+        if (payload.to === key) heard.push(payload.type);
+      })
+      .on('presence', { event: 'sync' }, () => resolve()),
+  );
+  channel.subscribe();
+  await synced;
+  return { channel, heard, leave: () => supabase.removeChannel(channel) };
+}
+
+test('nobody listens in who does not show themselves, or shows another', async () => {
+  // Of two phones, the one with the smaller key makes the offer.
+  const [intruder, other, host] = [amal, omar, rana].sort((one, two) =>
+    one.phone.userId < two.phone.userId ? -1 : 1,
+  ) as [Person, Person, Person];
+  const roomId = await meet(host);
+  const sdp = await intruder.signDescription(
+    'v=0\r\no=- 1 1 IN IP4 0.0.0.0\r\na=fingerprint:sha-256 AB\r\nm=audio 9 x\r\n',
+    { reader: host.phone.userId },
+  );
+  const asks = async (as: Person, { isShown = true } = {}) => {
+    const { userId } = as.phone;
+    const from = `${userId}:0`;
+    const { channel, heard, leave } = await intrude(intruder, roomId, from);
+    const [to] = Object.keys(channel.presenceState());
+    if (isShown) await channel.track({ userId, name: 'Omar' });
+    const payload = { type: 'offer', sdp, from, to };
+    await channel.send({ type: 'broadcast', event: 'signal', payload });
+    await sleep(500);
+    await leave();
+    return heard.includes('answer');
+  };
+  expect(await asks(intruder, { isShown: false })).toBe(false);
+  expect(await asks(other)).toBe(false);
+  expect(await asks(intruder)).toBe(true);
 });
