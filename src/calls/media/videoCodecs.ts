@@ -31,7 +31,7 @@ export function preferHardwareVideo(connection: RTCPeerConnection): void {
   try {
     const transceiver = connection
       .getTransceivers()
-      .find(({ sender }) => sender.track?.kind === 'video');
+      .find(({ receiver }) => receiver.track.kind === 'video');
     const codecs = orderVideoCodecs(rtc.videoCodecs());
     if (codecs) transceiver?.setCodecPreferences(codecs);
   } catch (error) {

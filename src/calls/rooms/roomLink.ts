@@ -141,9 +141,9 @@ export class RoomLink {
     this.line = line;
     for (const track of own.devices?.getTracks() ?? [])
       if (own.devices) line.connection.addTrack(track, own.devices);
-    if (own.camera) this.tuneVideo(line);
-    else if (isVideo && makesOffers)
+    if (isVideo && makesOffers && !own.camera)
       line.connection.addTransceiver('video', { direction: 'recvonly' });
+    if (isVideo) this.tuneVideo(line);
     return line;
   }
 
