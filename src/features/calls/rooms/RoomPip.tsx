@@ -9,7 +9,7 @@ export function RoomPip() {
   const first = useRoomStore(({ participants }) => participants[0]?.key);
   return (
     <View style={styles.window}>
-      <PersonPicture person={useRoomPerson(first ?? SELF)} avatarSize={56} />
+      <PersonPicture person={useRoomPerson(first ?? SELF)} size="tile" />
     </View>
   );
 }
