@@ -13,10 +13,10 @@ import { AddToCallSheet } from './AddToCallSheet';
 import { LargePerson } from './LargePerson';
 import { NameTag } from './NameTag';
 import { OwnTile } from './OwnTile';
-import { PersonPicture } from './PersonPicture';
 import { RoomDock } from './RoomDock';
 import { RoomFailure } from './RoomFailure';
 import { RoomGrid } from './RoomGrid';
+import { RoomPip } from './RoomPip';
 import { RoomTopBar } from './RoomTopBar';
 import { SELF, useRoomPerson } from './useRoomPerson';
 import { useRoomVisit } from './useRoomVisit';
@@ -43,7 +43,7 @@ export function RoomScreen({ roomId }: { roomId?: string }) {
     return (
       <View style={styles.screen}>
         <StatusBar hidden />
-        <PersonInPip who={large} />
+        <RoomPip />
       </View>
     );
   const isGrid = more.length > 0;
@@ -82,10 +82,6 @@ export function RoomScreen({ roomId }: { roomId?: string }) {
       )}
     </View>
   );
-}
-
-function PersonInPip({ who }: { who: string }) {
-  return <PersonPicture person={useRoomPerson(who)} size="tile" />;
 }
 
 function LargeName({ who }: { who: string }) {
