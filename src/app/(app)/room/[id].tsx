@@ -6,5 +6,5 @@ const RoomScreen = signedInScreen((part) => part.RoomScreen);
 
 export default function RoomRoute() {
   const { id } = useLocalSearchParams<{ id: string }>();
-  return <RoomScreen roomId={id} />;
+  return <RoomScreen key={id} roomId={id} />;
 }
