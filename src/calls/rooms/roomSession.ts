@@ -72,9 +72,10 @@ export class RoomSession {
   private iceServers: RTCIceServer[] = [];
   /** Everybody who shows themselves, as last heard. */
   private present = new Map<string, Person>();
-  /** Null until this phone shows itself, too. */
-  private before: string[] | null = null;
+  /** Who was there when this phone was not, or not yet. */
+  private before: string[] = [];
   private hasPlace = false;
+  private showsItself = false;
   /** From people who aren't known to be here yet. */
   private early: AddressedSignal[] = [];
   private isChangingCamera = false;
@@ -157,7 +158,7 @@ export class RoomSession {
 
   /** To the others: what is switched here, and that this phone is here at all. */
   showSelf(): void {
-    if (!this.before) return;
+    if (!this.showsItself) return;
     const { profile } = useAuthStore.getState();
     const { isMuted, isCameraOn, handRaised } = store();
     void this.channel.joined?.track({
@@ -206,9 +207,8 @@ export class RoomSession {
 
   /** Everything is ready, and nobody has seen this phone yet. */
   private enter(): void {
-    const before = [...this.present.keys()];
-    if (before.length >= MAX_ROOM_SIZE) throw this.full();
-    this.before = before;
+    if (this.present.size >= MAX_ROOM_SIZE) throw this.full();
+    this.showsItself = true;
     store().setActive();
     if (store().callType === 'video') callDevice.setPipEnabled(true, 9, 16);
     void this.followCamera();
@@ -247,21 +247,24 @@ export class RoomSession {
     this.meet();
   }
 
-  /** Several may have come at once for the last place. */
+  /** Several may have come at once for the last place, or while this phone was away. */
   private keepPlace(): void {
-    const { before, present, key } = this;
-    if (!before || this.hasPlace || !present.has(key)) return;
-    this.hasPlace = true;
-    const newcomers = [...present.keys()].filter(
-      (one) => !before.includes(one),
-    );
-    const place = before.length + newcomers.sort().indexOf(key);
-    if (place >= MAX_ROOM_SIZE) this.fail(this.full());
+    const { before, key } = this;
+    const present = [...this.present.keys()];
+    if (!present.includes(key)) {
+      this.before = present;
+      this.hasPlace = false;
+    } else if (!this.hasPlace) {
+      const newcomers = present.filter((one) => !before.includes(one)).sort();
+      const place = before.length + newcomers.indexOf(key);
+      this.hasPlace = place < MAX_ROOM_SIZE;
+      if (!this.hasPlace) this.fail(this.full());
+    }
   }
 
   /** Connects with whoever came, and lets go of whoever left. */
   private meet(): void {
-    if (!this.before || this.isClosed) return;
+    if (!this.showsItself || this.isClosed) return;
     for (const [key, { link }] of this.links)
       if (!this.present.has(key)) {
         link.close();

@@ -73,22 +73,24 @@ async function meet(...those: Person[]): Promise<string> {
   return roomId;
 }
 
+const isFull = ({ room }: Person) =>
+  room().failure?.message === 'This call is full (4 people max).';
+
 test('four talk, each with each over one connection, and a fifth finds it full', async () => {
-  const dina = people[4]!;
-  const four = people.slice(0, 4);
-  const roomId = await meet(...four);
-  for (const one of four) expect(states(one)).toHaveLength(3);
-  dina.RoomManager.join(roomId);
-  await vi.waitUntil(() => dina.room().failure);
-  expect(dina.room()).toMatchObject({
-    status: 'idle',
-    failure: { roomId, message: 'This call is full (4 people max).' },
-  });
-  expect(isOut(dina)).toBe(true);
+  const [, , , sami, dina] = people as [Person, Person, Person, Person, Person];
+  const roomId = await meet(amal, omar, rana);
+  // Both want the last place.
+  for (const { RoomManager } of [sami, dina]) RoomManager.join(roomId);
+  const late = await vi.waitUntil(() => [sami, dina].find(isFull));
+  const last = late === sami ? dina : sami;
+  await hearEachOther(amal, omar, rana, last);
+  expect(isOut(late)).toBe(true);
+  late.RoomManager.join(roomId);
+  await vi.waitUntil(() => isFull(late));
+
   omar.RoomManager.leave();
-  expect(isOut(omar)).toBe(true);
-  dina.RoomManager.join(roomId);
-  await hearEachOther(amal, rana, people[3]!, dina);
+  late.RoomManager.join(roomId);
+  await hearEachOther(amal, rana, last, late);
 });
 
 test('whoever leaves while joining is heard by nobody, whatever it waits for', async () => {
