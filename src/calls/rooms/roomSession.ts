@@ -8,32 +8,24 @@ import { LastingChannel } from '../../services/lastingChannel';
 import { requireUserId } from '../../services/signedInUser';
 import { takeSound } from '../../services/soundTurn';
 import { showToast } from '../../store/toasts';
-import {
-  flag,
-  name,
-  nullable,
-  type Row,
-  rowShape,
-  text,
-} from '../../utils/rowShape';
-import { sameData } from '../../utils/sameData';
 import { within } from '../../utils/within';
 import { getIceServers } from '../media/iceServers';
 import { DeviceError, OwnStreams } from '../media/ownStreams';
 import { keepRoomAlive, restAfterRoom } from '../phoneInCall';
 import { RoomLink } from './roomLink';
+import {
+  keepUnchanged,
+  participantOf,
+  type Person,
+  readPeople,
+} from './roomPeople';
 import { findRoom } from './roomService';
 import {
   type AddressedSignal,
   isRoomSignal,
   type RoomSignal,
 } from './roomSignals';
-import {
-  MAX_ROOM_SIZE,
-  type Room,
-  type RoomParticipant,
-  useRoomStore,
-} from './roomStore';
+import { MAX_ROOM_SIZE, type Room, useRoomStore } from './roomStore';
 
 const ICE_SERVERS_MS = 8_000;
 const JOIN_MS = 20_000;
@@ -44,21 +36,11 @@ const PICTURE = {
   frameRate: { ideal: 24 },
 };
 
-/** What people in a room say of themselves. */
-const personShape = rowShape('person in a call', {
-  userId: text,
-  name,
-  avatarUrl: nullable(text),
-  handRaised: nullable(flag),
-  muted: nullable(flag),
-  cameraOff: nullable(flag),
-});
-type Person = Row<typeof personShape>;
-
 /** Why nobody can join, in words for the person. */
 class NoEntry extends Error {}
 
 const store = useRoomStore.getState;
+const wantsCamera = () => store().callType === 'video' && store().isCameraOn;
 
 /** This phone in one room, from the tap until it leaves. */
 export class RoomSession {
@@ -117,7 +99,8 @@ export class RoomSession {
         getIceServers(ICE_SERVERS_MS),
         within(JOIN_MS, counted),
         found,
-        this.openDevices(known ?? (await found)),
+        // It must be known whether this is a video call.
+        (known ? Promise.resolve() : found).then(() => this.openDevices()),
       ]);
       if (this.isClosed) return;
       if (!isCounted) throw new NoEntry(t('roomNotice', 'notConnected'));
@@ -136,8 +119,10 @@ export class RoomSession {
   /** As the person chose, perhaps before there was anything to switch. */
   async followCamera(): Promise<void> {
     const { own } = this;
-    if (store().isCameraOn && own.devices && !own.camera)
+    if (wantsCamera() && own.devices && !own.camera) {
+      this.showSelf();
       await this.addCamera();
+    }
     if (own.camera) own.camera.enabled = store().isCameraOn;
     this.showSelf();
   }
@@ -192,12 +177,11 @@ export class RoomSession {
     return room;
   }
 
-  private async openDevices({ callType }: Room): Promise<void> {
+  private async openDevices(): Promise<void> {
     if (this.isClosed) return;
     this.giveSoundBack = takeSound(() => undefined);
     callDevice.setCallAudio(true, store().isSpeakerOn);
-    const wantsCamera = callType === 'video' && store().isCameraOn;
-    await this.own.open(wantsCamera ? store().cameraFacing : null);
+    await this.own.open(wantsCamera() ? store().cameraFacing : null);
     if (this.isClosed) return;
     // Switched before there was anything to switch.
     this.own.setMuted(store().isMuted);
@@ -233,15 +217,7 @@ export class RoomSession {
   }
 
   private follow(state: Record<string, unknown[]>): void {
-    this.present = new Map(
-      Object.entries(state).flatMap(([key, said]) => {
-        // The newest counts: of a lost connection the server knows for a while.
-        const person = said
-          .map(personShape.read)
-          .findLast((one) => one && key.startsWith(one.userId));
-        return person ? [[key, person] as const] : [];
-      }),
-    );
+    this.present = readPeople(state);
     this.noteCounted();
     this.keepPlace();
     this.meet();
@@ -317,30 +293,13 @@ export class RoomSession {
     else this.early = [...this.early, signal].slice(-MOST_EARLY);
   }
 
-  /** Whoever hasn't changed stays the same object, and isn't drawn again. */
   private showOthers(): void {
+    const others = [...this.links].map(([key, { person, link }]) =>
+      participantOf(key, person, link.stream),
+    );
     const before = store().participants;
-    const now = [...this.links].map(([key, { person, link }]) => {
-      const { stream } = link;
-      const participant: RoomParticipant = {
-        key,
-        userId: person.userId,
-        name: person.name,
-        avatarUrl: person.avatarUrl,
-        streamUrl: stream && rtc.addressOf(stream),
-        handRaised: person.handRaised ?? false,
-        muted: person.muted ?? false,
-        cameraOff:
-          person.cameraOff || !stream || stream.getVideoTracks().length === 0,
-      };
-      const last = before.find((one) => one.key === key);
-      return last && sameData(last, participant) ? last : participant;
-    });
-    if (
-      now.length !== before.length ||
-      now.some((one, at) => one !== before[at])
-    )
-      store().setParticipants(now);
+    const now = keepUnchanged(before, others);
+    if (now !== before) store().setParticipants(now);
   }
 
   private async addCamera(): Promise<void> {

@@ -60,7 +60,6 @@ type RoomActions = {
   setJoining: (room: Room) => void;
   setActive: () => void;
   setParticipants: (participants: RoomParticipant[]) => void;
-  setStreamUrl: (key: string, streamUrl: string | null) => void;
   setLocalStreamUrl: (localStreamUrl: string | null) => void;
   patch: (fields: Partial<RoomFields>) => void;
   setInvite: (invite: RoomInvite | null) => void;
@@ -96,12 +95,6 @@ export const useRoomStore = create<RoomFields & RoomActions>()((set) => ({
       startedAt: startedAt ?? Date.now(),
     })),
   setParticipants: (participants) => set({ participants }),
-  setStreamUrl: (key, streamUrl) =>
-    set(({ participants }) => ({
-      participants: participants.map((one) =>
-        one.key === key ? { ...one, streamUrl } : one,
-      ),
-    })),
   setLocalStreamUrl: (localStreamUrl) => set({ localStreamUrl }),
   patch: (fields) => set(fields),
   setInvite: (invite) => set({ invite }),

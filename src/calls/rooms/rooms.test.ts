@@ -124,6 +124,14 @@ test('whoever came by a link says and shows nothing before they want to', async 
   expect(states(amal)).toEqual(['connected']);
 });
 
+test('a voice call opens no camera', async () => {
+  const roomId = await amal.RoomManager.createLinkRoom('audio');
+  for (const { RoomManager } of [amal, omar]) RoomManager.join(roomId);
+  await hearEachOther(amal, omar);
+  for (const { opened } of [amal, omar])
+    expect(opened.tracks.map(({ kind }) => kind)).toEqual(['audio']);
+});
+
 test('a raised hand changes that person alone', async () => {
   await meet(amal, omar, rana);
   const before = amal.room().participants;

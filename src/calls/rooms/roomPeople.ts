@@ -1,0 +1,70 @@
+import { rtc } from '../../platform/rtc';
+import {
+  flag,
+  name,
+  nullable,
+  type Row,
+  rowShape,
+  text,
+} from '../../utils/rowShape';
+import { sameData } from '../../utils/sameData';
+import type { RoomParticipant } from './roomStore';
+
+const personShape = rowShape('person in a call', {
+  userId: text,
+  name,
+  avatarUrl: nullable(text),
+  handRaised: nullable(flag),
+  muted: nullable(flag),
+  cameraOff: nullable(flag),
+});
+
+/** What people in a room say of themselves. */
+export type Person = Row<typeof personShape>;
+
+/** Everybody in the room's channel who shows themselves, by key. */
+export function readPeople(
+  presence: Record<string, unknown[]>,
+): Map<string, Person> {
+  const people = new Map<string, Person>();
+  for (const [key, said] of Object.entries(presence)) {
+    // Of a connection that was lost the server knows for a while: the newest counts.
+    const person = said
+      .map(personShape.read)
+      .filter((one) => one && key.startsWith(`${one.userId}:`))
+      .at(-1);
+    if (person) people.set(key, person);
+  }
+  return people;
+}
+
+export const participantOf = (
+  key: string,
+  { userId, name, avatarUrl, handRaised, muted, cameraOff }: Person,
+  stream: MediaStream | null,
+): RoomParticipant => ({
+  key,
+  userId,
+  name,
+  avatarUrl,
+  streamUrl: stream && rtc.addressOf(stream),
+  handRaised: handRaised ?? false,
+  muted: muted ?? false,
+  // A camera that was switched on just now may still be on its way.
+  cameraOff: cameraOff || !stream?.getVideoTracks().length,
+});
+
+/** Whoever hasn't changed stays the same object, and isn't drawn again. */
+export function keepUnchanged(
+  before: RoomParticipant[],
+  now: RoomParticipant[],
+): RoomParticipant[] {
+  const kept = now.map((one) => {
+    const last = before.find(({ key }) => key === one.key);
+    return last && sameData(last, one) ? last : one;
+  });
+  const isSame =
+    kept.length === before.length &&
+    kept.every((one, at) => one === before[at]);
+  return isSame ? before : kept;
+}
