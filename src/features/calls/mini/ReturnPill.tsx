@@ -1,3 +1,4 @@
+import { usePathname } from 'expo-router';
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -13,17 +14,25 @@ type Props = {
   /** What a press does, for screen readers. */
   label: string;
   onPress: () => void;
-  /** Above the mark that stands there. */
   isOnLock?: boolean;
   /** A `PillCaption`. */
   children?: ReactNode;
 };
 
-/** Leads back to a call from every other screen, below the buttons of its header. */
+const BELOW_HEADER = 70;
+/** Where a group has its topics. */
+const BELOW_CHAT_HEADER = 108;
+/** Above the mark that stands there. */
+const ON_LOCK = 2;
+
+/** Leads back to a call from every other screen, and covers no button of its header. */
 export function ReturnPill({ isOnLock = false, ...props }: Props) {
   const insets = useSafeAreaInsets();
+  const isInChat = usePathname().startsWith('/conversation/');
+  const belowHeader = isInChat ? BELOW_CHAT_HEADER : BELOW_HEADER;
+  const top = insets.top + (isOnLock ? ON_LOCK : belowHeader);
   return (
-    <View style={[styles.place, { top: insets.top + (isOnLock ? 2 : 70) }]}>
+    <View style={[styles.place, { top }]}>
       <Pressable
         aria-label={props.label}
         onPress={props.onPress}
