@@ -20,17 +20,17 @@ type Props = {
 };
 
 const BELOW_HEADER = 70;
-/** Where a group has its topics. */
-const BELOW_CHAT_HEADER = 108;
+const BELOW_CHIPS = 110;
+/** Below their header stand a group's topics, or what is chosen from all calls. */
+const WITH_CHIPS = /^\/(conversation\/|calls$)/;
 /** Above the mark that stands there. */
 const ON_LOCK = 2;
 
-/** Leads back to a call from every other screen, and covers no button of its header. */
+/** Leads back to a call from every other screen, and covers none of its buttons. */
 export function ReturnPill({ isOnLock = false, ...props }: Props) {
   const insets = useSafeAreaInsets();
-  const isInChat = usePathname().startsWith('/conversation/');
-  const belowHeader = isInChat ? BELOW_CHAT_HEADER : BELOW_HEADER;
-  const top = insets.top + (isOnLock ? ON_LOCK : belowHeader);
+  const onScreen = WITH_CHIPS.test(usePathname()) ? BELOW_CHIPS : BELOW_HEADER;
+  const top = insets.top + (isOnLock ? ON_LOCK : onScreen);
   return (
     <View style={[styles.place, { top }]}>
       <Pressable
