@@ -2,7 +2,7 @@ import { t } from '../i18n';
 import { ServerError } from '../services/serverAnswer';
 import { showAlert } from '../store/dialogs';
 import { showToast } from '../store/toasts';
-import type { Notice } from './callState';
+import type { Call, Notice } from './callState';
 import { DeviceError } from './media/ownStreams';
 
 export function sayNotice(notice: Notice, name: string): void {
@@ -24,7 +24,11 @@ export function sayNotice(notice: Notice, name: string): void {
 /** The server's codes for them; everything else it says is shown as it is. */
 const REFUSALS = { CALL1: 'takesNoCalls', CALL2: 'isBlocked' } as const;
 
-function refusalOf({ cause, message }: ServerError, name: string): string {
+/** Why the server doesn't ring for somebody. */
+export function refusalOf(
+  { cause, message }: ServerError,
+  name: string,
+): string {
   const code = (cause as { code?: string } | undefined)?.code ?? '';
   return code in REFUSALS
     ? t('callNotice', REFUSALS[code as keyof typeof REFUSALS], { name })
@@ -32,11 +36,7 @@ function refusalOf({ cause, message }: ServerError, name: string): string {
 }
 
 /** Why a call couldn't be made or answered. */
-export function sayFailure(
-  call: { isCaller: boolean; peer: { displayName: string } },
-  error: unknown,
-): void {
-  const { isCaller, peer } = call;
+export function sayFailure({ isCaller, peer }: Call, error: unknown): void {
   const words = () => {
     if (error instanceof DeviceError) return error.message;
     if (error instanceof ServerError && error.refused)

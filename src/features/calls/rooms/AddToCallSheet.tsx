@@ -14,7 +14,7 @@ import {
 } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
 
-import { sayFailure } from '../../../calls/callNotices';
+import { refusalOf } from '../../../calls/callNotices';
 import { inviteToRoom } from '../../../calls/rooms/roomService';
 import { MAX_ROOM_SIZE, useRoomStore } from '../../../calls/rooms/roomStore';
 import { Sheet } from '../../../components/Sheet';
@@ -26,6 +26,7 @@ import { useStableCallback } from '../../../components/useStableCallback';
 import { Waiting } from '../../../components/Waiting';
 import { useTranslation } from '../../../i18n';
 import { callDevice } from '../../../platform/callDevice';
+import { ServerError } from '../../../services/serverAnswer';
 import { signedInUserId } from '../../../services/signedInUser';
 import { showToast } from '../../../store/toasts';
 import { useTheme } from '../../../theme/ThemeProvider';
@@ -87,7 +88,11 @@ function useRinging(roomId: string) {
       showToast(t('room', 'ringingName', { name }), 'success');
     } catch (error) {
       setRung((before) => before.filter((id) => id !== contact.id));
-      sayFailure({ isCaller: true, peer: { displayName: name } }, error);
+      const isKnown = error instanceof ServerError;
+      showToast(
+        isKnown ? refusalOf(error, name) : t('callNotice', 'notStarted'),
+        'error',
+      );
     }
   });
   return { rung, ring };
