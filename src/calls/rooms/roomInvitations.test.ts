@@ -104,7 +104,7 @@ test('a script without screens only tells of it, until the room is joined', asyn
   await vi.waitFor(async () => expect(await tray()).toEqual([]));
 });
 
-test('the server alone says who invites', () => {
+test('the server alone says who invites, and may ask again', () => {
   const hear = vi.spyOn(RealtimeManager, 'subscribeToInboxEvent');
   stop();
   stop = followRoomInvites();
@@ -112,13 +112,17 @@ test('the server alone says who invites', () => {
   expect(name).toBe('room_invite');
   handler({ room_id: 'half' });
   expect(ringing.count).toBe(0);
-  handler({
+  const asked = {
     room_id: 'whole',
     call_type: 'audio',
     title: 'Call link',
     from_name: 'Omar',
     conversation_id: null,
-  });
+  };
+  handler(asked);
+  dismissRoomInvite();
+  handler(asked);
+  expect(ringing.count).toBe(1);
   expect(useRoomStore.getState().invite).toEqual({
     roomId: 'whole',
     callType: 'audio',

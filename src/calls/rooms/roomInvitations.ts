@@ -27,25 +27,28 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 
 const invited = () => useRoomStore.getState().invite;
 
-function note(roomId: string): boolean {
-  const now = performance.now();
-  const isNew = now - (known.get(roomId) ?? -Infinity) > REMEMBER_MS;
-  known.set(roomId, now);
-  return isNew;
-}
+const note = (roomId: string) => known.set(roomId, performance.now());
+const isKnown = (roomId: string) =>
+  performance.now() - (known.get(roomId) ?? -Infinity) < REMEMBER_MS;
 
-/**
- * Rings for 45 seconds, unless the person is in a call or was asked already. Where the
- * system has started the script alone, there is only a notification.
- */
-export function takeRoomInvite(invite: RoomInvite): void {
-  if (!isListening) return showRoomInvite(invite);
-  if (isAnyCallOn() || invited() || !note(invite.roomId)) return;
+/** For 45 seconds, unless the person is in a call or is being asked already. */
+function ring(invite: RoomInvite): void {
+  if (isAnyCallOn() || invited()) return;
+  note(invite.roomId);
   useRoomStore.getState().setInvite(invite);
   showCall();
   if (appState.current() !== 'active') showRoomInvite(invite);
   void startRinging('incoming');
   timer = setTimeout(dismissRoomInvite, RING_MS);
+}
+
+/**
+ * From a push, which most phones needn't wait for. Where the system has started the
+ * script alone, there is only a notification.
+ */
+export function takeRoomInvite(invite: RoomInvite): void {
+  if (!isListening) showRoomInvite(invite);
+  else if (!isKnown(invite.roomId)) ring(invite);
 }
 
 /** Hushes the phone, too. Nobody hears of it. */
@@ -63,7 +66,8 @@ function end({ roomId }: RoomInvite): void {
 function hear(payload: unknown): void {
   const row = invitation.read(payload);
   if (!row) return;
-  takeRoomInvite({
+  // Somebody may be asked again at once.
+  ring({
     roomId: row.room_id,
     callType: row.call_type,
     title: row.title,
