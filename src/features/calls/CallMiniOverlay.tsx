@@ -27,15 +27,12 @@ export function CallMiniOverlay() {
     (call) => call.callType === 'video' && !isUnanswered(call),
   );
   const peer = useCallStore((call) => call.peer);
-  const roomId = useRoomStore(joinedRoomId);
+  const isInRoom = useRoomStore((room) => joinedRoomId(room) !== null);
   const isInPip = useSystemPip();
   useVideoQuestion();
 
   if (!isElsewhere) return null;
-  if (!peer) {
-    if (roomId === null) return null;
-    return isInPip ? <RoomPip /> : <RoomPill roomId={roomId} />;
-  }
+  if (!peer) return isInPip && isInRoom ? <RoomPip /> : <RoomPill />;
   if (isInPip) return <CallPip peer={peer} />;
   return isVideoOn ? <MiniCall peer={peer} /> : <ReturnToCallBar peer={peer} />;
 }

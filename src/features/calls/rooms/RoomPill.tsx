@@ -1,12 +1,24 @@
-import { useRoomStore } from '../../../calls/rooms/roomStore';
+import {
+  joinedRoomId,
+  type RoomInvite,
+  useRoomStore,
+} from '../../../calls/rooms/roomStore';
 import { useTranslation } from '../../../i18n';
+import { openCallScreen } from '../callScreens';
 import { PillCaption, ReturnPill } from '../mini/ReturnPill';
-import { openRoomScreen } from './openRoom';
 
-type Props = { roomId: string; isOnLock?: boolean };
+type Props = { isOnLock?: boolean };
 
-/** The group call that goes on, and how many are in it. */
-export function RoomPill({ roomId, isOnLock }: Props) {
+/** Leads back to the group call that this phone is in, or rings for. */
+export function RoomPill({ isOnLock }: Props) {
+  const isJoined = useRoomStore((room) => joinedRoomId(room) !== null);
+  const invite = useRoomStore((room) => room.invite);
+  if (isJoined) return <Joined isOnLock={isOnLock} />;
+  return invite && <Invited isOnLock={isOnLock} invite={invite} />;
+}
+
+/** With how many are in it. */
+function Joined({ isOnLock }: Props) {
   const { t } = useTranslation();
   // It isn't known yet where somebody came by a link.
   const title = useRoomStore((room) => room.title) || t('chat', 'groupCall');
@@ -17,9 +29,23 @@ export function RoomPill({ roomId, isOnLock }: Props) {
       icon="people"
       text={title}
       label={t('call', 'returnTo', { title })}
-      onPress={() => openRoomScreen(roomId)}
+      onPress={() => openCallScreen()}
     >
       <PillCaption>{others + 1}</PillCaption>
     </ReturnPill>
+  );
+}
+
+function Invited({ isOnLock, invite }: Props & { invite: RoomInvite }) {
+  const { t } = useTranslation();
+  const name = invite.fromName;
+  return (
+    <ReturnPill
+      isOnLock={isOnLock}
+      icon="people"
+      text={t('call', 'isCalling', { name })}
+      label={t('call', 'isCallingTap', { name })}
+      onPress={() => openCallScreen()}
+    />
   );
 }
