@@ -1,6 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 
+import { done, keepContact } from '../../test/people';
+import { clientOf } from '../clientOf';
 import { openPhone } from '../phone';
 import { signUp } from '../signUp';
 import { button } from '../talk';
@@ -47,6 +49,20 @@ export async function twoCallers(settings?: Parameters<typeof openPhone>[0]) {
   return two;
 }
 
+/** Makes "Harbour", and opens it on the first phone, which shows the chats. */
+export async function openGroup(owner: Page, ...others: Page[]): Promise<void> {
+  const { client, id } = await clientOf(owner);
+  const members = await Promise.all(others.map(clientOf));
+  for (const member of members) await keepContact(member, { client, id });
+  await done(
+    client.rpc('create_group_conversation', {
+      group_title: 'Harbour',
+      member_ids: members.map((member) => member.id),
+    }),
+  );
+  await owner.getByText('Harbour').click();
+}
+
 /** From the open chat. */
 export async function callByVoice(page: Page): Promise<void> {
   await button(page, 'Start a call').click();
@@ -59,7 +75,7 @@ export const callByVideo = (page: Page) =>
 export const answer = (page: Page) => button(page, 'Accept').click();
 
 type Received = {
-  /** How much sound there was, all in all. */
+  /** How much there was, all in all. What a muted microphone sends counts as none. */
   sound: number;
   frames: number;
 };
@@ -73,7 +89,8 @@ export const received = (page: Page): Promise<Received[]> =>
         if (connection.connectionState === 'closed') return now;
         (await connection.getStats()).forEach((report) => {
           if (report.type !== 'inbound-rtp') return;
-          if (report.kind === 'audio') now.sound = report.totalAudioEnergy ?? 0;
+          if (report.kind === 'audio')
+            now.sound = Math.floor(1_000 * (report.totalAudioEnergy ?? 0));
           else now.frames = report.framesDecoded ?? 0;
         });
         return now;

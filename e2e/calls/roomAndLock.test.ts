@@ -1,7 +1,5 @@
 import { expect, inject, test } from 'vitest';
 
-import { done, keepContact } from '../../test/people';
-import { clientOf } from '../clientOf';
 import { openPhone, picture } from '../phone';
 import { lockWith, typePin } from '../security/pin';
 import { signIn, signUp } from '../signUp';
@@ -10,6 +8,7 @@ import {
   callByVoice,
   getsMore,
   openCaller,
+  openGroup,
   readyToCall,
   received,
 } from './callers';
@@ -22,15 +21,7 @@ test('a locked phone takes part in a group call until its owner leaves, answers 
   ]);
   const { phone, username } = await signUp(omar, 'Omar Darwish');
   await readyToCall(omar);
-  const [owner, member] = await Promise.all([amal, omar].map(clientOf));
-  await keepContact(member!, owner!);
-  await done(
-    owner!.client.rpc('create_group_conversation', {
-      group_title: 'Harbour',
-      member_ids: [member!.id],
-    }),
-  );
-  await amal.getByText('Harbour').click();
+  await openGroup(amal, omar);
   await findByUsername(ziad, username, 'Omar Darwish');
 
   await lockWith(omar, '1234');
