@@ -5,7 +5,7 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import type { Page } from 'playwright-core';
 import { inject } from 'vitest';
 
-import { done, signUp } from '../../test/people';
+import { done, type Person, signUp } from '../../test/people';
 import { openPhone } from '../phone';
 
 const library = readFileSync(
@@ -15,6 +15,8 @@ const library = readFileSync(
   'utf8',
 );
 
+type Session = { url: string; access_token: string; refresh_token: string };
+
 declare global {
   var supabase: {
     createClient: (
@@ -23,6 +25,8 @@ declare global {
       settings: object,
     ) => SupabaseClient;
   };
+  /** Signed in. */
+  var client: SupabaseClient;
   var call: (chat: string) => Promise<void>;
   var accept: () => Promise<void>;
   var hangUp: () => void;
@@ -30,21 +34,35 @@ declare global {
   var times: { tapped: number; rang: number };
 }
 
-type Own = {
-  url: string;
-  access_token: string;
-  refresh_token: string;
-  id: string;
-  otherId: string;
-};
-
-/** Runs in the page: the same steps as the application's, and nothing else. */
-async function beReady({ url, id, otherId, ...session }: Own): Promise<void> {
-  const client = supabase.createClient(url, 'any', {
+/** Runs in the page. */
+async function takeSession({ url, ...session }: Session): Promise<void> {
+  globalThis.client = supabase.createClient(url, 'any', {
     auth: { persistSession: false, autoRefreshToken: false },
   });
   await client.auth.setSession(session);
   await client.realtime.setAuth();
+}
+
+/** Does nothing by itself. */
+export async function openBarePage(
+  address: string,
+  person: Person,
+): Promise<Page> {
+  // Some file that runs nothing.
+  const { page } = await openPhone({ address: `${address}/notifications.js` });
+  await page.addScriptTag({ content: library });
+  const { session } = (await person.client.auth.getSession()).data;
+  if (!session) throw new Error('Not signed in');
+  const { access_token, refresh_token } = session;
+  const url = inject('backendUrl');
+  await page.evaluate(takeSession, { url, access_token, refresh_token });
+  return page;
+}
+
+type Own = { id: string; otherId: string };
+
+/** Runs in the page: the same steps as the application's, and nothing else. */
+async function beReady({ id, otherId }: Own): Promise<void> {
   const config = { private: true };
   const say = (payload: object) =>
     client.channel(`call:${otherId}`, { config }).httpSend('call', payload);
@@ -131,32 +149,19 @@ async function beReady({ url, id, otherId, ...session }: Own): Promise<void> {
 
 /** Two pages that can call each other and do nothing else. */
 export async function openBarePages(address: string) {
-  const url = inject('backendUrl');
-  const people = [await signUp('bare'), await signUp('bare')] as const;
+  const caller = await signUp('bare');
+  const callee = await signUp('bare');
   const chat = await done(
-    people[0].client.rpc('create_direct_conversation', {
-      other_user: people[1].id,
-    }),
+    caller.client.rpc('create_direct_conversation', { other_user: callee.id }),
   );
-  async function open(own: 0 | 1): Promise<Page> {
-    // Some file that runs nothing.
-    const { page } = await openPhone({
-      address: `${address}/notifications.js`,
-    });
-    await page.addScriptTag({ content: library });
-    const { id, client } = people[own];
-    const { session } = (await client.auth.getSession()).data;
-    if (!session) throw new Error('Not signed in');
-    const { access_token, refresh_token } = session;
-    const otherId = people[own === 0 ? 1 : 0].id;
-    await page.evaluate(beReady, {
-      url,
-      id,
-      otherId,
-      access_token,
-      refresh_token,
-    });
+  async function open(own: Person, { id: otherId }: Person): Promise<Page> {
+    const page = await openBarePage(address, own);
+    await page.evaluate(beReady, { id: own.id, otherId });
     return page;
   }
-  return { caller: await open(0), callee: await open(1), chat: String(chat) };
+  return {
+    caller: await open(caller, callee),
+    callee: await open(callee, caller),
+    chat: String(chat),
+  };
 }

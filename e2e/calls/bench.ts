@@ -7,7 +7,14 @@ import { pause } from '../phoneInUse';
 import { serveBuild } from '../serveBuild';
 import { button } from '../talk';
 import { openBarePages } from './barePages';
-import { answer, callByVoice, getsMore, twoCallers } from './callers';
+import { openBareRoom } from './bareRoom';
+import {
+  answer,
+  callByVoice,
+  getsMore,
+  openGroup,
+  twoCallers,
+} from './callers';
 
 const CALLS = 5;
 const PERIODS = 7;
@@ -109,6 +116,79 @@ test('a call rings and is heard almost as soon as between bare pages', async () 
     console.info(`${name}: ${own} ms, between bare pages ${other} ms`);
     within(name, own / other, 1.5);
   }
+});
+
+/** When the person's own picture and the other's both move. */
+const movedAt = (page: Page): Promise<number> =>
+  page.evaluate(async () => {
+    const moves = (picture: HTMLVideoElement) =>
+      picture.getVideoPlaybackQuality().totalVideoFrames > 1;
+    for (;;) {
+      const pictures = [...document.querySelectorAll('video')];
+      if (pictures.filter(moves).length === 2) return Date.now();
+      await new Promise((resolve) => setTimeout(resolve, 10));
+    }
+  });
+
+type Room = {
+  first: Page;
+  second: Page;
+  open: () => Promise<unknown>;
+  join: () => Promise<unknown>;
+  leave: () => Promise<unknown>;
+};
+
+/** From joining a call with one other person until both pictures move. */
+async function timeJoining({ first, second, open, join, leave }: Room) {
+  await open();
+  await pause(1_500);
+  await join();
+  const moved = await Promise.all([first, second].map(movedAt));
+  const time = Math.max(...moved) - (await second.evaluate(() => times.tapped));
+  await leave();
+  await pause(1_500);
+  return time;
+}
+
+test('pictures move in a group call almost as soon as between bare pages', async () => {
+  const { url, close } = await serveBuild();
+  const { amal, omar } = await twoCallers({ address: url });
+  await amal.goto(url);
+  await openGroup(amal, omar);
+  await omar.evaluate(watchCalls);
+  const { first, second, room } = await openBareRoom(url);
+
+  const bare: Room = {
+    first,
+    second,
+    open: () => first.evaluate((id) => globalThis.join(id), room),
+    join: () => second.evaluate((id) => globalThis.join(id), room),
+    leave: () =>
+      Promise.all([first, second].map((page) => page.evaluate(() => leave()))),
+  };
+  const ours: Room = {
+    first: amal,
+    second: omar,
+    async open() {
+      await button(amal, 'Start a group video call').click();
+      await omar.getByTestId('room-invite-accept').waitFor();
+    },
+    join: () => omar.getByTestId('room-invite-accept').click(),
+    async leave() {
+      for (const page of [amal, omar]) {
+        await button(page, 'End call').click();
+        await button(page, 'End call').waitFor({ state: 'detached' });
+      }
+    },
+  };
+  const runs: { ours: number; bare: number }[] = [];
+  for (let count = 0; count < CALLS; count += 1)
+    runs.push({ bare: await timeJoining(bare), ours: await timeJoining(ours) });
+  close();
+  const own = middleOf(runs.map((run) => run.ours));
+  const other = middleOf(runs.map((run) => run.bare));
+  console.info(`joining: ${own} ms, between bare pages ${other} ms`);
+  within('joining to pictures', own / other, 1.5);
 });
 
 /** Of each second, how much the page works, in milliseconds. */
