@@ -1,5 +1,6 @@
 import { expect, inject, test } from 'vitest';
 
+import { setHidden } from '../notifications/tray';
 import { openPhone, picture } from '../phone';
 import { lockWith, typePin } from '../security/pin';
 import { signIn, signUp } from '../signUp';
@@ -61,4 +62,32 @@ test('a locked phone takes part in a group call until its owner leaves, answers 
   const { page: another } = await openPhone();
   await signIn(another, phone);
   await amal.getByText('Waiting for others to join…').waitFor();
+});
+
+test('a group call rings on when the lock falls, and leaves what lay below', async () => {
+  const [amal, omar] = await Promise.all([
+    openCaller('Amal Haddad'),
+    openCaller('Omar Darwish'),
+  ]);
+  await openGroup(amal, omar);
+  await lockWith(omar, '1234');
+  await omar.clock.install();
+  await omar.goto(new URL('/settings', omar.url()).href);
+  const lock = omar.getByText('Enter your PIN');
+  await typePin(omar, '1234');
+  await lock.waitFor({ state: 'detached' });
+
+  await setHidden(omar, true);
+  await omar.clock.fastForward('00:50');
+  await button(amal, 'Start a group voice call').click();
+  await omar.getByTestId('room-invite-accept').waitFor();
+  await omar.clock.fastForward('00:15');
+  await setHidden(omar, false);
+  await lock.waitFor();
+  await omar.getByTestId('room-invite-accept').last().click();
+  await getsMore(amal, 'sound');
+  await omar.getByTestId('room-end').click();
+  await typePin(omar, '1234');
+  await lock.waitFor({ state: 'detached' });
+  expect(new URL(omar.url()).pathname).toBe('/settings');
 });

@@ -156,7 +156,11 @@ export function followLock(): () => void {
     if (!locked && callAbove) {
       setCallAbove(false);
       openCallScreen();
-    } else if (locked && useRoomStore.getState().invite) openCallScreen();
+    } else if (locked && !callAbove && useRoomStore.getState().invite) {
+      // Left below, its first screen would close the one above.
+      if (inFront > 0) leaveCallScreen();
+      openCallScreen();
+    }
   });
   return () => {
     stop();
