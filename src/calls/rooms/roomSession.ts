@@ -247,8 +247,11 @@ export class RoomSession {
         this.links.delete(key);
       }
     for (const [key, person] of this.present) {
-      if (key === this.key) continue;
-      const link = this.links.get(key)?.link ?? this.connect(key, person);
+      const known = this.links.get(key);
+      // One too many would listen without being shown.
+      const isFull = this.links.size >= MAX_ROOM_SIZE - 1;
+      if (key === this.key || (!known && isFull)) continue;
+      const link = known?.link ?? this.connect(key, person);
       this.links.set(key, { person, link });
     }
     this.showOthers();

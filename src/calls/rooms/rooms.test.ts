@@ -91,6 +91,14 @@ test('four talk, each with each over one connection, and a fifth finds it full',
   omar.RoomManager.leave();
   late.RoomManager.join(roomId);
   await hearEachOther(amal, rana, last, late);
+
+  // One whose application doesn't mind that.
+  const { userId } = omar.phone;
+  const { channel, heard, leave } = await intrude(omar, roomId, `${userId}:0`);
+  await channel.track({ userId, name: 'Omar' });
+  await sleep(500);
+  await leave();
+  expect(heard).toEqual([]);
 });
 
 test('whoever leaves while joining is heard by nobody, whatever it waits for', async () => {
