@@ -27,7 +27,7 @@ const roomOf = (invite: RoomInvite): Room => ({
 });
 
 /** Rings also where the application is closed. Nobody waits for either. */
-function callEverybody(roomId: string, conversationId: string): void {
+function callEverybody({ roomId, conversationId }: Room): void {
   inviteToRoom(roomId).catch((error: unknown) =>
     console.warn('[RoomManager] Could not invite the group:', error),
   );
@@ -46,6 +46,8 @@ class RoomManagerImpl {
   private session: RoomSession | null = null;
   /** Nobody has to ask the server what it is. */
   private created: Room | null = null;
+  /** Its chat hears of it once somebody is there to talk to. */
+  private uncalled: Room | null = null;
 
   linkFor = (roomId: string): string => ADDRESS + roomId;
 
@@ -56,16 +58,15 @@ class RoomManagerImpl {
     return this.created.roomId;
   }
 
-  /** Everybody in the chat is invited. Fails with words for the person. */
+  /** Joining it rings for everybody in the chat. Fails with words for the person. */
   async startGroupCall(
     conversationId: string,
     callType: CallType,
     title: string,
   ): Promise<string> {
     this.created = await createRoom({ conversationId, callType, title });
-    const { roomId } = this.created;
-    callEverybody(roomId, conversationId);
-    return roomId;
+    this.uncalled = this.created;
+    return this.created.roomId;
   }
 
   /**
@@ -93,7 +94,7 @@ class RoomManagerImpl {
     );
     if (isQuiet) store().patch({ isMuted: true, isCameraOn: false });
     this.session = new RoomSession(roomId, fail);
-    void this.session.join(known ?? null);
+    void this.enter(this.session, known ?? null);
   }
 
   /** Whatever it waits for; everything is off when it returns. */
@@ -101,6 +102,13 @@ class RoomManagerImpl {
     this.session?.close();
     this.session = null;
     store().reset();
+  }
+
+  private async enter(session: RoomSession, known: Room | null) {
+    const isIn = await session.join(known);
+    if (!isIn || !known || known !== this.uncalled) return;
+    this.uncalled = null;
+    callEverybody(known);
   }
 
   toggleHand(): void {

@@ -88,8 +88,11 @@ export class RoomSession {
     });
   }
 
-  /** `known`: nobody has to wait for what the server says of it. */
-  async join(known: Room | null): Promise<void> {
+  /**
+   * True once the others can see it. `known`: nobody has to wait for what the server
+   * says of the room.
+   */
+  async join(known: Room | null): Promise<boolean> {
     const counted = new Promise<true>((resolve) => {
       this.noteCounted = () => resolve(true);
     });
@@ -102,12 +105,14 @@ export class RoomSession {
         // It must be known whether this is a video call.
         (known ? Promise.resolve() : found).then(() => this.openDevices()),
       ]);
-      if (this.isClosed) return;
+      if (this.isClosed) return false;
       if (!isCounted) throw new NoEntry(t('roomNotice', 'notConnected'));
       this.iceServers = iceServers;
       this.enter();
+      return true;
     } catch (error) {
       this.fail(error);
+      return false;
     }
   }
 

@@ -3,6 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
 import { type ChatPhone, newChatPhone } from '../../../test/chatPhone';
+import { done, keepContact } from '../../../test/people';
 
 vi.mock('../../services/permissions', () => ({
   ensureCallPermissions: async () => true,
@@ -13,9 +14,9 @@ async function newPerson(name: string) {
   const { RoomManager } = await import('./RoomManager');
   const { useRoomStore } = await import('./roomStore');
   const { signDescription } = await import('../media/privacyProof');
-  const { opened } = await import('../../platform/rtc.node');
+  const { opened, rtc } = await import('../../platform/rtc.node');
   const room = useRoomStore.getState;
-  return { phone, name, RoomManager, signDescription, opened, room };
+  return { phone, name, RoomManager, signDescription, opened, rtc, room };
 }
 type Person = Awaited<ReturnType<typeof newPerson>>;
 
@@ -138,6 +139,36 @@ test('a voice call opens no camera', async () => {
   await hearEachOther(amal, omar);
   for (const { opened } of [amal, omar])
     expect(opened.tracks.map(({ kind }) => kind)).toEqual(['audio']);
+});
+
+test('a group is called only by somebody who is there to talk', async () => {
+  const signedIn = ({ phone }: Person) => ({
+    id: phone.userId,
+    client: phone.app.supabase,
+  });
+  const { client } = signedIn(amal);
+  await keepContact(signedIn(omar), signedIn(amal));
+  const chat = await done<string>(
+    client.rpc('create_group_conversation', {
+      group_title: 'Harbour',
+      member_ids: [omar.phone.userId],
+    }),
+  );
+  const ask = vi.spyOn(client, 'rpc');
+  const calls = () =>
+    ask.mock.calls.filter(([name]) => name === 'invite_to_call_room').length;
+  const call = async () =>
+    amal.RoomManager.join(
+      await amal.RoomManager.startGroupCall(chat, 'audio', 'Harbour'),
+    );
+
+  vi.spyOn(amal.rtc, 'openDevices').mockRejectedValueOnce(new Error('in use'));
+  await call();
+  await vi.waitUntil(() => amal.room().failure);
+  expect(calls()).toBe(0);
+  await call();
+  await vi.waitUntil(() => calls() === 1);
+  expect(amal.room().status).toBe('active');
 });
 
 test('a raised hand changes that person alone', async () => {
