@@ -186,12 +186,27 @@ export class RoomSession {
     if (this.isClosed) return;
     this.giveSoundBack = takeSound(() => undefined);
     callDevice.setCallAudio(true, store().isSpeakerOn);
-    await this.own.open(wantsCamera() ? store().cameraFacing : null);
+    await this.openOwn();
     if (this.isClosed) return;
     // Switched before there was anything to switch.
     this.own.setMuted(store().isMuted);
     keepRoomAlive();
     this.showOwnPicture();
+  }
+
+  /** Whose camera is missing or in use can still talk, and see the others. */
+  private async openOwn(): Promise<void> {
+    if (!wantsCamera()) return void (await this.own.open(null));
+    try {
+      await this.own.open(store().cameraFacing);
+    } catch (error) {
+      const isRefused = !(error instanceof Error && error.cause);
+      if (isRefused || this.isClosed) throw error;
+      await this.own.open(null);
+      if (this.isClosed) return;
+      store().patch({ isCameraOn: false });
+      showToast(t('call', 'cameraFailed'), 'error');
+    }
   }
 
   /** Everything is ready, and nobody has seen this phone yet. */

@@ -171,6 +171,19 @@ test('a group is called only by somebody who is there to talk', async () => {
   expect(amal.room().status).toBe('active');
 });
 
+test('whoever has no camera takes part without', async () => {
+  const { openDevices } = omar.rtc;
+  const opening = vi.spyOn(omar.rtc, 'openDevices');
+  opening.mockImplementation(async (wanted) => {
+    if (wanted.video) throw new Error('There is none');
+    return openDevices(wanted);
+  });
+  await meet(amal, omar);
+  opening.mockRestore();
+  expect(omar.room().isCameraOn).toBe(false);
+  expect(amal.room().participants).toMatchObject([{ cameraOff: true }]);
+});
+
 test('a raised hand changes that person alone', async () => {
   await meet(amal, omar, rana);
   const before = amal.room().participants;
