@@ -124,12 +124,9 @@ export class RoomSession {
   /** As the person chose, perhaps before there was anything to switch. */
   async followCamera(): Promise<void> {
     const { own } = this;
-    if (wantsCamera() && own.devices && !own.camera) {
-      this.showSelf();
-      await this.addCamera();
-    }
-    if (own.camera) own.camera.enabled = store().isCameraOn;
     this.showSelf();
+    if (wantsCamera() && own.devices && !own.camera) await this.addCamera();
+    if (own.camera) own.camera.enabled = store().isCameraOn;
   }
 
   async flipCamera(): Promise<void> {
@@ -339,6 +336,7 @@ export class RoomSession {
       if (this.isClosed) return;
       console.warn('[RoomManager] Could not turn on the camera:', error);
       store().patch({ isCameraOn: false });
+      this.showSelf();
       showToast(t('call', 'cameraFailed'), 'error');
     } finally {
       this.isChangingCamera = false;
