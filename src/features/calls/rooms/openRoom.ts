@@ -1,4 +1,4 @@
-import type { CallType } from '../../../calls/callStore';
+import { type CallType, useCallStore } from '../../../calls/callStore';
 import { RoomManager } from '../../../calls/rooms/RoomManager';
 import { joinedRoomId, useRoomStore } from '../../../calls/rooms/roomStore';
 import { t } from '../../../i18n';
@@ -23,6 +23,9 @@ let isMaking = false;
 /** A second tap meanwhile would ring for everybody twice. */
 async function enterNew(make: () => Promise<string>, fallback: string) {
   if (isMaking) return;
+  // Others would be rung for by somebody who can't come.
+  if (useCallStore.getState().status !== 'idle')
+    return showToast(t('roomNotice', 'finishCallFirst'), 'error');
   isMaking = true;
   try {
     enterRoom(await make());
@@ -41,13 +44,18 @@ export const openNewCallLinkRoom = (callType: CallType = 'video') =>
     t('roomNotice', 'noLink'),
   );
 
-/** Rings for everybody in the chat. Never fails. */
-export const startGroupCall = (
+/** Rings for everybody in the chat, unless its call is under way here. Never fails. */
+export async function startGroupCall(
   conversationId: string,
   callType: CallType,
   title: string,
-) =>
-  enterNew(
+): Promise<void> {
+  const room = useRoomStore.getState();
+  const present = joinedRoomId(room);
+  if (present !== null && room.conversationId === conversationId)
+    return openRoomScreen(present);
+  await enterNew(
     () => RoomManager.startGroupCall(conversationId, callType, title),
     t('roomNotice', 'notStarted'),
   );
+}
