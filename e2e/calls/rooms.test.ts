@@ -119,3 +119,17 @@ test('a stranger who comes by the link is neither heard nor seen until they want
   await button(amal, 'Sign Out').last().click();
   await says(ziad, 'Waiting for others to join…');
 });
+
+test('whoever has left the screen of a call reads that it could not be joined', async () => {
+  await omar.goto(inject('appUrl'));
+  await omar.getByText('Harbour').click();
+  await omar.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = () =>
+      new Promise((_resolve, reject) =>
+        setTimeout(reject, 5_000, new DOMException('', 'NotFoundError')),
+      );
+  });
+  await button(omar, 'Start a group voice call').click();
+  await button(omar, 'Minimize call').click();
+  await omar.getByText(/^Could not open the microphone/).waitFor();
+});

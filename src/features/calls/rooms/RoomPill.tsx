@@ -1,9 +1,13 @@
+import { useEffect } from 'react';
+
 import {
   joinedRoomId,
   type RoomInvite,
   useRoomStore,
 } from '../../../calls/rooms/roomStore';
 import { useTranslation } from '../../../i18n';
+import { isCallAbove } from '../../../store/appLockState';
+import { showToast } from '../../../store/toasts';
 import { openCallScreen } from '../callScreens';
 import { PillCaption, ReturnPill } from '../mini/ReturnPill';
 
@@ -17,9 +21,18 @@ export function RoomPill({ isOnLock }: Props) {
   return invite && <Invited isOnLock={isOnLock} invite={invite} />;
 }
 
+/** Why the call has ended, where no screen of it is there to say so. */
+function tellFailure(): void {
+  const { failure, patch } = useRoomStore.getState();
+  if (!failure || isCallAbove()) return;
+  patch({ failure: null });
+  showToast(failure.message, 'error');
+}
+
 /** With how many are in it. */
 function Joined({ isOnLock }: Props) {
   const { t } = useTranslation();
+  useEffect(() => tellFailure, []);
   // It isn't known yet where somebody came by a link.
   const title = useRoomStore((room) => room.title) || t('chat', 'groupCall');
   const others = useRoomStore((room) => room.participants.length);
