@@ -32,11 +32,13 @@ const isCallScreenOpen = (route: CallRoute): boolean => shown.has(route);
 const ARRIVING_MS = 400;
 
 let inFront = 0;
+/** Something lies over the call that isn't for everybody. */
+let isCallPrivate = false;
 
 function showAboveLock(): () => void {
   inFront += 1;
   const timer = setTimeout(
-    () => callDevice.setShowOverLockScreen(true),
+    () => callDevice.setShowOverLockScreen(!isCallPrivate),
     ARRIVING_MS,
   );
   return () => {
@@ -64,6 +66,22 @@ export function useRegisterCallScreen(route: CallRoute | null): void {
       else shown.delete(route);
     };
   }, [route]);
+}
+
+/** For what a call's screen opens, and nobody may see while the phone is locked. */
+export function useHiddenByPhoneLock(isOpen: boolean): void {
+  useFocusEffect(
+    useCallback(() => {
+      if (!isOpen) return;
+      isCallPrivate = true;
+      callDevice.setShowOverLockScreen(false);
+      return () => {
+        isCallPrivate = false;
+        // The call itself may be what has gone.
+        if (inFront > 0) callDevice.setShowOverLockScreen(true);
+      };
+    }, [isOpen]),
+  );
 }
 
 function routeOfRoom(): CallRoute | null {

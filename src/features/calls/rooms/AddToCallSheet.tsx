@@ -1,10 +1,4 @@
-import {
-  memo,
-  type ReactElement,
-  useCallback,
-  useEffect,
-  useState,
-} from 'react';
+import { memo, type ReactElement, useCallback, useState } from 'react';
 import {
   FlatList,
   StyleSheet,
@@ -25,7 +19,6 @@ import { ToastViewport } from '../../../components/Toast';
 import { useStableCallback } from '../../../components/useStableCallback';
 import { Waiting } from '../../../components/Waiting';
 import { useTranslation } from '../../../i18n';
-import { callDevice } from '../../../platform/callDevice';
 import { ServerError } from '../../../services/serverAnswer';
 import { signedInUserId } from '../../../services/signedInUser';
 import { showToast } from '../../../store/toasts';
@@ -34,6 +27,7 @@ import { layout, spacing, typography } from '../../../theme/tokens';
 import { type Contact, contactLabel } from '../../people/contactsService';
 import { PersonRow } from '../../people/PersonRow';
 import { useContactList } from '../../people/useContactList';
+import { useHiddenByPhoneLock } from '../callScreens';
 import { shareRoomLink } from './shareRoomLink';
 
 type Props = { visible: boolean; onClose: () => void; roomId: string };
@@ -42,12 +36,8 @@ type Props = { visible: boolean; onClose: () => void; roomId: string };
 export function AddToCallSheet({ visible, onClose, roomId }: Props) {
   const { t } = useTranslation();
   const { rung, ring } = useRinging(roomId);
-  useEffect(() => {
-    if (!visible) return;
-    // Ringing a locked phone must not be enough to read whom its owner knows.
-    callDevice.setShowOverLockScreen(false);
-    return () => callDevice.setShowOverLockScreen(true);
-  }, [visible]);
+  // Ringing a locked phone must not be enough to read whom its owner knows.
+  useHiddenByPhoneLock(visible);
   return (
     <Sheet
       visible={visible}
