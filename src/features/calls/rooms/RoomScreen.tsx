@@ -3,6 +3,7 @@ import { use, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
+import { LeftToRight } from '../../../components/LeftToRight';
 import { useNavigationBarOverride } from '../../../components/navigationBar';
 import { AboveLockContext } from '../../../components/useOpensUnlocked';
 import { useRegisterCallScreen } from '../callScreens';
@@ -84,11 +85,12 @@ export function RoomScreen({ roomId }: { roomId?: string }) {
   );
 }
 
+/** At the left in every language: at the right it would seem to name the own tile. */
 function LargeName({ who }: { who: string }) {
   return (
-    <View style={styles.name}>
+    <LeftToRight style={styles.name}>
       <NameTag person={useRoomPerson(who)} />
-    </View>
+    </LeftToRight>
   );
 }
 
