@@ -70,7 +70,11 @@ const join = ({ client }: Person, topic: string, key?: string) => {
 
 test('keeps rooms for a while, and lets whoever has the id in', async () => {
   expect(await refused(create(sami, family))).toMatch('not in this chat');
-  const room = await done<Room>(create(omar, family));
+  // Whoever starts one at the same moment comes into the same.
+  const [room, same] = (await Promise.all(
+    [omar, amal].map((person) => done<Room>(create(person, family))),
+  )) as [Room, Room];
+  expect(same).toEqual(room);
   const link = await done<Room>(create(omar, null));
   const about = { id: room.id, call_type: 'video', conversation_id: family };
   expect(await done(find(sami, room))).toEqual({ ...about, title: 'Family' });

@@ -15,6 +15,8 @@ type Entry = {
    * before they want it.
    */
   isQuiet?: boolean;
+  /** Wanted a voice call, where somebody else had just started one with pictures. */
+  isUnseen?: boolean;
 };
 
 const store = useRoomStore.getState;
@@ -58,7 +60,10 @@ class RoomManagerImpl {
     return this.created.roomId;
   }
 
-  /** Joining it rings for everybody in the chat. Fails with words for the person. */
+  /**
+   * Joining it rings for everybody in the chat. Where somebody else starts a call there at
+   * the same moment, it is that one. Fails with words for the person.
+   */
   async startGroupCall(
     conversationId: string,
     callType: CallType,
@@ -73,7 +78,10 @@ class RoomManagerImpl {
    * Does nothing where this phone is in it already. Leaves any other room. The store's
    * `failure` says what went wrong.
    */
-  join(roomId: string, { isQuiet = false }: Entry = {}): void {
+  join(
+    roomId: string,
+    { isQuiet = false, isUnseen = isQuiet }: Entry = {},
+  ): void {
     const { invite, status, roomId: present } = store();
     dismissRoomInvite();
     if (status !== 'idle' && present === roomId) return;
@@ -92,7 +100,7 @@ class RoomManagerImpl {
     store().setJoining(
       known ?? { roomId, callType: 'video', title: '', conversationId: null },
     );
-    if (isQuiet) store().patch({ isMuted: true, isCameraOn: false });
+    store().patch({ isMuted: isQuiet, isCameraOn: !isUnseen });
     this.session = new RoomSession(roomId, fail);
     void this.enter(this.session, known ?? null);
   }

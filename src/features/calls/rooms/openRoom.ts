@@ -6,8 +6,11 @@ import { showToast } from '../../../store/toasts';
 import { bringToFront, openBelowLock } from '../callScreens';
 
 /** For whoever chose to join in the application. */
-export function enterRoom(roomId: string, { replace = false } = {}): void {
-  RoomManager.join(roomId);
+export function enterRoom(
+  roomId: string,
+  { replace = false, isUnseen = false } = {},
+): void {
+  RoomManager.join(roomId, { isUnseen });
   openRoomScreen(roomId, { replace });
 }
 
@@ -21,14 +24,18 @@ export function openRoomScreen(roomId: string, { replace = false } = {}): void {
 let isMaking = false;
 
 /** A second tap meanwhile would ring for everybody twice. */
-async function enterNew(make: () => Promise<string>, fallback: string) {
+async function enterNew(
+  callType: CallType,
+  make: () => Promise<string>,
+  fallback: string,
+) {
   if (isMaking) return;
   // Others would be rung for by somebody who can't come.
   if (useCallStore.getState().status !== 'idle')
     return showToast(t('roomNotice', 'finishCallFirst'), 'error');
   isMaking = true;
   try {
-    enterRoom(await make());
+    enterRoom(await make(), { isUnseen: callType === 'audio' });
   } catch (error) {
     const words = error instanceof Error && error.message;
     showToast(words || fallback, 'error');
@@ -40,6 +47,7 @@ async function enterNew(make: () => Promise<string>, fallback: string) {
 /** Its link is shared from the call. Never fails. */
 export const openNewCallLinkRoom = (callType: CallType = 'video') =>
   enterNew(
+    callType,
     () => RoomManager.createLinkRoom(callType),
     t('roomNotice', 'noLink'),
   );
@@ -55,6 +63,7 @@ export async function startGroupCall(
   if (present !== null && room.conversationId === conversationId)
     return openRoomScreen(present);
   await enterNew(
+    callType,
     () => RoomManager.startGroupCall(conversationId, callType, title),
     t('roomNotice', 'notStarted'),
   );
