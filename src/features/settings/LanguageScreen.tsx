@@ -14,6 +14,7 @@ import {
 } from '../../i18n';
 import type { PlainKey } from '../../i18n/types';
 import { haptics } from '../../platform/haptics';
+import { inACall } from '../../services/callActivity';
 import { restartApp } from '../../services/restartApp';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
@@ -122,6 +123,7 @@ function useLanguageChoice() {
       ? followDeviceLanguage()
       : setLanguage(choice));
     if (!requiresRestart) return;
+    if (inACall()) return setRestart('needed');
     setRestart('under way');
     clearTimers();
     timers.current = [
