@@ -16,6 +16,7 @@ export const INBOX_EVENTS = [
   'todo',
   'media_request',
   'room_invite',
+  'room_end',
 ] as const;
 
 export type InboxEventName = (typeof INBOX_EVENTS)[number];
@@ -96,6 +97,7 @@ export function routeOf(name: InboxEventName, payload: RealtimeRow): Route {
     case 'todo':
     case 'media_request':
     case 'room_invite':
+    case 'room_end':
       return {};
   }
 }

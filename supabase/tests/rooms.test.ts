@@ -156,6 +156,17 @@ test('rings only for people who take calls from whoever invites', async () => {
       conversation_id: family,
     },
   ]);
+
+  // Only who has started it stops the ring.
+  const end = ({ client }: Person) =>
+    done(client.rpc('end_call_room', { target_room: room.id }));
+  await end(lina);
+  expect(await done(find(lina, room))).toBeTruthy();
+  await end(amal);
+  expect(await done(find(lina, room))).toBeNull();
+  await expect
+    .poll(() => inboxes[1]?.heard.at(-1))
+    .not.toHaveProperty('from_name');
   for (const { client } of people) await client.removeAllChannels();
 });
 

@@ -2,8 +2,8 @@ import { t } from '../../i18n';
 import { callDevice } from '../../platform/callDevice';
 import { supabase } from '../../services/supabase';
 import { type CallType, useCallStore } from '../callStore';
-import { dismissRoomInvite } from './roomInvitations';
-import { createRoom, inviteToRoom } from './roomService';
+import { dismissRoomInvite, RING_MS } from './roomInvitations';
+import { createRoom, endRoom, inviteToRoom } from './roomService';
 import { RoomSession } from './roomSession';
 import { type Room, type RoomInvite, useRoomStore } from './roomStore';
 
@@ -107,9 +107,19 @@ class RoomManagerImpl {
 
   /** Whatever it waits for; everything is off when it returns. */
   leave(): void {
+    this.stopRing();
     this.session?.close();
     this.session = null;
     store().reset();
+  }
+
+  /** Phones that still ring for this one would ring for nobody. */
+  private stopRing(): void {
+    const { roomId, conversationId, participants, startedAt } = store();
+    if (roomId === null || roomId !== this.created?.roomId) return;
+    const isRinging = startedAt !== null && Date.now() - startedAt < RING_MS;
+    if (isRinging && conversationId !== null && participants.length === 0)
+      endRoom(roomId).catch(() => undefined); // It ends by itself.
   }
 
   private async enter(session: RoomSession, known: Room | null) {

@@ -130,4 +130,11 @@ test('the server alone says who invites, and may ask again', () => {
     fromName: 'Omar',
     conversationId: '',
   });
+
+  // Whoever called has hung up.
+  const [, hearEnd] = hear.mock.calls.find(([event]) => event === 'room_end')!;
+  hearEnd({ room_id: 'another' });
+  expect(ringing.count).toBe(1);
+  hearEnd({ room_id: 'whole' });
+  expect(ringing.count).toBe(0);
 });

@@ -8,7 +8,7 @@ import { showCall } from '../showCall';
 import { hideRoomInvite, showRoomInvite } from './inviteNotification';
 import { type RoomInvite, useRoomStore } from './roomStore';
 
-const RING_MS = 45_000;
+export const RING_MS = 45_000;
 /** Longer than an invitation is on its way, which comes twice: here and as a push. */
 const REMEMBER_MS = 120_000;
 
@@ -76,10 +76,21 @@ function hear(payload: unknown): void {
   });
 }
 
+const ending = rowShape('end of a room', { room_id: text });
+
+/** Whoever called has hung up before anybody came. */
+function hearEnd(payload: unknown): void {
+  const row = ending.read(payload);
+  if (!row) return;
+  if (invited()?.roomId === row.room_id) dismissRoomInvite();
+  else hideRoomInvite(row.room_id);
+}
+
 /** Until the returned function is called. */
 export function followRoomInvites(): () => void {
   isListening = true;
   const stops = [
+    RealtimeManager.subscribeToInboxEvent('room_end', hearEnd),
     RealtimeManager.subscribeToInboxEvent('room_invite', hear),
     useRoomStore.subscribe(({ invite, roomId }, before) => {
       if (before.invite && !invite) end(before.invite);

@@ -49,6 +49,11 @@ export async function findRoom(roomId: string): Promise<Room | null> {
   return readRoom(answerOf(answer));
 }
 
+/** Stops its ring everywhere, unless somebody else has started it. */
+export async function endRoom(roomId: string): Promise<void> {
+  answerOf(await supabase.rpc('end_call_room', { target_room: roomId }));
+}
+
 /** Rings for these people, or for everybody in the room's chat. */
 export async function inviteToRoom(
   roomId: string,
