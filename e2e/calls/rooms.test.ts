@@ -75,7 +75,7 @@ test('a group sees and hears each other, whoever comes late, is added or too man
   for (const page of [amal, omar, dana, ziad]) await endCall(page);
 });
 
-test('a group talks on while people read, lose the network and leave', async () => {
+test('a group talks on while people read, lose the network, leave and return', async () => {
   const setLine = await lineOf(omar);
   await button(amal, 'Start a group voice call').click();
   for (const page of [omar, dana]) await accept(page);
@@ -94,6 +94,9 @@ test('a group talks on while people read, lose the network and leave', async () 
 
   await endCall(amal);
   await hearEachOther(omar, dana);
+  // Whoever missed the ring, or comes back, finds the same call.
+  await button(amal, 'Start a group voice call').click();
+  await hearEachOther(amal, omar, dana);
 });
 
 test('a stranger who comes by the link is neither heard nor seen until they want to be', async () => {

@@ -31,8 +31,16 @@ begin
   );
 end $$;
 
--- A call in a group has the group's title, whatever the phone says. Without a chat people
--- join by its link, some days later, too.
+-- How long a room stays without word from anybody in it. Without a chat people join by its
+-- link, some days later, too.
+create function private.room_end(conversation uuid) returns timestamptz
+language sql stable set search_path = '' as $$
+  select now() + case when conversation is null
+    then interval '7 days' else interval '2 minutes' end
+$$;
+
+-- The room in which people of the chat talk already, or a new one. A call in a group has the
+-- group's title, whatever the phone says.
 create function public.create_call_room(
   target_conversation_id uuid, target_call_type text, room_title text
 ) returns jsonb
@@ -44,18 +52,48 @@ declare
 begin
   if target_conversation_id is not null then
     perform private.require_member(target_conversation_id);
+    -- Two may start one at the same moment: one after the other.
     select title into chat_title from public.conversations
-    where id = target_conversation_id;
+    where id = target_conversation_id for no key update;
+    select id into room from private.call_rooms
+    where conversation_id = target_conversation_id and ends_at > now();
   end if;
-  insert into private.call_rooms
-    (conversation_id, call_type, title, created_by, ends_at)
-  values (
-    target_conversation_id, target_call_type,
-    left(coalesce(chat_title, room_title, ''), 80), me,
-    now() + case when target_conversation_id is null
-      then interval '7 days' else interval '24 hours' end)
-  returning id into room;
+  if room is null then
+    insert into private.call_rooms
+      (conversation_id, call_type, title, created_by, ends_at)
+    values (
+      target_conversation_id, target_call_type,
+      left(coalesce(chat_title, room_title, ''), 80), me,
+      private.room_end(target_conversation_id))
+    returning id into room;
+  end if;
   return public.get_call_room(room);
+end $$;
+
+-- Said again and again by phones that are in it, also by those that were cut off meanwhile.
+create function public.keep_call_room(target_room uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.caller();
+  update private.call_rooms set ends_at = private.room_end(conversation_id)
+  where id = target_room and conversation_id is not null;
+end $$;
+
+-- Said by the last one to leave. Phones that still ring would ring for nobody.
+create function public.end_call_room(target_room uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  me uuid := private.caller();
+  chat uuid;
+begin
+  update private.call_rooms set ends_at = now()
+  where id = target_room and private.is_member(conversation_id, me)
+  returning conversation_id into chat;
+  if found then
+    perform private.announce(
+      array_remove(private.members(chat), me),
+      'room_end', jsonb_build_object('room_id', target_room));
+  end if;
 end $$;
 
 -- Rings for these people, or for everybody in the room's chat. Only the server can write to
@@ -97,7 +135,8 @@ begin
 end $$;
 
 grant execute on function
-  public.get_call_room, public.create_call_room, public.invite_to_call_room
+  public.get_call_room, public.create_call_room, public.keep_call_room,
+  public.end_call_room, public.invite_to_call_room
 to authenticated;
 
 create function private.is_living_room(topic text) returns boolean

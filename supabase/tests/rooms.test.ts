@@ -99,12 +99,15 @@ test('keeps rooms for a while, and lets whoever has the id in', async () => {
     database.run(
       sql`update private.call_rooms set ends_at = ends_at - ${time}::interval`,
     );
-  await pass('25 hours');
+  await pass('3 minutes');
   expect(await done(find(omar, room))).toBeNull();
   expect(await done(find(omar, link))).toBeTruthy();
   expect(await refused(invite(omar, room))).toMatch('has ended');
   expect(await join(amal, `room:${room.id}`).state).toBe('CHANNEL_ERROR');
-  await pass('1 day');
+  // Somebody was only cut off from the others.
+  await done(omar.client.rpc('keep_call_room', { target_room: room.id }));
+  expect(await done(find(omar, room))).toBeTruthy();
+  await pass('25 hours');
   await runJob('clear old rooms', url);
   const left = await database.run(sql`select id from private.call_rooms`);
   expect(left).toEqual([{ id: link.id }]);
@@ -157,12 +160,12 @@ test('rings only for people who take calls from whoever invites', async () => {
     },
   ]);
 
-  // Only who has started it stops the ring.
+  // Only members say that nobody is there any more.
   const end = ({ client }: Person) =>
     done(client.rpc('end_call_room', { target_room: room.id }));
-  await end(lina);
+  await end(sami);
   expect(await done(find(lina, room))).toBeTruthy();
-  await end(amal);
+  await end(lina);
   expect(await done(find(lina, room))).toBeNull();
   await expect
     .poll(() => inboxes[1]?.heard.at(-1))

@@ -2,12 +2,14 @@ import { t } from '../../i18n';
 import { callDevice } from '../../platform/callDevice';
 import { supabase } from '../../services/supabase';
 import { type CallType, useCallStore } from '../callStore';
-import { dismissRoomInvite, RING_MS } from './roomInvitations';
-import { createRoom, endRoom, inviteToRoom } from './roomService';
+import { dismissRoomInvite } from './roomInvitations';
+import { createRoom, endRoom, inviteToRoom, keepRoom } from './roomService';
 import { RoomSession } from './roomSession';
 import { type Room, type RoomInvite, useRoomStore } from './roomStore';
 
 const ADDRESS = 'ovuwendral://room/';
+
+const KEEP_MS = 30_000;
 
 type Entry = {
   /**
@@ -15,7 +17,7 @@ type Entry = {
    * before they want it.
    */
   isQuiet?: boolean;
-  /** Wanted a voice call, where somebody else had just started one with pictures. */
+  /** Wanted a voice call, where others talk already and see each other. */
   isUnseen?: boolean;
 };
 
@@ -50,6 +52,9 @@ class RoomManagerImpl {
   private created: Room | null = null;
   /** Its chat hears of it once somebody is there to talk to. */
   private uncalled: Room | null = null;
+  private keeping: ReturnType<typeof setInterval> | undefined;
+  /** Who starts another call at once would come into the one that they have left. */
+  private ending: Promise<unknown> = Promise.resolve();
 
   linkFor = (roomId: string): string => ADDRESS + roomId;
 
@@ -61,14 +66,15 @@ class RoomManagerImpl {
   }
 
   /**
-   * Joining it rings for everybody in the chat. Where somebody else starts a call there at
-   * the same moment, it is that one. Fails with words for the person.
+   * The call that there is in the chat already, or a new one: joining that rings for
+   * everybody. Fails with words for the person.
    */
   async startGroupCall(
     conversationId: string,
     callType: CallType,
     title: string,
   ): Promise<string> {
+    await this.ending;
     this.created = await createRoom({ conversationId, callType, title });
     this.uncalled = this.created;
     return this.created.roomId;
@@ -107,26 +113,31 @@ class RoomManagerImpl {
 
   /** Whatever it waits for; everything is off when it returns. */
   leave(): void {
-    this.stopRing();
+    clearInterval(this.keeping);
+    this.endIfEmpty();
     this.session?.close();
     this.session = null;
     store().reset();
   }
 
-  /** Phones that still ring for this one would ring for nobody. */
-  private stopRing(): void {
-    const { roomId, conversationId, participants, startedAt } = store();
-    if (roomId === null || roomId !== this.created?.roomId) return;
-    const isRinging = startedAt !== null && Date.now() - startedAt < RING_MS;
-    if (isRinging && conversationId !== null && participants.length === 0)
-      endRoom(roomId).catch(() => undefined); // It ends by itself.
+  private endIfEmpty(): void {
+    const { roomId, status, conversationId, participants } = store();
+    if (roomId === null || status !== 'active' || conversationId === null)
+      return;
+    if (participants.length === 0)
+      this.ending = endRoom(roomId).catch(() => undefined); // It ends by itself.
   }
 
   private async enter(session: RoomSession, known: Room | null) {
-    const isIn = await session.join(known);
-    if (!isIn || !known || known !== this.uncalled) return;
+    if (!(await session.join(known))) return;
+    const { roomId, conversationId, participants } = store();
+    if (roomId === null || conversationId === null) return;
+    const keep = () => void keepRoom(roomId).catch(() => undefined);
+    keep();
+    this.keeping = setInterval(keep, KEEP_MS);
+    if (known && known === this.uncalled && participants.length === 0)
+      callEverybody(known);
     this.uncalled = null;
-    callEverybody(known);
   }
 
   toggleHand(): void {

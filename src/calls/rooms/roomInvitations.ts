@@ -8,7 +8,7 @@ import { showCall } from '../showCall';
 import { hideRoomInvite, showRoomInvite } from './inviteNotification';
 import { type RoomInvite, useRoomStore } from './roomStore';
 
-export const RING_MS = 45_000;
+const RING_MS = 45_000;
 /** Longer than an invitation is on its way, which comes twice: here and as a push. */
 const REMEMBER_MS = 120_000;
 

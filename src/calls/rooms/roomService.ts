@@ -32,6 +32,7 @@ type NewRoom = {
   title: string;
 };
 
+/** In a chat whose members talk already, it is the room in which they do. */
 export async function createRoom(wanted: NewRoom): Promise<Room> {
   const answer = await supabase.rpc('create_call_room', {
     target_conversation_id: wanted.conversationId,
@@ -49,7 +50,12 @@ export async function findRoom(roomId: string): Promise<Room | null> {
   return readRoom(answerOf(answer));
 }
 
-/** Stops its ring everywhere, unless somebody else has started it. */
+/** Says that somebody is there: a room in a chat ends soon after the last word. */
+export async function keepRoom(roomId: string): Promise<void> {
+  answerOf(await supabase.rpc('keep_call_room', { target_room: roomId }));
+}
+
+/** Nobody is there any more. Its ring stops everywhere. */
 export async function endRoom(roomId: string): Promise<void> {
   answerOf(await supabase.rpc('end_call_room', { target_room: roomId }));
 }
