@@ -89,6 +89,8 @@ test('a group talks on while people read, lose the network, leave and return', a
 
   await setLine({ offline: true });
   await new Promise((resolve) => setTimeout(resolve, 10_000));
+  await says(dana, 'Reconnecting…');
+  await picture(dana, 'room-one-lost');
   await setLine();
   await hearEachOther(amal, omar, dana);
 

@@ -36,8 +36,8 @@ type Settings = {
   isReachable: () => boolean;
   send: (signal: RoomSignal) => void;
   onLost: () => void;
-  /** Something else is heard or seen of them. */
-  onStream: () => void;
+  /** Something else is heard or seen of them, or nothing any more. */
+  onChange: () => void;
 };
 
 /**
@@ -46,6 +46,7 @@ type Settings = {
  */
 export class RoomLink {
   stream: MediaStream | null = null;
+  isLost = false;
   private line: CallLine | null = null;
   private openedAt = -Infinity;
   private tries = 0;
@@ -157,10 +158,18 @@ export class RoomLink {
     if (state === 'connected') {
       this.tries = 0;
       clearTimeout(this.next);
+      this.noteLost(false);
     } else if (state === 'disconnected') {
       this.lookLater(PATIENCE_MS);
+      this.noteLost(true);
       this.settings.onLost();
     } else if (state === 'failed') this.lookLater(0);
+  }
+
+  private noteLost(isLost: boolean): void {
+    if (isLost === this.isLost) return;
+    this.isLost = isLost;
+    this.settings.onChange();
   }
 
   private show(stream: MediaStream): void {
@@ -171,7 +180,7 @@ export class RoomLink {
       this.stream = stream;
       this.silence = rtc.playSound(stream);
     }
-    this.settings.onStream();
+    this.settings.onChange();
   }
 
   private async hear(signal: RoomSignal): Promise<void> {

@@ -8,6 +8,7 @@ import {
   text,
 } from '../../utils/rowShape';
 import { sameData } from '../../utils/sameData';
+import type { RoomLink } from './roomLink';
 import type { RoomParticipant } from './roomStore';
 
 const personShape = rowShape('person in a call', {
@@ -41,7 +42,7 @@ export function readPeople(
 export const participantOf = (
   key: string,
   { userId, name, avatarUrl, handRaised, muted, cameraOff }: Person,
-  stream: MediaStream | null,
+  { stream, isLost }: Pick<RoomLink, 'stream' | 'isLost'>,
 ): RoomParticipant => ({
   key,
   userId,
@@ -50,6 +51,7 @@ export const participantOf = (
   streamUrl: stream && rtc.addressOf(stream),
   handRaised: handRaised ?? false,
   muted: muted ?? false,
+  isLost,
   // A camera that was switched on just now may still be on its way.
   cameraOff: cameraOff || !stream?.getVideoTracks().length,
 });

@@ -287,7 +287,7 @@ export class RoomSession {
       isReachable: () => this.channel.joined !== null,
       send: (signal) => this.send(key, signal),
       onLost: () => this.noteLoss(),
-      onStream: () => this.showOthers(),
+      onChange: () => this.showOthers(),
     });
   }
 
@@ -315,7 +315,7 @@ export class RoomSession {
 
   private showOthers(): void {
     const others = [...this.links].map(([key, { person, link }]) =>
-      participantOf(key, person, link.stream),
+      participantOf(key, person, link),
     );
     const before = store().participants;
     const now = keepUnchanged(before, others);

@@ -16,6 +16,8 @@ export type RoomParticipant = {
   streamUrl: string | null;
   handRaised: boolean;
   muted: boolean;
+  /** They were heard and aren't now. */
+  isLost: boolean;
   /** Their picture would be black. */
   cameraOff: boolean;
 };

@@ -8,7 +8,7 @@ import type { RoomPerson } from './useRoomPerson';
 /** Who it is, whether they can be heard, and whether they would like to speak. */
 export function NameTag({ person }: { person: RoomPerson }) {
   const { t } = useTranslation();
-  return (
+  const tag = (
     <View style={styles.tag}>
       {person.isMuted && (
         <View role="img" aria-label={t('room', 'muted')}>
@@ -21,9 +21,21 @@ export function NameTag({ person }: { person: RoomPerson }) {
       </Text>
     </View>
   );
+  if (!person.isLost) return tag;
+  return (
+    <View style={styles.tags}>
+      <View style={styles.tag}>
+        <Text numberOfLines={1} maxFontSizeMultiplier={1.3} style={styles.name}>
+          {t('call', 'reconnecting')}
+        </Text>
+      </View>
+      {tag}
+    </View>
+  );
 }
 
 const styles = StyleSheet.create({
+  tags: { alignItems: 'flex-start', gap: 4 },
   tag: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -22,6 +22,7 @@ export function useRoomPerson(key: string) {
     return {
       name: other?.name ?? '',
       avatarUrl: other?.avatarUrl ?? null,
+      isLost: other?.isLost ?? false,
       isMuted: isSelf ? room.isMuted : (other?.muted ?? false),
       isHandRaised: isSelf ? room.handRaised : (other?.handRaised ?? false),
     };
