@@ -36,7 +36,7 @@ end $$;
 create function private.room_end(conversation uuid) returns timestamptz
 language sql stable set search_path = '' as $$
   select now() + case when conversation is null
-    then interval '7 days' else interval '2 minutes' end
+    then interval '7 days' else interval '75 seconds' end
 $$;
 
 -- The room in which people of the chat talk already, or a new one. A call in a group has the
@@ -79,7 +79,8 @@ begin
   where id = target_room and conversation_id is not null;
 end $$;
 
--- Said by the last one to leave. Phones that still ring would ring for nobody.
+-- Said by the last one to leave, who may have come by the link. Phones that still ring
+-- would ring for nobody.
 create function public.end_call_room(target_room uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -87,7 +88,7 @@ declare
   chat uuid;
 begin
   update private.call_rooms set ends_at = now()
-  where id = target_room and private.is_member(conversation_id, me)
+  where id = target_room and conversation_id is not null
   returning conversation_id into chat;
   if found then
     perform private.announce(

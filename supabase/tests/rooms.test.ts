@@ -160,12 +160,8 @@ test('rings only for people who take calls from whoever invites', async () => {
     },
   ]);
 
-  // Only members say that nobody is there any more.
-  const end = ({ client }: Person) =>
-    done(client.rpc('end_call_room', { target_room: room.id }));
-  await end(sami);
-  expect(await done(find(lina, room))).toBeTruthy();
-  await end(lina);
+  // Also when the last to leave came by the link.
+  await done(sami.client.rpc('end_call_room', { target_room: room.id }));
   expect(await done(find(lina, room))).toBeNull();
   await expect
     .poll(() => inboxes[1]?.heard.at(-1))

@@ -15,7 +15,8 @@ export function useRoomPerson(key: string) {
     if (room.callType !== 'video') return null;
     if (isSelf) return room.isCameraOn ? room.localStreamUrl : null;
     const other = room.participants.find((one) => one.key === key);
-    return other && !other.cameraOff ? other.streamUrl : null;
+    // What is left of a lost picture is black, or long past.
+    return other && !other.cameraOff && !other.isLost ? other.streamUrl : null;
   });
   const shown = useShownRoom((room) => {
     const other = room.participants.find((one) => one.key === key);
