@@ -264,6 +264,7 @@ test('a phone calls, is called and answers, and declines while it is closed', as
   await omar.write(conversationId, 'Call me');
   await amal.press('Omar Saleh');
   await amal.press('Start a video call');
+  await amal.see('End');
   await vi.waitUntil(async () => (await calls()) === 1, PATIENCE);
   await amal.press('End');
   await vi.waitUntil(async () => (await calls()) === 0, PATIENCE);

@@ -5,10 +5,12 @@ import type { CallType } from '../../../calls/callStore';
 import { prefetchIceServers } from '../../../calls/media/iceServers';
 import { IconButton } from '../../../components/IconButton';
 import { useTranslation } from '../../../i18n';
+import { requireUserId } from '../../../services/signedInUser';
 import { showAlert } from '../../../store/dialogs';
 import { openNewCallLinkRoom } from '../../calls/rooms/openRoom';
 import { StartCallSheet } from '../../calls/StartCallSheet';
 import type { ChatDetails } from './useChatDetails';
+import { findPeer } from './usePeer';
 
 type Props = { conversationId: string; details: ChatDetails };
 
@@ -22,10 +24,13 @@ export function ChatCallButtons({
   // People who look at a chat may call from it.
   useEffect(prefetchIceServers, [conversationId]);
 
-  function call(callType: CallType) {
-    if (!peer)
+  async function call(callType: CallType) {
+    // The chat may have come just now.
+    const userId =
+      peer?.userId ??
+      (await findPeer(conversationId, requireUserId()).catch(() => null));
+    if (!userId)
       return showAlert(t('chat', 'cannotCall'), t('chat', 'noParticipant'));
-    const { userId } = peer;
     CallManager.startCall(
       { userId, displayName: name, avatarUrl, conversationId },
       callType,
@@ -37,7 +42,7 @@ export function ChatCallButtons({
       <IconButton
         icon="videocam-outline"
         label={t('conversation', 'startVideoCall')}
-        onPress={() => call('video')}
+        onPress={() => void call('video')}
       />
       <IconButton
         icon="call-outline"
@@ -48,7 +53,7 @@ export function ChatCallButtons({
         visible={isChoosing}
         onClose={() => setIsChoosing(false)}
         onSelect={(choice) =>
-          choice === 'link' ? void openNewCallLinkRoom() : call(choice)
+          void (choice === 'link' ? openNewCallLinkRoom() : call(choice))
         }
       />
     </>
