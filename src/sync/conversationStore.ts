@@ -103,7 +103,7 @@ export async function openDirectConversation(
 }
 
 const NO_PEER_PAUSE_MS = 300_000;
-const resolving = new Set<string>();
+const resolving = new Map<string, Promise<number>>();
 /** When a chat whose other person couldn't be found is looked at again. */
 const notBefore = new Map<string, number>();
 onSignOut(() => notBefore.clear());
@@ -146,22 +146,30 @@ async function resolvePeers(
   return members.length;
 }
 
-/** Learns who the other person of direct chats is. Returns how many it found. */
+/**
+ * Learns who the other person of direct chats is, or waits for whoever is asking that
+ * already. Returns how many it found.
+ */
 export async function resolveDirectChatPeers(
   conversationIds: string[],
   userId: string,
 ): Promise<number> {
+  const underWay = conversationIds.map((id) => resolving.get(id));
   const due = conversationIds.filter(
     (id) => !resolving.has(id) && Date.now() >= (notBefore.get(id) ?? 0),
   );
-  due.forEach((id) => resolving.add(id));
-  try {
-    let found = 0;
-    for (const ids of idChunksOf(due)) found += await resolvePeers(ids, userId);
-    return found;
-  } finally {
-    due.forEach((id) => resolving.delete(id));
-  }
+  const asking = askForPeers(due, userId).finally(() =>
+    due.forEach((id) => resolving.delete(id)),
+  );
+  due.forEach((id) => resolving.set(id, asking));
+  const [found] = await Promise.all([asking, ...underWay]);
+  return found;
+}
+
+async function askForPeers(due: string[], userId: string): Promise<number> {
+  let found = 0;
+  for (const ids of idChunksOf(due)) found += await resolvePeers(ids, userId);
+  return found;
 }
 
 const markOf = (on: boolean) => (on ? new Date().toISOString() : null);
