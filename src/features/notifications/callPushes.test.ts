@@ -2,13 +2,16 @@ import { expect, test, vi } from 'vitest';
 
 import { newPhone } from '../../../test/phone';
 
-test('the phone rings for its other account until the call is over', async () => {
-  const phone = newPhone('calls', { backendUrl: 'http://127.0.0.1:1' });
+/** Lies in a pocket, with a second account for work. */
+async function openWorkPhone(name: string) {
+  const phone = newPhone(name, { backendUrl: 'http://127.0.0.1:1' });
   const app = await phone.start(async () => ({
     ...(await import('./arrival')),
     ...(await import('../../platform/appState.node')),
     ...(await import('../../platform/notifications.node')),
+    ...(await import('../../platform/secureStore')),
     ...(await import('../../services/accountSlots')),
+    ...(await import('../../services/lockedChats')),
   }));
   app.setAppVisibility('background');
   app.rememberAccount({
@@ -19,6 +22,11 @@ test('the phone rings for its other account until the call is over', async () =>
     avatarUrl: null,
     phone: null,
   });
+  return app;
+}
+
+test('the phone rings for its other account until the call is over', async () => {
+  const app = await openWorkPhone('calls');
   const push = (invitationId: string, more: object) =>
     app.receive({
       data: {
@@ -78,24 +86,7 @@ test('the phone rings for its other account until the call is over', async () =>
 });
 
 test('a phone that sleeps tells of a group call, and for which account', async () => {
-  const phone = newPhone('rooms', { backendUrl: 'http://127.0.0.1:1' });
-  const app = await phone.start(async () => ({
-    ...(await import('./arrival')),
-    ...(await import('../../platform/appState.node')),
-    ...(await import('../../platform/notifications.node')),
-    ...(await import('../../platform/secureStore')),
-    ...(await import('../../services/accountSlots')),
-    ...(await import('../../services/lockedChats')),
-  }));
-  app.setAppVisibility('background');
-  app.rememberAccount({
-    slot: '1',
-    userId: 'worker',
-    username: 'worker',
-    displayName: 'Work',
-    avatarUrl: null,
-    phone: null,
-  });
+  const app = await openWorkPhone('rooms');
   await app.secureStore.setItemAsync(
     app.scopedKey(app.LOCKED_CHATS_KEY, '1'),
     '["secret"]',
