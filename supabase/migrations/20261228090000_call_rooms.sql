@@ -142,10 +142,9 @@ to authenticated;
 
 create function private.is_living_room(topic text) returns boolean
 language sql stable security definer set search_path = '' as $$
-  select case when topic ~ '^room:[0-9a-f-]{36}$' then exists (
-    select from private.call_rooms
-    where id = substr(topic, 6)::uuid and ends_at > now()
-  ) else false end
+  select case when topic ~ '^room:[0-9a-f-]{36}$'
+    then (private.living_room(substr(topic, 6)::uuid)).id is not null
+    else false end
 $$;
 grant execute on function private.is_living_room to authenticated;
 create policy "hear group calls" on realtime.messages for select to authenticated
