@@ -56,7 +56,8 @@ begin
     select title into chat_title from public.conversations
     where id = target_conversation_id for no key update;
     select id into room from private.call_rooms
-    where conversation_id = target_conversation_id and ends_at > now();
+    where conversation_id = target_conversation_id and ends_at > now()
+    order by created_at desc limit 1;
   end if;
   if room is null then
     insert into private.call_rooms

@@ -104,9 +104,12 @@ test('keeps rooms for a while, and lets whoever has the id in', async () => {
   expect(await done(find(omar, link))).toBeTruthy();
   expect(await refused(invite(omar, room))).toMatch('has ended');
   expect(await join(amal, `room:${room.id}`).state).toBe('CHANNEL_ERROR');
-  // Somebody was only cut off from the others.
-  await done(omar.client.rpc('keep_call_room', { target_room: room.id }));
+  // Somebody was only cut off, while others began anew: whoever comes joins these.
+  const next = await done<Room>(create(amal, family));
+  for (const { id } of [room, next])
+    await done(omar.client.rpc('keep_call_room', { target_room: id }));
   expect(await done(find(omar, room))).toBeTruthy();
+  expect(await done(create(lina, family))).toEqual(next);
   await pass('25 hours');
   await runJob('clear old rooms', url);
   const left = await database.run(sql`select id from private.call_rooms`);
