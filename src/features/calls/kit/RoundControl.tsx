@@ -1,4 +1,4 @@
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
 import { Pressable } from '../../../components/Pressable';
@@ -6,102 +6,51 @@ import { haptics } from '../../../platform/haptics';
 import type { IconName } from '../../../theme/iconName';
 import { palette } from '../../../theme/tokens';
 
-/** By what it stands on. `ground` and `icon` have two: at rest and switched on. */
-const looks = {
-  light: {
-    ground: [palette.neutral0, palette.brand600],
-    icon: [palette.brand900, palette.neutral0],
-    label: palette.neutral500,
-  },
-  glass: {
-    ground: ['rgba(255,255,255,0.2)', palette.neutral0],
-    icon: [palette.neutral0, palette.brand600],
-    label: 'rgba(255,255,255,0.92)',
-  },
-  dark: {
-    ground: ['rgba(30,36,52,0.55)', palette.neutral0],
-    icon: [palette.neutral0, palette.brand900],
-    label: 'rgba(255,255,255,0.9)',
-  },
-} as const;
+const SIZE = 44;
 
 type Props = {
   icon: IconName;
+  /** For screen readers. */
   label: string;
   onPress: () => void;
-  active?: boolean;
-  variant?: keyof typeof looks;
-  size?: number;
-  /** Off where screen readers alone need it. */
-  showLabel?: boolean;
-  disabled?: boolean;
-  testID?: string;
+  /** Stands on a picture, not on a call's own colours. */
+  onPicture?: boolean;
 };
 
-/** A round button that may be switched on. */
+/** A round button at the top of a call. */
 export function RoundControl({
   icon,
   label,
   onPress,
-  active = false,
-  variant = 'light',
-  size = 58,
-  showLabel = true,
-  disabled = false,
-  testID,
+  onPicture = false,
 }: Props) {
-  const look = looks[variant];
-  const state = active ? 1 : 0;
   return (
     <Pressable
-      testID={testID}
       aria-label={label}
-      aria-selected={active}
-      disabled={disabled}
       onPress={() => {
         haptics.selection();
         onPress();
       }}
       style={({ pressed }) => [
-        styles.control,
+        styles.circle,
+        onPicture && styles.onPicture,
         pressed && styles.pressed,
-        disabled && styles.disabled,
       ]}
     >
-      <View
-        style={[
-          styles.circle,
-          {
-            width: size,
-            height: size,
-            borderRadius: size / 2,
-            backgroundColor: look.ground[state],
-          },
-        ]}
-      >
-        <Icon
-          name={icon}
-          size={Math.round(0.4 * size)}
-          color={look.icon[state]}
-        />
-      </View>
-      {showLabel && (
-        <Text
-          numberOfLines={1}
-          maxFontSizeMultiplier={1.3}
-          style={[styles.label, { color: look.label }]}
-        >
-          {label}
-        </Text>
-      )}
+      <Icon name={icon} size={18} color={palette.neutral0} />
     </Pressable>
   );
 }
 
 const styles = StyleSheet.create({
-  control: { alignItems: 'center', gap: 6 },
+  circle: {
+    width: SIZE,
+    height: SIZE,
+    borderRadius: SIZE / 2,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: 'rgba(255,255,255,0.2)',
+  },
+  onPicture: { backgroundColor: 'rgba(30,36,52,0.55)' },
   pressed: { opacity: 0.7 },
-  disabled: { opacity: 0.4 },
-  circle: { alignItems: 'center', justifyContent: 'center' },
-  label: { fontSize: 12, fontWeight: '600' },
 });

@@ -10,8 +10,6 @@ import { RoundControl } from '../kit/RoundControl';
 import { useCallElapsed } from '../kit/useCallElapsed';
 import { useShownRoom } from './useShownRoom';
 
-const onPicture = { variant: 'dark', size: 44, showLabel: false } as const;
-
 type Props = {
   /** Missing where nobody can be added. */
   onAdd?: () => void;
@@ -23,7 +21,7 @@ export function RoomTopBar({ onAdd }: Props) {
   return (
     <View style={styles.bar}>
       <RoundControl
-        {...onPicture}
+        onPicture
         icon="chevron-down"
         label={t('call', 'minimize')}
         onPress={leaveCallScreen}
@@ -41,7 +39,7 @@ export function RoomTopBar({ onAdd }: Props) {
       </View>
       {onAdd ? (
         <RoundControl
-          {...onPicture}
+          onPicture
           icon="person-add-outline"
           label={t('room', 'addSomeone')}
           onPress={onAdd}

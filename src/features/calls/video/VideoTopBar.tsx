@@ -13,8 +13,6 @@ import { RoundControl } from '../kit/RoundControl';
 import type { VideoCall } from './useVideoCall';
 import { VideoStatus } from './VideoStatus';
 
-const onPicture = { variant: 'dark', size: 44, showLabel: false } as const;
-
 type Props = { call: VideoCall; onUse: () => void };
 
 export function VideoTopBar({ call, onUse }: Props) {
@@ -45,7 +43,7 @@ export function VideoTopBar({ call, onUse }: Props) {
   return (
     <View style={styles.bar}>
       <RoundControl
-        {...onPicture}
+        onPicture
         icon="arrow-back"
         label={t('call', 'minimize')}
         onPress={leaveCallScreen}
@@ -69,13 +67,13 @@ export function VideoTopBar({ call, onUse }: Props) {
         )}
       </View>
       <RoundControl
-        {...onPicture}
+        onPicture
         icon="albums-outline"
         label={t('call', 'pip')}
         onPress={shrink}
       />
       <RoundControl
-        {...onPicture}
+        onPicture
         icon="ellipsis-vertical"
         label={t('call', 'moreOptions')}
         onPress={showMore}
