@@ -1,7 +1,6 @@
 import { memo } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 
-import { MAX_ROOM_SIZE } from '../../../calls/rooms/roomStore';
 import { onCall } from '../kit/callColors';
 import { NameTag } from './NameTag';
 import { PersonPicture } from './PersonPicture';
@@ -23,10 +22,9 @@ const Tile = memo(function Tile({ person: key }: { person: string }) {
 export function RoomGrid({ others }: { others: string[] }) {
   const { width, height } = useWindowDimensions();
   const isWide = width > height;
-  const everybody = [SELF, ...others].slice(0, MAX_ROOM_SIZE);
   return (
     <View style={[styles.grid, !isWide && styles.wrapped]}>
-      {everybody.map((key) => (
+      {[SELF, ...others].map((key) => (
         <View key={key} style={isWide ? styles.beside : styles.quarter}>
           <Tile person={key} />
         </View>

@@ -39,7 +39,9 @@ export function RoomScreen({ roomId }: { roomId?: string }) {
   useNavigationBarOverride(false);
 
   if (failure !== undefined) return <RoomFailure message={failure} />;
-  const [large = SELF, ...more] = others;
+  const [large = SELF] = others;
+  const isPair = others.length === 1;
+  const isGrid = others.length > 1;
   if (isInPip)
     return (
       <View style={styles.screen}>
@@ -47,7 +49,6 @@ export function RoomScreen({ roomId }: { roomId?: string }) {
         <RoomPip />
       </View>
     );
-  const isGrid = more.length > 0;
   return (
     <View style={styles.screen}>
       <StatusBar style="light" />
@@ -62,7 +63,7 @@ export function RoomScreen({ roomId }: { roomId?: string }) {
       </View>
       {isGrid && <RoomGrid others={others} />}
       {large === SELF && <WaitingForOthers />}
-      {large !== SELF && !isGrid && <LargeName who={large} />}
+      {isPair && <LargeName who={large} />}
       <View
         style={[
           styles.bottom,
@@ -73,7 +74,7 @@ export function RoomScreen({ roomId }: { roomId?: string }) {
         {!isGrid && <PictureShade at="bottom" />}
         <RoomDock />
       </View>
-      {large !== SELF && !isGrid && <OwnTile />}
+      {isPair && <OwnTile />}
       {roomId !== undefined && !isAboveLock && (
         <AddToCallSheet
           visible={isAdding}

@@ -6,6 +6,12 @@ import { useRoomStore } from '../../../calls/rooms/roomStore';
 import { useAppLockState } from '../../../store/appLockState';
 import { leaveCallScreen } from '../callScreens';
 
+type Room = ReturnType<typeof useRoomStore.getState>;
+
+/** Why the person isn't in the room at this address, or in the last one. */
+const failureOf = ({ failure }: Room, address = failure?.roomId) =>
+  failure?.roomId === address ? failure?.message : undefined;
+
 /**
  * Joins the room that the screen's address names, once and quietly: whoever chose to
  * join in the application is in it by now. When the call is over the screen closes,
@@ -15,9 +21,7 @@ export function useRoomVisit(address?: string) {
   const isIn = useRoomStore(
     ({ status, roomId }) => status !== 'idle' && roomId === (address ?? roomId),
   );
-  const failure = useRoomStore(({ failure: last }) =>
-    last?.roomId === (address ?? last?.roomId) ? last?.message : undefined,
-  );
+  const failure = useRoomStore((room) => failureOf(room, address));
   const isLocked = useAppLockState(({ locked }) => locked);
   const [hasBegun, setHasBegun] = useState(address === undefined);
   if (!hasBegun && (isIn || failure !== undefined)) setHasBegun(true);
@@ -37,8 +41,8 @@ export function useRoomVisit(address?: string) {
   // Whoever comes again tries again.
   useEffect(
     () => () => {
-      const { failure: last, patch } = useRoomStore.getState();
-      if (last?.roomId === (address ?? last?.roomId)) patch({ failure: null });
+      const room = useRoomStore.getState();
+      if (failureOf(room, address) !== undefined) room.patch({ failure: null });
     },
     [address],
   );
