@@ -48,10 +48,11 @@ function callEverybody({ roomId, conversationId }: Room): void {
  */
 class RoomManagerImpl {
   private session: RoomSession | null = null;
-  /** Nobody has to ask the server what it is. */
+  /**
+   * Nobody has to ask the server what it is. Its chat hears of it once somebody is
+   * there to talk to.
+   */
   private created: Room | null = null;
-  /** Its chat hears of it once somebody is there to talk to. */
-  private uncalled: Room | null = null;
   private keeping: ReturnType<typeof setInterval> | undefined;
   /** Who starts another call at once would come into the one that they have left. */
   private ending: Promise<unknown> = Promise.resolve();
@@ -76,7 +77,6 @@ class RoomManagerImpl {
   ): Promise<string> {
     await this.ending;
     this.created = await createRoom({ conversationId, callType, title });
-    this.uncalled = this.created;
     return this.created.roomId;
   }
 
@@ -135,9 +135,9 @@ class RoomManagerImpl {
     const keep = () => void keepRoom(roomId).catch(() => undefined);
     keep();
     this.keeping = setInterval(keep, KEEP_MS);
-    if (known && known === this.uncalled && participants.length === 0)
-      callEverybody(known);
-    this.uncalled = null;
+    if (!known || known !== this.created) return;
+    this.created = null;
+    if (participants.length === 0) callEverybody(known);
   }
 
   toggleHand(): void {
