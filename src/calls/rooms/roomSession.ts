@@ -139,8 +139,8 @@ export class RoomSession {
       .turnCamera(facing)
       .finally(() => (this.isChangingCamera = false));
     if (!turned || turned === camera) return;
-    for (const { link } of this.links.values())
-      await link.replaceCamera(turned);
+    const links = [...this.links.values()];
+    await Promise.all(links.map(({ link }) => link.replaceCamera(turned)));
   }
 
   /** To the others: what is switched here, and that this phone is here at all. */
