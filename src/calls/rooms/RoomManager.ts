@@ -91,14 +91,13 @@ class RoomManagerImpl {
     const { invite, status, roomId: present } = store();
     dismissRoomInvite();
     if (status !== 'idle' && present === roomId) return;
-    this.leave();
-    const fail = (message: string) => {
-      this.leave();
+    const explain = (message: string) =>
       store().patch({ failure: { roomId, message } });
-    };
+    // It may ring during a group call, which goes on.
     if (useCallStore.getState().status !== 'idle')
-      return fail(t('roomNotice', 'finishCallFirst'));
+      return explain(t('roomNotice', 'finishCallFirst'));
 
+    this.leave();
     const invited = invite && roomOf(invite);
     const known = [this.created, invited].find(
       (room) => room?.roomId === roomId,
@@ -107,7 +106,10 @@ class RoomManagerImpl {
       known ?? { roomId, callType: 'video', title: '', conversationId: null },
     );
     store().patch({ isMuted: isQuiet, isCameraOn: !isUnseen });
-    this.session = new RoomSession(roomId, fail);
+    this.session = new RoomSession(roomId, (message) => {
+      this.leave();
+      explain(message);
+    });
     void this.enter(this.session, known ?? null);
   }
 

@@ -13,10 +13,12 @@ async function newPerson(name: string) {
   const phone: ChatPhone = await newChatPhone(name);
   const { RoomManager } = await import('./RoomManager');
   const { useRoomStore } = await import('./roomStore');
+  const { useCallStore } = await import('../callStore');
   const { signDescription } = await import('../media/privacyProof');
   const { opened, rtc } = await import('../../platform/rtc.node');
   const room = useRoomStore.getState;
-  return { phone, name, RoomManager, signDescription, opened, rtc, room };
+  const call = useCallStore.getState;
+  return { phone, name, RoomManager, signDescription, opened, rtc, room, call };
 }
 type Person = Awaited<ReturnType<typeof newPerson>>;
 
@@ -169,6 +171,26 @@ test('a group is called only by somebody who is there to talk', async () => {
   await call();
   await vi.waitUntil(() => calls() === 1);
   expect(amal.room().status).toBe('active');
+});
+
+test('a group call goes on when another cannot be joined because somebody calls', async () => {
+  const other = await amal.RoomManager.createLinkRoom('video');
+  const present = await meet(amal, omar);
+  const peer = {
+    userId: rana.phone.userId,
+    displayName: 'Rana',
+    avatarUrl: null,
+    conversationId: 'chat',
+  };
+  amal.call().receiveIncoming({ callType: 'audio', peer });
+  amal.RoomManager.join(other);
+  amal.call().reset();
+  expect(amal.room()).toMatchObject({
+    roomId: present,
+    status: 'active',
+    failure: { roomId: other },
+  });
+  await hearEachOther(amal, omar);
 });
 
 test('whoever has no camera takes part without', async () => {
