@@ -45,21 +45,19 @@ export function AddToCallSheet({ visible, onClose, roomId }: Props) {
       scrollable={false}
       header={<Header />}
     >
-      {visible && (
-        <People
-          rung={rung}
-          onRing={ring}
-          before={
-            <SheetRow
-              disc
-              icon="link"
-              label={t('room', 'shareCallLink')}
-              hint={t('room', 'anyoneWithLink')}
-              onPress={() => void shareRoomLink(roomId)}
-            />
-          }
-        />
-      )}
+      <People
+        rung={rung}
+        onRing={ring}
+        before={
+          <SheetRow
+            disc
+            icon="link"
+            label={t('room', 'shareCallLink')}
+            hint={t('room', 'anyoneWithLink')}
+            onPress={() => void shareRoomLink(roomId)}
+          />
+        }
+      />
       {/* The one of the screen lies below. */}
       <ToastViewport />
     </Sheet>
