@@ -47,5 +47,6 @@ export function useRoomVisit(address?: string) {
     [address],
   );
 
-  return { failure, isOver };
+  // Another call may have been refused while this one goes on.
+  return { failure: isIn ? undefined : failure, isOver };
 }
