@@ -31,13 +31,30 @@ export async function readyToCall(page: Page): Promise<void> {
   await page.evaluate(keepConnections);
 }
 
+/** What rings before the page listens to the account rings for nobody. */
+export async function untilItHears<Result>(
+  page: Page,
+  begin: () => Promise<Result>,
+): Promise<Result> {
+  const hears = new Promise<void>((resolve) =>
+    page.on('websocket', (socket) =>
+      socket.on('framereceived', ({ payload }) => {
+        if (/"realtime:inbox:.*"system".*"ok"/.test(String(payload))) resolve();
+      }),
+    ),
+  );
+  const result = await begin();
+  await hears;
+  return result;
+}
+
 /** Somebody new, who sees their chats. */
 export async function openCaller(
   name: string,
   settings?: Parameters<typeof openPhone>[0],
 ): Promise<Page> {
   const { page } = await openPhone(settings);
-  await signUp(page, name);
+  await untilItHears(page, () => signUp(page, name));
   await readyToCall(page);
   return page;
 }

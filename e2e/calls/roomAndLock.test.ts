@@ -12,6 +12,7 @@ import {
   openGroup,
   readyToCall,
   received,
+  untilItHears,
 } from './callers';
 
 test('a locked phone takes part in a group call until its owner leaves, answers another or signs out', async () => {
@@ -26,7 +27,7 @@ test('a locked phone takes part in a group call until its owner leaves, answers 
   await findByUsername(ziad, username, 'Omar Darwish');
 
   await lockWith(omar, '1234');
-  await omar.reload();
+  await untilItHears(omar, () => omar.reload());
   const lock = omar.getByText('Enter your PIN');
   await lock.waitFor();
   await button(amal, 'Start a group voice call').click();
@@ -72,7 +73,9 @@ test('a group call rings on when the lock falls, and leaves what lay below', asy
   await openGroup(amal, omar);
   await lockWith(omar, '1234');
   await omar.clock.install();
-  await omar.goto(new URL('/settings', omar.url()).href);
+  await untilItHears(omar, () =>
+    omar.goto(new URL('/settings', omar.url()).href),
+  );
   const lock = omar.getByText('Enter your PIN');
   await typePin(omar, '1234');
   await lock.waitFor({ state: 'detached' });

@@ -14,6 +14,7 @@ import {
   openGroup,
   readyToCall,
   received,
+  untilItHears,
 } from './callers';
 
 const [amal, omar, ziad, { page: dana }, { page: lina }] = await Promise.all([
@@ -25,7 +26,7 @@ const [amal, omar, ziad, { page: dana }, { page: lina }] = await Promise.all([
 ]);
 await Promise.all([dana, lina].map(readyToCall));
 await lina.evaluate(() => localStorage.setItem('secure:ovu_language', 'ar'));
-await lina.reload();
+await untilItHears(lina, () => lina.reload());
 
 const accept = (page: Page) => page.getByTestId('room-invite-accept').click();
 const endCall = (page: Page) => button(page, 'End call').click();
