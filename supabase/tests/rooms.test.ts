@@ -176,9 +176,13 @@ test('tells sleeping phones of a call in their group', async () => {
   const sleepers = [omar, lina, sami];
   for (const sleeper of sleepers) await claimToken(sleeper);
   const room = await done<Room>(create(amal, family));
-  const notify = async ({ client }: Person, conversationId = family) => {
+  const notify = async (
+    { client }: Person,
+    conversationId = family,
+    people?: string[],
+  ) => {
     await client.functions.invoke('push-notify', {
-      body: { kind: 'group_call', conversationId, roomId: room.id },
+      body: { kind: 'group_call', conversationId, roomId: room.id, people },
     });
     const pushes = sleepers.map((sleeper) => pushesTo(sleeper, url));
     return (await Promise.all(pushes)).map((all) => all.length);
@@ -207,4 +211,18 @@ test('tells sleeping phones of a call in their group', async () => {
       .upsert({ user_id: lina.id, notifications: { calls: false } }),
   );
   expect(await notify(amal)).toEqual([1, 1, 0]);
+
+  // Whoever is added needs no chat with anybody there, only to take their calls.
+  const add = (by: Person, guest: Person) => notify(by, undefined, [guest.id]);
+  const take = (who_can_call: string) =>
+    done(
+      sami.client
+        .from('user_settings')
+        .upsert({ user_id: sami.id, privacy: { who_can_call } }),
+    );
+  await take('nobody');
+  expect(await add(amal, sami)).toEqual([1, 1, 0]);
+  await take('everyone');
+  expect(await add(amal, sami)).toEqual([1, 1, 1]);
+  expect(await add(amal, omar)).toEqual([1, 1, 1]);
 });

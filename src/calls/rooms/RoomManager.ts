@@ -1,6 +1,5 @@
 import { t } from '../../i18n';
 import { callDevice } from '../../platform/callDevice';
-import { supabase } from '../../services/supabase';
 import { type CallType, useCallStore } from '../callStore';
 import { dismissRoomInvite } from './roomInvitations';
 import { createRoom, endRoom, inviteToRoom, keepRoom } from './roomService';
@@ -29,18 +28,6 @@ const roomOf = (invite: RoomInvite): Room => ({
   title: invite.title,
   conversationId: invite.conversationId || null,
 });
-
-/** Rings also where the application is closed. Nobody waits for either. */
-function callEverybody({ roomId, conversationId }: Room): void {
-  inviteToRoom(roomId).catch((error: unknown) =>
-    console.warn('[RoomManager] Could not invite the group:', error),
-  );
-  supabase.functions
-    .invoke('push-notify', {
-      body: { kind: 'group_call', conversationId, roomId },
-    })
-    .catch(() => undefined);
-}
 
 /**
  * Group calls of up to four people, each connected with each. The room store tells
@@ -139,7 +126,10 @@ class RoomManagerImpl {
     this.keeping = setInterval(keep, KEEP_MS);
     if (!known || known !== this.created) return;
     this.created = null;
-    if (participants.length === 0) callEverybody(known);
+    if (participants.length > 0) return;
+    inviteToRoom(roomId, { conversationId }).catch((error: unknown) =>
+      console.warn('[RoomManager] Could not invite the group:', error),
+    );
   }
 
   toggleHand(): void {

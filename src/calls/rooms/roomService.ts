@@ -60,12 +60,20 @@ export async function endRoom(roomId: string): Promise<void> {
   answerOf(await supabase.rpc('end_call_room', { target_room: roomId }));
 }
 
-/** Rings for these people, or for everybody in the room's chat. */
+/** Everybody in the room's chat, or people who may be in none with anybody there. */
+type Invited = { conversationId: string } | { people: string[] };
+
+/** Rings also where the application is closed. */
 export async function inviteToRoom(
   roomId: string,
-  people: string[] | null = null,
+  invited: Invited,
 ): Promise<void> {
-  answerOf(
-    await supabase.rpc('invite_to_call_room', { target_room: roomId, people }),
-  );
+  supabase.functions
+    .invoke('push-notify', { body: { kind: 'group_call', roomId, ...invited } })
+    .catch(() => undefined);
+  const answer = await supabase.rpc('invite_to_call_room', {
+    target_room: roomId,
+    people: 'people' in invited ? invited.people : null,
+  });
+  answerOf(answer);
 }

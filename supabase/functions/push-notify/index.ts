@@ -10,6 +10,7 @@ type Body = {
   epoch?: unknown;
   invitationId?: unknown;
   roomId?: unknown;
+  people?: unknown;
 };
 
 type Target = { user_id: string; token: string };
@@ -68,8 +69,9 @@ serve(async (request) => {
     case 'group_call':
       await pushCall('room_pushes', {
         sender,
-        target_conversation: body.conversationId,
         target_room: body.roomId,
+        target_conversation: body.conversationId ?? null,
+        people: body.people ?? null,
       });
       break;
     default:

@@ -72,7 +72,7 @@ function useRinging(roomId: string) {
     const name = contactLabel(contact);
     setRung((before) => [...before, contact.id]);
     try {
-      await inviteToRoom(roomId, [contact.id]);
+      await inviteToRoom(roomId, { people: [contact.id] });
       showToast(t('room', 'ringingName', { name }), 'success');
     } catch (error) {
       setRung((before) => before.filter((id) => id !== contact.id));
