@@ -9,6 +9,7 @@ import { buildForAndroid, testServer } from '../scripts/build.mjs';
 import { serveApplication } from '../scripts/serve.mjs';
 import { buildForBrowser, root } from '../scripts/steps.mjs';
 import { middleOf, within } from '../test/measure';
+import { noteFirstSight } from './firstSight';
 import { openLine } from './line';
 import { openPhone, slowDown } from './phone';
 import { openPhoneOnDisk } from './phoneOnDisk';
@@ -27,31 +28,15 @@ beforeAll(async () => {
 
 afterAll(() => application?.close());
 
-declare global {
-  var shownAt: number;
-}
-
-/** Runs in the page before the application. */
-function noteWhenShown(selector: string): void {
-  const look = () => {
-    const isShown = document.querySelector(selector)?.checkVisibility();
-    // The next frame begins when this one can be seen.
-    requestAnimationFrame(
-      isShown ? () => (globalThis.shownAt = performance.now()) : look,
-    );
-  };
-  look();
-}
-
 /** From calling up the address until this can be seen. */
 async function timeUntil(page: Page, selector: string): Promise<number> {
-  await page.addInitScript(noteWhenShown, selector);
+  await page.addInitScript(noteFirstSight, selector);
   await slowDown(page);
   const times: number[] = [];
   for (let count = 0; count < STARTS; count += 1) {
     await page.goto(application.url);
     await page.waitForFunction(() => 'shownAt' in globalThis);
-    times.push(await page.evaluate(() => shownAt));
+    times.push(await page.evaluate(() => shownAt ?? NaN));
   }
   return middleOf(times);
 }
@@ -85,7 +70,7 @@ test('another account comes as soon without a network as with one', async () => 
   await page.getByTestId('accounts-add').click();
   await signUp(page, 'Omar Saleh');
 
-  await page.addInitScript(noteWhenShown, '[role=tab]');
+  await page.addInitScript(noteFirstSight, '[role=tab]');
   await slowDown(page);
   const names = ['Amal Haddad', 'Omar Saleh'];
   async function switchAccount(): Promise<number> {
@@ -98,7 +83,7 @@ test('another account comes as soon without a network as with one', async () => 
     await loaded;
     await page.waitForFunction(() => 'shownAt' in globalThis);
     return page.evaluate(
-      (from) => performance.timeOrigin + shownAt - from,
+      (from) => performance.timeOrigin + (shownAt ?? NaN) - from,
       since,
     );
   }

@@ -1,11 +1,12 @@
+import type { Database } from 'libsql';
 import type { CDPSession, Page } from 'playwright-core';
 
 import { sodium } from '../src/platform/sodium.web';
+import { serveBeside } from './bare/serveBeside';
 import { addYearsOfUse, sealMessages } from './longUse';
 import { openPhone } from './phone';
 import { editDatabase } from './phoneDatabase';
 import { openPhoneOnDisk } from './phoneOnDisk';
-import { serveBuild } from './serveBuild';
 import { signUp } from './signUp';
 import { button, write } from './talk';
 
@@ -17,8 +18,15 @@ const MESSAGES = 100_000;
 export const pause = (ms: number) =>
   new Promise((resolve) => setTimeout(resolve, ms));
 
+/** The application seals them at its next start, and the bare one has no vault. */
+const keepPlainKeys = (database: Database) =>
+  database.exec(`CREATE TABLE plain_keys AS SELECT * FROM local_session_keys
+    WHERE session_key NOT LIKE 'lk1:%'`);
+
 export type PhoneInUse = {
   page: Page;
+  /** Where the page is the bare application, with the same data. */
+  bareUrl: string;
   /** Omar Nasser's phone, with the chat open. */
   friend: Page;
   devtools: CDPSession;
@@ -38,7 +46,7 @@ export async function openPhoneInUse({
   watch: string | (() => void);
   withFriend?: number;
 }): Promise<PhoneInUse> {
-  const application = await serveBuild();
+  const application = await serveBeside();
   const address = application.url;
   const page = await openPhoneOnDisk(address);
   const { page: friend } = await openPhone({ address });
@@ -65,6 +73,7 @@ export async function openPhoneInUse({
       longChat: { id, peerId, messages: withFriend },
     });
     sealMessages(database);
+    keepPlainKeys(database);
   });
   await page.getByTestId('chat-row').first().waitFor();
   await pause(5_000);
@@ -73,6 +82,7 @@ export async function openPhoneInUse({
     devtools.send('Emulation.setCPUThrottlingRate', { rate });
   return {
     page,
+    bareUrl: `${address}/bare.html`,
     friend,
     devtools,
     slowDown: () => setSpeed(SLOWER),

@@ -1,0 +1,30 @@
+import { useEffect, useState } from 'react';
+import { Pressable, Text, View } from 'react-native';
+
+import { readMessages, type Row } from './readRows';
+
+/** As many as fill the screen. */
+const ROWS = 14;
+
+/** A tap draws messages that are in memory already. */
+export function BareChat() {
+  const [rows, setRows] = useState<Row[]>([]);
+  const [isOpen, setOpen] = useState(false);
+  useEffect(() => void readMessages(ROWS).then(setRows), []);
+  if (rows.length === 0) return null;
+  if (!isOpen)
+    return (
+      <Pressable testID="bare-button" onPress={() => setOpen(true)}>
+        <Text>Open</Text>
+      </Pressable>
+    );
+  return (
+    <View>
+      {rows.map(({ id, text }) => (
+        <View key={id} testID="message" style={{ padding: 8 }}>
+          <Text>{text}</Text>
+        </View>
+      ))}
+    </View>
+  );
+}
