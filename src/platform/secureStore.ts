@@ -8,22 +8,50 @@ const options: SecureStore.SecureStoreOptions = {
 };
 
 /**
- * The script stands still while the key store opens a value, so each is opened
- * once. Nobody but this application writes there.
+ * The key store opens one value after another and takes its time for each, and
+ * every request needs the sign-in. So each value is opened once: nobody but this
+ * application writes there.
  */
-const opened = new Map<string, string | null>();
+const opened = new Map<string, string | null | Promise<string | null>>();
+
+function keep(
+  key: string,
+  value: Promise<string | null>,
+): Promise<string | null> {
+  opened.set(key, value);
+  value.catch(() => {
+    if (opened.get(key) === value) opened.delete(key);
+  });
+  return value;
+}
+
+const open = (key: string) => SecureStore.getItemAsync(key, options);
+
+/** What couldn't be written leaves the store as it was, or nobody knows how. */
+function keepWritten(
+  key: string,
+  value: string | null,
+  writing: Promise<void>,
+): Promise<void> {
+  void keep(
+    key,
+    writing.then(
+      () => value,
+      () => open(key),
+    ),
+  );
+  return writing;
+}
 
 export const secureStore: SecureStoreInterface = {
-  getItemAsync: (key) => SecureStore.getItemAsync(key, options),
+  getItemAsync: async (key) => opened.get(key) ?? keep(key, open(key)),
   setItemAsync: (key, value) =>
-    SecureStore.setItemAsync(key, value, options).finally(() =>
-      opened.delete(key),
-    ),
+    keepWritten(key, value, SecureStore.setItemAsync(key, value, options)),
   deleteItemAsync: (key) =>
-    SecureStore.deleteItemAsync(key, options).finally(() => opened.delete(key)),
+    keepWritten(key, null, SecureStore.deleteItemAsync(key, options)),
   getItem(key) {
     const known = opened.get(key);
-    if (known !== undefined) return known;
+    if (known !== undefined && !(known instanceof Promise)) return known;
     const value = SecureStore.getItem(key);
     opened.set(key, value);
     return value;
