@@ -199,9 +199,8 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     }
     if (isNewUser) set({ session, profile: null, profileLoadedFor: null });
     else set({ session });
-    const bringsNothingNew =
-      event === 'TOKEN_REFRESHED' || event === 'INITIAL_SESSION';
-    if (isNewUser || !bringsNothingNew) void refreshInBackground();
+    // The client also says of each session that it takes up that it was signed in.
+    if (isNewUser || event === 'USER_UPDATED') void refreshInBackground();
   }
 
   return {
