@@ -32,6 +32,14 @@ export const setItemAsync = (key: AccountSecureKey, value: string) =>
 export const deleteItemAsync = (key: AccountSecureKey) =>
   secureStore.deleteItemAsync(scopedKey(key));
 
+/**
+ * The first chats wait for the key that opens all others: the key store brings it
+ * while the database opens.
+ */
+export function openVaultAhead(): void {
+  getItemAsync('ovu_local_key_vault_v1').catch(() => undefined); // Asked for again.
+}
+
 /** One item that can't be deleted doesn't save the others. */
 export async function deleteAccountSecureItems(slot: SlotId): Promise<void> {
   await Promise.allSettled(

@@ -2,6 +2,7 @@ import { getDatabase } from '../database/client';
 import { finishLogout } from '../features/auth/leaveSlot';
 import { initI18n } from '../i18n';
 import { becomeOnlyWindow } from '../platform/onlyWindow';
+import { openVaultAhead } from '../services/accountSecureStore';
 import {
   accountInSlot,
   ACTIVE_SLOT,
@@ -41,7 +42,9 @@ async function restoreAccount(): Promise<void> {
   await finishLogout();
   const expected = expectedUser();
   if (expected) getDatabase().catch(() => undefined);
-  await useAuthStore.getState().initialize();
+  const signedIn = useAuthStore.getState().initialize();
+  if (expected) openVaultAhead();
+  await signedIn;
   perfMark('boot', 'sign-in-ready');
 
   const userId = useAuthStore.getState().session?.user.id;
