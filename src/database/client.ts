@@ -32,10 +32,14 @@ const writeAhead = (db: SqlDatabase) =>
   db.getFirstAsync<{ journal_mode: string }>('PRAGMA journal_mode = WAL');
 
 async function tuneConnection(db: SqlDatabase): Promise<void> {
+  // 20 MB of pages: the chat list of 1,000 chats with 100,000 messages fits in.
   try {
-    await db.execAsync('PRAGMA busy_timeout = 5000');
+    await db.execAsync(
+      `PRAGMA busy_timeout = 5000; PRAGMA synchronous = NORMAL;
+       PRAGMA temp_store = MEMORY; PRAGMA cache_size = -20000`,
+    );
   } catch (error) {
-    console.warn('[DB] Could not set busy_timeout:', error);
+    console.warn('[DB] Could not tune the connection:', error);
   }
   try {
     const answer = await writeAhead(db).catch(() => null);
@@ -45,11 +49,6 @@ async function tuneConnection(db: SqlDatabase): Promise<void> {
       await db.execAsync('PRAGMA locking_mode = EXCLUSIVE');
       await writeAhead(db);
     }
-    // 20 MB of pages: the chat list of 1,000 chats with 100,000 messages fits in.
-    await db.execAsync(
-      `PRAGMA synchronous = NORMAL; PRAGMA temp_store = MEMORY;
-       PRAGMA cache_size = -20000`,
-    );
   } catch (error) {
     console.warn('[DB] Could not enable WAL:', error);
   }
@@ -120,10 +119,10 @@ async function completeDerived(db: SqlDatabase): Promise<void> {
 
 /** Gives the file today's tables: all of them or, after a failure, none. */
 export async function completeSchema(db: SqlDatabase): Promise<void> {
-  const isNew = !(await hasTable(db, 'profiles'));
-  if (isNew || (await schemaVersion(db)) < MIGRATION_SQL.length)
+  if ((await schemaVersion(db)) < MIGRATION_SQL.length)
     await db.withTransactionAsync(async (tx) => {
-      if (isNew) await tx.execAsync(CREATE_TABLES_SQL);
+      if (!(await hasTable(tx, 'profiles')))
+        await tx.execAsync(CREATE_TABLES_SQL);
       await applyMigrations(tx);
     });
   try {

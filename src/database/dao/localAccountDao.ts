@@ -8,10 +8,12 @@ const OWNER_TABLE = `CREATE TABLE IF NOT EXISTS local_account_owner (
 /** Whose data this file holds; null for a file that nobody has taken yet. */
 export async function readLocalOwner(): Promise<string | null> {
   const db = await getDatabase();
-  await db.execAsync(OWNER_TABLE);
-  const row = await db.getFirstAsync<{ user_id: string }>(
-    'SELECT user_id FROM local_account_owner WHERE singleton = 1',
-  );
+  const read = () =>
+    db.getFirstAsync<{ user_id: string }>(
+      'SELECT user_id FROM local_account_owner WHERE singleton = 1',
+    );
+  // Only a file that is new lacks the table.
+  const row = await read().catch(() => db.execAsync(OWNER_TABLE).then(read));
   return row?.user_id ?? null;
 }
 
