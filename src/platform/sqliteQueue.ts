@@ -17,6 +17,11 @@ export interface SqlConnection extends SqlRunner {
 
 const READS = /^\s*(select|explain|pragma\s+\w+\s*(\(|;|$))/i;
 
+let writes = 0;
+
+/** Rises with each write that ends, so that nobody asks again for what can't be new. */
+export const writesSoFar = (): number => writes;
+
 /**
  * The bindings fetch the rows of one read in several steps. A write between two
  * of them may move a row, which the read then finds twice or not at all. So
@@ -35,7 +40,9 @@ function withWholeReads(connection: SqlConnection): SqlConnection {
     return reading;
   }
   function write<T>(job: () => Promise<T>): Promise<T> {
-    const writing = Promise.all([lastWrite, ...reads]).then(job);
+    const writing = Promise.all([lastWrite, ...reads])
+      .then(job)
+      .finally(() => (writes += 1));
     lastWrite = writing.catch(() => undefined);
     return writing;
   }

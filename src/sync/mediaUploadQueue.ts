@@ -31,10 +31,10 @@ import { UploadError } from '../services/storedObjects';
 import { currentUserId, supabase } from '../services/supabase';
 import { useFileProgress } from '../store/fileProgress';
 import { coalesced } from '../utils/coalesced';
-import { repeatEvery } from '../utils/repeatEvery';
 import { retryDelay } from '../utils/retryDelay';
 import { encryptionStateNow } from './conversationState';
 import { ownReason } from './refusals';
+import { repeatWhileQueued } from './repeatWhileQueued';
 
 const PERIOD_MS = 2_000;
 /** What a satellite link takes. */
@@ -296,7 +296,7 @@ let stopWorker: (() => void) | null = null;
 
 export function startMediaUploadWorker(periodMs = PERIOD_MS): void {
   // A pass may take an hour, and other files become due meanwhile.
-  stopWorker ??= repeatEvery(
+  stopWorker ??= repeatWhileQueued(
     periodMs,
     async () => void processMediaUploadQueueOnce(),
   );

@@ -22,7 +22,6 @@ import { noteServerTime } from '../services/serverClock';
 import { reportSlow } from '../services/slowReports';
 import { currentUserId, supabase } from '../services/supabase';
 import { coalesced } from '../utils/coalesced';
-import { repeatEvery } from '../utils/repeatEvery';
 import { retryDelay } from '../utils/retryDelay';
 import { chatsChanged } from '../services/chatChanges';
 import {
@@ -32,6 +31,7 @@ import {
 import { processMediaUploadQueueOnce } from './mediaUploadQueue';
 import { notifyRecipients } from './recipientPush';
 import { ownReason } from './refusals';
+import { repeatWhileQueued } from './repeatWhileQueued';
 import { sealForChat } from './sealing';
 import { tellOfRefusal } from './tellOfRefusal';
 
@@ -294,7 +294,7 @@ export const processQueueOnce = coalesced(async () => {
 let stopWorker: (() => void) | null = null;
 
 export function startMessageQueueWorker(periodMs = PERIOD_MS): void {
-  stopWorker ??= repeatEvery(periodMs, processQueueOnce);
+  stopWorker ??= repeatWhileQueued(periodMs, processQueueOnce);
 }
 
 /** A pass that runs goes on to its end. */

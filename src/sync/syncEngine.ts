@@ -13,7 +13,6 @@ import { RealtimeManager } from '../services/RealtimeManager';
 import { during } from '../services/slowReports';
 import { renewSignInNow } from '../services/supabase';
 import { useNetworkStore } from '../store/networkStore';
-import { repeatEvery } from '../utils/repeatEvery';
 import { retryDelay } from '../utils/retryDelay';
 import { registerBackgroundSend } from './backgroundSend';
 import { catchUpAllConversations } from './catchUp';
@@ -34,6 +33,7 @@ import {
   stopMessageQueueWorker,
 } from './messageQueue';
 import { processReceiptQueueOnce } from './receiptQueue';
+import { repeatWhileQueued } from './repeatWhileQueued';
 import { finishViewOnceHousekeeping } from './viewOnce';
 
 const FIRST_PASS_MS = 1_200;
@@ -178,7 +178,7 @@ export function startSyncEngine(userId: string): () => void {
     if (lastPassAt === 0) void runFullSyncPass({ atStartup: true });
   }, FIRST_PASS_MS);
   const unsubscribe = [
-    repeatEvery(RECEIPTS_EVERY_MS, () =>
+    repeatWhileQueued(RECEIPTS_EVERY_MS, () =>
       processReceiptQueueOnce().catch(report),
     ),
     RealtimeManager.onJoined(() => void onJoined()),

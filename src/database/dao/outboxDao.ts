@@ -166,6 +166,20 @@ export async function listDueMessages(): Promise<QueuedMessage[]> {
   }));
 }
 
+/** Whether anything is still to be sent: messages, their files, receipts, deletions. */
+export async function isAnythingQueued(): Promise<boolean> {
+  const db = await getDatabase();
+  const row = await db.getFirstAsync<{ isQueued: number }>(
+    `SELECT EXISTS (SELECT 1 FROM outbox WHERE attempt_count < ?)
+       OR EXISTS (SELECT 1 FROM media_upload_queue WHERE attempt_count < ?)
+       OR EXISTS (SELECT 1 FROM receipt_queue)
+       OR EXISTS (SELECT 1 FROM sync_state
+         WHERE key > 'removed:' AND key < 'removed;' AND value = '') AS isQueued`,
+    [REFUSED, UPLOAD_REFUSED],
+  );
+  return row?.isQueued === 1;
+}
+
 /** Keeps the sealed form in both places, or the readable one in both. */
 export async function storeSealedPayload(
   { clientMessageId, conversationId }: QueuedMessage,
