@@ -85,6 +85,8 @@ function report(error: unknown): void {
   if (isCurrentlyOnline()) console.warn('[sync] Could not catch up:', error);
 }
 
+/** Since the engine started. */
+let hasCaughtUp = false;
 let failures = 0;
 let nextTry: ReturnType<typeof setTimeout> | undefined;
 
@@ -100,6 +102,7 @@ function cancelNextTry(): void {
 async function catchUp(): Promise<boolean> {
   try {
     await during('catch-up', catchUpAllConversations);
+    hasCaughtUp = true;
     failures = 0;
     cancelNextTry();
     return true;
@@ -127,8 +130,10 @@ export async function runFullSyncPass({ atStartup = false } = {}) {
   if (!atStartup) refreshPushRegistration().catch(() => undefined);
   await sendAllThatWaits().catch(report);
   if (atStartup) await pause(STARTING_MS);
+  // Whoever has joined by then has caught up, and misses nothing since.
+  const isUpToDate = (atStartup && hasCaughtUp) || (await catchUp());
   // Where the server can't be reached, all the rest would fail as well.
-  if (!(await catchUp()) && !isCurrentlyOnline()) return;
+  if (!isUpToDate && !isCurrentlyOnline()) return;
   for (const [label, job] of HOUSEKEEPING) if (goesOn()) await tidy(label, job);
   if (atStartup && goesOn()) await pause(KEY_SHARING_MS);
   if (goesOn())
@@ -203,6 +208,7 @@ export function startSyncEngine(userId: string): () => void {
     stopMediaUploadWorker();
     stopNetworkMonitor();
     lastPassAt = 0;
+    hasCaughtUp = false;
   };
   return stopSyncEngine;
 }
