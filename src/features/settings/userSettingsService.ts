@@ -6,6 +6,7 @@ import { requireStill, requireUserId } from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
 import type { Appearance } from '../../theme/appearanceStore';
 import { sameData } from '../../utils/sameData';
+import { shared } from '../../utils/shared';
 
 const FRESH_MS = 60_000;
 
@@ -115,8 +116,7 @@ const rowOf = (userId: string) =>
   supabase.from('user_settings').select('*').eq('user_id', userId);
 
 /** Reads the server's row and makes it for a person who has none yet. */
-export async function getUserSettings(): Promise<UserSettings> {
-  const userId = requireUserId();
+async function readSettings(userId: string): Promise<UserSettings> {
   let row = answerOf(await rowOf(userId).maybeSingle<SettingsRow>());
   if (!row) {
     // Another screen may make it at the same moment; either row will do.
@@ -130,6 +130,14 @@ export async function getUserSettings(): Promise<UserSettings> {
     notifications: { ...DEFAULT_ROW.notifications, ...row.notifications },
     appearance: row.appearance,
   });
+}
+
+const reading = shared<UserSettings>();
+
+/** At a start several ask at once. */
+export async function getUserSettings(): Promise<UserSettings> {
+  const userId = requireUserId();
+  return reading(userId, () => readSettings(userId));
 }
 
 /**
@@ -181,7 +189,7 @@ let lastWrite: Promise<unknown> = Promise.resolve();
 function write(change: Change): Promise<UserSettings> {
   const userId = requireUserId();
   const turn = lastWrite.then(async () => {
-    const [settings, columns] = change(await getUserSettings());
+    const [settings, columns] = change(await readSettings(userId));
     answerOf(
       await supabase
         .from('user_settings')
