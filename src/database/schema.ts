@@ -394,6 +394,12 @@ export const DERIVED_SQL: readonly string[] = [
   // What the server doesn't have yet stands at the end of its chat.
   `CREATE INDEX IF NOT EXISTS idx_messages_waiting
      ON messages (conversation_id, created_at DESC) WHERE id = client_message_id`,
+  // Each start looks for missing files and keys, and few messages are read for it.
+  `CREATE INDEX IF NOT EXISTS idx_messages_with_more
+     ON messages (created_at DESC) WHERE message_type <> 'text'`,
+  `CREATE INDEX IF NOT EXISTS idx_messages_keys
+     ON messages (conversation_id, key_epoch)
+     WHERE encryption_version > 0 AND content IS NOT NULL AND deleted_at IS NULL`,
   // Rows of files carry their previews: to look through all of them for each file
   // that comes or goes would take too long.
   `CREATE INDEX IF NOT EXISTS idx_files_here
