@@ -13,3 +13,18 @@ export function watchFrames(): void {
   };
   requestAnimationFrame(next);
 }
+
+/** Runs in the page: which part of the frames is missing from now on. */
+export async function missingFrames(forMs: number): Promise<number> {
+  const nextFrame = () => new Promise<number>(requestAnimationFrame);
+  const since = await nextFrame();
+  let missing = 0;
+  let drawn = 0;
+  for (let last = since; last < since + forMs; drawn += 1) {
+    const now = await nextFrame();
+    // One and a half are too late for the next.
+    missing += Math.max(0, Math.round((now - last) / (1_000 / 60)) - 1);
+    last = now;
+  }
+  return missing / (missing + drawn);
+}

@@ -1,13 +1,19 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
+import { missingFrames } from '../../../../e2e/frames';
+import { manyWriters } from '../../../../e2e/manyWriters';
 import {
   openPhoneInUse,
   pause,
   type PhoneInUse,
 } from '../../../../e2e/phoneInUse';
 import { write } from '../../../../e2e/talk';
-import { middleOf, within } from '../../../../test/measure';
+import { atLeast, middleOf, within } from '../../../../test/measure';
+
+const WRITERS = 12;
+const MESSAGES_A_SECOND = 50;
+const WATCHED_MS = 15_000;
 
 /** Points a second: as quick as a finger throws a list. */
 const FLING = 8_000;
@@ -23,6 +29,8 @@ type Fiber = {
 declare global {
   var listMeasures: {
     firstRowAt: number;
+    /** Counting takes time itself. */
+    isCounting: boolean;
     /** Titles of the chats whose rows were drawn anew. */
     redrawn: string[];
     /** For each frame of scrolling, which part of the list's height showed chats. */
@@ -32,8 +40,12 @@ declare global {
 
 /** Runs in the page before the application: watches what it draws. */
 function watchList(): void {
-  const counts = { firstRowAt: 0, redrawn: [], covered: [] };
-  const measures: typeof listMeasures = counts;
+  const measures: typeof listMeasures = {
+    firstRowAt: 0,
+    isCounting: true,
+    redrawn: [],
+    covered: [],
+  };
   globalThis.listMeasures = measures;
 
   /** React marks what did work, and leaves untouched branches as they were. */
@@ -50,11 +62,13 @@ function watchList(): void {
     inject: () => 1,
     onCommitFiberUnmount: () => undefined,
     onPostCommitFiberRoot: () => undefined,
-    onCommitFiberRoot: (_: number, root: { current: Fiber }) =>
-      visit(root.current),
+    onCommitFiberRoot: (_: number, root: { current: Fiber }) => {
+      if (measures.isCounting) visit(root.current);
+    },
   });
 
   function look(): void {
+    if (!measures.isCounting) return;
     const rows = [...document.querySelectorAll('[data-testid=chat-row]')];
     if (rows.length > 0) measures.firstRowAt ||= performance.now();
     const list = rows[0]?.closest('[data-testid=chat-list]');
@@ -138,4 +152,23 @@ test('a message draws the row of its chat and no other', async () => {
   const redrawn = await page.evaluate(() => listMeasures.redrawn);
   expect(new Set(redrawn)).toEqual(new Set(['Omar Nasser']));
   within('times that its row was drawn', redrawn.length, 3, 'times');
+});
+
+test('the list stays smooth while many write', async () => {
+  const writers = await manyWriters(page, WRITERS);
+  await page.evaluate(() => {
+    document.querySelector('[data-testid=chat-list]')?.scrollTo(0, 0);
+    listMeasures.isCounting = false;
+  });
+  await phone.slowDown();
+  await pause(10_000);
+  const missing = async () =>
+    (await page.evaluate(missingFrames, WATCHED_MS)) * 100;
+  within('frames dropped when nothing comes', await missing(), 2, '%');
+  const stop = writers.start(MESSAGES_A_SECOND);
+  await pause(2_000);
+  const name = `… while ${MESSAGES_A_SECOND} messages a second come in`;
+  within(name, await missing(), 5, '%');
+  atLeast('messages a second', await stop(), MESSAGES_A_SECOND * 0.95, '');
+  await phone.speedUp();
 });
