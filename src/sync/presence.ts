@@ -5,6 +5,8 @@ import { appState } from '../platform/appState';
 import type { TypingPayload, TypingState } from '../services/presenceChannels';
 import { serverNow } from '../services/serverClock';
 import { supabase } from '../services/supabase';
+import { batched } from '../utils/batched';
+import { nullable, rowShape, text } from '../utils/rowShape';
 import { within } from '../utils/within';
 import { isInChat } from './groupMembers';
 
@@ -193,10 +195,19 @@ export function startLastSeenHeartbeat(): () => void {
   };
 }
 
+const lastSeenRow = rowShape('last seen', {
+  user_id: text,
+  seen_at: nullable(text),
+});
+
+/** Where the server doesn't say it, the time is null. */
+const askLastSeen = batched(async (people) => {
+  const { data } = await supabase.rpc('list_last_seen', { people });
+  return new Map(lastSeenRow.readAll(data).map((row) => [row.user_id, row]));
+});
+
 export async function refreshLastSeen(userId: string): Promise<void> {
-  const { data, error } = await supabase.rpc('get_last_seen', {
-    target: userId,
-  });
-  if (!error && (data === null || typeof data === 'string'))
-    useOnlineStore.getState().applyServerLastSeen(userId, data);
+  const answer = await askLastSeen(userId);
+  if (answer)
+    useOnlineStore.getState().applyServerLastSeen(userId, answer.seen_at);
 }

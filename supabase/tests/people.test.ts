@@ -34,8 +34,10 @@ test('shows of a person what that person allows', async () => {
         .eq('id', amal.id)
         .single(),
     );
-    const lastSeen = await client.rpc('get_last_seen', { target: amal.id });
-    return [avatar_url, bio, lastSeen.data !== null];
+    const [lastSeen] = await done(
+      client.rpc('list_last_seen', { people: [amal.id] }),
+    );
+    return [avatar_url, bio, lastSeen.seen_at !== null];
   };
   const choose = (privacy: object) =>
     done(
