@@ -109,7 +109,7 @@ test('a profile that the network withheld is asked for again', async () => {
   await expect.poll(() => app.state().profile?.needsSetup, patience).toBe(true);
 });
 
-test('the first start against a server renews the sign-in, once', async () => {
+test('the first start against another server renews the sign-in, once', async () => {
   const phone = newPhone('renewing');
   const renewals = vi.fn();
   phone.setFate((url) => {
@@ -117,18 +117,25 @@ test('the first start against a server renews the sign-in, once', async () => {
     return 'arrives';
   });
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => undefined);
-  const amal = await signIn((await start(phone)).supabase);
+  const first = await start(phone);
+  const amal = await signIn(first.supabase);
+  await first.loaded(amal);
+  await (await start(phone)).loaded(amal);
+  expect(renewals).not.toHaveBeenCalled();
+
+  const another = 'http://another.example';
+  first.keyValueStore.setItem('ovu_server_url', another);
   for (let starts = 0; starts < 2; starts += 1) {
     const { loaded, keyValueStore } = await start(phone);
     await loaded(amal);
     await vi.waitFor(() =>
-      expect(keyValueStore.getItem('ovu_server_url')).toBeTruthy(),
+      expect(keyValueStore.getItem('ovu_server_url')).not.toBe(another),
     );
   }
   expect(renewals).toHaveBeenCalledOnce();
 
   const app = await start(phone);
-  app.keyValueStore.setItem('ovu_server_url', 'http://another.example');
+  app.keyValueStore.setItem('ovu_server_url', another);
   const key = app.SESSION_STORAGE_BASE_KEY;
   const stored = JSON.parse(app.secureStore.getItem(key) ?? '{}');
   const unknown = { ...stored, refresh_token: 'unknown' };

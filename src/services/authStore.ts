@@ -113,6 +113,15 @@ function rememberThisAccount(profile: OwnProfile, session: Session): void {
   });
 }
 
+/** Where it can't be kept, the next start renews the sign-in. */
+function noteServer(): void {
+  try {
+    keyValueStore.setItem(scopedKey(SERVER_KEY), SUPABASE_URL);
+  } catch (error) {
+    console.warn('[auth] Could not note the server of the sign-in:', error);
+  }
+}
+
 /**
  * A session of another server looks valid and isn't. So the first start against
  * an address renews it.
@@ -121,10 +130,7 @@ async function sessionForThisServer(): Promise<void> {
   try {
     if (keyValueStore.getItem(scopedKey(SERVER_KEY)) === SUPABASE_URL) return;
     const { error } = await supabase.auth.refreshSession();
-    if (!error) {
-      keyValueStore.setItem(scopedKey(SERVER_KEY), SUPABASE_URL);
-      return;
-    }
+    if (!error) return noteServer();
     console.warn(
       '[auth] Could not refresh the sign-in for this server:',
       error.message,
@@ -197,8 +203,10 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       dropRequests();
       void clearForSignOut();
     }
-    if (isNewUser) set({ session, profile: null, profileLoadedFor: null });
-    else set({ session });
+    if (isNewUser) {
+      set({ session, profile: null, profileLoadedFor: null });
+      noteServer();
+    } else set({ session });
     // The client also says of each session that it takes up that it was signed in.
     if (isNewUser || event === 'USER_UPDATED') void refreshInBackground();
   }
