@@ -31,6 +31,8 @@ import { owner } from './person';
 import { type AndroidPhone, startPhone } from './startPhone';
 
 const PATIENCE = { timeout: 30_000 };
+/** Longer than the pauses between any two looks of the queues. */
+const QUIET_MS = 2_500;
 /** The application's own, by their names. */
 const components = readdirSync(join(root, 'src'), { recursive: true })
   .map((path) => /(\w+)\.tsx$/.exec(String(path))?.[1] ?? '')
@@ -113,6 +115,8 @@ test('two people find each other and talk, and one starts anew', async () => {
 
   beasPhone.end();
   const again = start('bea');
+  const { asked, screen } = again;
+  const first = await screen.whenShown('Amal Haddad', () => ({ ...asked }));
   const beaAgain = owner('Bea Klein', again);
   await beaAgain.press('Amal Haddad');
   await beaAgain.see('Hello Amal, أهلا 👋🏽');
@@ -120,6 +124,15 @@ test('two people find each other and talk, and one starts anew', async () => {
 
   // A start opens what it needs once, and writes nothing anew.
   expect(again.keyStoreWaits).toEqual(['opens ovu_account_slots_v1']);
+  // Whatever else it asks can wait until the chats are there.
+  expect(first.database).toBeLessThanOrEqual(20);
+  expect(first.keyStore).toBeLessThanOrEqual(3);
+  expect(first.server).toBeLessThanOrEqual(1);
+  await vi.waitFor(async () => {
+    const { database } = asked;
+    await sleep(QUIET_MS);
+    expect(asked.database, 'asked while nothing happens').toBe(database);
+  }, PATIENCE);
 }, 240_000);
 
 test('a phone with a PIN asks for it when it starts anew', async () => {

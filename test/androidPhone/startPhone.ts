@@ -2,6 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Script } from 'node:vm';
 
+import { nothingAsked } from './asked';
 import { audio } from './expo/audio';
 import { device } from './expo/device';
 import { fileModules } from './expo/files';
@@ -70,6 +71,7 @@ export function startPhone(
   const cache = join(folder, 'cache');
   for (const path of [files, cache]) mkdirSync(path, { recursive: true });
   const keyStoreWaits: string[] = [];
+  const asked = nothingAsked();
   const system = systemOf(folder);
   let inFront = !forTask;
   const isInFront = () => inFront;
@@ -87,9 +89,13 @@ export function startPhone(
     ...fileModules(files, cache, make('FileSystem.FileSystemFileHandle')),
     ...told.answers,
     ExpoAudio: audio(cache),
-    ExpoFetchModule: fetchModule,
-    ExpoSecureStore: secureStore(join(folder, 'secrets.json'), keyStoreWaits),
-    ExpoSQLite: sqlite(join(files, 'SQLite'), cache, atEnd),
+    ExpoFetchModule: fetchModule(asked),
+    ExpoSecureStore: secureStore(
+      join(folder, 'secrets.json'),
+      keyStoreWaits,
+      asked,
+    ),
+    ExpoSQLite: sqlite(join(files, 'SQLite'), cache, atEnd, asked),
   });
 
   function openScreens(): void {
@@ -110,6 +116,7 @@ export function startPhone(
     /** Whatever ends an application on a phone, or shows that it is at fault. */
     faults,
     keyStoreWaits,
+    asked,
     patterns: runtime.patterns,
     tryDoors: global.tryDoors as () => Promise<string>,
     drawing,

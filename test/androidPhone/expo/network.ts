@@ -1,3 +1,4 @@
+import type { Asked } from '../asked';
 import type { Answers } from './answers';
 
 type NativeResponse = { answer?: Response };
@@ -22,7 +23,7 @@ function relayAnswer(body: ArrayBuffer | null): Response {
 const read = async ({ answer }: NativeResponse) => answer?.arrayBuffer();
 
 /** What Expo's fetch is made of on Android. */
-export const fetchModule: Answers = {
+export const fetchModule = (asked: Asked): Answers => ({
   classes: {
     NativeResponse: {
       properties: {
@@ -53,6 +54,7 @@ export const fetchModule: Answers = {
           { method, headers, redirect }: Settings,
           body: ArrayBuffer | null,
         ) {
+          asked.server += 1;
           if (url.startsWith(RELAY)) {
             response.answer = relayAnswer(body);
             return;
@@ -72,4 +74,4 @@ export const fetchModule: Answers = {
       },
     },
   },
-};
+});

@@ -10,6 +10,7 @@ import { dirname, join } from 'node:path';
 
 import Database from 'libsql';
 
+import type { Asked } from '../asked';
 import type { Answers } from './answers';
 
 type Value = string | number | bigint | boolean | null | ArrayBuffer | Buffer;
@@ -33,6 +34,7 @@ export function sqlite(
   folder: string,
   scratch: string,
   atEnd: (() => void)[],
+  asked: Asked,
 ): Answers {
   const open = new Map<string, Connection>();
   atEnd.push(() => {
@@ -107,8 +109,10 @@ export function sqlite(
             open.delete(connection.path);
             connection.db.close();
           },
-          exec: ({ connection }: NativeDatabase, sql: string) =>
-            void connection.db.exec(sql),
+          exec({ connection }: NativeDatabase, sql: string) {
+            asked.database += 1;
+            connection.db.exec(sql);
+          },
           serialize: (self: NativeDatabase) => new Uint8Array(imageOf(self)),
           prepare(
             { connection }: NativeDatabase,
@@ -129,6 +133,7 @@ export function sqlite(
             bytes: Record<string, ArrayBuffer>,
             isList: boolean,
           ) {
+            asked.database += 1;
             const all = { ...values };
             for (const [key, value] of Object.entries(bytes))
               all[key] = Buffer.from(value);

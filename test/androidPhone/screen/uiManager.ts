@@ -28,6 +28,7 @@ export function createScreen({ global, give, safely, faults }: Runtime) {
   let priority = LATER;
   let isWaiting = false;
   let focused: Identity | null = null;
+  const watchers = new Set<() => void>();
 
   function tell(view: View, event: string, payload: object, urgency = AT_ONCE) {
     const { handle, tag } = view.identity;
@@ -96,6 +97,7 @@ export function createScreen({ global, give, safely, faults }: Runtime) {
     appendChildToSet: (views: View[], view: View) => void views.push(view),
     completeRoot(root: number, views: View[]) {
       roots.set(root, views);
+      watchers.forEach((look) => look());
       if (!isWaiting) setImmediate(show);
       isWaiting = true;
     },
@@ -120,7 +122,19 @@ export function createScreen({ global, give, safely, faults }: Runtime) {
   };
 
   const views = () => [...everyView([...roots.values()].flat())];
+  /** Resolves with the job's answer at the moment when React shows it. */
+  const whenShown = <T>(label: string, job: () => T) =>
+    new Promise<T>((resolve) => {
+      const look = () => {
+        if (!views().some(({ labels }) => labels.includes(label))) return;
+        watchers.delete(look);
+        resolve(job());
+      };
+      watchers.add(look);
+    });
+
   return {
+    whenShown,
     elements,
     tell,
     views,
