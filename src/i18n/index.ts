@@ -69,9 +69,17 @@ export function initI18n(): Promise<void> {
   return started;
 }
 
+function readChoice(): Language | null {
+  try {
+    const stored = secureStore.getItem(CHOICE_KEY);
+    return isLanguage(stored) ? stored : null;
+  } catch {
+    return null; // The start must not fail for it.
+  }
+}
+
 async function start(): Promise<void> {
-  const stored = await secureStore.getItemAsync(CHOICE_KEY).catch(() => null);
-  chosen = isLanguage(stored) ? stored : null;
+  chosen = readChoice();
   await speak(chosen ?? deviceLanguage()).catch((error: unknown) => {
     console.warn('[i18n] texts not loaded, staying with English', error);
   });

@@ -1,5 +1,6 @@
 import * as SecureStore from 'expo-secure-store';
 
+import { keyValueStore } from './keyValueStore';
 import type { SecureStore as SecureStoreInterface } from './secureStore.types';
 
 // Work in the background must reach its keys while the phone lies locked.
@@ -25,6 +26,47 @@ function keep(
   return value;
 }
 
+/**
+ * The script stands still while the key store opens what is read at once, as each
+ * start does. That is no secret, so it stands here in the clear as well.
+ */
+const COPIES_KEY = 'ovu_opened_values';
+let copies: Record<string, string> | undefined;
+
+function readCopies(): Record<string, string> {
+  if (copies) return copies;
+  try {
+    copies = JSON.parse(keyValueStore.getItem(COPIES_KEY) ?? '{}') as Record<
+      string,
+      string
+    >;
+  } catch {
+    copies = {};
+  }
+  return copies;
+}
+
+function writeCopies(next: Record<string, string>): void {
+  keyValueStore.setItem(COPIES_KEY, JSON.stringify(next));
+  copies = next;
+}
+
+/** Where it can't be written, the next start asks the key store. */
+function copy(key: string, value: string): void {
+  if (readCopies()[key] === value) return;
+  try {
+    writeCopies({ ...readCopies(), [key]: value });
+  } catch (error) {
+    console.warn('[secureStore] Could not copy a value:', error);
+  }
+}
+
+/** Before each change: one that is cut short must leave no former value. */
+function dropCopy(key: string): void {
+  const { [key]: former, ...others } = readCopies();
+  if (former !== undefined) writeCopies(others);
+}
+
 const open = (key: string) => SecureStore.getItemAsync(key, options);
 
 /** What couldn't be written leaves the store as it was, or nobody knows how. */
@@ -45,19 +87,28 @@ function keepWritten(
 
 export const secureStore: SecureStoreInterface = {
   getItemAsync: async (key) => opened.get(key) ?? keep(key, open(key)),
-  setItemAsync: (key, value) =>
-    keepWritten(key, value, SecureStore.setItemAsync(key, value, options)),
-  deleteItemAsync: (key) =>
-    keepWritten(key, null, SecureStore.deleteItemAsync(key, options)),
+  async setItemAsync(key, value) {
+    dropCopy(key);
+    const writing = SecureStore.setItemAsync(key, value, options);
+    await keepWritten(key, value, writing);
+  },
+  async deleteItemAsync(key) {
+    dropCopy(key);
+    const writing = SecureStore.deleteItemAsync(key, options);
+    await keepWritten(key, null, writing);
+  },
   getItem(key) {
     const known = opened.get(key);
     if (known !== undefined && !(known instanceof Promise)) return known;
-    const value = SecureStore.getItem(key);
+    const value = readCopies()[key] ?? SecureStore.getItem(key);
     opened.set(key, value);
+    if (value !== null) copy(key, value);
     return value;
   },
   setItem(key, value) {
+    dropCopy(key);
     SecureStore.setItem(key, value);
     opened.set(key, value);
+    copy(key, value);
   },
 };

@@ -6,7 +6,7 @@ export interface SecureStore {
   getItemAsync(key: string): Promise<string | null>;
   setItemAsync(key: string, value: string): Promise<void>;
   deleteItemAsync(key: string): Promise<void>;
-  /** For the few values that decide what the application loads. */
+  /** For the few values that decide what the application loads. They are no secrets. */
   getItem(key: string): string | null;
   setItem(key: string, value: string): void;
 }

@@ -24,12 +24,10 @@ import { loadSignedInPart } from './signedInPartLoader';
 import { useStartupStore } from './startupStore';
 
 /** What every first screen needs, whoever is signed in. */
-async function startSharedBoot(): Promise<void> {
-  await Promise.all([
-    loadStoredAccent(),
-    loadStoredChatTextSize(),
-    initI18n().then(loadFonts),
-  ]);
+function startSharedBoot(): Promise<void> {
+  loadStoredAccent();
+  loadStoredChatTextSize();
+  return initI18n().then(loadFonts);
 }
 
 /**

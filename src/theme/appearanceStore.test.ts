@@ -8,10 +8,8 @@ const start = (phone: Phone) =>
     const store = await import('./appearanceStore');
     const { secureStore } = await import('../platform/secureStore');
     store.loadStoredAppearance(store.APPEARANCE_KEY);
-    await Promise.all([
-      store.loadStoredAccent(),
-      store.loadStoredChatTextSize(),
-    ]);
+    store.loadStoredAccent();
+    store.loadStoredChatTextSize();
     return { choices: store.useAppearanceStore.getState(), secureStore };
   });
 

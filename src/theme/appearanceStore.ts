@@ -70,27 +70,28 @@ export const useChatTextScale = (): number =>
   useAppearanceStore((state) => chatTextScaleOf(state.chatTextSize));
 
 /** An unreadable choice counts as none: the start must not fail for it. */
-const stored = (key: string): Promise<string | null> =>
-  secureStore.getItemAsync(key).catch(() => null);
+function stored(key: string): string | null {
+  try {
+    return secureStore.getItem(key);
+  } catch {
+    return null;
+  }
+}
 
 /** At once, because the first frame is drawn with it. */
 export function loadStoredAppearance(key: string): void {
   ownAppearanceKey = key;
-  try {
-    const appearance = secureStore.getItem(key);
-    if (isAppearance(appearance)) useAppearanceStore.setState({ appearance });
-  } catch {
-    // As for the others.
-  }
+  const appearance = stored(key);
+  if (isAppearance(appearance)) useAppearanceStore.setState({ appearance });
 }
 
-export async function loadStoredAccent(): Promise<void> {
-  const accentKey = await stored(KEYS.accent);
+export function loadStoredAccent(): void {
+  const accentKey = stored(KEYS.accent);
   if (accentKey) useAppearanceStore.setState({ accentKey });
 }
 
-export async function loadStoredChatTextSize(): Promise<void> {
-  const chosen = await stored(KEYS.chatTextSize);
+export function loadStoredChatTextSize(): void {
+  const chosen = stored(KEYS.chatTextSize);
   const size = CHAT_TEXT_SIZES.find(({ value }) => value === chosen);
   if (size) useAppearanceStore.setState({ chatTextSize: size.value });
 }

@@ -122,11 +122,11 @@ test('two people find each other and talk, and one starts anew', async () => {
   await beaAgain.see('Hello Amal, أهلا 👋🏽');
   await beaAgain.see('Hi Bea!');
 
-  // A start opens what it needs once, and writes nothing anew.
-  expect(again.keyStoreWaits).toEqual(['opens ovu_account_slots_v1']);
+  // A start never stands still for the key store.
+  expect(again.keyStoreWaits).toEqual([]);
   // Whatever else it asks can wait until the chats are there.
   expect(first.database).toBeLessThanOrEqual(20);
-  expect(first.keyStore).toBeLessThanOrEqual(3);
+  expect(first.keyStore).toBeLessThanOrEqual(2);
   expect(first.server).toBeLessThanOrEqual(1);
   await vi.waitFor(async () => {
     const { database } = asked;
@@ -305,6 +305,8 @@ test('a phone calls, is called and answers, and declines while it is closed', as
 test('every door answers as the phone does', async () => {
   const { answered, expected } = JSON.parse(await start('doors').tryDoors());
   expect(answered).toEqual(expected);
+  const again = JSON.parse(await start('doors').tryDoors());
+  expect(again.answered.secureStore).toEqual(expected.secureStore);
 
   const platform = join(root, 'src/platform');
   const isNative = (name: string) =>

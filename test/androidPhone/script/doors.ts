@@ -511,10 +511,13 @@ export const doors: Record<string, Door> = {
   },
   secureStore: {
     async ask() {
-      for (const key of ['changed', 'gone', 'kept'])
-        secureStore.setItem(key, 'first');
-      await secureStore.setItemAsync('changed', 'second');
-      await secureStore.deleteItemAsync('gone');
+      // The next start finds all of it.
+      if (secureStore.getItem('kept') === null) {
+        for (const key of ['changed', 'gone', 'kept'])
+          secureStore.setItem(key, 'first');
+        await secureStore.setItemAsync('changed', 'second');
+        await secureStore.deleteItemAsync('gone');
+      }
       return [
         secureStore.getItem('changed'),
         secureStore.getItem('gone'),
