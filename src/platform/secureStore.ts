@@ -33,16 +33,17 @@ function keep(
 const COPIES_KEY = 'ovu_opened_values';
 let copies: Record<string, string> | undefined;
 
-function readCopies(): Record<string, string> {
-  if (copies) return copies;
+function parse(text: string): Record<string, string> {
   try {
-    copies = JSON.parse(keyValueStore.getItem(COPIES_KEY) ?? '{}') as Record<
-      string,
-      string
-    >;
+    return JSON.parse(text) as Record<string, string>;
   } catch {
-    copies = {};
+    return {};
   }
+}
+
+/** Fails where nobody knows what is copied: then nothing may change beneath. */
+function readCopies(): Record<string, string> {
+  copies ??= parse(keyValueStore.getItem(COPIES_KEY) ?? '{}');
   return copies;
 }
 
@@ -51,9 +52,17 @@ function writeCopies(next: Record<string, string>): void {
   copies = next;
 }
 
+function copyOf(key: string): string | undefined {
+  try {
+    return readCopies()[key];
+  } catch {
+    return undefined;
+  }
+}
+
 /** Where it can't be written, the next start asks the key store. */
 function copy(key: string, value: string): void {
-  if (readCopies()[key] === value) return;
+  if (copyOf(key) === value) return;
   try {
     writeCopies({ ...readCopies(), [key]: value });
   } catch (error) {
@@ -100,7 +109,7 @@ export const secureStore: SecureStoreInterface = {
   getItem(key) {
     const known = opened.get(key);
     if (known !== undefined && !(known instanceof Promise)) return known;
-    const value = readCopies()[key] ?? SecureStore.getItem(key);
+    const value = copyOf(key) ?? SecureStore.getItem(key);
     opened.set(key, value);
     if (value !== null) copy(key, value);
     return value;
