@@ -2,6 +2,7 @@ const { getDefaultConfig } = require('expo/metro-config');
 
 const { buildSettings } = require('./scripts/build-settings');
 const { makeIconFont } = require('./scripts/icon-font');
+const { isUnused } = require('./scripts/unused-modules');
 
 /** Where the server is. A browser's page learns it when it is served. */
 const settings = ['EXPO_PUBLIC_SUPABASE_URL', 'EXPO_PUBLIC_SUPABASE_ANON_KEY'];
@@ -30,7 +31,13 @@ async function configure() {
       if (name.endsWith('/glyphmaps/Ionicons.json'))
         return { type: 'sourceFile', filePath: icons.glyphs };
     }
-    return context.resolveRequest(context, name, platform);
+    const found = context.resolveRequest(context, name, platform);
+    const isLeftOut =
+      platform === 'web' &&
+      !context.dev &&
+      found.type === 'sourceFile' &&
+      isUnused(found.filePath);
+    return isLeftOut ? { type: 'empty' } : found;
   };
 
   // They stand in the compiled modules, which are kept for the next build.

@@ -1,0 +1,30 @@
+// What packages bring along and a browser never runs here. The bundler can't
+// leave it out by itself: something that is needed names it.
+const animations =
+  'Bounce|Flip|Lightspeed|Pinwheel|Roll|Rotate|Slide|Stretch|Zoom';
+const unused = [
+  // For development alone.
+  '@expo/devtools/',
+  '@shopify/flash-list/dist/benchmark/',
+  'react-native-reanimated/scripts/',
+  'react-native-reanimated/lib/module/component/PerformanceMonitor',
+  // How gestures were followed before. Today's way is the one switched on.
+  '@egjs/hammerjs/',
+  'react-native-gesture-handler/lib/module/web_hammer/',
+  // Components and animations that no screen has.
+  'expo-router/build/react-navigation/bottom-tabs/views/',
+  'expo-router/build/react-navigation/material-top-tabs/views/MaterialTopTabBar',
+  'react-native-gesture-handler/lib/module/components/(DrawerLayout|Pressable|Swipeable|touchables)',
+  'react-native-keyboard-controller/lib/module/components/Keyboard(ChatScrollView|Toolbar)/',
+  `react-native-reanimated/lib/module/layoutReanimation/defaultAnimations/(${animations})`,
+  'react-native-reanimated/lib/module/layoutReanimation/defaultTransitions/',
+  'react-native-svg/lib/module/xml',
+  // A kind of storage that the server doesn't have.
+  'iceberg-js/',
+];
+const pattern = new RegExp(`/node_modules/(${unused.join('|')})`);
+
+/** Whether the browser's build can do without this file. */
+const isUnused = (file) => pattern.test(file);
+
+module.exports = { isUnused };
