@@ -1,4 +1,6 @@
 import '../platform/importMeta.web';
+// A page fetches it later. A thread beside it can't, and finds it here.
+import '../platform/libsodium.web';
 
 import { fileCipher, type FileCipher } from './fileCipher';
 

@@ -18,7 +18,6 @@ function readVaultKey(text: string): Uint8Array {
 }
 
 async function loadVaultKey(): Promise<Uint8Array> {
-  await sodium.ready;
   const stored = await getItemAsync(VAULT_ITEM);
   if (stored !== null) return readVaultKey(stored);
   const made = sodium.randomBytes(KEY_BYTES);
@@ -44,6 +43,7 @@ export async function sealLocalKey(
   epoch: number,
   key: Uint8Array,
 ): Promise<string> {
+  await sodium.ready;
   const vault = await vaultKey.get();
   const nonce = newNonce();
   const bound = rowBinding(conversationId, epoch);

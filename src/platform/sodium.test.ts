@@ -10,6 +10,8 @@ vi.mock('react-native-libsodium', async () => {
   return { default: library, base64_variants: library.base64_variants };
 });
 
+/** As it is while the browser still loads the library. */
+const early = { ...browser };
 await browser.ready;
 
 const bytes = (length: number, first = 0) =>
@@ -79,6 +81,32 @@ describe.each([
     for (const text of ['AA', 'AA=', 'AB==', 'A===', 'AA-A', 'AA==AAAA'])
       expect(() => here.fromStandardBase64(text), text).toThrow();
   });
+});
+
+test('a browser opens texts and keys before it has the library', () => {
+  const ofEachLength = Array.from({ length: 200 }, (_, length) =>
+    'x'.repeat(length),
+  );
+  for (const text of [...texts, ...ofEachLength]) {
+    const key = phone.randomBytes(32);
+    const sealed = phone.aeadEncryptText(
+      text,
+      'ربط',
+      phone.randomBytes(24),
+      key,
+    );
+    expect(early.aeadDecryptText(sealed, 'ربط', key)).toBe(text);
+    expect(() => early.aeadDecryptText(sealed, 'other', key)).toThrow();
+    expect(() => early.aeadDecryptText(sealed, 'ربط', nonce)).toThrow();
+  }
+  const box = phone.aeadEncrypt(key, '', nonce, key);
+  expect(early.aeadDecrypt(box, '', nonce, key)).toEqual(key);
+  box[0]! ^= 1;
+  expect(() => early.aeadDecrypt(box, '', nonce, key)).toThrow();
+  for (const length of [0, 15, 39])
+    expect(() =>
+      early.aeadDecryptText(early.toBase64(bytes(length)), '', key),
+    ).toThrow();
 });
 
 test('never gives the same random bytes twice', () => {
