@@ -38,7 +38,7 @@ module.exports = defineConfig([
   },
   {
     files: ['src/app/(app)/**/*.tsx'],
-    ignores: ['**/_layout.tsx'],
+    ignores: ['**/_layout.tsx', '**/chats.tsx'],
     rules: {
       '@typescript-eslint/no-restricted-imports': [
         'error',
@@ -48,7 +48,7 @@ module.exports = defineConfig([
               group: ['**/features/**'],
               allowTypeImports: true,
               message:
-                'Add the screen to startup/signedInPart.ts and take it with signedInScreen, so that nobody loads it before signing in.',
+                'Add the screen to startup/signedInPart.ts and take it with signedInScreen, so that nobody loads it before the chats are there.',
             },
           ],
         },

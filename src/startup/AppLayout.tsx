@@ -9,7 +9,7 @@ import { useTheme } from '../theme/ThemeProvider';
 import { displayFont } from '../theme/tokens';
 import { ScreenBoundary } from './ScreenBoundary';
 import { SignedInArea } from './SignedInArea';
-import { signedInScreen } from './signedInScreen';
+import { signedInExtra } from './signedInScreen';
 
 /** The one beneath shows through them. */
 const SEEN_THROUGH = ['media-viewer/[id]', 'weblink'];
@@ -36,10 +36,10 @@ const WITHOUT_HEADER = new Set([
   ...SEEN_THROUGH,
 ]);
 
-const CallMiniOverlay = signedInScreen((part) => part.CallMiniOverlay);
-const CallOpener = signedInScreen((part) => part.CallOpener);
-const NfcContactListener = signedInScreen((part) => part.NfcContactListener);
-const ScreenshotGuard = signedInScreen((part) => part.ScreenshotGuard);
+const CallMiniOverlay = signedInExtra((part) => part.CallMiniOverlay);
+const CallOpener = signedInExtra((part) => part.CallOpener);
+const NfcContactListener = signedInExtra((part) => part.NfcContactListener);
+const ScreenshotGuard = signedInExtra((part) => part.ScreenshotGuard);
 
 /** Everything that a signed-in person reaches, over the main screens. */
 export function AppLayout() {

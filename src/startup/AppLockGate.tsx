@@ -8,13 +8,12 @@ import {
 import { Keyboard } from 'react-native';
 
 import { lockWhenAway, useAppLock } from '../features/security/appLock';
+import { LockScreen } from '../features/security/LockScreen';
 import { splash } from '../platform/splash';
 import { useAppLockState } from '../store/appLockState';
-import { hasSignedInPart } from './signedInPartLoader';
-import { signedInScreen } from './signedInScreen';
+import { signedInExtra } from './signedInScreen';
 
-const CallAboveLock = signedInScreen((part) => part.CallAboveLock);
-const LockScreen = signedInScreen((part) => part.LockScreen);
+const CallAboveLock = signedInExtra((part) => part.CallAboveLock);
 
 /**
  * The screens, and the lock over them. At a start they are built while the person
@@ -49,7 +48,7 @@ export function AppLockGate({ children }: { children: ReactNode }) {
   return (
     <>
       {isBuilding && children}
-      {shown !== 'open' && hasSignedInPart() && (
+      {shown !== 'open' && (
         <LockScreen
           mode={shown}
           isLeaving={!isLocked}

@@ -16,16 +16,17 @@ import {
   setCurrentScreen,
 } from '../services/crashReporter';
 import { perfMark, perfMarkOnce } from '../services/perfLog';
+import { signedInUserId } from '../services/signedInUser';
 import { watchForFreezes } from '../services/slowReports';
 import { startUpdateWatcher } from '../services/updates';
 import { ThemeProvider } from '../theme/ThemeProvider';
 import { followAccount } from './accountLifecycle';
 import { AppLockGate } from './AppLockGate';
 import { AppStatusBar } from './AppStatusBar';
-import { boot, getReadyForSignIn } from './boot';
+import { boot, getReadyForMore } from './boot';
 import { startOrientationWatcher } from './orientation';
 import { SignedInArea } from './SignedInArea';
-import { signedInScreen } from './signedInScreen';
+import { signedInExtra } from './signedInScreen';
 import { StartScreen } from './StartScreen';
 import { useStartupStore } from './startupStore';
 import { useAwaitedScreen } from './useAwaitedScreen';
@@ -36,11 +37,11 @@ import { useRouteGuard } from './useRouteGuard';
 const LONGEST_SPLASH_MS = 6_000;
 /** Whoever signs in there sees them busy until the next one can take their place. */
 const BUSY_SCREENS = ['verify', 'legacy-login'];
-/** Leaves the first screen its time. */
-const SETTLING_MS = 1_000;
+/** Leaves the first screen its time. Chats can be tapped soon. */
+const SETTLING_MS = { signedIn: 100, signedOut: 1_000 };
 
-const CallRatingSheet = signedInScreen((part) => part.CallRatingSheet);
-const CropHost = signedInScreen((part) => part.CropHost);
+const CallRatingSheet = signedInExtra((part) => part.CallRatingSheet);
+const CropHost = signedInExtra((part) => part.CropHost);
 
 perfMark('boot', 'modules-loaded');
 splash.keep();
@@ -115,7 +116,8 @@ function Screens() {
 
   useEffect(() => {
     if (!isInPlace) return;
-    const timer = setTimeout(getReadyForSignIn, SETTLING_MS);
+    const settling = signedInUserId() === null ? 'signedOut' : 'signedIn';
+    const timer = setTimeout(getReadyForMore, SETTLING_MS[settling]);
     return () => clearTimeout(timer);
   }, [isInPlace]);
 

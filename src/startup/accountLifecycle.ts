@@ -1,6 +1,10 @@
 import { returnToSlot, unlockIfNobodyIsLeft } from '../features/auth/leaveSlot';
 import { usePhoneLinkPromptStore } from '../features/auth/phoneLinkPrompt';
 import { tellOfSignInEnd } from '../features/auth/tellOfSignInEnd';
+import {
+  openChatList,
+  startChatList,
+} from '../features/chat/list/chatListStore';
 import { lockIfOn, openAppLock } from '../features/security/appLock';
 import { networkState } from '../platform/networkState';
 import { findOtherSlotOf } from '../services/accountSwitch';
@@ -11,10 +15,12 @@ import { signedInUserId } from '../services/signedInUser';
 import { restartApp } from '../services/restartApp';
 import { dismissAlerts } from '../store/dialogs';
 import { useToastStore } from '../store/toasts';
+import { hasUnstoredWords } from '../sync/unstoredWords';
 import { prepareLocalAccount } from './localAccount';
 import {
   hasSignedInPart,
   loadSignedInPart,
+  onSignedInPart,
   signedInPart,
 } from './signedInPartLoader';
 import { useStartupStore } from './startupStore';
@@ -22,17 +28,21 @@ import { useStartupStore } from './startupStore';
 /** One after another: the next user's data mustn't meet the last one's. */
 let preparation: Promise<void> = Promise.resolve();
 
+async function storeLastWords(userId: string): Promise<void> {
+  await loadSignedInPart();
+  await signedInPart().restoreWords(userId);
+}
+
 /** Afterwards this user's screens and services have all that they need. */
 export async function prepareAccount(userId: string): Promise<void> {
   await Promise.all([
-    loadSignedInPart(),
     prepareLocalAccount(userId),
     openFirstFaces(),
     usePhoneLinkPromptStore.getState().load(),
     lockIfOn(),
   ]);
-  await signedInPart().restoreWords(userId);
-  await signedInPart().openChatList(userId);
+  if (hasUnstoredWords()) await storeLastWords(userId);
+  await openChatList(userId);
   if (signedInUserId() === userId)
     useStartupStore.setState({ preparedFor: userId });
 }
@@ -44,6 +54,22 @@ export async function admitAccount(userId: string): Promise<void> {
   // The PIN may be that of somebody who was signed out here.
   if ((leftBehindBy() ?? userId) !== userId) await unlockIfNobodyIsLeft();
   await prepareAccount(userId);
+}
+
+/** The chats at once, everything else when its program is there. */
+function startServices(userId: string): () => void {
+  let stopOthers: (() => void) | undefined;
+  const startOthers = () => {
+    stopOthers = signedInPart().startAccountServices(userId);
+  };
+  const stopWaiting = onSignedInPart(startOthers);
+  const stopChatList = startChatList(userId);
+  if (hasSignedInPart()) startOthers();
+  return () => {
+    stopWaiting();
+    stopChatList();
+    stopOthers?.();
+  };
 }
 
 function prepare(userId: string): void {
@@ -92,7 +118,7 @@ export function followAccount(): () => void {
       if (running) return;
       // Before they start: one may change a store and bring us here again.
       running = { userId, stop: () => undefined };
-      running.stop = signedInPart().startAccountServices(userId);
+      running.stop = startServices(userId);
     } else if (failedFor !== userId) {
       prepare(userId);
     }

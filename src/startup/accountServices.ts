@@ -3,10 +3,7 @@ import { SessionKeyService } from '../crypto/SessionKeyService';
 import { startSingleDeviceGuard } from '../features/auth/singleDevice';
 import { letPhoneRingAlone } from '../features/calls/ringWhileClosed';
 import { startCalls } from '../features/calls/startCalls';
-import {
-  reloadChatList,
-  startChatList,
-} from '../features/chat/list/chatListStore';
+import { reloadChatList } from '../features/chat/list/chatListStore';
 import { useChatWallpaperStore } from '../features/chat/wallpaper/wallpaperStore';
 import { followTray } from '../features/notifications/followTray';
 import { syncPhoneContactsQuietly } from '../features/people/contactDiscovery';
@@ -76,7 +73,6 @@ function readWallpapers(): void {
  * the order in which it starts.
  */
 const services: AccountService[] = [
-  startChatList,
   readWallpapers,
   startSyncEngine,
   startCalls,

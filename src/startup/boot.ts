@@ -19,8 +19,9 @@ import {
   loadStoredChatTextSize,
 } from '../theme/appearanceStore';
 import { loadFonts } from '../theme/fonts';
+import { pauseAfter } from '../utils/retryDelay';
 import { admitAccount, prepareAccount } from './accountLifecycle';
-import { loadSignedInPart } from './signedInPartLoader';
+import { hasSignedInPart, loadSignedInPart } from './signedInPartLoader';
 import { useStartupStore } from './startupStore';
 
 /** What every first screen needs, whoever is signed in. */
@@ -55,7 +56,6 @@ async function restoreAccount(): Promise<void> {
 
 async function runBoot(): Promise<void> {
   loadStoredAppearance(scopedKey(APPEARANCE_KEY));
-  if (expectedUser()) loadSignedInPart().catch(() => undefined);
   const shared = startSharedBoot();
   const account = becomeOnlyWindow(() =>
     useStartupStore.setState({ openElsewhere: true }),
@@ -68,11 +68,14 @@ async function runBoot(): Promise<void> {
   useStartupStore.setState({ openElsewhere: false, booted: true });
 }
 
-/** While nobody waits for it: whoever signs in next finds everything there. */
-export function getReadyForSignIn(): void {
-  loadSignedInPart()
-    .then(getDatabase)
-    .catch(() => undefined); // Asked for again when it is needed.
+/**
+ * Brings everything behind the first screen, before anybody can ask for it.
+ * However often the network fails: without it a signed-in person gets no messages.
+ */
+export async function getReadyForMore(): Promise<void> {
+  for (let failures = 0; !hasSignedInPart(); failures += 1)
+    await loadSignedInPart().catch(() => pauseAfter(failures));
+  await getDatabase().catch(() => undefined); // Asked for again when it is needed.
 }
 
 let booting: Promise<void> | null = null;

@@ -1,14 +1,12 @@
 /**
- * What hardly anybody needs before they have signed in. In the browser it is a file of
+ * What nobody needs before they see their chats. In the browser it is a file of
  * its own, which comes after the first screen; `signedInPartLoader` loads it.
  * A screen runs when it is first opened.
  */
 import './backgroundTasks';
 
-export { sodium } from '../platform/sodium';
 export { followAskedCall } from '../features/calls/namedCall';
 export { enterRoom } from '../features/calls/rooms/openRoom';
-export { openChatList } from '../features/chat/list/chatListStore';
 export { restoreWords } from '../sync/restoreWords';
 export { startAccountServices } from './accountServices';
 
@@ -29,7 +27,6 @@ export { RoomScreen } from '../features/calls/rooms/RoomScreen';
 export { VideoCallScreen } from '../features/calls/VideoCallScreen';
 export { VoiceCallScreen } from '../features/calls/VoiceCallScreen';
 export { ConversationScreen } from '../features/chat/conversation/ConversationScreen';
-export { ChatsScreen } from '../features/chat/list/ChatsScreen';
 export { ViewOnceScreen } from '../features/chat/viewOnce/ViewOnceScreen';
 export { MediaViewerScreen } from '../features/chat/viewer/MediaViewerScreen';
 export { AddMembersScreen } from '../features/groups/AddMembersScreen';
@@ -51,7 +48,6 @@ export { NfcShareScreen } from '../features/people/nfc/NfcShareScreen';
 export { ProfileScreen } from '../features/people/ProfileScreen';
 export { DevicesScreen } from '../features/security/DevicesScreen';
 export { ScreenshotGuard } from '../features/security/ScreenshotGuard';
-export { LockScreen } from '../features/security/LockScreen';
 export { SecurityScreen } from '../features/security/SecurityScreen';
 export { VerifyIdentityScreen } from '../features/security/VerifyIdentityScreen';
 export { WebLinkScreen } from '../features/security/WebLinkScreen';

@@ -1,4 +1,3 @@
-import { openChatList } from '../features/chat/list/chatListStore';
 import { sodium } from '../platform/sodium';
 import { restoreWords } from '../sync/restoreWords';
 import { startAccountServices } from './accountServices';
@@ -9,8 +8,6 @@ import { startAccountServices } from './accountServices';
  */
 export const loadSignedInPart = async (): Promise<void> => sodium.ready;
 export const hasSignedInPart = () => true;
-export const signedInPart = () => ({
-  openChatList,
-  restoreWords,
-  startAccountServices,
-});
+export const onSignedInPart: (tell: () => void) => () => void = () => () =>
+  undefined;
+export const signedInPart = () => ({ restoreWords, startAccountServices });

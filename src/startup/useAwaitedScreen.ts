@@ -12,7 +12,17 @@ import {
   takePendingAccountAction,
 } from '../services/accountSlots';
 import { setOpener, takeAwaited } from './askedFor';
-import { signedInPart } from './signedInPartLoader';
+import { loadSignedInPart, signedInPart } from './signedInPartLoader';
+
+/** At a start the program of calls may still be on its way. */
+async function openCall(open: () => unknown): Promise<void> {
+  try {
+    await loadSignedInPart();
+    await open();
+  } catch (error) {
+    console.warn('[Startup] Could not open the call:', error);
+  }
+}
 
 function open(asked: PendingAccountAction): void {
   switch (asked.type) {
@@ -24,12 +34,12 @@ function open(asked: PendingAccountAction): void {
     case 'open_link':
       return router.push(asked.path as Href);
     case 'open_room':
-      return signedInPart().enterRoom(asked.roomId);
+      return void openCall(() => signedInPart().enterRoom(asked.roomId));
     case 'calls_tab':
       return router.dismissTo('/calls');
     case 'open_call':
     case 'answer_call':
-      return signedInPart().followAskedCall(asked);
+      return void openCall(() => signedInPart().followAskedCall(asked));
   }
 }
 

@@ -68,6 +68,9 @@ export function holdWords(words: UnstoredWords): () => void {
   };
 }
 
+/** Whether the application ended before everything written was stored. */
+export const hasUnstoredWords = () => keyValueStore.getItem(KEY) !== null;
+
 /** What this person had written when the application ended, held again. */
 export function takeUpWords(userId: string): UnstoredWords[] {
   const text = keyValueStore.getItem(KEY);

@@ -1,3 +1,1 @@
-import { signedInScreen } from '../../../startup/signedInScreen';
-
-export default signedInScreen((part) => part.ChatsScreen);
+export { ChatsScreen as default } from '../../../features/chat/list/ChatsScreen';
