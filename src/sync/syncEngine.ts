@@ -85,8 +85,6 @@ function report(error: unknown): void {
   if (isCurrentlyOnline()) console.warn('[sync] Could not catch up:', error);
 }
 
-/** Since the engine started. */
-let hasCaughtUp = false;
 let failures = 0;
 let nextTry: ReturnType<typeof setTimeout> | undefined;
 
@@ -102,7 +100,6 @@ function cancelNextTry(): void {
 async function catchUp(): Promise<boolean> {
   try {
     await during('catch-up', catchUpAllConversations);
-    hasCaughtUp = true;
     failures = 0;
     cancelNextTry();
     return true;
@@ -130,10 +127,8 @@ export async function runFullSyncPass({ atStartup = false } = {}) {
   if (!atStartup) refreshPushRegistration().catch(() => undefined);
   await sendAllThatWaits().catch(report);
   if (atStartup) await pause(STARTING_MS);
-  // Whoever has joined by then has caught up, and misses nothing since.
-  const isUpToDate = (atStartup && hasCaughtUp) || (await catchUp());
   // Where the server can't be reached, all the rest would fail as well.
-  if (!isUpToDate && !isCurrentlyOnline()) return;
+  if (!(await catchUp()) && !isCurrentlyOnline()) return;
   for (const [label, job] of HOUSEKEEPING) if (goesOn()) await tidy(label, job);
   if (atStartup && goesOn()) await pause(KEY_SHARING_MS);
   if (goesOn())
@@ -208,7 +203,6 @@ export function startSyncEngine(userId: string): () => void {
     stopMediaUploadWorker();
     stopNetworkMonitor();
     lastPassAt = 0;
-    hasCaughtUp = false;
   };
   return stopSyncEngine;
 }
