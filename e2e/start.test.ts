@@ -59,6 +59,33 @@ test('a screen that fails says so, tells the makers and comes back', async () =>
   await context.close();
 });
 
+test('whoever taps before everything has come gets there, also through a gap in the network', async () => {
+  const { page, context } = await openPhone();
+  await signUp(page, 'Amal Haddad');
+  const rest = /signedInPart/;
+  const settings = page.getByRole('tab', { name: 'Settings' });
+  const appearance = page.getByText('Appearance');
+
+  let arrive = () => {};
+  const held = new Promise<void>((resolve) => (arrive = resolve));
+  await page.route(rest, (route) => held.then(() => route.continue()));
+  await page.goto(inject('appUrl'));
+  await settings.click();
+  await page.getByRole('progressbar').waitFor();
+  arrive();
+  await appearance.waitFor();
+  await page.unroute(rest);
+
+  await page.route(rest, (route) => route.abort());
+  await page.goto(inject('appUrl'));
+  await settings.click();
+  await page.getByRole('button', { name: 'Try again' }).waitFor();
+  await picture(page, 'start-rest-missing');
+  await page.unroute(rest);
+  await appearance.waitFor();
+  await context.close();
+});
+
 test('two accounts on one phone, each as it was left, also without a network', async () => {
   const { page, context } = await openPhone();
   const owner = page.getByTestId('settings-profile');
