@@ -1,2 +1,4 @@
-/** A page gets pushes only while somebody is signed in, and learns of them then. */
-export {};
+import { startPath } from './incomingLinks';
+
+// Before the router looks.
+if (location.pathname === '/') history.replaceState(null, '', startPath());

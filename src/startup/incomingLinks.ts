@@ -1,4 +1,8 @@
-import { setPendingAccountAction } from '../services/accountSlots';
+import {
+  accountInSlot,
+  ACTIVE_SLOT,
+  setPendingAccountAction,
+} from '../services/accountSlots';
 import { handleTestUpdatesLink, isTestUpdatesPath } from '../services/updates';
 
 /**
@@ -14,6 +18,12 @@ export function keepForLater(path: string): boolean {
   return true;
 }
 
+/**
+ * Where an ordinary start begins. From elsewhere the way to the chats would
+ * draw all that stands around them twice.
+ */
+export const startPath = () => (accountInSlot(ACTIVE_SLOT) ? '/chats' : '/');
+
 /** The path to open for a link that the system hands over; null for none. */
 export function redirectSystemPath(link: {
   path: string;
@@ -22,10 +32,10 @@ export function redirectSystemPath(link: {
 }): string | null {
   if (!isTestUpdatesPath(link.path)) {
     // Over the main screens, so that there is a way back to them.
-    const isKept =
-      link.initial && keepForLater(link.path.replace(/^\w+:\/+/, '/'));
-    return isKept ? '/' : link.path;
+    if (!link.initial) return link.path;
+    const path = link.path.replace(/^\w+:\/+/, '/');
+    return path === '/' || keepForLater(path) ? startPath() : link.path;
   }
   handleTestUpdatesLink(link.path).catch(() => undefined);
-  return link.initial ? '/' : null;
+  return link.initial ? startPath() : null;
 }
