@@ -8,6 +8,7 @@ import {
   View,
 } from 'react-native';
 
+import { useLater } from '../../../components/useLater';
 import { usePullToRefresh } from '../../../components/usePullToRefresh';
 import type { ConversationPreview } from '../../../database/records';
 import { useTheme } from '../../../theme/ThemeProvider';
@@ -36,6 +37,10 @@ type Props = {
 
 /** A quick finger passes this in some 110 ms. */
 const DRAWN_AHEAD = 900;
+/** Leaves the first rows their time. */
+const SETTLING_MS = 400;
+/** As many rows as a phone shows; the list would draw them in twos. */
+const AT_ONCE = { initialDrawBatchSize: 12 };
 
 const NONE: ConversationPreview[] = [];
 
@@ -56,6 +61,7 @@ export function ChatList(props: Props) {
   const { refreshControl } = usePullToRefresh(() => syncFromServer(userId));
 
   const { firstSeen, ...place } = useListPlace(list, height);
+  const isSettled = useLater(SETTLING_MS);
   const rows = useRowMoves(chats, { list, rowHeight: height, firstSeen });
   const ground = { backgroundColor: theme.background };
 
@@ -81,7 +87,8 @@ export function ChatList(props: Props) {
         data={rows.chats}
         keyExtractor={keyOf}
         renderItem={renderItem}
-        drawDistance={DRAWN_AHEAD}
+        drawDistance={isSettled ? DRAWN_AHEAD : 0}
+        overrideProps={AT_ONCE}
         {...place}
         keyboardShouldPersistTaps="handled"
         // A browser takes the cursor away also when it scrolls to what is typed.
