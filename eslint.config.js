@@ -31,6 +31,12 @@ module.exports = defineConfig([
               message:
                 'Take components/Overlay or components/Window, which never open over the lock.',
             },
+            {
+              name: 'expo-router',
+              importNames: ['useFocusEffect'],
+              message:
+                'Take that of expo-router/react-navigation: this one draws its screen twice.',
+            },
           ],
         },
       ],

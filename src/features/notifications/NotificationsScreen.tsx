@@ -1,4 +1,4 @@
-import { useFocusEffect } from 'expo-router';
+import { useFocusEffect } from 'expo-router/react-navigation';
 import { type ReactNode, useCallback, useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
 

@@ -1,5 +1,6 @@
 import type { FlashListRef } from '@shopify/flash-list';
-import { useFocusEffect, useScrollToTop } from 'expo-router';
+import { useScrollToTop } from 'expo-router';
+import { useFocusEffect } from 'expo-router/react-navigation';
 import { useCallback, useEffect, useRef, type RefObject } from 'react';
 import type { NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
 import { create } from 'zustand';
