@@ -28,29 +28,16 @@ const isReleasedHandleError = (error: unknown) =>
     String(error),
   );
 
-const writeAhead = (db: SqlDatabase) =>
-  db.getFirstAsync<{ journal_mode: string }>('PRAGMA journal_mode = WAL');
-
 async function tuneConnection(db: SqlDatabase): Promise<void> {
   // 20 MB of pages: the chat list of 1,000 chats with 100,000 messages fits in.
   try {
     await db.execAsync(
       `PRAGMA busy_timeout = 5000; PRAGMA synchronous = NORMAL;
-       PRAGMA temp_store = MEMORY; PRAGMA cache_size = -20000`,
+       PRAGMA temp_store = MEMORY; PRAGMA cache_size = -20000;
+       PRAGMA journal_mode = WAL`,
     );
   } catch (error) {
     console.warn('[DB] Could not tune the connection:', error);
-  }
-  try {
-    const answer = await writeAhead(db).catch(() => null);
-    if (answer?.journal_mode !== 'wal') {
-      // A browser has no memory that connections share. One that is alone with
-      // its file needs none, and then writes several times as fast.
-      await db.execAsync('PRAGMA locking_mode = EXCLUSIVE');
-      await writeAhead(db);
-    }
-  } catch (error) {
-    console.warn('[DB] Could not enable WAL:', error);
   }
 }
 

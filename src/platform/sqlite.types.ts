@@ -40,6 +40,8 @@ export interface SqlDatabase extends SqlRunner {
 }
 
 export interface Sqlite {
+  /** Loads what a browser needs for it, and takes no file yet. */
+  warmUp?(): void;
   /** Opens or makes the file with this name in the database folder. */
   openDatabaseAsync(name: string): Promise<SqlDatabase>;
   /** A database of its own in memory, from a serialized image. */

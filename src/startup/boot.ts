@@ -2,6 +2,7 @@ import { getDatabase } from '../database/client';
 import { finishLogout } from '../features/auth/leaveSlot';
 import { initI18n } from '../i18n';
 import { becomeOnlyWindow } from '../platform/onlyWindow';
+import { sqlite } from '../platform/sqlite';
 import { openVaultAhead } from '../services/accountSecureStore';
 import {
   accountInSlot,
@@ -55,6 +56,7 @@ async function restoreAccount(): Promise<void> {
 }
 
 async function runBoot(): Promise<void> {
+  if (expectedUser()) sqlite.warmUp?.();
   loadStoredAppearance(scopedKey(APPEARANCE_KEY));
   const shared = startSharedBoot();
   const account = becomeOnlyWindow(() =>
