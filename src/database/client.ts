@@ -24,7 +24,7 @@ let wiped = false;
 
 /** How the bindings say that the connection behind a handle is gone. */
 const isReleasedHandleError = (error: unknown) =>
-  /already released|NullPointerException|Access to closed resource|connection is not open|Database not found/.test(
+  /already released|NullPointerException|Access to closed resource|connection is not open/.test(
     String(error),
   );
 

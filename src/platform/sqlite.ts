@@ -36,8 +36,8 @@ function keptStatements(native: SQLite.SQLiteDatabase) {
       await putBack(sql, statement);
       return result;
     } catch (error) {
-      // This fails as well, and only here the browser's binding says why.
-      await statement.finalizeAsync();
+      // After a failure this fails as well.
+      await statement.finalizeAsync().catch(() => undefined);
       throw error;
     }
   };
@@ -104,7 +104,6 @@ async function deleteFile(name: string): Promise<void> {
   }
 }
 
-/** Phone and browser: the same binding, in the browser through a worker. */
 export const sqlite: Sqlite = {
   openDatabaseAsync: async (name) => wrap(await SQLite.openDatabaseAsync(name)),
   deserializeDatabaseAsync: async (image) =>
