@@ -11,6 +11,7 @@ import Animated, {
 
 import { BrandMark } from '../components/brand/BrandMark';
 import { LeftToRight } from '../components/LeftToRight';
+import { useLater } from '../components/useLater';
 import { useTranslation } from '../i18n';
 import { isDarkTheme } from '../theme/themes';
 import { useTheme } from '../theme/ThemeProvider';
@@ -20,8 +21,21 @@ const TRACK = 132;
 const BAR = 48;
 const ONE_WAY_MS = 850;
 
+/** Most starts take less: a picture that comes and goes would only flicker. */
+const PATIENCE_MS = 1_000;
+
 /** Stands in the place of the screens until there is one to show. */
 export function SplashLoader() {
+  const theme = useTheme();
+  const isLong = useLater(PATIENCE_MS);
+  return (
+    <View style={[styles.screen, { backgroundColor: theme.background }]}>
+      {isLong && <Loading />}
+    </View>
+  );
+}
+
+function Loading() {
   const theme = useTheme();
   const { t } = useTranslation();
   const { width, height } = useWindowDimensions();
@@ -43,7 +57,7 @@ export function SplashLoader() {
   }));
 
   return (
-    <View style={[styles.screen, { backgroundColor: theme.background }]}>
+    <>
       <View role="img" aria-label="Wendral">
         <BrandMark size={logoSize} onDark={isDarkTheme(theme)} />
       </View>
@@ -61,7 +75,7 @@ export function SplashLoader() {
           />
         </Animated.View>
       </LeftToRight>
-    </View>
+    </>
   );
 }
 
