@@ -2,6 +2,7 @@ import {
   listDueReceipts,
   postponeReceipts,
   type QueuedReceipts,
+  RECEIPTS_A_PASS,
   removeQueuedReceipts,
 } from '../database/dao/receiptQueueDao';
 import { supabase } from '../services/supabase';
@@ -20,10 +21,7 @@ async function send(receipts: QueuedReceipts): Promise<Outcome> {
     target_conversation: conversationId,
     target_messages: messageIds,
   });
-  if (!error) {
-    await removeQueuedReceipts(receipts);
-    return 'sent';
-  }
+  if (!error) return 'sent';
   // Only a refusal counts: a lost network must never end a receipt.
   const attempts = receipts.attempts + Number(isRefusal(status));
   await postponeReceipts(receipts, {
@@ -34,15 +32,27 @@ async function send(receipts: QueuedReceipts): Promise<Outcome> {
   return status === 0 ? 'lost' : 'waits';
 }
 
+/** Takes what was sent out of the queue together: each statement costs time. */
+async function sendAll(due: QueuedReceipts[]): Promise<boolean> {
+  const sent: number[] = [];
+  try {
+    for (const receipts of due) {
+      const outcome = await send(receipts);
+      if (outcome === 'lost') return false;
+      if (outcome === 'sent') sent.push(...receipts.ids);
+    }
+  } finally {
+    if (sent.length > 0) await removeQueuedReceipts(sent);
+  }
+  return sent.length > 0;
+}
+
 /** Tells the server what was delivered and read. */
 export const processReceiptQueueOnce = coalesced(async () => {
-  let sent = true;
-  while (sent) {
-    sent = false;
-    for (const receipts of await listDueReceipts()) {
-      const outcome = await send(receipts);
-      if (outcome === 'lost') return;
-      if (outcome === 'sent') sent = true;
-    }
+  let isMore = true;
+  while (isMore) {
+    const due = await listDueReceipts();
+    const isFull = due.flatMap(({ ids }) => ids).length === RECEIPTS_A_PASS;
+    isMore = (await sendAll(due)) && isFull;
   }
 });
