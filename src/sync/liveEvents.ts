@@ -21,6 +21,12 @@ import { storeReceivedMessages } from './receivedMessages';
 import { applyReactionEvent } from './reactions';
 import { applyReceiptEvent } from './receipts';
 
+const STORE_REST_MS = 400;
+/** What follows from messages is seen by others only. */
+const WELCOME_REST_MS = 1_000;
+
+const rest = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
 const report = (what: string) => (error: unknown) =>
   console.warn(`[sync] Could not store ${what}:`, error);
 
@@ -60,13 +66,29 @@ export function startLiveEvents(
   catchUp: () => void,
 ): () => void {
   let arrived: RemoteMessage[] = [];
+  let stored: RemoteMessage[] = [];
 
-  // Messages that come in a burst are stored together, in their order.
+  function onFailure(error: unknown): void {
+    report('messages')(error);
+    catchUp();
+  }
+
+  const welcomeStored = coalesced(async () => {
+    const rows = stored;
+    stored = [];
+    await welcomeMessages(rows).catch(onFailure);
+    await rest(WELCOME_REST_MS);
+  });
+
+  // The first is stored at once, and what comes soon after it together.
   const storeArrived = coalesced(async () => {
     const rows = arrived;
     arrived = [];
-    await storeReceivedMessages(rows, { userId });
-    await welcomeMessages(rows);
+    await storeReceivedMessages(rows, { userId }).then(() => {
+      stored.push(...rows);
+      void welcomeStored();
+    }, onFailure);
+    await rest(STORE_REST_MS);
   });
 
   async function storeConversation(row: RealtimeRow): Promise<void> {
@@ -80,10 +102,7 @@ export function startLiveEvents(
       const message = remoteMessage.read(row);
       if (!message) return;
       arrived.push(message);
-      storeArrived().catch((error: unknown) => {
-        report('messages')(error);
-        catchUp();
-      });
+      void storeArrived();
     } else if (type === 'conversation_insert' || type === 'conversation_update')
       storeConversation(row).catch(report('a chat'));
     else if (type === 'membership_change')
