@@ -4,12 +4,15 @@ import type { Delivery } from '../../platform/pushes.types';
 import { RealtimeManager } from '../../services/RealtimeManager';
 import { type MessageData, messageDataOf } from '../../services/pushRecords';
 import { signedInUserId } from '../../services/signedInUser';
+import { onSignOut } from '../../services/signOutHooks';
 import { fetchMessage, welcomeMessages } from '../../sync/arrivals';
 import { noteReturns } from '../../sync/ownMembership';
 import { storeReceivedMessages } from '../../sync/receivedMessages';
 import { processReceiptQueueOnce } from '../../sync/receiptQueue';
 import { acknowledgeDelivery } from '../../sync/receipts';
 import { readyAccount } from '../../sync/withoutScreens';
+import { coalesced } from '../../utils/coalesced';
+import { isAppInFront } from '../chat/visibleChat';
 import { handleCallPush, handleDecline } from './callPushes';
 import { tellOfOtherPhone } from './loginAlert';
 import {
@@ -23,6 +26,9 @@ import { answerRequest } from './requests';
 
 /** A person shouldn't wait longer to hear that somebody has written. */
 const TEXT_WITHIN_MS = 1_000;
+
+/** Nobody can read more banners than that. */
+const BANNER_REST_MS = 250;
 
 const report = (what: string) => (error: unknown) =>
   console.warn(`[notify] Could not ${what}:`, error);
@@ -42,8 +48,30 @@ export async function receive({ data, error }: Delivery): Promise<void> {
     return handlePushForOtherAccount(data, recipient.account);
   if (recipient.kind === 'unknown') return;
   const message = messageDataOf(data);
-  if (message) await receiveMessage(message);
+  if (message && isFollowed()) await tellInTurn(message);
+  else if (message) await receiveMessage(message);
   else if (await readyAccount()) await answerRequest(data);
+}
+
+/** Messages come live, and a person sees in the list that they came. */
+const isFollowed = () => RealtimeManager.isInboxActive() && isAppInFront();
+
+/** The newest of each chat. */
+const waiting = new Map<string, MessageData>();
+onSignOut(() => waiting.clear());
+
+const tellWaiting = coalesced(async () => {
+  for (const [conversationId, record] of waiting) {
+    waiting.delete(conversationId);
+    await receiveMessage(record);
+    await new Promise((resolve) => setTimeout(resolve, BANNER_REST_MS));
+  }
+});
+
+/** Each banner takes time from what the person is looking at. */
+function tellInTurn(record: MessageData): Promise<void> {
+  waiting.set(record.conversationId, record);
+  return tellWaiting();
 }
 
 async function receiveMessage(record: MessageData): Promise<void> {
@@ -95,7 +123,8 @@ async function receiveMessage(record: MessageData): Promise<void> {
   const whole = bringText(userId);
   const inTime = Promise.race([whole, tooLate]);
   await announceMessage(record, inTime).catch(report('tell of a message'));
-  alongside('send receipts', processReceiptQueueOnce());
+  // In front, whoever stores messages sends them as well, for many at once.
+  if (!isFollowed()) alongside('send receipts', processReceiptQueueOnce());
   if ((await whole) && !(await inTime))
     alongside('show the text', refreshChatInTray(conversationId));
   await Promise.all(rest);

@@ -6,6 +6,7 @@ import type {
 import { onChatsChanged } from '../../services/chatChanges';
 import { trayDataOf } from '../../services/pushRecords';
 import { signedInUserId } from '../../services/signedInUser';
+import { coalesced } from '../../utils/coalesced';
 import {
   getVisibleConversation,
   isAppInFront,
@@ -14,6 +15,8 @@ import {
 } from '../chat/visibleChat';
 import { mayStandInTray, refreshChatInTray } from './messageNotifications';
 import { clearTray, emptyTray, isOfChat } from './tray';
+
+const REST_MS = 2_000;
 
 const report = (error: unknown) =>
   console.warn('[tray] Could not tidy the notifications:', error);
@@ -43,11 +46,22 @@ export function followTray(userId: string): () => void {
       refreshChatInTray(conversationId).catch(report);
   }
 
+  // The first is looked at at once, and what changes soon after it together.
+  const changed = new Set<string>();
+  const refreshChanged = coalesced(async () => {
+    changed.forEach(refresh);
+    changed.clear();
+    await new Promise((resolve) => setTimeout(resolve, REST_MS));
+  });
+
   notifications.setHandler(present);
   clear();
   const stops = [
     onAppInFront(clear),
-    onChatsChanged((changed) => changed.forEach(refresh)),
+    onChatsChanged((ids) => {
+      ids.forEach((id) => changed.add(id));
+      void refreshChanged();
+    }),
     onChatFocused(refresh),
   ];
   return () => {
