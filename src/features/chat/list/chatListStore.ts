@@ -27,10 +27,12 @@ import { useChatLockStore } from '../lock/chatLock';
 import { listenForTyping } from './listTyping';
 
 /** What comes in a burst, like receipts, is drawn together. */
-const SETTLING_MS = 200;
+const SETTLING_MS = 500;
 /** Those that anybody looks at. */
 const NEWEST = 50;
 const REFRESH_EVERY_MS = 30_000;
+/** Nothing is prepared while the list still changes: it would be for nothing. */
+const CALM_MS = 1_000;
 
 type ChatList = {
   /** In their order. Archived and locked chats are among them. */
@@ -124,6 +126,17 @@ async function lookAhead(): Promise<void> {
   await noteFirst([...idsOf(first), ...locked]);
 }
 
+let calm: ReturnType<typeof setTimeout> | undefined;
+
+function lookAheadOnceCalm(): void {
+  clearTimeout(calm);
+  calm = setTimeout(() => {
+    lookAhead().catch((error: unknown) =>
+      console.warn('[Chats] Could not look ahead:', error),
+    );
+  }, CALM_MS);
+}
+
 const findingNames = shared<void>();
 const findNames = (userId: string): Promise<void> =>
   findingNames(userId, () => askForNames(userId));
@@ -142,9 +155,7 @@ async function askForNames(userId: string): Promise<void> {
 /** Shows what the phone holds by now. */
 async function show(userId: string): Promise<void> {
   await read(userId);
-  lookAhead().catch((error: unknown) =>
-    console.warn('[Chats] Could not look ahead:', error),
-  );
+  lookAheadOnceCalm();
   void findNames(userId).catch(() => undefined); // Asked again in a while.
 }
 
@@ -228,6 +239,7 @@ export function startChatList(userId: string): () => void {
 }
 
 onSignOut(() => {
+  clearTimeout(calm);
   refreshedAt = 0;
   shownRead = 0;
   notedFirst = '';
