@@ -1,5 +1,5 @@
 import { FlashList, type FlashListRef } from '@shopify/flash-list';
-import { useCallback, useRef, type ReactElement, type Ref } from 'react';
+import { memo, useCallback, useRef, type ReactElement, type Ref } from 'react';
 import {
   Platform,
   StyleSheet,
@@ -51,18 +51,39 @@ function useRowHeight(): number {
   return Math.round(Math.max(74, 22 + 46 * fontScale));
 }
 
-export function ChatList(props: Props) {
-  const { userId, chats = NONE, selectedId, onOpen, onLongPress } = props;
+export function ChatList({ chats = NONE, ...props }: Props) {
+  const height = useRowHeight();
+  const list = useRef<FlashListRef<ConversationPreview>>(null);
+  const { firstSeen, ...place } = useListPlace(list, height);
+  const rows = useRowMoves(chats, { list, rowHeight: height, firstSeen });
+  return (
+    <RowsContext value={rows}>
+      <Rows
+        {...props}
+        {...place}
+        ref={list}
+        chats={rows.chats}
+        height={height}
+      />
+    </RowsContext>
+  );
+}
+
+type RowsProps = Omit<Props, 'chats'> &
+  Omit<ReturnType<typeof useListPlace>, 'firstSeen'> & {
+    ref: Ref<FlashListRef<ConversationPreview>>;
+    chats: ConversationPreview[];
+    height: number;
+  };
+
+/** Drawn anew only for other chats, and not at each step of their moves. */
+const Rows = memo(function Rows({ ref, searchRef, ...props }: RowsProps) {
+  const { userId, chats, height, selectedId, onOpen, onLongPress } = props;
   const theme = useTheme();
   const today = useToday();
-  const height = useRowHeight();
   const room = useRoomForNewChat();
-  const list = useRef<FlashListRef<ConversationPreview>>(null);
-  const { refreshControl } = usePullToRefresh(() => syncFromServer(userId));
-
-  const { firstSeen, ...place } = useListPlace(list, height);
   const isSettled = useLater(SETTLING_MS);
-  const rows = useRowMoves(chats, { list, rowHeight: height, firstSeen });
+  const { refreshControl } = usePullToRefresh(() => syncFromServer(userId));
   const ground = { backgroundColor: theme.background };
 
   const renderItem = useCallback(
@@ -80,42 +101,41 @@ export function ChatList(props: Props) {
   );
 
   return (
-    <RowsContext value={rows}>
-      <FlashList
-        ref={list}
-        testID="chat-list"
-        data={rows.chats}
-        keyExtractor={keyOf}
-        renderItem={renderItem}
-        drawDistance={isSettled ? DRAWN_AHEAD : 0}
-        overrideProps={AT_ONCE}
-        {...place}
-        keyboardShouldPersistTaps="handled"
-        // A browser takes the cursor away also when it scrolls to what is typed.
-        keyboardDismissMode={Platform.OS === 'web' ? 'none' : 'on-drag'}
-        refreshControl={refreshControl}
-        ListHeaderComponent={
-          <>
-            <AboveChats searchRef={props.searchRef} />
-            {/* No gradient between rows that make room for another. */}
-            <View
-              style={[
-                styles.behindRows,
-                ground,
-                { height: rows.chats.length * height },
-              ]}
-            />
-          </>
-        }
-        ListFooterComponent={props.footer}
-        ListFooterComponentStyle={ground}
-        ListEmptyComponent={<View style={ground}>{props.empty}</View>}
-        contentContainerStyle={{ paddingBottom: room }}
-        CellRendererComponent={MovingCell}
-      />
-    </RowsContext>
+    <FlashList
+      ref={ref}
+      testID="chat-list"
+      data={chats}
+      keyExtractor={keyOf}
+      renderItem={renderItem}
+      drawDistance={isSettled ? DRAWN_AHEAD : 0}
+      overrideProps={AT_ONCE}
+      onScroll={props.onScroll}
+      onCommitLayoutEffect={props.onCommitLayoutEffect}
+      keyboardShouldPersistTaps="handled"
+      // A browser takes the cursor away also when it scrolls to what is typed.
+      keyboardDismissMode={Platform.OS === 'web' ? 'none' : 'on-drag'}
+      refreshControl={refreshControl}
+      ListHeaderComponent={
+        <>
+          <AboveChats searchRef={searchRef} />
+          {/* No gradient between rows that make room for another. */}
+          <View
+            style={[
+              styles.behindRows,
+              ground,
+              { height: chats.length * height },
+            ]}
+          />
+        </>
+      }
+      ListFooterComponent={props.footer}
+      ListFooterComponentStyle={ground}
+      ListEmptyComponent={<View style={ground}>{props.empty}</View>}
+      contentContainerStyle={{ paddingBottom: room }}
+      CellRendererComponent={MovingCell}
+    />
   );
-}
+});
 
 const styles = StyleSheet.create({
   behindRows: { position: 'absolute', top: '100%', start: 0, end: 0 },

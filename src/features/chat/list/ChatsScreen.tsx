@@ -131,6 +131,10 @@ function Chats(props: ChatsProps) {
     [chats, locked, view],
   );
   useWhoIsOnline(visible);
+  const footer = useMemo(
+    () => <MessageHits hits={hits} query={query} />,
+    [hits, query],
+  );
 
   if (unreadable) return <ChatList {...props} empty={<UnreadableLocks />} />;
   if (!loaded || isLoading)
@@ -139,7 +143,7 @@ function Chats(props: ChatsProps) {
     <ChatList
       {...props}
       chats={visible}
-      footer={<MessageHits hits={hits} query={query} />}
+      footer={footer}
       // Nobody knows yet whether a message matches.
       empty={hits.length > 0 || isSearching ? null : <EmptyChatList />}
     />

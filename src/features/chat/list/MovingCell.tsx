@@ -1,4 +1,4 @@
-import { createContext, use, type ComponentProps } from 'react';
+import { createContext, memo, use, type ComponentProps } from 'react';
 import Animated from 'react-native-reanimated';
 
 import { useTheme } from '../../../theme/ThemeProvider';
@@ -14,14 +14,36 @@ const sliding = {
   transitionTimingFunction: 'ease-out',
 } as const;
 
-type Props = ComponentProps<typeof Animated.View> & { index?: number };
+type CellProps = ComponentProps<typeof Animated.View>;
+type Move = { shift?: number; isSliding: boolean; isInFront: boolean };
 
-/** Where a row stands in the list, on a ground that nothing shows through. */
-export function MovingCell({ style, index = -1, ...props }: Props) {
-  const theme = useTheme();
+/** Where a row stands in the list. */
+export function MovingCell({
+  index = -1,
+  ...props
+}: CellProps & { index?: number }) {
   const rows = use(RowsContext);
   const id = rows?.chats[index]?.id ?? '';
   const shift = rows?.shifts.get(id);
+  return (
+    <Cell
+      {...props}
+      shift={shift}
+      isSliding={shift !== undefined && rows?.slidingSince !== null}
+      isInFront={rows?.inFront.has(id) ?? false}
+    />
+  );
+}
+
+/** On a ground that nothing shows through. Those that don't move aren't drawn anew. */
+const Cell = memo(function Cell({
+  style,
+  shift,
+  isSliding,
+  isInFront,
+  ...props
+}: CellProps & Move) {
+  const theme = useTheme();
   return (
     <Animated.View
       {...props}
@@ -29,11 +51,9 @@ export function MovingCell({ style, index = -1, ...props }: Props) {
         style,
         { backgroundColor: theme.background },
         shift !== undefined &&
-          (rows?.slidingSince
-            ? sliding
-            : { transform: [{ translateY: shift }] }),
-        rows?.inFront.has(id) && [{ zIndex: 1 }, shadows.small],
+          (isSliding ? sliding : { transform: [{ translateY: shift }] }),
+        isInFront && [{ zIndex: 1 }, shadows.small],
       ]}
     />
   );
-}
+});

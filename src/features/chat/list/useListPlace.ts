@@ -19,6 +19,15 @@ const SEARCH = 44;
 const useSearchPlace = create(() => ({ isAway: false }));
 export const useIsSearchAway = () => useSearchPlace((state) => state.isAway);
 
+function onScroll({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) {
+  const isHidden = nativeEvent.layoutMeasurement.height === 0;
+  if (isHidden) return;
+  scrolledTo = nativeEvent.contentOffset.y;
+  const isAway = scrolledTo > SEARCH;
+  if (useSearchPlace.getState().isAway !== isAway)
+    useSearchPlace.setState({ isAway });
+}
+
 /** Keeps the list where the person left it, until they choose other chats. */
 export function useListPlace(
   list: RefObject<FlashListRef<ConversationPreview> | null>,
@@ -49,20 +58,11 @@ export function useListPlace(
     return Math.max(0, Math.round((scrolledTo - above) / rowHeight));
   }, [list, rowHeight]);
 
-  return {
-    firstSeen,
-    onScroll({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) {
-      const isHidden = nativeEvent.layoutMeasurement.height === 0;
-      if (isHidden) return;
-      scrolledTo = nativeEvent.contentOffset.y;
-      const isAway = scrolledTo > SEARCH;
-      if (useSearchPlace.getState().isAway !== isAway)
-        useSearchPlace.setState({ isAway });
-    },
-    onCommitLayoutEffect() {
-      if (isPlaced.current) return;
-      isPlaced.current = true;
-      scrollTo(scrolledTo);
-    },
-  };
+  const onCommitLayoutEffect = useCallback(() => {
+    if (isPlaced.current) return;
+    isPlaced.current = true;
+    scrollTo(scrolledTo);
+  }, [scrollTo]);
+
+  return { firstSeen, onScroll, onCommitLayoutEffect };
 }
