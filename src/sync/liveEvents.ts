@@ -21,6 +21,8 @@ import { storeReceivedMessages } from './receivedMessages';
 import { applyReactionEvent } from './reactions';
 import { applyReceiptEvent } from './receipts';
 
+/** Whoever gets so many at once gets more soon. */
+const BURST = 5;
 const STORE_REST_MS = 400;
 /** What follows from messages is seen by others only. */
 const WELCOME_REST_MS = 1_000;
@@ -80,7 +82,7 @@ export function startLiveEvents(
     await rest(WELCOME_REST_MS);
   });
 
-  // The first is stored at once, and what comes soon after it together.
+  // Messages that come in a burst are stored together, in their order.
   const storeArrived = coalesced(async () => {
     const rows = arrived;
     arrived = [];
@@ -88,7 +90,7 @@ export function startLiveEvents(
       stored.push(...rows);
       void welcomeStored();
     }, onFailure);
-    await rest(STORE_REST_MS);
+    if (rows.length >= BURST) await rest(STORE_REST_MS);
   });
 
   async function storeConversation(row: RealtimeRow): Promise<void> {
