@@ -31,7 +31,7 @@ const SETTLING_MS = 500;
 /** Those that anybody looks at. */
 const NEWEST = 50;
 const REFRESH_EVERY_MS = 30_000;
-/** Nothing is prepared while the list still changes: it would be for nothing. */
+/** No chat is read ahead while the list still changes: it would be for nothing. */
 const CALM_MS = 1_000;
 
 type ChatList = {
@@ -109,6 +109,13 @@ export async function openChatList(userId: string): Promise<void> {
   await Promise.allSettled([showFirst(userId), loadStandings()]);
 }
 
+let calm: ReturnType<typeof setTimeout> | undefined;
+
+function warmOnceCalm(chats: ConversationPreview[]): void {
+  clearTimeout(calm);
+  calm = setTimeout(() => void warmTopChats(chats), CALM_MS);
+}
+
 /** Prepares what is likely to come next, which no locked chat may be. */
 async function lookAhead(): Promise<void> {
   await useChatLockStore.getState().load();
@@ -117,24 +124,13 @@ async function lookAhead(): Promise<void> {
   const open = chats.filter(
     ({ id, archivedAt }) => !archivedAt && !locked.has(id),
   );
-  await warmTopChats(open);
+  warmOnceCalm(open);
   const first = open.slice(0, FIRST);
   noteFirstFaces([
     useAuthStore.getState().profile?.avatarUrl,
     ...first.map(({ avatarUrl }) => avatarUrl),
   ]);
   await noteFirst([...idsOf(first), ...locked]);
-}
-
-let calm: ReturnType<typeof setTimeout> | undefined;
-
-function lookAheadOnceCalm(): void {
-  clearTimeout(calm);
-  calm = setTimeout(() => {
-    lookAhead().catch((error: unknown) =>
-      console.warn('[Chats] Could not look ahead:', error),
-    );
-  }, CALM_MS);
 }
 
 const findingNames = shared<void>();
@@ -155,7 +151,9 @@ async function askForNames(userId: string): Promise<void> {
 /** Shows what the phone holds by now. */
 async function show(userId: string): Promise<void> {
   await read(userId);
-  lookAheadOnceCalm();
+  lookAhead().catch((error: unknown) =>
+    console.warn('[Chats] Could not look ahead:', error),
+  );
   void findNames(userId).catch(() => undefined); // Asked again in a while.
 }
 
