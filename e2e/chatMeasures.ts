@@ -1,6 +1,8 @@
 type Counts = {
   /** Texts of messages whose rows were drawn anew. */
   redrawn: string[];
+  /** How long each frame took. */
+  frameMs: number[];
   /** For each frame, which part of the chat's height showed messages. */
   covered: number[];
   /** From pressing a key until its letter stands in the field. */
@@ -12,7 +14,8 @@ type Measures = {
   opened: () => Promise<number>;
   /** From the last tap until the sound that it began has moved on. */
   heard: () => Promise<number>;
-  start: () => void;
+  /** `framesOnly`: looks at nothing else, as that takes time as well. */
+  start: (options?: { framesOnly: boolean }) => void;
   stop: () => Counts;
   /** The height of all that was read, and where a message in view stands. */
   place: () => { height: number; top: number };
@@ -32,8 +35,15 @@ type Fiber = {
 
 /** Runs in the page before the application: watches what it draws. */
 export function watchChat(): void {
-  const counts: Counts = { redrawn: [], covered: [], keyMs: [] };
+  const none = (): Counts => ({
+    redrawn: [],
+    frameMs: [],
+    covered: [],
+    keyMs: [],
+  });
+  const counts = none();
   let isCounting = false;
+  let isWatching = false;
 
   /** React marks what did work, and leaves untouched branches as they were. */
   const DID_WORK = 1;
@@ -65,8 +75,9 @@ export function watchChat(): void {
   };
   function coveredPart(): number {
     const all = rows();
-    const view = listOf(all[0])?.getBoundingClientRect();
-    if (!view) return 0;
+    if (all.length === 0) return 0;
+    const list = listOf(all[0]) ?? document.documentElement;
+    const view = list.getBoundingClientRect();
     const heights = all.map((row) => {
       const { top, bottom } = row.getBoundingClientRect();
       return Math.min(bottom, view.bottom) - Math.max(top, view.top);
@@ -133,22 +144,26 @@ export function watchChat(): void {
     true,
   );
 
-  function watchFrames(): void {
-    if (!isCounting) return;
-    counts.covered.push(coveredPart());
-    requestAnimationFrame(watchFrames);
+  function watchFrames(before: number): void {
+    requestAnimationFrame((now) => {
+      if (!isWatching) return;
+      counts.frameMs.push(now - before);
+      if (isCounting) counts.covered.push(coveredPart());
+      watchFrames(now);
+    });
   }
 
   globalThis.measures = {
     opened: () => opened,
     heard: () => heard,
-    start() {
-      Object.assign(counts, { redrawn: [], covered: [], keyMs: [] });
-      isCounting = true;
+    start({ framesOnly } = { framesOnly: false }) {
+      Object.assign(counts, none());
+      isWatching = true;
+      isCounting = !framesOnly;
       requestAnimationFrame(watchFrames);
     },
     stop() {
-      isCounting = false;
+      isWatching = isCounting = false;
       return counts;
     },
     place() {

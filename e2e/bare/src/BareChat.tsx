@@ -12,19 +12,17 @@ export function BareChat() {
   const [isOpen, setOpen] = useState(false);
   useEffect(() => void readMessages(ROWS).then(setRows), []);
   if (rows.length === 0) return null;
-  if (!isOpen)
-    return (
-      <Pressable testID="bare-button" onPress={() => setOpen(true)}>
-        <Text>Open</Text>
-      </Pressable>
-    );
   return (
     <View>
-      {rows.map(({ id, text }) => (
-        <View key={id} testID="message" style={{ padding: 8 }}>
-          <Text>{text}</Text>
-        </View>
-      ))}
+      <Pressable testID="bare-button" onPress={() => setOpen(!isOpen)}>
+        <Text>Open or close</Text>
+      </Pressable>
+      {isOpen &&
+        rows.map(({ id, text }) => (
+          <View key={id} testID="message" style={{ padding: 8 }}>
+            <Text>{text}</Text>
+          </View>
+        ))}
     </View>
   );
 }

@@ -49,10 +49,14 @@ async function tap({ x, y }: Point): Promise<void> {
 
 const rows = () => page.getByTestId('chat-row');
 
-async function openChat(row: Locator): Promise<number> {
+async function tapOn(row: Locator): Promise<void> {
   const box = await row.boundingBox();
   if (!box) throw new Error('The row has gone');
-  await tap({ x: box.x + 150, y: box.y + box.height / 2 });
+  await tap({ x: box.x + box.width / 2, y: box.y + box.height / 2 });
+}
+
+async function openChat(row: Locator): Promise<number> {
+  await tapOn(row);
   await page.waitForURL('**/conversation/**');
   const ms = await page.evaluate(() => measures.opened());
   await pause(1_500);
@@ -89,16 +93,102 @@ async function goBack(): Promise<void> {
   await pause(1_000);
 }
 
+type Pull = { up?: boolean; restMs?: number };
+
 /** Resting the finger before it is lifted leaves the list where it is. */
-async function pullDown({ restMs = 0 } = {}): Promise<void> {
-  await touch('touchStart', { x: 180, y: 80 });
-  for (let y = 140; y <= 560; y += 60) {
-    void touch('touchMove', { x: 180, y });
+async function pullDown({ up = false, restMs = 0 }: Pull = {}): Promise<void> {
+  const pointAt = (way: number) => ({ x: 180, y: up ? 640 - way : way });
+  await touch('touchStart', pointAt(80));
+  for (let way = 140; way <= 560; way += 60) {
+    void touch('touchMove', pointAt(way));
     await pause(14);
   }
   await pause(restMs);
   await touch('touchEnd');
 }
+
+const longChat = () => rows().filter({ hasText: 'Omar Nasser' });
+
+/** The application, at rest. */
+async function startAnew(): Promise<void> {
+  await page.goto('about:blank');
+  await page.goto(new URL('/', phone.bareUrl).href);
+  await longChat().waitFor();
+  await pause(5_000);
+}
+
+async function openBare(part: 'chat' | 'history'): Promise<void> {
+  await page.goto('about:blank');
+  await page.goto(`${phone.bareUrl}#${part}`);
+  await page
+    .getByTestId(part === 'chat' ? 'bare-button' : 'message')
+    .first()
+    .waitFor();
+  await pause(1_000);
+}
+
+test('a chat of 10,000 opens nearly as soon as bare rows', async () => {
+  const own: number[] = [];
+  const bare: number[] = [];
+  // In turns, so that the machine is as busy for both.
+  for (let turn = 0; turn < 5; turn += 1) {
+    await openBare('chat');
+    await phone.slowDown();
+    for (let count = 0; count < 4; count += 1) {
+      await tapOn(page.getByTestId('bare-button'));
+      bare.push(await page.evaluate(() => measures.opened()));
+      await tapOn(page.getByTestId('bare-button'));
+      await pause(1_000);
+    }
+    await phone.speedUp();
+    await startAnew();
+    await phone.slowDown();
+    for (let count = 0; count < 4; count += 1) {
+      own.push(await openChat(longChat()));
+      await goBack();
+    }
+    await phone.speedUp();
+  }
+  console.info(`tap to a chat: ${middleOf(own)} against ${middleOf(bare)} ms`);
+  within('tap to a chat / bare rows', middleOf(own) / middleOf(bare), 2);
+});
+
+/** How long 95 of 100 frames take at most while the finger scrolls. */
+async function frameTime(scroll: () => Promise<void>): Promise<number> {
+  await phone.devtools.send('Emulation.setCPUThrottlingRate', { rate: 6 });
+  await page.evaluate(() => measures.start({ framesOnly: true }));
+  await scroll();
+  const { frameMs } = await page.evaluate(() => measures.stop());
+  await phone.speedUp();
+  frameMs.sort((a, b) => a - b);
+  return frameMs[Math.floor(frameMs.length * 0.95)] ?? NaN;
+}
+
+async function scrollBack(): Promise<void> {
+  let height = 0;
+  while (height < SCROLLED_BACK * ROW_HEIGHT) {
+    for (let drag = 0; drag < 10; drag += 1) await pullDown();
+    ({ height } = await page.evaluate(() => measures.place()));
+  }
+}
+
+/** Stops before its end. */
+async function scrollBareList(): Promise<void> {
+  for (let drag = 0; drag < 50; drag += 1) await pullDown({ up: true });
+}
+
+test('scrolling back is nearly as smooth as in a bare list', async () => {
+  await openBare('history');
+  const before = await frameTime(scrollBareList);
+  await startAnew();
+  await openChat(longChat());
+  const own = await frameTime(scrollBack);
+  await openBare('history');
+  const bare = (before + (await frameTime(scrollBareList))) / 2;
+  await startAnew();
+  console.info(`95 % of frames: ${own} against ${bare} ms`);
+  within('95 % of frames / bare list', own / bare, 1.5);
+});
 
 test('a chat opens at once', async () => {
   await phone.slowDown();
@@ -127,12 +217,7 @@ test('a chat opens at once', async () => {
 
 test('writing and receiving draw only what changes', async () => {
   await phone.slowDown();
-  within(
-    'tap to a chat of 10,000',
-    await openChat(rows().filter({ hasText: 'Omar Nasser' })),
-    250,
-    'ms',
-  );
+  within('tap to a chat of 10,000', await openChat(longChat()), 250, 'ms');
   await page.getByLabel('Write a message...').click();
   await page.evaluate(() => measures.start());
   await page.keyboard.type('Are you there already', { delay: 60 });
@@ -158,11 +243,7 @@ test('writing and receiving draw only what changes', async () => {
 
 test('scrolling back never shows a blank screen', async () => {
   await page.evaluate(() => measures.start());
-  let height = 0;
-  while (height < SCROLLED_BACK * ROW_HEIGHT) {
-    for (let drag = 0; drag < 10; drag += 1) await pullDown();
-    ({ height } = await page.evaluate(() => measures.place()));
-  }
+  await scrollBack();
   const { covered } = await page.evaluate(() => measures.stop());
   const blank = covered.filter((part) => part < 0.5).length;
   within('frames with less than half of the chat', blank, 0, 'frames');
