@@ -9,6 +9,7 @@ import { requireUserId } from '../../../services/signedInUser';
 import { showAlert } from '../../../store/dialogs';
 import { openNewCallLinkRoom } from '../../calls/rooms/openRoom';
 import { StartCallSheet } from '../../calls/StartCallSheet';
+import { afterOpening } from './afterOpening';
 import type { ChatDetails } from './useChatDetails';
 import { findPeer } from './usePeer';
 
@@ -22,7 +23,7 @@ export function ChatCallButtons({
   const { t } = useTranslation();
   const [isChoosing, setIsChoosing] = useState(false);
   // People who look at a chat may call from it.
-  useEffect(prefetchIceServers, [conversationId]);
+  useEffect(() => afterOpening(prefetchIceServers), [conversationId]);
 
   async function call(callType: CallType) {
     // The chat may have come just now.
