@@ -1,3 +1,5 @@
+import { xchacha20poly1305 } from '@noble/ciphers/chacha.js';
+
 import {
   decodeBase64,
   encodeBase64,
@@ -5,7 +7,6 @@ import {
   toStandardForm,
 } from './base64.web';
 import { randomBytes } from './randomBytes.web';
-import { openSealed } from './smallCipher.web';
 import type { Sodium } from './sodium.types';
 
 const NONCE_BYTES = 24;
@@ -15,7 +16,7 @@ const encoder = new TextEncoder();
 const decoder = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true });
 
 const open: Sodium['aeadDecrypt'] = (sealed, additionalData, nonce, key) =>
-  openSealed(sealed, encoder.encode(additionalData), nonce, key);
+  xchacha20poly1305(key, nonce, encoder.encode(additionalData)).decrypt(sealed);
 
 function notYet(): never {
   throw new Error('libsodium is not ready');
