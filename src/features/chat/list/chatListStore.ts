@@ -80,7 +80,7 @@ const countUnread = (chats: ConversationPreview[]) =>
     .setUnreadChats(chats.filter((chat) => chat.unreadCount > 0).length);
 
 /** More than a screen shows. */
-const FIRST = 20;
+const FIRST = 12;
 let notedFirst = '';
 
 /**
