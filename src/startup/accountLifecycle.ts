@@ -10,13 +10,12 @@ import { networkState } from '../platform/networkState';
 import { findOtherSlotOf } from '../services/accountSwitch';
 import { useAuthStore } from '../services/authStore';
 import { openFirstFaces } from '../services/faces';
-import { leftBehindBy } from '../services/leftBehind';
 import { signedInUserId } from '../services/signedInUser';
 import { restartApp } from '../services/restartApp';
 import { dismissAlerts } from '../store/dialogs';
 import { useToastStore } from '../store/toasts';
 import { hasUnstoredWords } from '../sync/unstoredWords';
-import { prepareLocalAccount } from './localAccount';
+import { isSomebodyElses, prepareLocalAccount } from './localAccount';
 import {
   hasSignedInPart,
   loadSignedInPart,
@@ -52,7 +51,7 @@ export async function admitAccount(userId: string): Promise<void> {
   const slot = await findOtherSlotOf(userId);
   if (slot !== null) return returnToSlot(slot);
   // The PIN may be that of somebody who was signed out here.
-  if ((leftBehindBy() ?? userId) !== userId) await unlockIfNobodyIsLeft();
+  if (await isSomebodyElses(userId)) await unlockIfNobodyIsLeft();
   await prepareAccount(userId);
 }
 

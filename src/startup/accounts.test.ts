@@ -180,6 +180,8 @@ test('whoever lost their account to another phone finds all again, wherever they
 
 test('whoever signs in where somebody was signed out finds neither their chats nor their PIN', async () => {
   const phone = newPhone('given away');
+  // Not even who it was is known for sure: the profile never came.
+  phone.setFate((url) => (/profiles/.test(url) ? 'is lost' : 'arrives'));
   const app = await start(phone);
   const number = newNumber();
   const amal = await app.signIn(number);
@@ -187,6 +189,7 @@ test('whoever signs in where somebody was signed out finds neither their chats n
   await app.setAppLockPin('1234');
   await app.setAppLockEnabled(true);
   phone.end();
+  phone.setFate(() => 'arrives');
   (await newChatPhone('new', { number })).end();
   // It learns so while no screens are there.
   const asleep = await phone.start(async () => ({

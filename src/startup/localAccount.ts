@@ -30,6 +30,12 @@ async function isolateLocalAccount(userId: string): Promise<void> {
   await recordLocalOwner(userId);
 }
 
+/** Whether the slot still holds what another user has left. */
+export async function isSomebodyElses(userId: string): Promise<boolean> {
+  allowDatabaseAfterWipe();
+  return ((await readLocalOwner()) ?? userId) !== userId;
+}
+
 /** Makes the slot's data belong to this user, and empties it of anybody else's. */
 export async function prepareLocalAccount(userId: string): Promise<void> {
   allowDatabaseAfterWipe();
