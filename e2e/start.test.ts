@@ -86,6 +86,33 @@ test('whoever taps before everything has come gets there, also through a gap in 
   await context.close();
 });
 
+test('a page whose application was replaced while it loaded finds the new one', async () => {
+  const { page, context } = await openPhone();
+  await signUp(page, 'Amal Haddad');
+  const address = `${inject('appUrl')}/chats`;
+  await page.route(
+    address,
+    async (route) => {
+      const body = await (await route.fetch()).text();
+      const former = body.replace(/index-(\w+)\.js/, 'index-$1.js?former');
+      await route.fulfill({ body: former, contentType: 'text/html' });
+    },
+    { times: 1 },
+  );
+  await page.route(/\?former$/, async (route) => {
+    const body = await (await route.fetch()).text();
+    const former = body.replace(/signedInPart-\w+/g, 'signedInPart-former');
+    await route.fulfill({ body: former, contentType: 'text/javascript' });
+  });
+  const isGone = page.waitForResponse(/signedInPart-former/);
+  await page.goto(address);
+  expect((await isGone).status()).toBe(404);
+  await page.waitForResponse(/signedInPart-(?!former)/);
+  await page.getByRole('tab', { name: 'Settings' }).click();
+  await page.getByText('Appearance').waitFor();
+  await context.close();
+});
+
 test('two accounts on one phone, each as it was left, also without a network', async () => {
   const { page, context } = await openPhone();
   const owner = page.getByTestId('settings-profile');

@@ -1,4 +1,6 @@
+import { isPageReplaced } from '../platform/newerPage.web';
 import { sodium } from '../platform/sodium';
+import { restartApp } from '../services/restartApp';
 import { pauseAfter } from '../utils/retryDelay';
 
 type SignedInPart = typeof import('./signedInPart');
@@ -20,6 +22,7 @@ async function load(): Promise<void> {
       waiting.forEach((tell) => tell());
       return;
     } catch (error) {
+      if (await isPageReplaced()) await restartApp();
       if (failures + 1 === TRIES) throw error;
       await pauseAfter(failures);
     }
