@@ -15,12 +15,16 @@ type Outcome = 'sent' | 'waits' | 'lost';
 const isRefusal = (status: number) =>
   status >= 400 && status < 500 && status !== 401 && status !== 429;
 
+const tell = ({ kind, conversationId, messageIds }: QueuedReceipts) =>
+  kind === 'delivered'
+    ? supabase.rpc('mark_delivered_in_chats', { target_messages: messageIds })
+    : supabase.rpc('mark_messages_read', {
+        target_conversation: conversationId,
+        target_messages: messageIds,
+      });
+
 async function send(receipts: QueuedReceipts): Promise<Outcome> {
-  const { conversationId, messageIds, kind } = receipts;
-  const { error, status } = await supabase.rpc(`mark_messages_${kind}`, {
-    target_conversation: conversationId,
-    target_messages: messageIds,
-  });
+  const { error, status } = await tell(receipts);
   if (!error) return 'sent';
   // Only a refusal counts: a lost network must never end a receipt.
   const attempts = receipts.attempts + Number(isRefusal(status));

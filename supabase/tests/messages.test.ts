@@ -156,6 +156,32 @@ test('notes receipts, reactions and single openings', async () => {
   expect(opened).toEqual([{ user_id: omar.id }]);
 });
 
+test('notes in one go what came in several chats, but not in those of others', async () => {
+  const lina = await signUp('Lina');
+  const send = async (from: Person, to: Person) =>
+    (await done(write(from, await openChat(from, to)))).id;
+  const sent = [await send(amal, lina), await send(omar, lina)];
+  const foreign = await send(amal, omar);
+  const own = await send(lina, amal);
+  const marked = { target_messages: [foreign, own, ...sent] };
+  const receipts = ({ client }: Person) =>
+    done(
+      client
+        .from('message_receipts')
+        .select('message_id, user_id, delivered_at, read_at')
+        .in('message_id', marked.target_messages)
+        .order('message_id'),
+    );
+
+  await done(lina.client.rpc('mark_delivered_in_chats', marked));
+  const noted = await receipts(lina);
+  expect(noted.map(({ message_id }) => message_id)).toEqual(sent.sort());
+  expect(noted[0]).toMatchObject({ user_id: lina.id, read_at: null });
+  await done(lina.client.rpc('mark_delivered_in_chats', marked));
+  expect(await receipts(lina)).toEqual(noted);
+  expect(await receipts(amal)).toHaveLength(1);
+});
+
 test('hands out what a phone missed, chat by chat', async () => {
   const [alone, omarsChat] = [await signUp('Lina'), await openChat(amal, omar)];
   const chat = await openChat(amal, alone);

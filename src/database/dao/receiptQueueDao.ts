@@ -14,6 +14,7 @@ export type ReceiptKind = 'delivered' | 'read';
 export type QueuedReceipts = {
   /** The places in the queue that it takes. */
   ids: number[];
+  /** Of what was delivered, one of several. */
   conversationId: string;
   messageIds: string[];
   kind: ReceiptKind;
@@ -132,8 +133,10 @@ export async function listDueReceipts(): Promise<QueuedReceipts[]> {
   const calls: QueuedReceipts[] = [];
   const open = new Map<string, QueuedReceipts>();
   for (const receipts of rows.map(toReceipts)) {
+    const { kind, attempts, conversationId } = receipts;
     // What was refused once must not take others along.
-    const name = `${receipts.kind} ${receipts.attempts} ${receipts.conversationId}`;
+    const isForAll = kind === 'delivered' && attempts === 0;
+    const name = isForAll ? kind : `${kind} ${attempts} ${conversationId}`;
     const call = open.get(name);
     const size = (call?.messageIds.length ?? 0) + receipts.messageIds.length;
     if (call && size <= IDS_A_CALL) {
