@@ -53,6 +53,7 @@ const load = async () => ({
   ...(await import('../src/features/chat/actions/changeMessage')),
   ...(await import('../src/features/chat/bubbles/messageSummary')),
   ...(await import('../src/features/chat/viewOnce/openViewOnce')),
+  ...(await import('../src/features/chat/list/chatListStore')),
   ...(await import('../src/features/chat/lock/chatLock')),
   ...(await import('../src/features/chat/visibleChat')),
   ...(await import('../src/features/groups/groupService')),

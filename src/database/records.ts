@@ -89,6 +89,8 @@ export type ConversationPreview = {
   avatarUrl: string | null;
   encryptionVersion: number;
   updatedAt: string;
+  /** Below pinned chats, the newest stands first. */
+  sortedAt: string;
   lastMessageAt: string | null;
   lastMessageType: MessageType | null;
   lastContent: string | null;

@@ -8,6 +8,7 @@ export const reuseValue = <T>(previous: T, next: T): T =>
   sameData(previous, next) ? previous : next;
 
 const isSameRecord = <T extends object>(a: T, b: T): boolean => {
+  if (a === b) return true;
   const keys = Object.keys(b) as (keyof T)[];
   return (
     keys.length === Object.keys(a).length &&

@@ -16,6 +16,7 @@ const chat = (about: Partial<ConversationPreview>): ConversationPreview => ({
   avatarUrl: null,
   encryptionVersion: 0,
   updatedAt: '2026-01-01T08:00:00.000Z',
+  sortedAt: '2026-01-01T08:00:00.000Z',
   lastMessageAt: '2026-01-01T08:00:00.000Z',
   lastMessageType: 'text',
   lastContent: null,

@@ -25,6 +25,7 @@ import { shared } from '../../../utils/shared';
 import { loadStandings } from '../conversation/standing';
 import { useChatLockStore } from '../lock/chatLock';
 import { listenForTyping } from './listTyping';
+import { placeChats } from './placeChats';
 
 /** What comes in a burst, like receipts, is drawn together. */
 const SETTLING_MS = 500;
@@ -56,10 +57,13 @@ const anyNamed = (chats: ConversationPreview[]) =>
 let lastRead = 0;
 let shownRead = 0;
 
-async function read(userId: string): Promise<void> {
+/** Only these chats, where the list holds all others as they are. */
+async function read(userId: string, changed?: string[]): Promise<void> {
   const since = performance.now();
+  const isWhole = shownRead > 0 && shownRead === lastRead;
+  const ids = isWhole ? changed : undefined;
   const turn = (lastRead += 1);
-  const fresh = await getConversationPreviews(userId);
+  const fresh = await getConversationPreviews(userId, ids && { ids });
   // The first one opens many texts and may end after a newer one.
   if (signedInUserId() !== userId || turn < shownRead) return;
   shownRead = turn;
@@ -67,7 +71,12 @@ async function read(userId: string): Promise<void> {
   perfMarkOnce('boot', 'chat-list-data', fresh.length);
   perfMark('list', 'previews', `${fresh.length} chats, ${ms} ms`);
 
-  const chats = reuseItems(useChatListStore.getState().chats, fresh, idOf);
+  const shown = useChatListStore.getState().chats;
+  const chats = reuseItems(
+    shown,
+    ids ? placeChats(shown, fresh, ids) : fresh,
+    idOf,
+  );
   useChatListStore.setState(
     anyNamed(chats) ? { chats, isLoading: false } : { chats },
   );
@@ -149,22 +158,38 @@ async function askForNames(userId: string): Promise<void> {
 }
 
 /** Shows what the phone holds by now. */
-async function show(userId: string): Promise<void> {
-  await read(userId);
+async function show(userId: string, changed?: string[]): Promise<void> {
+  await read(userId, changed);
   lookAhead().catch((error: unknown) =>
     console.warn('[Chats] Could not look ahead:', error),
   );
   void findNames(userId).catch(() => undefined); // Asked again in a while.
 }
 
-export const reloadChatList = coalesced(async () => {
+const changed = new Set<string>();
+let isAllDue = false;
+
+const reload = coalesced(async () => {
   const userId = signedInUserId();
+  const due = isAllDue ? undefined : [...changed];
+  isAllDue = false;
+  changed.clear();
   if (!userId) return;
-  await show(userId).catch((error: unknown) =>
+  await show(userId, due).catch((error: unknown) =>
     console.warn('[Chats] Local load failed', error),
   );
   await new Promise((resolve) => setTimeout(resolve, SETTLING_MS));
 });
+
+export function reloadChatList(): Promise<void> {
+  isAllDue = true;
+  return reload();
+}
+
+function reloadChats(conversationIds: string[]): void {
+  conversationIds.forEach((id) => changed.add(id));
+  void reload();
+}
 
 const report = (error: unknown) =>
   console.warn('[Chats] Server sync failed:', error);
@@ -220,7 +245,6 @@ async function begin(userId: string): Promise<void> {
 
 /** Keeps the list as the phone's data is, until the returned function is called. */
 export function startChatList(userId: string): () => void {
-  const reload = () => void reloadChatList();
   beginning = begin(userId)
     .catch(report)
     .finally(() => {
@@ -228,8 +252,8 @@ export function startChatList(userId: string): () => void {
     });
   const typing = listenForTyping(userId);
   const stops = [
-    onChatsChanged(reload),
-    onPeopleChanged(reload),
+    onChatsChanged(reloadChats),
+    onPeopleChanged(() => void reloadChatList()),
     useChatListStore.subscribe(({ chats }) => typing.follow(chats)),
     typing.stop,
   ];

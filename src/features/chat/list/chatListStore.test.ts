@@ -1,0 +1,49 @@
+import { expect, test, vi } from 'vitest';
+
+import { write } from '../../../../supabase/tests/chats';
+import { newChatPhone } from '../../../../test/chatPhone';
+import { done, signUp } from '../../../../test/people';
+
+vi.spyOn(console, 'info').mockReturnValue();
+const wait = { timeout: 10_000 };
+
+test('the list follows each chat as if all were read anew', async () => {
+  const omar = await newChatPhone('omar');
+  const { app, userId } = omar;
+  const stop = app.startChatList(userId);
+  const shown = () => app.useChatListStore.getState().chats;
+
+  async function follows(...order: string[]) {
+    await expect.poll(() => shown().map(({ id }) => id), wait).toEqual(order);
+    const all = await app.getConversationPreviews(userId);
+    await expect.poll(shown, wait).toEqual(all);
+  }
+  async function begin(name: string) {
+    const person = await signUp(name);
+    const chat: string = await done(
+      person.client.rpc('create_direct_conversation', { other_user: userId }),
+    );
+    const say = (content: string) => done(write(person, chat, { content }));
+    await say('Hello');
+    return { chat, say };
+  }
+  const amal = await begin('amal');
+  const lina = await begin('lina');
+  const sami = await begin('sami');
+  await follows(sami.chat, lina.chat, amal.chat);
+
+  await lina.say('Are you there?');
+  await follows(lina.chat, sami.chat, amal.chat);
+
+  await app.setChatMark(amal.chat, userId, 'pinned_at', '2026-01-01T08:00:00Z');
+  app.chatsChanged([amal.chat]);
+  await follows(amal.chat, lina.chat, sami.chat);
+
+  omar.setOnline(false);
+  await omar.write(sami.chat, 'On my way');
+  await follows(amal.chat, sami.chat, lina.chat);
+
+  await app.deleteChatLocally(sami.chat);
+  await follows(amal.chat, lina.chat);
+  stop();
+});
