@@ -34,11 +34,20 @@ onSignOut(() => {
   fetchingForDisplay.clear();
 });
 
+const listeners = new Set<() => void>();
+
+/** For what waits for keys of any chat. Returns what ends it. */
+export function onKeysArrived(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
 /** Locked messages of the chat can be opened now. */
 export function keysArrived(conversationId: string): void {
   for (const name of missingUntil.keys())
     if (name.startsWith(`${conversationId}:`)) missingUntil.delete(name);
   chatsChanged([conversationId]);
+  listeners.forEach((tell) => tell());
 }
 
 type LookupOptions = {

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 
 import { beforeEach, expect, test } from 'vitest';
 
-import { type ChatPhone, twoInChat } from '../../test/chatPhone';
+import { type ChatPhone, newChatPhone, twoInChat } from '../../test/chatPhone';
 import { runJob } from '../../test/runJob';
 
 const WAIT = { timeout: 8_000, interval: 50 };
@@ -67,6 +67,26 @@ test('a file that ends up on the server long after its message comes, too', asyn
   omar.setUnheard(null);
   await omar.app.catchUpAllConversations();
   await expect.poll(() => contents(omar), WAIT).toEqual([hashOf(bytes)]);
+});
+
+test('a photo comes by itself also where its key comes long after it', async () => {
+  const bytes = someBytes();
+  await amal.sendFile(chat, bytes);
+  await expect.poll(() => contents(omar), WAIT).toEqual([hashOf(bytes)]);
+  for (const phone of [amal, omar])
+    phone.setFate((url) =>
+      url.includes('add_conversation_keys') ? 'is lost' : 'arrives',
+    );
+  const computer = await newChatPhone('computer', { linkedTo: omar });
+  const newest = async () => (await contents(computer)).at(-1);
+  await computer.app.runFullSyncPass();
+  const { RealtimeManager } = computer.app;
+  await expect.poll(() => RealtimeManager.isInboxActive(), WAIT).toBe(true);
+  expect(await newest()).toBeNull();
+  for (const phone of [amal, omar]) phone.setFate(() => 'arrives');
+  await omar.app.SessionKeyService.provisionConversation(chat);
+  await expect.poll(newest, WAIT).toBe(hashOf(bytes));
+  computer.end();
 });
 
 test('a file goes with its message, unless a forwarded one uses it', async () => {

@@ -1,3 +1,4 @@
+import { SessionKeyService } from '../crypto/SessionKeyService';
 import {
   findFileToFetch,
   findUnusedFiles,
@@ -28,7 +29,7 @@ const DAY_MS = 86_400_000;
 const DAYS_ON_WIFI = 30;
 /** A new phone doesn't fetch a month of photos where bytes cost money. */
 const DAYS_ELSEWHERE = 2;
-/** What is deleted together is looked at together. */
+/** What is deleted together, or gets its keys, is looked at together. */
 const SETTLING_MS = 1_000;
 
 /** Some can't come yet, such as those whose key is missing. */
@@ -141,21 +142,38 @@ export async function tidyMedia(): Promise<void> {
   await reportCopies();
 }
 
-/** Files of deleted messages are removed soon, until the returned function is called. */
-export function watchLeftFiles(): () => void {
+/** Soon after the first of several calls, unless it is stopped by then. */
+function soonAfter(job: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const stop = onChatsChanged(() => {
-    timer ??= setTimeout(() => {
-      timer = undefined;
-      removeLeftFiles().catch((error: unknown) =>
-        console.warn('[media] Could not remove files:', error),
-      );
-    }, SETTLING_MS);
-  });
-  return () => {
-    clearTimeout(timer);
-    stop();
+  return {
+    call() {
+      timer ??= setTimeout(() => {
+        timer = undefined;
+        job();
+      }, SETTLING_MS);
+    },
+    stop: () => clearTimeout(timer),
   };
+}
+
+/**
+ * Until the returned function is called, files of deleted messages are removed,
+ * and those that waited for their key are fetched.
+ */
+export function watchFiles(): () => void {
+  const removal = soonAfter(() => {
+    removeLeftFiles().catch((error: unknown) =>
+      console.warn('[media] Could not remove files:', error),
+    );
+  });
+  const fetchingAhead = soonAfter(fetchFilesAhead);
+  const stops = [
+    onChatsChanged(removal.call),
+    SessionKeyService.onKeysArrived(fetchingAhead.call),
+    removal.stop,
+    fetchingAhead.stop,
+  ];
+  return () => stops.forEach((stop) => stop());
 }
 
 /** All that lies on this phone, except what is still to be sent. */

@@ -18,7 +18,7 @@ import { registerBackgroundSend } from './backgroundSend';
 import { catchUpAllConversations } from './catchUp';
 import { purgeExpired, watchLifetimes } from './lifetimes';
 import { makeAllDue } from './makeAllDue';
-import { tidyMedia, watchLeftFiles } from './mediaCare';
+import { tidyMedia, watchFiles } from './mediaCare';
 import { startLiveEvents } from './liveEvents';
 import { startMediaRestoreListener } from './mediaRestore';
 import {
@@ -183,7 +183,7 @@ export function startSyncEngine(userId: string): () => void {
     ),
     RealtimeManager.onJoined(() => void onJoined()),
     watchLifetimes(),
-    watchLeftFiles(),
+    watchFiles(),
     startLiveEvents(userId, () => void catchUp()),
     startMediaRestoreListener(),
     useNetworkStore.subscribe(followNetwork),
