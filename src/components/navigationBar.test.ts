@@ -7,6 +7,7 @@ import {
 } from './navigationBar';
 
 vi.mock('expo-router', () => ({}));
+vi.mock('expo-router/react-navigation', () => ({}));
 
 test('the newest screen in front decides, the theme beneath them all', () => {
   const set = vi.spyOn(systemNavigationBar, 'setDarkButtons');

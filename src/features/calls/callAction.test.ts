@@ -9,6 +9,7 @@ import { actOnCall, actOnRoom } from './callAction';
 
 const router = vi.hoisted(() => ({ push: vi.fn(), replace: vi.fn() }));
 vi.mock('expo-router', () => ({ router }));
+vi.mock('expo-router/react-navigation', () => ({}));
 
 afterEach(() => vi.restoreAllMocks());
 

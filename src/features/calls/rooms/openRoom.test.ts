@@ -7,6 +7,7 @@ import { startGroupCall } from './openRoom';
 
 const router = vi.hoisted(() => ({ push: vi.fn() }));
 vi.mock('expo-router', () => ({ router }));
+vi.mock('expo-router/react-navigation', () => ({}));
 
 test('nobody is rung for by whoever is in another call, or in this one already', async () => {
   const ring = vi.spyOn(RoomManager, 'startGroupCall');
