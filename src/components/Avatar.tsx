@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import {
   StyleSheet,
   Text,
@@ -33,7 +34,7 @@ type Props = {
  * A person or a group: the initials on colours of their own, and over them the
  * picture as soon as there is one.
  */
-export function Avatar({
+export const Avatar = memo(function Avatar({
   name,
   url,
   size = 48,
@@ -85,7 +86,7 @@ export function Avatar({
       )}
     </View>
   );
-}
+});
 
 const styles = StyleSheet.create({
   picture: { flex: 1, overflow: 'hidden' },

@@ -1,4 +1,4 @@
-import type { Ref } from 'react';
+import { memo, type Ref } from 'react';
 import type { TextInput } from 'react-native';
 
 import { SheetTop } from '../../../components/Canopy';
@@ -11,7 +11,11 @@ import { useListViewStore } from './listView';
 import { BackToAllRow, LockedChatsRow } from './LockedChatsRow';
 
 /** Scrolls away with the chats: on a small phone they need the room. */
-export function AboveChats({ searchRef }: { searchRef: Ref<TextInput> }) {
+export const AboveChats = memo(function AboveChats({
+  searchRef,
+}: {
+  searchRef: Ref<TextInput>;
+}) {
   const isFolderOpen = useListViewStore((state) => state.isFolderOpen);
   return (
     <>
@@ -23,7 +27,7 @@ export function AboveChats({ searchRef }: { searchRef: Ref<TextInput> }) {
       </SheetTop>
     </>
   );
-}
+});
 
 function LockedChats() {
   const locked = useChatLockStore((state) => state.locked);

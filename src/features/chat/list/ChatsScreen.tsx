@@ -119,6 +119,9 @@ type ChatsProps = {
   onLongPress: (chat: ConversationPreview) => void;
 };
 
+// The same each time: the list isn't drawn anew for it.
+const NO_CHATS = <EmptyChatList />;
+
 function Chats(props: ChatsProps) {
   const chats = useChatListStore((state) => state.chats);
   const isLoading = useChatListStore((state) => state.isLoading);
@@ -145,7 +148,7 @@ function Chats(props: ChatsProps) {
       chats={visible}
       footer={footer}
       // Nobody knows yet whether a message matches.
-      empty={hits.length > 0 || isSearching ? null : <EmptyChatList />}
+      empty={hits.length > 0 || isSearching ? null : NO_CHATS}
     />
   );
 }
