@@ -12,6 +12,7 @@ import {
   type RealtimeRow,
 } from '../services/RealtimeManager';
 import { coalesced } from '../utils/coalesced';
+import { restInFront } from '../utils/restInFront';
 import { chatsChanged } from '../services/chatChanges';
 import { signedInUserId } from '../services/signedInUser';
 import { welcomeMessages } from './arrivals';
@@ -26,8 +27,6 @@ const BURST = 5;
 const STORE_REST_MS = 400;
 /** What follows from messages is seen by others only. */
 const WELCOME_REST_MS = 1_000;
-
-const rest = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 const report = (what: string) => (error: unknown) =>
   console.warn(`[sync] Could not store ${what}:`, error);
@@ -79,7 +78,7 @@ export function startLiveEvents(
     const rows = stored;
     stored = [];
     await welcomeMessages(rows).catch(onFailure);
-    await rest(WELCOME_REST_MS);
+    await restInFront(WELCOME_REST_MS);
   });
 
   // Messages that come in a burst are stored together, in their order.
@@ -90,7 +89,7 @@ export function startLiveEvents(
       stored.push(...rows);
       void welcomeStored();
     }, onFailure);
-    if (rows.length >= BURST) await rest(STORE_REST_MS);
+    if (rows.length >= BURST) await restInFront(STORE_REST_MS);
   });
 
   async function storeConversation(row: RealtimeRow): Promise<void> {

@@ -12,6 +12,7 @@ import { processReceiptQueueOnce } from '../../sync/receiptQueue';
 import { acknowledgeDelivery } from '../../sync/receipts';
 import { readyAccount } from '../../sync/withoutScreens';
 import { coalesced } from '../../utils/coalesced';
+import { restInFront } from '../../utils/restInFront';
 import { isAppInFront } from '../chat/visibleChat';
 import { handleCallPush, handleDecline } from './callPushes';
 import { tellOfOtherPhone } from './loginAlert';
@@ -64,7 +65,7 @@ const tellWaiting = coalesced(async () => {
   for (const [conversationId, record] of waiting) {
     waiting.delete(conversationId);
     await receiveMessage(record);
-    await new Promise((resolve) => setTimeout(resolve, BANNER_REST_MS));
+    await restInFront(BANNER_REST_MS);
   }
 });
 

@@ -7,6 +7,7 @@ import { onChatsChanged } from '../../services/chatChanges';
 import { trayDataOf } from '../../services/pushRecords';
 import { signedInUserId } from '../../services/signedInUser';
 import { coalesced } from '../../utils/coalesced';
+import { restInFront } from '../../utils/restInFront';
 import {
   getVisibleConversation,
   isAppInFront,
@@ -51,7 +52,7 @@ export function followTray(userId: string): () => void {
   const refreshChanged = coalesced(async () => {
     changed.forEach(refresh);
     changed.clear();
-    await new Promise((resolve) => setTimeout(resolve, REST_MS));
+    await restInFront(REST_MS);
   });
 
   notifications.setHandler(present);
