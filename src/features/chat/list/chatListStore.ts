@@ -29,6 +29,9 @@ import { placeChats } from './placeChats';
 
 /** What comes in a burst, like receipts, is drawn together. */
 const SETTLING_MS = 500;
+/** Nobody follows so many chats that change places more often than this. */
+const MANY = 5;
+const MANY_SETTLING_MS = 1_000;
 /** Those that anybody looks at. */
 const NEWEST = 50;
 const REFRESH_EVERY_MS = 30_000;
@@ -178,7 +181,9 @@ const reload = coalesced(async () => {
   await show(userId, due).catch((error: unknown) =>
     console.warn('[Chats] Local load failed', error),
   );
-  await new Promise((resolve) => setTimeout(resolve, SETTLING_MS));
+  const isBurst = due !== undefined && due.length >= MANY;
+  const settling = isBurst ? MANY_SETTLING_MS : SETTLING_MS;
+  await new Promise((resolve) => setTimeout(resolve, settling));
 });
 
 export function reloadChatList(): Promise<void> {
