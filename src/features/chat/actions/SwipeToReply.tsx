@@ -1,4 +1,4 @@
-import { useState, type ReactNode } from 'react';
+import { createContext, use, useState, type ReactNode } from 'react';
 import { StyleSheet } from 'react-native';
 import { Gesture, GestureDetector } from 'react-native-gesture-handler';
 import Animated, {
@@ -20,8 +20,96 @@ const SCROLLS = 14;
 /** Let go beyond this, it is a reply. */
 const REPLIES = 56;
 const FURTHEST = 80;
-const NEVER = 1_000;
 const BACK = { stiffness: 411, damping: 28, mass: 1 };
+
+type Row = {
+  /** 1 to the right, -1 to the left. */
+  towards: number;
+  onReply: () => void;
+  setIsSwiped: (isSwiped: boolean) => void;
+};
+
+type Swipe = {
+  /** The finger may draw this one away. */
+  touch: (row: Row) => void;
+  shift: SharedValue<number>;
+  moved: ReturnType<typeof useAnimatedStyle>;
+};
+
+const SwipeContext = createContext<Swipe | null>(null);
+
+/**
+ * Around a list: answers the message in it that is drawn away from its side of the
+ * chat. One gesture for all of them, as rows must be cheap to draw.
+ */
+export function SwipeToReply({ children }: { children: ReactNode }) {
+  const shift = useSharedValue(0);
+  const towards = useSharedValue(0);
+  const startX = useSharedValue(0);
+  const moved = useAnimatedStyle(() => ({
+    transform: [{ translateX: shift.get() }],
+  }));
+  const [swipe] = useState(() => {
+    let touched: Row | null = null;
+    let swiped: Row | null = null;
+    return {
+      shift,
+      moved,
+      touch(row: Row) {
+        touched = row;
+        towards.set(row.towards);
+      },
+      begin() {
+        swiped?.setIsSwiped(false);
+        swiped = touched;
+        swiped?.setIsSwiped(true);
+      },
+      reply: () => swiped?.onReply(),
+    };
+  });
+
+  // Only these two may go to the thread that draws.
+  const { begin, reply } = swipe;
+
+  const pan = Gesture.Pan()
+    .manualActivation(true)
+    .failOffsetY([-SCROLLS, SCROLLS])
+    .onTouchesDown(({ allTouches: [finger] }) => {
+      startX.set(finger?.absoluteX ?? 0);
+    })
+    .onTouchesMove(({ allTouches: [finger] }, gesture) => {
+      const way = (finger?.absoluteX ?? 0) - startX.get();
+      if (way * towards.get() > START) gesture.activate();
+    })
+    .onStart(() => {
+      shift.set(0);
+      scheduleOnRN(begin);
+    })
+    .onUpdate(({ translationX }) => {
+      const side = towards.get();
+      const before = shift.get() * side;
+      const distance = Math.min(FURTHEST, Math.max(0, translationX * side));
+      if (distance > REPLIES && before <= REPLIES)
+        scheduleOnRN(haptics.impact, 'light');
+      shift.set(distance * side);
+    })
+    .onEnd((_, isFinished) => {
+      if (isFinished && shift.get() * towards.get() > REPLIES)
+        scheduleOnRN(reply);
+      shift.set(withSpring(0, BACK));
+    })
+    .onFinalize(() => {
+      towards.set(0);
+    });
+
+  return (
+    <SwipeContext value={swipe}>
+      <GestureDetector gesture={pan} touchAction="pan-y">
+        {children}
+      </GestureDetector>
+    </SwipeContext>
+  );
+}
 
 type Props = {
   isOwnMessage: boolean;
@@ -29,42 +117,25 @@ type Props = {
   children: ReactNode;
 };
 
-/** Answers a message that is drawn away from its side of the chat. */
-export function SwipeToReply({ isOwnMessage, onReply, children }: Props) {
-  const towards = isOwnMessage === layoutDirection.isRtl() ? 1 : -1;
-  const shift = useSharedValue(0);
-  const [wasSwiped, setWasSwiped] = useState(false);
-
-  const swipe = Gesture.Pan()
-    .activeOffsetX(towards > 0 ? [-NEVER, START] : [-START, NEVER])
-    .failOffsetY([-SCROLLS, SCROLLS])
-    .onStart(() => {
-      scheduleOnRN(setWasSwiped, true);
-    })
-    .onUpdate(({ translationX }) => {
-      const before = shift.get() * towards;
-      const distance = Math.min(FURTHEST, Math.max(0, translationX * towards));
-      if (distance > REPLIES && before <= REPLIES)
-        scheduleOnRN(haptics.impact, 'light');
-      shift.set(distance * towards);
-    })
-    .onEnd((_, isFinished) => {
-      if (isFinished && shift.get() * towards > REPLIES) scheduleOnRN(onReply);
-    })
-    .onFinalize(() => {
-      shift.set(withSpring(0, BACK));
-    });
-  const moved = useAnimatedStyle(() => ({
-    transform: [{ translateX: shift.get() }],
-  }));
-
+/** A message that can be drawn away. */
+export function Swipeable({ isOwnMessage, onReply, children }: Props) {
+  const swipe = use(SwipeContext);
+  const [isSwiped, setIsSwiped] = useState(false);
   return (
-    <GestureDetector gesture={swipe} touchAction="pan-y">
-      <Animated.View style={moved}>
-        {wasSwiped && <ReplySign isOwnMessage={isOwnMessage} shift={shift} />}
-        {children}
-      </Animated.View>
-    </GestureDetector>
+    <Animated.View
+      // Only looks on: the finger belongs to what it touches.
+      onStartShouldSetResponderCapture={() => {
+        const towards = isOwnMessage === layoutDirection.isRtl() ? 1 : -1;
+        swipe?.touch({ towards, onReply, setIsSwiped });
+        return false;
+      }}
+      style={isSwiped && swipe?.moved}
+    >
+      {isSwiped && swipe && (
+        <ReplySign isOwnMessage={isOwnMessage} shift={swipe.shift} />
+      )}
+      {children}
+    </Animated.View>
   );
 }
 

@@ -16,6 +16,7 @@ import { serverNow } from '../../../services/serverClock';
 import { useWritersStore } from '../../../sync/writers';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { spacing } from '../../../theme/tokens';
+import { SwipeToReply } from '../actions/SwipeToReply';
 import { sightOfList } from '../bubbles/inSight';
 import { sameRun } from '../bubbles/runs';
 import { firstUrl } from '../text/links';
@@ -156,32 +157,33 @@ function Messages({
 
   return (
     <>
-      <FlatList
-        key={position.part}
-        ref={list}
-        inverted
-        data={messages}
-        keyExtractor={keyOf}
-        renderItem={renderItem}
-        keyboardShouldPersistTaps="handled"
-        initialNumToRender={firstRows}
-        // Measured: enough is drawn ahead that a quick finger sees no gap.
-        maxToRenderPerBatch={10}
-        updateCellsBatchingPeriod={16}
-        windowSize={11}
-        onEndReached={feed.loadOlder}
-        onEndReachedThreshold={2}
-        onStartReached={position.loadNewer}
-        onStartReachedThreshold={1}
-        onContentSizeChange={() => noteOnScreen(messages.length)}
-        onScroll={position.onScroll}
-        {...sightOfList}
-        scrollEventThrottle={32}
-        maintainVisibleContentPosition={position.whileContentGrows}
-        style={styles.list}
-        contentContainerStyle={styles.content}
-        ListFooterComponent={<OlderOnTheirWay feed={feed} />}
-      />
+      <SwipeToReply key={position.part}>
+        <FlatList
+          ref={list}
+          inverted
+          data={messages}
+          keyExtractor={keyOf}
+          renderItem={renderItem}
+          keyboardShouldPersistTaps="handled"
+          initialNumToRender={firstRows}
+          // Measured: enough is drawn ahead that a quick finger sees no gap.
+          maxToRenderPerBatch={10}
+          updateCellsBatchingPeriod={16}
+          windowSize={11}
+          onEndReached={feed.loadOlder}
+          onEndReachedThreshold={2}
+          onStartReached={position.loadNewer}
+          onStartReachedThreshold={1}
+          onContentSizeChange={() => noteOnScreen(messages.length)}
+          onScroll={position.onScroll}
+          {...sightOfList}
+          scrollEventThrottle={32}
+          maintainVisibleContentPosition={position.whileContentGrows}
+          style={styles.list}
+          contentContainerStyle={styles.content}
+          ListFooterComponent={<OlderOnTheirWay feed={feed} />}
+        />
+      </SwipeToReply>
       {(position.isFarFromNewest || position.news > 0) && (
         <ToNewest news={position.news} onPress={position.goToNewest} />
       )}

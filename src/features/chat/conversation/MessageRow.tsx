@@ -6,7 +6,7 @@ import { useTranslation } from '../../../i18n';
 import { tint } from '../../../theme/themes';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, shadows, spacing } from '../../../theme/tokens';
-import { SwipeToReply } from '../actions/SwipeToReply';
+import { Swipeable } from '../actions/SwipeToReply';
 import { type BubbleProps, MessageBubble } from '../bubbles/MessageBubble';
 
 type Props = BubbleProps & {
@@ -52,12 +52,9 @@ export const MessageRow = memo(function MessageRow({
       {dayLabel !== null && <DayLabel label={dayLabel} />}
       {startsUnread && <UnreadLine />}
       {bubble.canWrite && canBeAnswered(message) ? (
-        <SwipeToReply
-          isOwnMessage={isOwnMessage}
-          onReply={() => onReply(message)}
-        >
+        <Swipeable isOwnMessage={isOwnMessage} onReply={() => onReply(message)}>
           <MessageBubble {...bubble} />
-        </SwipeToReply>
+        </Swipeable>
       ) : (
         <MessageBubble {...bubble} />
       )}
