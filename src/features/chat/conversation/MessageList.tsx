@@ -23,6 +23,7 @@ import { firstUrl } from '../text/links';
 import { dayLabelFor, sameChatDay } from './dayLabels';
 import { EmptyChat } from './EmptyChat';
 import type { MessageFeed } from './messageFeed';
+import { MessageCell } from './MessageCell';
 import { MessageRow, type RowActions } from './MessageRow';
 import type { OpenChat } from './openChat';
 import { ToNewest } from './ToNewest';
@@ -161,6 +162,7 @@ function Messages({
         <FlatList
           ref={list}
           inverted
+          CellRendererComponent={MessageCell}
           data={messages}
           keyExtractor={keyOf}
           renderItem={renderItem}

@@ -1,4 +1,4 @@
-import { memo, type RefObject } from 'react';
+import type { RefObject } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import type { Message } from '../../../database/records';
@@ -33,8 +33,7 @@ export type RowActions = Pick<
 const canBeAnswered = ({ messageType, deletedAt }: Message) =>
   messageType !== 'system' && deletedAt === null;
 
-/** Drawn anew only when something of its own changed. */
-export const MessageRow = memo(function MessageRow({
+export function MessageRow({
   dayLabel,
   startsUnread,
   foundRef,
@@ -60,7 +59,7 @@ export const MessageRow = memo(function MessageRow({
       )}
     </View>
   );
-});
+}
 
 function DayLabel({ label }: { label: string }) {
   const theme = useTheme();
