@@ -15,8 +15,11 @@ test('the list follows each chat as if all were read anew', async () => {
 
   async function follows(...order: string[]) {
     await expect.poll(() => shown().map(({ id }) => id), wait).toEqual(order);
-    const all = await app.getConversationPreviews(userId);
-    await expect.poll(shown, wait).toEqual(all);
+    await vi.waitFor(
+      async () =>
+        expect(shown()).toEqual(await app.getConversationPreviews(userId)),
+      wait,
+    );
   }
   async function begin(name: string) {
     const person = await signUp(name);
@@ -36,7 +39,8 @@ test('the list follows each chat as if all were read anew', async () => {
   await follows(lina.chat, sami.chat, amal.chat);
 
   await app.setChatMark(amal.chat, userId, 'pinned_at', '2026-01-01T08:00:00Z');
-  app.chatsChanged([amal.chat]);
+  // Only this is announced.
+  await lina.say('Hello?');
   await follows(amal.chat, lina.chat, sami.chat);
 
   omar.setOnline(false);

@@ -169,6 +169,15 @@ async function show(userId: string, changed?: string[]): Promise<void> {
   void findNames(userId).catch(() => undefined); // Asked again in a while.
 }
 
+/** Some changes are announced to nobody, such as whom a chat is with. */
+const ALL_WITHIN_MS = 3_000;
+let allLater: ReturnType<typeof setTimeout> | undefined;
+
+function cancelAllLater(): void {
+  clearTimeout(allLater);
+  allLater = undefined;
+}
+
 const changed = new Set<string>();
 let isAllDue = false;
 
@@ -178,6 +187,8 @@ const reload = coalesced(async () => {
   isAllDue = false;
   changed.clear();
   if (!userId) return;
+  if (due) allLater ??= setTimeout(() => void reloadChatList(), ALL_WITHIN_MS);
+  else cancelAllLater();
   await show(userId, due).catch((error: unknown) =>
     console.warn('[Chats] Local load failed', error),
   );
@@ -267,6 +278,7 @@ export function startChatList(userId: string): () => void {
 
 onSignOut(() => {
   clearTimeout(calm);
+  cancelAllLater();
   refreshedAt = 0;
   shownRead = 0;
   notedFirst = '';
