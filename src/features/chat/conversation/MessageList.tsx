@@ -169,11 +169,12 @@ function Messages({
           keyboardShouldPersistTaps="handled"
           initialNumToRender={firstRows}
           // Measured: enough is drawn ahead that a quick finger sees no gap.
-          maxToRenderPerBatch={10}
+          maxToRenderPerBatch={4}
           updateCellsBatchingPeriod={16}
           windowSize={11}
           onEndReached={feed.loadOlder}
-          onEndReachedThreshold={2}
+          // Early: a quick finger shall not come to an end that isn't one.
+          onEndReachedThreshold={4}
           onStartReached={position.loadNewer}
           onStartReachedThreshold={1}
           onContentSizeChange={() => noteOnScreen(messages.length)}
