@@ -45,12 +45,12 @@ test('the first screen comes soon', async () => {
   const address = application.url;
   const { page } = await openPhone({ address });
   const signIn = await timeUntil(page, '[data-testid=login-phone]');
-  within('start to sign-in', signIn, 1_500, 'ms');
+  within('start to sign-in', signIn, 900, 'ms');
 
   const { page: member } = await openPhone({ address });
   await signUp(member, 'Rania Saleh');
   const chats = await timeUntil(member, '[role=tab]');
-  within('start to the chats of a signed-in person', chats, 2_500, 'ms');
+  within('start to the chats of a signed-in person', chats, 1_300, 'ms');
 });
 
 test('another account comes as soon without a network as with one', async () => {
