@@ -2,8 +2,8 @@ export type KeyPair = { publicKey: Uint8Array; privateKey: Uint8Array };
 
 /**
  * libsodium, as far as the application uses it. Before `ready` has settled it
- * opens texts and keys, draws random bytes and knows Base64, no more. Malformed input throws, and so does everything
- * that doesn't open; there is no half success.
+ * opens texts and keys, draws random bytes and knows Base64, no more. Malformed
+ * input throws, and so does everything that doesn't open; there is no half success.
  *
  * `aead` is crypto_aead_xchacha20poly1305_ietf: a key of 32 bytes, a nonce of
  * 24, and a cipher text that ends with a tag of 16. Additional data is always
