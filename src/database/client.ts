@@ -193,13 +193,6 @@ const database: SqlDatabase = {
     run((db) => db.getAllAsync<Row>(sql, values)),
   execAsync: (sql) => run((db) => db.execAsync(sql)),
   withTransactionAsync: (job) => run((db) => db.withTransactionAsync(job)),
-  withExclusiveTransactionAsync: (job) =>
-    run((db) => db.withExclusiveTransactionAsync(job)),
-  isInTransactionAsync: () => run((db) => db.isInTransactionAsync()),
-  prepareAsync: (sql) => run((db) => db.prepareAsync(sql)),
-  async *getEachAsync<Row>(sql: string, values?: SqlValue[]) {
-    yield* (await openNative()).getEachAsync<Row>(sql, values);
-  },
   serializeAsync: () => run((db) => db.serializeAsync()),
   closeAsync: closeDatabaseForRestart,
 };

@@ -84,19 +84,7 @@ function open(path: string): SqlDatabase {
       step(() => all<Row>(sql, values)[0] ?? null),
     getAllAsync: <Row>(sql: string, values?: SqlValue[]) =>
       step(() => all<Row>(sql, values)),
-    async *getEachAsync<Row>(sql: string, values?: SqlValue[]) {
-      await leaveMemory();
-      yield* all<Row>(sql, values);
-    },
     execAsync: (sql) => step(() => void native.exec(sql)),
-    async prepareAsync(sql) {
-      await leaveMemory();
-      return {
-        executeAsync: <Row>(values?: SqlValue[]) =>
-          step(() => all<Row>(sql, values)),
-        finalizeAsync: async () => undefined,
-      };
-    },
     async serializeAsync() {
       const copy = temporaryFile();
       native.exec(`VACUUM INTO '${copy.replaceAll("'", "''")}'`);

@@ -69,20 +69,9 @@ function wrap(native: SQLite.SQLiteDatabase): SqlDatabase {
         const result = await statement.executeAsync<Row>(values);
         return result.getAllAsync();
       }),
-    getEachAsync: (sql, values = []) => native.getEachAsync(sql, values),
     execAsync: (sql) => native.execAsync(sql),
     serializeAsync: () => native.serializeAsync(),
     closeAsync: () => native.closeAsync(),
-    async prepareAsync(sql) {
-      const statement = await native.prepareAsync(sql);
-      return {
-        async executeAsync<Row>(values = []) {
-          const result = await statement.executeAsync<Row>(values);
-          return result.getAllAsync();
-        },
-        finalizeAsync: () => statement.finalizeAsync(),
-      };
-    },
   };
   const database = inOneQueue(connection);
   opened.set(database, native);

@@ -11,11 +11,6 @@ export interface SqlRunner {
   execAsync(sql: string): Promise<void>;
 }
 
-export interface SqlStatement {
-  executeAsync<Row>(values?: SqlValue[]): Promise<Row[]>;
-  finalizeAsync(): Promise<void>;
-}
-
 /**
  * One connection. Writes and transactions wait in one queue, so that nobody's
  * write becomes part of somebody else's transaction. Reads need no turn.
@@ -28,13 +23,6 @@ export interface SqlDatabase extends SqlRunner {
    * itself would wait for the very transaction that it is part of.
    */
   withTransactionAsync<T>(job: (tx: SqlRunner) => Promise<T>): Promise<T>;
-  /** The same: with one connection every transaction is exclusive. */
-  withExclusiveTransactionAsync<T>(
-    job: (tx: SqlRunner) => Promise<T>,
-  ): Promise<T>;
-  isInTransactionAsync(): Promise<boolean>;
-  prepareAsync(sql: string): Promise<SqlStatement>;
-  getEachAsync<Row>(sql: string, values?: SqlValue[]): AsyncIterable<Row>;
   serializeAsync(): Promise<Uint8Array>;
   closeAsync(): Promise<void>;
 }

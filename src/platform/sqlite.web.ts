@@ -70,15 +70,7 @@ function wrap(id: number, databasePath: string): SqlDatabase {
       return row ?? null;
     },
     getAllAsync,
-    async *getEachAsync<Row>(sql: string, values?: SqlValue[]) {
-      yield* await getAllAsync<Row>(sql, values);
-    },
     execAsync: (sql) => ask('exec', id, sql),
-    // The worker keeps its statements anyway.
-    prepareAsync: async (sql) => ({
-      executeAsync: (values) => getAllAsync(sql, values),
-      finalizeAsync: async () => undefined,
-    }),
     serializeAsync: () => ask('serialize', id),
     closeAsync: () => ask('close', id),
   };

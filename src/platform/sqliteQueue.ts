@@ -2,15 +2,12 @@ import type {
   SqlDatabase,
   SqlResult,
   SqlRunner,
-  SqlStatement,
   SqlValue,
 } from './sqlite.types';
 
 /** One open connection as a binding offers it, without any order. */
 export interface SqlConnection extends SqlRunner {
   readonly databasePath: string;
-  prepareAsync(sql: string): Promise<SqlStatement>;
-  getEachAsync<Row>(sql: string, values?: SqlValue[]): AsyncIterable<Row>;
   serializeAsync(): Promise<Uint8Array>;
   closeAsync(): Promise<void>;
 }
@@ -56,16 +53,6 @@ function withWholeReads(connection: SqlConnection): SqlConnection {
       orderFor(sql)(() => connection.getFirstAsync<Row>(sql, values)),
     getAllAsync: <Row>(sql: string, values?: SqlValue[]) =>
       orderFor(sql)(() => connection.getAllAsync<Row>(sql, values)),
-    // Whoever goes through the rows may write meanwhile.
-    getEachAsync: (sql, values) => connection.getEachAsync(sql, values),
-    async prepareAsync(sql) {
-      const statement = await connection.prepareAsync(sql);
-      return {
-        executeAsync: (values) =>
-          orderFor(sql)(() => statement.executeAsync(values)),
-        finalizeAsync: () => statement.finalizeAsync(),
-      };
-    },
     serializeAsync: () => write(() => connection.serializeAsync()),
     closeAsync: () => write(() => connection.closeAsync()),
   };
@@ -78,7 +65,6 @@ function withWholeReads(connection: SqlConnection): SqlConnection {
 export function inOneQueue(binding: SqlConnection): SqlDatabase {
   const connection = withWholeReads(binding);
   let last: Promise<unknown> = Promise.resolve();
-  let inTransaction = false;
 
   function takeTurn<T>(job: () => Promise<T>): Promise<T> {
     const turn = last.then(job);
@@ -91,7 +77,6 @@ export function inOneQueue(binding: SqlConnection): SqlDatabase {
   ): Promise<T> {
     return takeTurn(async () => {
       await connection.execAsync('BEGIN IMMEDIATE');
-      inTransaction = true;
       const { handle, end } = transactionHandle(connection);
       try {
         const result = await job(handle);
@@ -103,8 +88,6 @@ export function inOneQueue(binding: SqlConnection): SqlDatabase {
         // SQLite may have rolled back by itself: a full disk does that.
         await connection.execAsync('ROLLBACK').catch(() => undefined);
         throw error;
-      } finally {
-        inTransaction = false;
       }
     });
   }
@@ -121,18 +104,7 @@ export function inOneQueue(binding: SqlConnection): SqlDatabase {
       const read = () => connection.getAllAsync<Row>(sql, values);
       return READS.test(sql) ? read() : takeTurn(read);
     },
-    getEachAsync: (sql, values) => connection.getEachAsync(sql, values),
     withTransactionAsync,
-    withExclusiveTransactionAsync: withTransactionAsync,
-    isInTransactionAsync: async () => inTransaction,
-    async prepareAsync(sql) {
-      const statement = await connection.prepareAsync(sql);
-      return {
-        executeAsync: (values) =>
-          takeTurn(() => statement.executeAsync(values)),
-        finalizeAsync: () => statement.finalizeAsync(),
-      };
-    },
     serializeAsync: () => takeTurn(() => connection.serializeAsync()),
     closeAsync: () => takeTurn(() => connection.closeAsync()),
   };

@@ -593,17 +593,16 @@ export const doors: Record<string, Door> = {
           throw new Error('rolled back');
         })
         .catch(() => undefined);
-      const statement = await first.prepareAsync('SELECT a FROM t WHERE a = ?');
-      const rows = await statement.executeAsync(['أهلا']);
-      await statement.finalizeAsync();
+      const find = 'SELECT a FROM t WHERE a = ?';
+      const rows = await first.getAllAsync(find, ['أهلا']);
 
       const second = await sqlite.openDatabaseAsync('second.db');
       await sqlite.copyDatabaseAsync(first, second);
       const image = await sqlite.deserializeDatabaseAsync(
         await second.serializeAsync(),
       );
-      const [row] = await listOf(
-        image.getEachAsync<{ b: Uint8Array }>('SELECT b FROM t'),
+      const row = await image.getFirstAsync<{ b: Uint8Array }>(
+        'SELECT b FROM t',
       );
 
       // A process may end when it has deleted no more than the database itself.
