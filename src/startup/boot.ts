@@ -33,8 +33,8 @@ function startSharedBoot(): Promise<void> {
 }
 
 /**
- * The program and the data of a signed-in person take the longest, so they are
- * fetched before it is certain that they are needed.
+ * The database of a signed-in person takes the longest, so it is opened before it
+ * is certain that it is needed.
  */
 const expectedUser = () => accountInSlot(ACTIVE_SLOT)?.userId;
 
