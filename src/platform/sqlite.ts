@@ -1,52 +1,17 @@
 import * as SQLite from 'expo-sqlite';
 
+import { keptStatements } from './keptStatements';
 import type { Sqlite, SqlDatabase, SqlValue } from './sqlite.types';
 import { inOneQueue, type SqlConnection } from './sqliteQueue';
-
-/** More than are used in turn. */
-const KEPT_STATEMENTS = 100;
-/** Others may do their work when they are prepared. */
-const CAN_REPEAT = /^\s*(select|insert|update|delete|with)\b/i;
-
-type Job<T> = (statement: SQLite.SQLiteStatement) => Promise<T>;
-
-/**
- * The script waits for the database's thread at each step, and to prepare a
- * statement and to let it go are two of them. So those that come again are kept.
- */
-function keptStatements(native: SQLite.SQLiteDatabase) {
-  const idle = new Map<string, SQLite.SQLiteStatement>();
-
-  async function putBack(sql: string, statement: SQLite.SQLiteStatement) {
-    if (!CAN_REPEAT.test(sql) || idle.has(sql))
-      return statement.finalizeAsync();
-    idle.set(sql, statement);
-    const [oldest] = idle;
-    if (!oldest || idle.size <= KEPT_STATEMENTS) return;
-    idle.delete(oldest[0]);
-    await oldest[1].finalizeAsync();
-  }
-
-  return async <T>(sql: string, job: Job<T>): Promise<T> => {
-    const kept = idle.get(sql);
-    idle.delete(sql);
-    const statement = kept ?? (await native.prepareAsync(sql));
-    try {
-      const result = await job(statement);
-      await putBack(sql, statement);
-      return result;
-    } catch (error) {
-      // After a failure this fails as well.
-      await statement.finalizeAsync().catch(() => undefined);
-      throw error;
-    }
-  };
-}
 
 const opened = new WeakMap<SqlDatabase, SQLite.SQLiteDatabase>();
 
 function wrap(native: SQLite.SQLiteDatabase): SqlDatabase {
-  const withStatement = keptStatements(native);
+  // The script waits for the database's thread at each step.
+  const withStatement = keptStatements({
+    prepare: (sql) => native.prepareAsync(sql),
+    finalize: (statement: SQLite.SQLiteStatement) => statement.finalizeAsync(),
+  });
   const connection: SqlConnection = {
     databasePath: native.databasePath,
     runAsync: (sql, values = []) =>

@@ -9,15 +9,11 @@ import {
 } from '../../node_modules/expo-sqlite/web/wa-sqlite/sqlite-api';
 import loadSqlite from '../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite';
 import program from '../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm';
+import { keptStatements } from './keptStatements';
 import type { SqlValue } from './sqlite.types';
 
 const FOLDER = 'expo-sqlite';
 const MEMORY = 'memory';
-
-/** More than are used in turn. */
-const KEPT_STATEMENTS = 100;
-/** Others may do their work when they are prepared. */
-const CAN_REPEAT = /^\s*(select|insert|update|delete|with)\b/i;
 
 const ASK_AGAIN_MS = 5;
 /** How browsers say that somebody has the file open. */
@@ -75,7 +71,7 @@ type Connection = {
   path: string | null;
   /** Those that opened the same file have one connection. */
   users: number;
-  statements: Map<string, number>;
+  withStatement: ReturnType<typeof keptStatements<number>>;
 };
 const connections = new Map<number, Connection>();
 let lastId = 0;
@@ -86,6 +82,14 @@ function connectionOf(id: number): Connection {
   return connection;
 }
 
+async function prepare(database: number, sql: string): Promise<number> {
+  const { sqlite } = await load();
+  const options = { unscoped: true };
+  for await (const statement of sqlite.statements(database, sql, options))
+    return statement;
+  throw new Error('There is no statement');
+}
+
 async function connect(path: string | null): Promise<number> {
   const { sqlite } = await load();
   const database = await sqlite.open_v2(
@@ -94,7 +98,11 @@ async function connect(path: string | null): Promise<number> {
     path === null ? MEMORY : FOLDER,
   );
   lastId += 1;
-  connections.set(lastId, { database, path, users: 1, statements: new Map() });
+  const withStatement = keptStatements({
+    prepare: (sql) => prepare(database, sql),
+    finalize: (statement: number) => sqlite.finalize(statement),
+  });
+  connections.set(lastId, { database, path, users: 1, withStatement });
   return lastId;
 }
 
@@ -109,33 +117,6 @@ async function disconnect(id: number): Promise<void> {
 
 const connectionTo = (path: string) =>
   [...connections].find(([, connection]) => connection.path === path);
-
-async function prepare({ database, statements }: Connection, sql: string) {
-  const kept = statements.get(sql);
-  if (kept) return kept;
-  const { sqlite } = await load();
-  const options = { unscoped: true };
-  for await (const statement of sqlite.statements(database, sql, options))
-    return statement;
-  throw new Error('There is no statement');
-}
-
-async function putBack(
-  { statements }: Connection,
-  sql: string,
-  statement: number,
-): Promise<void> {
-  const { sqlite } = await load();
-  if (!CAN_REPEAT.test(sql)) return sqlite.finalize(statement);
-  await sqlite.reset(statement);
-  sqlite.clear_bindings(statement);
-  statements.delete(sql);
-  statements.set(sql, statement);
-  const [oldest] = statements;
-  if (!oldest || statements.size <= KEPT_STATEMENTS) return;
-  statements.delete(oldest[0]);
-  await sqlite.finalize(oldest[1]);
-}
 
 /** A number would otherwise be bound as a fraction when it needs more than 32 bits. */
 const bound = (value: SqlValue) =>
@@ -180,9 +161,8 @@ const work = {
   /** The rows' values stand one after another: objects cost more on their way. */
   async query(id: number, sql: string, given: SqlValue[] = []) {
     const { sqlite } = await load();
-    const connection = connectionOf(id);
-    const statement = await prepare(connection, sql);
-    try {
+    const { database, withStatement } = connectionOf(id);
+    return withStatement(sql, async (statement) => {
       sqlite.bind_collection(statement, given.map(bound));
       const values = [];
       while ((await sqlite.step(statement)) === SQLITE_ROW)
@@ -190,16 +170,13 @@ const work = {
       const result = {
         columns: sqlite.column_names(statement),
         values,
-        changes: sqlite.changes(connection.database),
-        lastInsertRowId: Number(sqlite.last_insert_rowid(connection.database)),
+        changes: sqlite.changes(database),
+        lastInsertRowId: Number(sqlite.last_insert_rowid(database)),
       };
-      await putBack(connection, sql, statement);
+      await sqlite.reset(statement);
+      sqlite.clear_bindings(statement);
       return result;
-    } catch (error) {
-      connection.statements.delete(sql);
-      await sqlite.finalize(statement);
-      throw error;
-    }
+    });
   },
 
   async exec(id: number, sql: string): Promise<void> {
