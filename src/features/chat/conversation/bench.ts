@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core';
-import { afterAll, beforeAll, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, test } from 'vitest';
 
 import { watchChat } from '../../../../e2e/chatMeasures';
 import {
@@ -117,6 +117,9 @@ async function startAnew(): Promise<void> {
   await pause(5_000);
 }
 
+beforeEach(startAnew);
+afterEach(() => phone.speedUp());
+
 async function openBare(part: 'chat' | 'history'): Promise<void> {
   await page.goto('about:blank');
   await page.goto(`${phone.bareUrl}#${part}`);
@@ -185,7 +188,6 @@ test('scrolling back is nearly as smooth as in a bare list', async () => {
   const own = await frameTime(scrollBack);
   await openBare('history');
   const bare = (before + (await frameTime(scrollBareList))) / 2;
-  await startAnew();
   console.info(`95 % of frames: ${own} against ${bare} ms`);
   within('95 % of frames / bare list', own / bare, 1.5);
 });
@@ -208,14 +210,14 @@ test('a chat opens at once', async () => {
     unknown.push(await openChat(rows().nth(await rowInView())));
     await goBack();
   }
-  await page.mouse.wheel(0, -9_000);
-  await pause(1_500);
-  await phone.speedUp();
   within('tap to messages, from memory', middleOf(known), 100, 'ms');
   within('tap to messages, from the phone', middleOf(unknown), 250, 'ms');
 });
 
 test('writing and receiving draw only what changes', async () => {
+  // The first chat after a start also loads what draws all of them.
+  await openChat(longChat());
+  await goBack();
   await phone.slowDown();
   within('tap to a chat of 10,000', await openChat(longChat()), 250, 'ms');
   await page.getByLabel('Write a message...').click();
@@ -242,6 +244,8 @@ test('writing and receiving draw only what changes', async () => {
 });
 
 test('scrolling back never shows a blank screen', async () => {
+  await phone.slowDown();
+  await openChat(longChat());
   await page.evaluate(() => measures.start());
   await scrollBack();
   const { covered } = await page.evaluate(() => measures.stop());
@@ -290,7 +294,6 @@ test('chats of photos and of voice messages open as quickly as those of texts', 
     if (kind === 'voices') played.push(await playVoice());
     await goBack();
   }
-  await phone.speedUp();
   const texts = middleOf(times.texts);
   for (const kind of ['photos', 'voices'] as const)
     within(`${kind} / texts`, middleOf(times[kind]) / texts, 1.2);
@@ -328,7 +331,6 @@ test('a group of 200 is as quick as a chat of two', async () => {
   await page.getByLabel('Write a message...').click();
   const plain = await keyPress('Are you there');
   const mention = await keyPress(' @person_1');
-  await phone.speedUp();
   within('group / chat of two', middleOf(groups) / middleOf(others), 1.2);
   within('key press in a group', plain, 16, 'ms');
   within('key press after "@"', mention, 16, 'ms');
