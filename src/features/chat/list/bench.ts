@@ -95,12 +95,12 @@ let page: Page;
 beforeAll(async () => {
   phone = await openPhoneInUse({ watch: watchList });
   page = phone.page;
+  await phone.slowDown();
 }, 300_000);
 
 afterAll(() => phone?.close());
 
 test('the first rows stand as soon as the account is ready', async () => {
-  await phone.slowDown();
   const home = page.url();
   const open = async () => {
     await page.goto('about:blank');
@@ -160,7 +160,6 @@ test('the list stays smooth while many write', async () => {
     document.querySelector('[data-testid=chat-list]')?.scrollTo(0, 0);
     listMeasures.isCounting = false;
   });
-  await phone.slowDown();
   await pause(10_000);
   const missing = async () =>
     (await page.evaluate(missingFrames, WATCHED_MS)) * 100;
@@ -170,5 +169,4 @@ test('the list stays smooth while many write', async () => {
   const name = `… while ${MESSAGES_A_SECOND} messages a second come in`;
   within(name, await missing(), 5, '%');
   atLeast('messages a second', await stop(), MESSAGES_A_SECOND * 0.95, '');
-  await phone.speedUp();
 });
