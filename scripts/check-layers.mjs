@@ -1,5 +1,5 @@
 // Fails when an import runs up the layers, leaves the folder of the platform's
-// doors, or closes a circle.
+// doors, or closes a circle, or when two features import each other.
 import { readdirSync, readFileSync, existsSync, statSync } from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -12,6 +12,7 @@ const layers = [
   ['features'],
   ['calls'],
   ['components'],
+  ['messages'],
   ['sync'],
   ['media'],
   ['crypto'],
@@ -49,8 +50,14 @@ function target(from, name) {
 
 const files = filesBelow(source);
 const folderOf = (path) => relative(source, path).split('/')[0];
+const featureOf = (path) => {
+  const [layer, feature] = relative(source, path).split('/');
+  return layer === 'features' ? feature : undefined;
+};
 const problems = [];
 const graph = new Map();
+/** Which feature takes something from which other, and one place where it does. */
+const amongFeatures = new Map();
 
 for (const file of files) {
   const test = /(\.test|\/bench)\.tsx?$/.test(file);
@@ -78,10 +85,21 @@ for (const file of files) {
     if (from === undefined)
       problems.push(`${relative(source, file)}: unknown layer`);
     else if (to < from) problems.push(`${where}: up the layers`);
+    const [user, used] = [featureOf(file), featureOf(path)];
+    if (user && used && user !== used)
+      amongFeatures.set(`${user} ${used}`, where);
     // A type leaves nothing behind at run time, and a later import() closes no circle.
     if (!match[2] && !match[4]) imports.push(path);
   }
   graph.set(file, imports);
+}
+
+for (const [pair, where] of amongFeatures) {
+  const back = amongFeatures.get(pair.split(' ').reverse().join(' '));
+  if (back)
+    problems.push(
+      `${where}, while ${back}: what both need belongs below features/`,
+    );
 }
 
 const done = new Set();

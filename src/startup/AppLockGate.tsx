@@ -7,9 +7,9 @@ import {
 } from 'react';
 import { Keyboard } from 'react-native';
 
-import { lockWhenAway, useAppLock } from '../features/security/appLock';
 import { LockScreen } from '../features/security/LockScreen';
 import { splash } from '../platform/splash';
+import { lockWhenAway, useAppLock } from '../services/appLock';
 import { useAppLockState } from '../store/appLockState';
 import { signedInExtra } from './signedInScreen';
 

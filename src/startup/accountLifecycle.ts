@@ -5,13 +5,13 @@ import {
   openChatList,
   startChatList,
 } from '../features/chat/list/chatListStore';
-import { lockIfOn, openAppLock } from '../features/security/appLock';
 import { networkState } from '../platform/networkState';
 import { findOtherSlotOf } from '../services/accountSwitch';
+import { lockIfOn, openAppLock } from '../services/appLock';
 import { useAuthStore } from '../services/authStore';
 import { openFirstFaces } from '../services/faces';
-import { signedInUserId } from '../services/signedInUser';
 import { restartApp } from '../services/restartApp';
+import { signedInUserId } from '../services/signedInUser';
 import { dismissAlerts } from '../store/dialogs';
 import { useToastStore } from '../store/toasts';
 import { hasUnstoredWords } from '../sync/unstoredWords';

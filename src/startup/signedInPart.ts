@@ -38,7 +38,7 @@ export { MyQrScreen } from '../features/people/codes/MyQrScreen';
 export { ProfileLinkScreen } from '../features/people/codes/ProfileLinkScreen';
 export { ScanQrScreen } from '../features/people/codes/ScanQrScreen';
 export { BlockedUsersScreen } from '../features/people/BlockedUsersScreen';
-export { ContactScreen } from '../features/people/contact/ContactScreen';
+export { ContactScreen } from '../features/contact/ContactScreen';
 export { ContactsScreen } from '../features/people/ContactsScreen';
 export { DirectoryScreen } from '../features/people/DirectoryScreen';
 export { FindFriendsScreen } from '../features/people/FindFriendsScreen';

@@ -2,15 +2,15 @@ import { type Href, router } from 'expo-router';
 import { useEffect } from 'react';
 
 import {
+  type PendingAccountAction,
+  takePendingAccountAction,
+} from '../services/accountSlots';
+import {
   noteScreensTakenDown,
   openConversation,
   takeChatOpenAtRebuild,
   useScreensForChats,
-} from '../features/chat/openConversation';
-import {
-  type PendingAccountAction,
-  takePendingAccountAction,
-} from '../services/accountSlots';
+} from '../services/openConversation';
 import { setOpener, takeAwaited } from './askedFor';
 import { loadSignedInPart, signedInPart } from './signedInPartLoader';
 

@@ -1,9 +1,9 @@
 import { StyleSheet, Text } from 'react-native';
 
 import { useTranslation } from '../../i18n';
+import { openOvuLink, OVU_PRIVACY, OVU_TERMS } from '../../services/links';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing } from '../../theme/tokens';
-import { openOvuLink, OVU_PRIVACY, OVU_TERMS } from '../settings/links';
 
 export function LegalNote() {
   const theme = useTheme();

@@ -4,16 +4,16 @@ import { StyleSheet, Text, View } from 'react-native';
 
 import { Button } from '../../components/Button';
 import { FormError } from '../../components/FormError';
+import { defaultDialCode } from '../../components/phoneNumber/defaultDialCode';
+import { PhoneNumberField } from '../../components/phoneNumber/PhoneNumberField';
 import { useTranslation } from '../../i18n';
 import { deskKeyboard } from '../../platform/deskKeyboard';
 import { haptics } from '../../platform/haptics';
+import { formatWait, toE164 } from '../../services/signInRules';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
 import { digitsOf } from '../../utils/digits';
-import { defaultDialCode } from '../people/defaultDialCode';
-import { PhoneNumberField } from '../people/PhoneNumberField';
 import { type CodePurpose, phoneCodes } from './phoneCode';
-import { formatWait, toE164 } from './signInRules';
 import { useCodeRequest } from './useCodeRequest';
 
 const SHORTEST_NUMBER = 6;

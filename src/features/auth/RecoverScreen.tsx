@@ -10,16 +10,16 @@ import { useGoBack } from '../../components/useGoBack';
 import { useTranslation } from '../../i18n';
 import { deskKeyboard } from '../../platform/deskKeyboard';
 import { haptics } from '../../platform/haptics';
+import { AuthError } from '../../services/signInRules';
 import { showToast } from '../../store/toasts';
-import { tint } from '../../theme/themes';
 import { useTheme } from '../../theme/ThemeProvider';
+import { tint } from '../../theme/themes';
 import { radius, spacing } from '../../theme/tokens';
-import { resetPasswordWithRecoveryKey } from './authService';
 import { AuthScaffold } from './AuthScaffold';
+import { resetPasswordWithRecoveryKey } from './authService';
 import { KnownUsernameField } from './KnownUsernameField';
 import { PasswordField } from './PasswordField';
 import { readRecoveryKey } from './recoveryKey';
-import { AuthError } from './signInRules';
 import { useAttempt } from './useAttempt';
 
 /** For who forgot the password and kept the recovery key. */

@@ -9,18 +9,18 @@ import {
 
 import { Button } from '../../components/Button';
 import { FormError } from '../../components/FormError';
+import { formatPhone } from '../../components/phoneNumber/phoneNumbers';
 import { Pressable } from '../../components/Pressable';
 import { useGoBack } from '../../components/useGoBack';
 import { useTranslation } from '../../i18n';
 import { haptics } from '../../platform/haptics';
+import { AuthError, formatWait } from '../../services/signInRules';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
 import { leftToRight } from '../../utils/leftToRight';
-import { formatPhone } from '../people/phoneNumbers';
 import { AuthScaffold } from './AuthScaffold';
 import { CODE_LENGTH, CodeInput } from './CodeInput';
 import { type CodePurpose, phoneCodes } from './phoneCode';
-import { AuthError, formatWait } from './signInRules';
 import { useCodeRequest } from './useCodeRequest';
 
 const RESEND_AFTER_S = 60;

@@ -11,13 +11,14 @@ const load = async () => ({
   ...(await import('./leaveSlot')),
   ...(await import('./logout')),
   ...(await import('./phoneCode')),
-  ...(await import('./signInRules')),
+  ...(await import('../../services/signInRules')),
   ...(await import('../../database/dao/phoneContactsDao')),
   ...(await import('../../platform/keyValueStore')),
   ...(await import('../../platform/restart.node')),
   ...(await import('../../services/accountSecureStore')),
   ...(await import('../../services/authStore')),
   ...(await import('../../services/supabase')),
+  ...(await import('../../services/usernames')),
 });
 
 async function start(name: string) {

@@ -1,29 +1,17 @@
 import { t } from '../../i18n';
 import { keyValueStore } from '../../platform/keyValueStore';
+import { callProcedure } from '../../services/callProcedure';
 import { asFreshSignIn } from '../../services/freshSignIn';
-import { answerOf, ServerError } from '../../services/serverAnswer';
-import { isSignInGone, supabase } from '../../services/supabase';
 import { restartApp } from '../../services/restartApp';
+import { AuthError } from '../../services/signInRules';
 import { SIGNING_OUT_KEY } from '../../services/signOutHooks';
+import { isSignInGone, supabase } from '../../services/supabase';
+import { requireUsernameShape } from '../../services/usernames';
 import { leaveSlot } from './leaveSlot';
 import { failure, verifyPhoneCode } from './phoneCode';
-import { AuthError, USERNAME_PATTERN } from './signInRules';
 
 const MIN_PASSWORD = 10;
 const MAX_PASSWORD = 128;
-
-async function callProcedure(
-  name: string,
-  values: Record<string, unknown>,
-  text?: string,
-): Promise<unknown> {
-  try {
-    return answerOf(await supabase.rpc(name, values));
-  } catch (error) {
-    if (!(error instanceof ServerError && error.refused)) throw error;
-    throw new AuthError(text ?? error.message, { cause: error });
-  }
-}
 
 export async function login({
   username,
@@ -46,33 +34,11 @@ export async function login({
   if (error) throw failure(error, wrong);
 }
 
-function requireUsernameShape(username: string): void {
-  if (!USERNAME_PATTERN.test(username))
-    throw new AuthError(t('username', 'rules'));
-}
-
 function requirePasswordShape({ length }: string): void {
   if (length < MIN_PASSWORD || length > MAX_PASSWORD)
     throw new AuthError(
       t('signIn', 'passwordLength', { min: MIN_PASSWORD, max: MAX_PASSWORD }),
     );
-}
-
-export async function checkUsernameAvailable(
-  candidate: string,
-): Promise<boolean> {
-  requireUsernameShape(candidate);
-  return Boolean(await callProcedure('username_available', { candidate }));
-}
-
-/** Those of the candidates that are free. */
-export async function availableUsernames(
-  candidates: string[],
-): Promise<string[]> {
-  const free = await callProcedure('available_usernames', { candidates });
-  return Array.isArray(free)
-    ? candidates.filter((candidate) => free.includes(candidate))
-    : [];
 }
 
 export async function completeProfileSetup(

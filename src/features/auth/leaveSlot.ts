@@ -8,12 +8,12 @@ import {
   cancelAddingAccount,
   hasOtherAccounts,
 } from '../../services/accountSwitch';
+import { disableAppLock } from '../../services/appLockService';
 import { useAuthStore } from '../../services/authStore';
 import { markFreshSignIn } from '../../services/freshSignIn';
 import { leftBehindBy } from '../../services/leftBehind';
 import { SIGNING_OUT_KEY } from '../../services/signOutHooks';
 import { copySessionTo, isSignInGone, supabase } from '../../services/supabase';
-import { disableAppLock } from '../security/appLockService';
 import { removeSignIn, wipeSlotLocalData } from './wipeSlot';
 
 /**

@@ -1,10 +1,10 @@
 import { keyValueStore } from '../../platform/keyValueStore';
 import { endCall } from '../../services/callActivity';
 import { signOutReleasingPushToken } from '../../services/pushToken';
+import { AuthError } from '../../services/signInRules';
 import { SIGNING_OUT_KEY } from '../../services/signOutHooks';
 import { isSignInGone, supabase } from '../../services/supabase';
 import { leaveSlot } from './leaveSlot';
-import { AuthError } from './signInRules';
 
 async function endSignIn() {
   const { error } = await supabase.auth.signOut();

@@ -5,8 +5,8 @@ import {
 
 import { t } from '../../i18n';
 import { asFreshSignIn } from '../../services/freshSignIn';
+import { AuthError } from '../../services/signInRules';
 import { supabase } from '../../services/supabase';
-import { AuthError } from './signInRules';
 
 /** Refusals that people can do something about, in their own language. */
 function wordsFor(error: SignInError): string | undefined {

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 
-import { AuthError } from './signInRules';
+import { AuthError } from '../../services/signInRules';
 
 /** What a form sends, one at a time, and why it went no further. */
 export function useAttempt() {

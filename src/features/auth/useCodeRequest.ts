@@ -1,6 +1,6 @@
 import { useState } from 'react';
 
-import { AuthError, waitSecondsFromError } from './signInRules';
+import { AuthError, waitSecondsFromError } from '../../services/signInRules';
 import { useCountdown } from './useCountdown';
 
 /**

@@ -2,12 +2,15 @@ import { useState } from 'react';
 
 import { t } from '../../i18n';
 import { useAuthStore } from '../../services/authStore';
+import { AuthError } from '../../services/signInRules';
 import { useOnboardingStore } from '../../store/onboardingStore';
 import { hasContactsPermission } from '../people/contactDiscovery';
+import {
+  useFreeUsernames,
+  useUsernameStatus,
+} from '../people/useUsernameCheck';
 import { completeProfileSetup } from './authService';
-import { AuthError } from './signInRules';
 import { usernameFromName } from './usernameFromName';
-import { useFreeUsernames, useUsernameStatus } from './useUsernameCheck';
 
 /** The name and username of a new account; what the two fields hold and mean. */
 export function useProfileForm() {

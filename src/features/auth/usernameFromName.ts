@@ -1,4 +1,4 @@
-import { LONGEST_USERNAME } from './signInRules';
+import { LONGEST_USERNAME } from '../../services/signInRules';
 
 /** A first username for a person who has only typed a name. */
 export const usernameFromName = (name: string): string =>

@@ -9,11 +9,11 @@ import {
 } from '../../calls/callReadiness';
 import { Icon } from '../../components/Icon';
 import { Pressable } from '../../components/Pressable';
+import { useScreenVisible } from '../../components/useScreenVisible';
 import { useTranslation } from '../../i18n';
-import { tint } from '../../theme/themes';
 import { useTheme } from '../../theme/ThemeProvider';
+import { tint } from '../../theme/themes';
 import { radius, spacing, typography } from '../../theme/tokens';
-import { useScreenVisible } from '../chat/useScreenVisible';
 
 /** Null until it was read. It is read again whenever the screen comes into sight. */
 export function useCallReadiness() {

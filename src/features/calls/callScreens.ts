@@ -5,6 +5,7 @@ import { useCallback, useEffect } from 'react';
 import { isUnanswered, useCallStore } from '../../calls/callStore';
 import { joinedRoomId, useRoomStore } from '../../calls/rooms/roomStore';
 import { callDevice } from '../../platform/callDevice';
+import { openConversation } from '../../services/openConversation';
 import {
   isAppLocked,
   isCallAbove,
@@ -17,7 +18,6 @@ import {
   primerIn,
   usePermissionPrimerStore,
 } from '../../store/permissionPrimers';
-import { openConversation } from '../chat/openConversation';
 
 type CallRoute =
   | `/call/${'incoming' | 'voice' | 'video'}/${string}`

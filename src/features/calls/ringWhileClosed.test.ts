@@ -6,7 +6,7 @@ test('the phone knows for whom to ring, and whose names to hide', async () => {
   const phone = newPhone('closed', { backendUrl: 'http://127.0.0.1:1' });
   const app = await phone.start(async () => ({
     ...(await import('./ringWhileClosed')),
-    ...(await import('../chat/lock/chatLock')),
+    ...(await import('../../services/chatLock')),
     ...(await import('../../platform/callDevice')),
     ...(await import('../../platform/secureStore')),
     ...(await import('../../services/accountSlots')),

@@ -6,9 +6,9 @@ import {
   type SlotAccount,
   useAccountSlotsStore,
 } from '../../services/accountSlots';
+import { useChatLockStore } from '../../services/chatLock';
 import { readLockedChats } from '../../services/lockedChats';
 import { coalesced } from '../../utils/coalesced';
-import { useChatLockStore } from '../chat/lock/chatLock';
 
 async function asRinging({
   slot,

@@ -7,9 +7,9 @@ import { RoomManager } from '../../calls/rooms/RoomManager';
 import { useRoomStore } from '../../calls/rooms/roomStore';
 import { startCallScreenAwake } from '../../calls/screenAwake';
 import { onPageLeave } from '../../platform/pageLeave';
+import { lockIfDue } from '../../services/appLock';
 import { watchCallActivity } from '../../services/callActivity';
 import { useKnownBlocks } from '../people/blockService';
-import { lockIfDue } from '../security/appLock';
 
 watchCallActivity({
   isBusy: isAnyCallOn,

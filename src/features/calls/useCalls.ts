@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
 
 import { seeMissedCalls } from '../../calls/missedCalls';
+import { useScreenVisible } from '../../components/useScreenVisible';
 import {
   type ListedCall,
   getCallHistory,
@@ -9,7 +10,6 @@ import {
 import { onCallsChanged } from '../../services/callChanges';
 import { onPeopleChanged } from '../../services/peopleChanges';
 import { reuseItems } from '../../utils/reuse';
-import { useScreenVisible } from '../chat/useScreenVisible';
 
 export type CallFilter = 'all' | 'missed' | 'voice' | 'video';
 

@@ -3,11 +3,11 @@ import { router } from 'expo-router';
 import { Card } from '../../components/Card';
 import { SheetRow } from '../../components/SheetRow';
 import { t, useTranslation } from '../../i18n';
+import { noteScreen } from '../../services/openConversation';
+import { focusedConversation } from '../../services/visibleChat';
 import { showAlert } from '../../store/dialogs';
 import { exitAndDeleteGroup } from '../../sync/deleteConversation';
 import { reasonOf } from '../../utils/reasonOf';
-import { noteScreen } from '../chat/openConversation';
-import { focusedConversation } from '../chat/visibleChat';
 import { leaveGroup } from './groupService';
 import type { GroupInfo } from './useGroupInfo';
 

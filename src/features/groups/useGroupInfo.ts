@@ -1,6 +1,7 @@
 import { useFocusEffect } from 'expo-router/react-navigation';
 import { useCallback, useMemo } from 'react';
 
+import { useGroupMembers } from '../../components/useGroupMembers';
 import type {
   Conversation,
   GroupMember,
@@ -14,7 +15,6 @@ import { atOnce } from '../chat/conversation/afterOpening';
 import { useConversation } from '../chat/conversation/useConversation';
 import { useChatListStore } from '../chat/list/chatListStore';
 import { inOrder } from './memberActions';
-import { useGroupMembers } from './useGroupMembers';
 
 export type GroupInfo = {
   id: string;

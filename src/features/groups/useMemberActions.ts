@@ -1,9 +1,9 @@
-import { t } from '../../i18n';
 import type { GroupMember } from '../../database/records';
+import { t } from '../../i18n';
+import { openContact } from '../../services/openConversation';
 import { askFirst, showAlert } from '../../store/dialogs';
 import { refreshGroupMembers } from '../../sync/groupMembers';
 import { reasonOf } from '../../utils/reasonOf';
-import { openContact } from '../chat/openConversation';
 import { useOpenChat } from '../people/useOpenChat';
 import { openSafetyCheck } from '../security/openSafetyCheck';
 import {

@@ -2,8 +2,8 @@ import { useRef, useState } from 'react';
 
 import { t } from '../../i18n';
 import { digest } from '../../platform/digest';
+import { noteScreen, openConversation } from '../../services/openConversation';
 import { ServerError } from '../../services/serverAnswer';
-import { noteScreen, openConversation } from '../chat/openConversation';
 import type { GroupCandidate } from './groupCandidates';
 import { createGroup } from './groupService';
 

@@ -7,6 +7,8 @@ import { Card } from '../../components/Card';
 import { Icon } from '../../components/Icon';
 import { LoadFailed } from '../../components/LoadFailed';
 import { Screen } from '../../components/Screen';
+import { SettingsIntro } from '../../components/SettingsIntro';
+import { SettingsSection } from '../../components/SettingsSection';
 import { StateView } from '../../components/StateView';
 import { ToggleRow } from '../../components/ToggleRow';
 import { useTranslation } from '../../i18n';
@@ -15,11 +17,9 @@ import { permissions } from '../../platform/permissions';
 import { ensureNotificationPermission } from '../../services/permissions';
 import { refreshPushRegistration } from '../../services/pushToken';
 import { showToast } from '../../store/toasts';
+import type { NotificationSettings } from '../../sync/userSettingsService';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
-import { SettingsIntro } from '../settings/SettingsIntro';
-import { SettingsSection } from '../settings/SettingsSection';
-import type { NotificationSettings } from '../settings/userSettingsService';
 import {
   chooseNotifications,
   syncNotificationChoices,

@@ -1,19 +1,19 @@
 import { SessionKeyService } from '../../crypto/SessionKeyService';
 import type { News } from '../../database/dao/notificationsDao';
 import type { Delivery } from '../../platform/pushes.types';
-import { RealtimeManager } from '../../services/RealtimeManager';
 import { type MessageData, messageDataOf } from '../../services/pushRecords';
+import { RealtimeManager } from '../../services/RealtimeManager';
 import { signedInUserId } from '../../services/signedInUser';
 import { onSignOut } from '../../services/signOutHooks';
+import { isAppInFront } from '../../services/visibleChat';
 import { fetchMessage, welcomeMessages } from '../../sync/arrivals';
 import { noteReturns } from '../../sync/ownMembership';
-import { storeReceivedMessages } from '../../sync/receivedMessages';
 import { processReceiptQueueOnce } from '../../sync/receiptQueue';
 import { acknowledgeDelivery } from '../../sync/receipts';
+import { storeReceivedMessages } from '../../sync/receivedMessages';
 import { readyAccount } from '../../sync/withoutScreens';
 import { coalesced } from '../../utils/coalesced';
 import { restInFront } from '../../utils/restInFront';
-import { isAppInFront } from '../chat/visibleChat';
 import { handleCallPush, handleDecline } from './callPushes';
 import { tellOfOtherPhone } from './loginAlert';
 import {

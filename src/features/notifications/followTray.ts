@@ -6,14 +6,14 @@ import type {
 import { onChatsChanged } from '../../services/chatChanges';
 import { trayDataOf } from '../../services/pushRecords';
 import { signedInUserId } from '../../services/signedInUser';
-import { coalesced } from '../../utils/coalesced';
-import { restInFront } from '../../utils/restInFront';
 import {
   getVisibleConversation,
   isAppInFront,
   onAppInFront,
   onChatFocused,
-} from '../chat/visibleChat';
+} from '../../services/visibleChat';
+import { coalesced } from '../../utils/coalesced';
+import { restInFront } from '../../utils/restInFront';
 import { mayStandInTray, refreshChatInTray } from './messageNotifications';
 import { clearTray, emptyTray, isOfChat } from './tray';
 

@@ -10,8 +10,8 @@ import type { MessageData } from '../../services/pushRecords';
 import { serverNow } from '../../services/serverClock';
 import { requireUserId, signedInUserId } from '../../services/signedInUser';
 import { onSignOut } from '../../services/signOutHooks';
+import { getVisibleConversation } from '../../services/visibleChat';
 import { coalescedEach } from '../../utils/coalesced';
-import { getVisibleConversation } from '../chat/visibleChat';
 import { composeNotification } from './compose';
 import { listChatInTray, type Standing, takeFromTray } from './tray';
 

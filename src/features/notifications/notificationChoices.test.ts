@@ -9,7 +9,7 @@ test('a choice made offline holds here, and reaches the account later', async ()
     const app = await phone.start(async () => ({
       ...(await import('./notificationChoices')),
       ...(await import('./privacy')),
-      ...(await import('../settings/userSettingsService')),
+      ...(await import('../../sync/userSettingsService')),
       ...(await import('../../services/authStore')),
       ...(await import('../../services/supabase')),
       ...(await import('../../store/networkStore')),

@@ -6,12 +6,12 @@ import { RealtimeManager } from '../../services/RealtimeManager';
 import { requireStill, requireUserId } from '../../services/signedInUser';
 import { onSignOut } from '../../services/signOutHooks';
 import { requireConnection } from '../../store/networkStore';
-import { coalesced } from '../../utils/coalesced';
 import {
   getUserSettings,
   type NotificationSettings,
   updateNotificationSettings,
-} from '../settings/userSettingsService';
+} from '../../sync/userSettingsService';
+import { coalesced } from '../../utils/coalesced';
 import { setShowMessageText } from './privacy';
 
 const KEY = 'notification_choices';

@@ -1,9 +1,9 @@
 import type { MessageType } from '../../database/records';
 import { t } from '../../i18n';
+import { parseStatusReply } from '../../messages/statusReply';
+import { withPhoneNumbersInOrder } from '../../messages/textDirection';
+import { typeLabel } from '../../messages/typeLabel';
 import type { PushRecord } from '../../services/pushRecords';
-import { typeLabel } from '../chat/bubbles/typeLabel';
-import { withPhoneNumbersInOrder } from '../chat/text/textDirection';
-import { parseStatusReply } from '../status/statusReply';
 
 const MARKS = {
   image: '📷 ',

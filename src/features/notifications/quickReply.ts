@@ -12,8 +12,8 @@ import {
 import { recipientOf, trayDataOf } from '../../services/pushRecords';
 import { processQueueOnce } from '../../sync/messageQueue';
 import { insertOutgoingMessage } from '../../sync/outgoingMessages';
+import { sendReadReceipts } from '../../sync/readReceipts';
 import { readyAccount } from '../../sync/withoutScreens';
-import { sendReadReceipts } from '../chat/readReceipts';
 import { listChatInTray, takeFromTray } from './tray';
 
 const isAnswer = (response: unknown): response is NotificationResponse =>

@@ -3,6 +3,7 @@ import { FlatList, StyleSheet, Text, View } from 'react-native';
 
 import { Pressable } from '../../components/Pressable';
 import { Screen } from '../../components/Screen';
+import { SettingsIntro } from '../../components/SettingsIntro';
 import { StateView } from '../../components/StateView';
 import { usePullToRefresh } from '../../components/usePullToRefresh';
 import { Waiting } from '../../components/Waiting';
@@ -10,7 +11,6 @@ import { useTranslation } from '../../i18n';
 import { showAlert } from '../../store/dialogs';
 import { useTheme } from '../../theme/ThemeProvider';
 import { layout, spacing, typeStyles } from '../../theme/tokens';
-import { SettingsIntro } from '../settings/SettingsIntro';
 import { unblock } from './blocking';
 import type { BlockedUser } from './blockService';
 import { PersonRow } from './PersonRow';

@@ -13,9 +13,9 @@ import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
 import { formatInAppLanguage } from '../../utils/date';
 import { reasonOf } from '../../utils/reasonOf';
-import { UsernameField } from '../auth/UsernameField';
-import { useFreeUsernames, useUsernameStatus } from '../auth/useUsernameCheck';
 import { changeUsername, usernameHeldUntil } from './usernameChange';
+import { UsernameField } from './UsernameField';
+import { useFreeUsernames, useUsernameStatus } from './useUsernameCheck';
 
 type Props = { visible: boolean; onClose: () => void };
 

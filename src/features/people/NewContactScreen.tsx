@@ -5,10 +5,18 @@ import { Button } from '../../components/Button';
 import { Card } from '../../components/Card';
 import { FormError } from '../../components/FormError';
 import { FormField } from '../../components/FormField';
+import { defaultDialCode } from '../../components/phoneNumber/defaultDialCode';
+import { PhoneNumberField } from '../../components/phoneNumber/PhoneNumberField';
+import {
+  dialCodeOf,
+  formatPhone,
+} from '../../components/phoneNumber/phoneNumbers';
 import { Screen } from '../../components/Screen';
 import { useGoBack } from '../../components/useGoBack';
 import { t, useTranslation } from '../../i18n';
+import { inviteBySms } from '../../services/invite';
 import { signedInPhone } from '../../services/signedInUser';
+import { toE164 } from '../../services/signInRules';
 import { showAlert } from '../../store/dialogs';
 import { showToast } from '../../store/toasts';
 import { useTheme } from '../../theme/ThemeProvider';
@@ -16,12 +24,7 @@ import { spacing, typography } from '../../theme/tokens';
 import { digitsOf } from '../../utils/digits';
 import { reasonOf } from '../../utils/reasonOf';
 import { unbroken } from '../../utils/unbroken';
-import { toE164 } from '../auth/signInRules';
-import { inviteBySms } from '../settings/invite';
 import { addContactByPhone, contactLabel } from './contactsService';
-import { defaultDialCode } from './defaultDialCode';
-import { PhoneNumberField } from './PhoneNumberField';
-import { dialCodeOf, formatPhone } from './phoneNumbers';
 import { useOpenChat } from './useOpenChat';
 
 const SHORTEST_NUMBER = 5;

@@ -4,6 +4,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '../../components/Button';
 import { CanopyBackdrop } from '../../components/Canopy';
 import { Card } from '../../components/Card';
+import { DetailRow } from '../../components/DetailRow';
 import { FormField } from '../../components/FormField';
 import { IconButton } from '../../components/IconButton';
 import type { PhotoSource } from '../../components/PhotoSourceSheet';
@@ -17,7 +18,6 @@ import { onCanopy, radius, spacing } from '../../theme/tokens';
 import { leftToRight } from '../../utils/leftToRight';
 import { reasonOf } from '../../utils/reasonOf';
 import { ChangeUsernameSheet } from './ChangeUsernameSheet';
-import { DetailRow } from './DetailRow';
 import { OwnPhoto } from './OwnPhoto';
 import { LONGEST_ABOUT, LONGEST_NAME, updateOwnProfile } from './peopleService';
 

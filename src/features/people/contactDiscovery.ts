@@ -1,4 +1,9 @@
 import {
+  dialCodeOf,
+  normalizePhone,
+  regionDialCode,
+} from '../../components/phoneNumber/phoneNumbers';
+import {
   replaceAddressBookMatches,
   type NamedNumber,
 } from '../../database/dao/phoneContactsDao';
@@ -14,7 +19,6 @@ import { supabase } from '../../services/supabase';
 import { chunksOf } from '../../utils/chunksOf';
 import { digitsOf } from '../../utils/digits';
 import { name, nullable, rowShape, text } from '../../utils/rowShape';
-import { dialCodeOf, normalizePhone, regionDialCode } from './phoneNumbers';
 import { removedContactIds } from './removedContacts';
 
 const NUMBERS_PER_CALL = 2_000;

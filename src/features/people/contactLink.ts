@@ -1,4 +1,4 @@
-import { USERNAME_PATTERN } from '../auth/signInRules';
+import { USERNAME_PATTERN } from '../../services/signInRules';
 
 const ADDRESS = 'ovuwendral://add-contact';
 const MAX_TEXT = 40;

@@ -1,3 +1,7 @@
+import {
+  dialCodeOf,
+  normalizePhone,
+} from '../../components/phoneNumber/phoneNumbers';
 import { upsertProfilesLocal } from '../../database/dao/profilesDao';
 import {
   type Profile,
@@ -14,7 +18,6 @@ import { supabase } from '../../services/supabase';
 import { asciiDigits, digitsOf } from '../../utils/digits';
 import { name, nullable, type Row, rowShape, text } from '../../utils/rowShape';
 import { findUserByPhone } from './contactDiscovery';
-import { dialCodeOf, normalizePhone } from './phoneNumbers';
 
 const MOST_MATCHES = 20;
 export const LONGEST_NAME = 50;

@@ -3,13 +3,13 @@ import { useState } from 'react';
 import { CallManager } from '../../calls/CallManager';
 import type { CallType } from '../../calls/callStore';
 import { t } from '../../i18n';
+import { isChatLocked } from '../../services/chatLock';
+import { noteScreen, openConversation } from '../../services/openConversation';
 import { ServerError } from '../../services/serverAnswer';
 import { signedInUserId } from '../../services/signedInUser';
 import { showToast } from '../../store/toasts';
 import { prefetchChat } from '../../sync/chatWarmup';
 import { openDirectConversation } from '../../sync/conversationStore';
-import { isChatLocked } from '../chat/lock/chatLock';
-import { noteScreen, openConversation } from '../chat/openConversation';
 
 export type Person = {
   id: string;

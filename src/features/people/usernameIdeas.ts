@@ -1,4 +1,4 @@
-import { LONGEST_USERNAME, USERNAME_PATTERN } from '../auth/signInRules';
+import { LONGEST_USERNAME, USERNAME_PATTERN } from '../../services/signInRules';
 
 /** Usernames made from a person's name; whether they are free is the server's to say. */
 export function usernameIdeas(

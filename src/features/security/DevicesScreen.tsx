@@ -1,12 +1,12 @@
 import { Card } from '../../components/Card';
 import { LoadFailed } from '../../components/LoadFailed';
 import { Screen } from '../../components/Screen';
+import { SettingsIntro } from '../../components/SettingsIntro';
 import { StateView } from '../../components/StateView';
 import { usePullToRefresh } from '../../components/usePullToRefresh';
 import { Waiting } from '../../components/Waiting';
 import { useTranslation } from '../../i18n';
 import { spacing } from '../../theme/tokens';
-import { SettingsIntro } from '../settings/SettingsIntro';
 import { DeviceRow } from './DeviceRow';
 import { useDevices } from './useDevices';
 

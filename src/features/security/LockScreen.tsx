@@ -9,12 +9,12 @@ import { TopWindow } from '../../components/TopWindow';
 import { useReducedMotion } from '../../components/useReducedMotion';
 import { useStableCallback } from '../../components/useStableCallback';
 import { useTranslation } from '../../i18n';
+import { openAppLock, type LockMode } from '../../services/appLock';
 import { useAppLockState } from '../../store/appLockState';
 import { useTheme } from '../../theme/ThemeProvider';
 import { motion, typography } from '../../theme/tokens';
 import { logout } from '../auth/logout';
 import { CallOnLock } from '../calls/mini/CallOnLock';
-import { openAppLock, type LockMode } from './appLock';
 import { PinCreateFlow } from './PinCreateFlow';
 import { PinVerifyFlow } from './PinVerifyFlow';
 

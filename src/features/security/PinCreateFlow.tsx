@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react';
 
 import { useTranslation } from '../../i18n';
+import { setAppLockPin } from '../../services/pinStore';
 import { PinPad } from './PinPad';
-import { setAppLockPin } from './pinStore';
 
 type Props = {
   title?: string;

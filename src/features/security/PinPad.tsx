@@ -21,13 +21,13 @@ import { useStableCallback } from '../../components/useStableCallback';
 import { useTranslation } from '../../i18n';
 import { deskKeyboard } from '../../platform/deskKeyboard';
 import { haptics } from '../../platform/haptics';
-import { isDarkTheme } from '../../theme/themes';
+import { PIN_LENGTH } from '../../services/pinStore';
 import { useTheme } from '../../theme/ThemeProvider';
+import { isDarkTheme } from '../../theme/themes';
 import { spacing, typeStyles, typography } from '../../theme/tokens';
 import { asciiDigits } from '../../utils/digits';
 import { PinKey } from './PinKey';
 import { pinPadSizes } from './pinPadSizes';
-import { PIN_LENGTH } from './pinStore';
 
 const SHAKE = [10, -10, 7, -7, 3, 0];
 const SHAKE_STEP_MS = 45;

@@ -1,10 +1,10 @@
 import { type ReactNode, useEffect, useState } from 'react';
 
 import { useTranslation } from '../../i18n';
-import { formatWait } from '../auth/signInRules';
+import { checkAppLockPin, pinPausedUntil } from '../../services/pinStore';
+import { formatWait } from '../../services/signInRules';
 import { useCountdown } from '../auth/useCountdown';
 import { PinPad } from './PinPad';
-import { checkAppLockPin, pinPausedUntil } from './pinStore';
 
 type Props = {
   title?: string;

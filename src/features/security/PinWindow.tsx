@@ -4,9 +4,12 @@ import { StyleSheet, Text } from 'react-native';
 import { Pressable } from '../../components/Pressable';
 import { Window } from '../../components/Window';
 import { useTranslation } from '../../i18n';
+import {
+  disableAppLock,
+  setAppLockEnabled,
+} from '../../services/appLockService';
 import { useTheme } from '../../theme/ThemeProvider';
 import { typography } from '../../theme/tokens';
-import { disableAppLock, setAppLockEnabled } from './appLockService';
 import { PinChangeFlow } from './PinChangeFlow';
 import { PinCreateFlow } from './PinCreateFlow';
 import { PinVerifyFlow } from './PinVerifyFlow';

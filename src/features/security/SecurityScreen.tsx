@@ -7,15 +7,15 @@ import { Card } from '../../components/Card';
 import { Icon } from '../../components/Icon';
 import { NavigationRow } from '../../components/NavigationRow';
 import { Screen } from '../../components/Screen';
+import { SettingsSection } from '../../components/SettingsSection';
 import { ToggleRow } from '../../components/ToggleRow';
 import { useEncryptByDefaultStore } from '../../crypto/encryptByDefault';
 import { useTranslation } from '../../i18n';
+import { isAppLockEnabled } from '../../services/appLockService';
 import { showToast } from '../../store/toasts';
-import { tint } from '../../theme/themes';
 import { useTheme } from '../../theme/ThemeProvider';
+import { tint } from '../../theme/themes';
 import { spacing, typography } from '../../theme/tokens';
-import { SettingsSection } from '../settings/SettingsSection';
-import { isAppLockEnabled } from './appLockService';
 import { type PinTask, PinWindow } from './PinWindow';
 
 /** What guards this phone and the chats on it. */

@@ -1,8 +1,8 @@
 import { askForPhoneOf, knownPhoneOf } from '../../crypto/peoplesPhones';
 import { findSharedChat } from '../../database/dao/groupMembersDao';
 import { t } from '../../i18n';
+import { noteScreen, openScreen } from '../../services/openConversation';
 import { showAlert } from '../../store/dialogs';
-import { noteScreen, openScreen } from '../chat/openConversation';
 
 /** Leads to the numbers that the user compares with this person. */
 export async function openSafetyCheck(person: {

@@ -2,6 +2,8 @@ import { useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
 
 import { Card } from '../../components/Card';
+import { DetailRow } from '../../components/DetailRow';
+import { formatPhone } from '../../components/phoneNumber/phoneNumbers';
 import { Screen } from '../../components/Screen';
 import { useTranslation } from '../../i18n';
 import { useAuthStore } from '../../services/authStore';
@@ -9,8 +11,6 @@ import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typeStyles, typography } from '../../theme/tokens';
 import { leftToRight } from '../../utils/leftToRight';
 import { ChangeUsernameSheet } from '../people/ChangeUsernameSheet';
-import { DetailRow } from '../people/DetailRow';
-import { formatPhone } from '../people/phoneNumbers';
 import { ChangePassword } from './ChangePassword';
 import { DeleteAccount } from './DeleteAccount';
 

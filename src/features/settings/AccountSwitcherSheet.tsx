@@ -17,12 +17,12 @@ import {
 } from '../../services/accountSlots';
 import { beginAddingAccount, switchToSlot } from '../../services/accountSwitch';
 import { useAuthStore } from '../../services/authStore';
+import { whyNotSwitched } from '../../services/whyNotSwitched';
 import { showToast } from '../../store/toasts';
-import { tint } from '../../theme/themes';
 import { useTheme } from '../../theme/ThemeProvider';
+import { tint } from '../../theme/themes';
 import { spacing, typography } from '../../theme/tokens';
 import { leftToRight } from '../../utils/leftToRight';
-import { whyNotSwitched } from './whyNotSwitched';
 
 type Props = { visible: boolean; onClose: () => void };
 

@@ -7,6 +7,8 @@ import { Card } from '../../components/Card';
 import { Icon } from '../../components/Icon';
 import { Screen } from '../../components/Screen';
 import { SelectRow } from '../../components/SelectRow';
+import { SettingsIntro } from '../../components/SettingsIntro';
+import { SettingsSection } from '../../components/SettingsSection';
 import { useTranslation } from '../../i18n';
 import type { PlainKey } from '../../i18n/types';
 import { haptics } from '../../platform/haptics';
@@ -17,12 +19,10 @@ import {
   type ChatTextSize,
   useAppearanceStore,
 } from '../../theme/appearanceStore';
-import { ACCENT_OPTIONS, isDarkTheme } from '../../theme/themes';
 import { useTheme } from '../../theme/ThemeProvider';
+import { ACCENT_OPTIONS, isDarkTheme } from '../../theme/themes';
 import { spacing, typography } from '../../theme/tokens';
 import { chooseAppearance, syncAppearance } from './accountAppearance';
-import { SettingsIntro } from './SettingsIntro';
-import { SettingsSection } from './SettingsSection';
 
 const THEMES: readonly Appearance[] = ['system', 'light', 'dark'];
 

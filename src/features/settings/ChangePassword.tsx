@@ -7,11 +7,11 @@ import { FormError } from '../../components/FormError';
 import { claimAccountIfFresh } from '../../crypto/accountClaim';
 import { useTranslation } from '../../i18n';
 import { markFreshSignIn } from '../../services/freshSignIn';
+import { AuthError } from '../../services/signInRules';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typeStyles, typography } from '../../theme/tokens';
 import { changePassword } from '../auth/authService';
 import { PasswordField } from '../auth/PasswordField';
-import { AuthError } from '../auth/signInRules';
 import { useAttempt } from '../auth/useAttempt';
 
 const EMPTY = { current: '', next: '', repeated: '' };

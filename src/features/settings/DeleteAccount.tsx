@@ -4,6 +4,7 @@ import { StyleSheet, Text } from 'react-native';
 import { Button } from '../../components/Button';
 import { Card } from '../../components/Card';
 import { FormError } from '../../components/FormError';
+import { formatPhone } from '../../components/phoneNumber/phoneNumbers';
 import { t, useTranslation } from '../../i18n';
 import { askFirst } from '../../store/dialogs';
 import { useTheme } from '../../theme/ThemeProvider';
@@ -17,7 +18,6 @@ import {
 import { CODE_LENGTH, CodeInput } from '../auth/CodeInput';
 import { PasswordField } from '../auth/PasswordField';
 import { useAttempt } from '../auth/useAttempt';
-import { formatPhone } from '../people/phoneNumbers';
 
 /** Only who proves anew to be its owner can end the account. */
 export function DeleteAccount({ hasPassword }: { hasPassword: boolean }) {

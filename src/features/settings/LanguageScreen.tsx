@@ -5,6 +5,7 @@ import { AnimatedPressable } from '../../components/AnimatedPressable';
 import { Card } from '../../components/Card';
 import { Icon } from '../../components/Icon';
 import { Screen, ScreenTitle } from '../../components/Screen';
+import { SettingsIntro } from '../../components/SettingsIntro';
 import {
   followDeviceLanguage,
   getLanguage,
@@ -18,7 +19,6 @@ import { inACall } from '../../services/callActivity';
 import { restartApp } from '../../services/restartApp';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
-import { SettingsIntro } from './SettingsIntro';
 
 /** Time to read, in the new language, why the screen goes away. */
 const RESTART_AFTER_MS = 450;

@@ -2,11 +2,11 @@ import type { Ref } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../components/Icon';
+import { SettingsIntro } from '../../components/SettingsIntro';
 import { useLater } from '../../components/useLater';
 import { useTranslation } from '../../i18n';
 import { useTheme } from '../../theme/ThemeProvider';
 import { radius, spacing, typography } from '../../theme/tokens';
-import { SettingsIntro } from './SettingsIntro';
 import type { Saving } from './usePrivacy';
 
 type Props = { saving: Saving; ref: Ref<View> };

@@ -4,6 +4,7 @@ import { StyleSheet, type View } from 'react-native';
 import { LoadFailed } from '../../components/LoadFailed';
 import { Screen } from '../../components/Screen';
 import { SelectRow } from '../../components/SelectRow';
+import { SettingsSection } from '../../components/SettingsSection';
 import { StateView } from '../../components/StateView';
 import { ToggleRow } from '../../components/ToggleRow';
 import { useTranslation } from '../../i18n';
@@ -11,11 +12,10 @@ import type { PlainKey } from '../../i18n/types';
 import { screenCapture } from '../../platform/screenCapture';
 import { useScreenshotStore } from '../../store/screenshotStore';
 import { showToast } from '../../store/toasts';
+import type { Audience, PrivacySettings } from '../../sync/userSettingsService';
 import { spacing } from '../../theme/tokens';
 import { PrivacyNotice } from './PrivacyNotice';
-import { SettingsSection } from './SettingsSection';
 import { usePrivacy } from './usePrivacy';
-import type { Audience, PrivacySettings } from './userSettingsService';
 
 const AUDIENCES: readonly Audience[] = ['everyone', 'contacts', 'nobody'];
 

@@ -7,6 +7,8 @@ import { Icon } from '../../components/Icon';
 import { OptionsSheet } from '../../components/OptionsSheet';
 import { PressableRow } from '../../components/PressableRow';
 import { Screen, ScreenTitle } from '../../components/Screen';
+import { SettingsIntro } from '../../components/SettingsIntro';
+import { SettingsSection } from '../../components/SettingsSection';
 import { StateView } from '../../components/StateView';
 import { useTranslation } from '../../i18n';
 import {
@@ -19,8 +21,6 @@ import { deleteLocalMedia, fetchFilesAhead } from '../../sync/mediaCare';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
 import { leftToRight } from '../../utils/leftToRight';
-import { SettingsIntro } from './SettingsIntro';
-import { SettingsSection } from './SettingsSection';
 import {
   clearLocalCache,
   formatBytes,

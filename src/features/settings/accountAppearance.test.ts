@@ -8,7 +8,7 @@ test('a theme chosen offline holds, and reaches the account later', async () => 
   const start = async () => {
     const app = await phone.start(async () => ({
       ...(await import('./accountAppearance')),
-      ...(await import('./userSettingsService')),
+      ...(await import('../../sync/userSettingsService')),
       ...(await import('../../services/authStore')),
       ...(await import('../../services/supabase')),
       ...(await import('../../theme/appearanceStore')),

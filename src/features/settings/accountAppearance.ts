@@ -4,11 +4,14 @@ import {
   writeSyncState,
 } from '../../database/dao/syncStateDao';
 import {
+  getUserSettings,
+  updateAppearance,
+} from '../../sync/userSettingsService';
+import {
   type Appearance,
   isAppearance,
   useAppearanceStore,
 } from '../../theme/appearanceStore';
-import { getUserSettings, updateAppearance } from './userSettingsService';
 
 /** There while the account doesn't know yet what was chosen on this phone. */
 const UNSENT = 'appearance_unsent';

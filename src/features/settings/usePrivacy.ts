@@ -7,7 +7,7 @@ import {
   getUserSettings,
   type PrivacySettings,
   updatePrivacySettings,
-} from './userSettingsService';
+} from '../../sync/userSettingsService';
 
 export type Saving = 'idle' | 'saving' | 'failed';
 

@@ -2,8 +2,8 @@ import { useRouter } from 'expo-router';
 
 import { useTranslation } from '../../i18n';
 import { useAccountSlotsStore } from '../../services/accountSlots';
+import { shareInvite } from '../../services/invite';
 import type { IconName } from '../../theme/iconName';
-import { shareInvite } from './invite';
 
 type Row = {
   label: string;

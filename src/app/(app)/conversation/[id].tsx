@@ -1,6 +1,6 @@
 import { useLocalSearchParams } from 'expo-router';
 
-import type { ConversationParams } from '../../../features/chat/openConversation';
+import type { ConversationParams } from '../../../services/openConversation';
 import { signedInScreen } from '../../../startup/signedInScreen';
 
 const ConversationScreen = signedInScreen((part) => part.ConversationScreen);

@@ -13,11 +13,11 @@ import { Sheet } from '../../../components/Sheet';
 import { SheetTitle } from '../../../components/SheetTitle';
 import { StateView } from '../../../components/StateView';
 import { useTranslation } from '../../../i18n';
+import { useChatLockStore } from '../../../services/chatLock';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { spacing } from '../../../theme/tokens';
 import { PersonRow } from '../../people/PersonRow';
 import { useChatListStore } from '../list/chatListStore';
-import { useChatLockStore } from '../lock/chatLock';
 import { forwardTargets } from './forwardTargets';
 
 type Props = {

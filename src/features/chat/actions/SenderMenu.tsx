@@ -1,9 +1,9 @@
 import { OptionsSheet } from '../../../components/OptionsSheet';
 import { useTranslation } from '../../../i18n';
+import { openContact } from '../../../services/openConversation';
 import { firstWord } from '../../../utils/firstWord';
 import { useOpenChat } from '../../people/useOpenChat';
 import type { Sender } from '../bubbles/MessageBubble';
-import { openContact } from '../openConversation';
 
 type Props = {
   /** The menu is open while there is one. */

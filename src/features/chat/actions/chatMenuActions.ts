@@ -1,9 +1,11 @@
 import { router } from 'expo-router';
 
 import { t } from '../../../i18n';
+import { LIFETIMES, lifetimeLabel } from '../../../messages/lifetimes';
+import { chatsChanged } from '../../../services/chatChanges';
+import { focusedConversation } from '../../../services/visibleChat';
 import { askFirst, showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
-import { chatsChanged } from '../../../services/chatChanges';
 import {
   setConversationMuted,
   setDisappearingMessages,
@@ -16,8 +18,6 @@ import { openReportFlow } from '../../people/reportFlow';
 import type { OpenChat } from '../conversation/openChat';
 import type { ChatDetails } from '../conversation/useChatDetails';
 import { findPeer } from '../conversation/usePeer';
-import { LIFETIMES, lifetimeLabel } from '../lifetimes';
-import { focusedConversation } from '../visibleChat';
 
 /** What the chat's own menu does with the chat as a whole. */
 export function chatMenuActions(

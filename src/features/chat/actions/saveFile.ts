@@ -3,6 +3,7 @@ import { t } from '../../../i18n';
 import { ensureAttachmentCached } from '../../../media/attachmentCache';
 import { getAttachmentsForMessages } from '../../../media/attachmentStore';
 import { extensionOf } from '../../../media/mediaFolder';
+import { typeLabel } from '../../../messages/typeLabel';
 import { handOver } from '../../../platform/handOver';
 import type { GivenFile } from '../../../platform/handOver.types';
 import { withAppLockHeld } from '../../../services/appLockHold';
@@ -10,7 +11,6 @@ import { ensureMediaLibraryPermission } from '../../../services/permissions';
 import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import { formatDayAndTime } from '../../../utils/date';
-import { typeLabel } from '../bubbles/typeLabel';
 
 export const isMedia = ({ mimeType }: Pick<Attachment, 'mimeType'>) =>
   /^(image|video)\//.test(mimeType);

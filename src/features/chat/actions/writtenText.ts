@@ -1,5 +1,5 @@
 import type { Message } from '../../../database/records';
-import { parseStatusReply } from '../../status/statusReply';
+import { parseStatusReply } from '../../../messages/statusReply';
 
 /** What a person wrote, without the status that it answers. */
 export const writtenText = ({ content }: Message): string =>

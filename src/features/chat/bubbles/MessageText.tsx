@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text } from 'react-native';
 
+import { splitByDirection } from '../../../messages/textDirection';
 import { layoutDirection } from '../../../platform/layoutDirection';
 import { useChatTextScale } from '../../../theme/appearanceStore';
 import { spacing, typography } from '../../../theme/tokens';
@@ -9,7 +10,6 @@ import { leftToRight } from '../../../utils/leftToRight';
 import { openLinkWithWarning } from '../text/openLink';
 import { parseRichText, type RichTextSegment } from '../text/richText';
 import { shownText } from '../text/shownText';
-import { splitByDirection } from '../text/textDirection';
 import type { BubbleColors } from './useBubbleColors';
 
 const LINE_HEIGHT = 22;

@@ -3,12 +3,12 @@ import { StyleSheet, Text, View } from 'react-native';
 import { Pressable } from '../../../components/Pressable';
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
+import { messageSummary } from '../../../messages/messageSummary';
+import type { StatusReply } from '../../../messages/statusReply';
+import { textAlignOf } from '../../../messages/textDirection';
 import { haptics } from '../../../platform/haptics';
 import { radius, spacing, typography } from '../../../theme/tokens';
-import type { StatusReply } from '../../status/statusReply';
 import { shownPreview } from '../text/shownText';
-import { textAlignOf } from '../text/textDirection';
-import { messageSummary } from './messageSummary';
 import { WIDEST } from './MessageText';
 import type { BubbleColors } from './useBubbleColors';
 

@@ -2,6 +2,7 @@ import { StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
 import type { Message } from '../../../database/records';
+import { formatSystemMessage } from '../../../messages/systemMessage';
 import {
   callEntryLabel,
   isMissedCall,
@@ -9,8 +10,8 @@ import {
   type CallEntry,
 } from '../../../services/callEntry';
 import type { IconName } from '../../../theme/iconName';
-import { tint } from '../../../theme/themes';
 import { useTheme } from '../../../theme/ThemeProvider';
+import { tint } from '../../../theme/themes';
 import {
   ARABIC_LAYOUT,
   letterSpacing,
@@ -21,7 +22,6 @@ import {
 } from '../../../theme/tokens';
 import { formatClockTime } from '../../../utils/formatDate';
 import { onWallpaper } from '../wallpaper/onWallpaper';
-import { formatSystemMessage } from './systemMessage';
 
 type Props = { message: Message; isOwnMessage: boolean };
 

@@ -1,9 +1,12 @@
 import { lockedState } from '../../../crypto/placeholders';
 import type { Message } from '../../../database/records';
 import { type GifPayload, parseGifPayload } from '../../../media/gifs';
+import {
+  parseStatusReply,
+  type StatusReply,
+} from '../../../messages/statusReply';
 import { parseTopicTag } from '../../../sync/topics';
 import { isViewOnce } from '../../../sync/viewOnce';
-import { parseStatusReply, type StatusReply } from '../../status/statusReply';
 import { emojiOnlyOf } from '../emoji/emojiText';
 import { firstUrl } from '../text/links';
 

@@ -6,12 +6,12 @@ import {
   ENCRYPTED_PLACEHOLDER,
 } from '../../../crypto/placeholders';
 import type { Message } from '../../../database/records';
+import { messageSummary } from '../../../messages/messageSummary';
+import { formatSystemMessage } from '../../../messages/systemMessage';
 import { readBubble } from './bubbleContent';
 import { footerRoom } from './footerText';
-import { messageSummary } from './messageSummary';
 import { sameRun } from './runs';
 import { senderColor } from './senderColor';
-import { formatSystemMessage } from './systemMessage';
 
 const STATUS_REPLY =
   '↩\ufe0e Status 📷 Photo\u20631b4e28ba-2fa1-41d2-883f-0016d3cca427\nWhat a view, see https://a.example';

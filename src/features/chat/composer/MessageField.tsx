@@ -8,11 +8,11 @@ import {
 
 import { noOutline } from '../../../components/noOutline';
 import { t } from '../../../i18n';
+import { textAlignOf } from '../../../messages/textDirection';
 import { showToast } from '../../../store/toasts';
 import { useChatTextScale } from '../../../theme/appearanceStore';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { CUSTOM_EMOJI_FONT, hasTypedCustomEmoji } from '../emoji/customEmoji';
-import { textAlignOf } from '../text/textDirection';
 
 type Props = TextInputProps & {
   ref?: Ref<TextInput>;

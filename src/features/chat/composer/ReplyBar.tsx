@@ -4,9 +4,9 @@ import { IconButton } from '../../../components/IconButton';
 import { keepsFocus } from '../../../components/keepsFocus';
 import type { Message } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
+import { messageSummary } from '../../../messages/messageSummary';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, spacing, typography } from '../../../theme/tokens';
-import { messageSummary } from '../bubbles/messageSummary';
 import { shownPreview } from '../text/shownText';
 
 type Props = {

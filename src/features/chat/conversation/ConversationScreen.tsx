@@ -3,9 +3,9 @@ import { StyleSheet, View } from 'react-native';
 
 import { PaneWidthContext, useSplitView } from '../../../components/splitView';
 import { useAuthStore } from '../../../services/authStore';
+import type { ConversationParams } from '../../../services/openConversation';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { ChatsScreen } from '../list/ChatsScreen';
-import type { ConversationParams } from '../openConversation';
 import { ConversationView } from './ConversationView';
 import { LockGate } from './LockGate';
 import { useListedChat } from './useListedChat';

@@ -6,14 +6,14 @@ import { useGoBack } from '../../../components/useGoBack';
 import { useScreenshotBlock } from '../../../components/useScreenshotBlock';
 import { useStableCallback } from '../../../components/useStableCallback';
 import { t } from '../../../i18n';
-import { useAppLockState } from '../../../store/appLockState';
-import { useTheme } from '../../../theme/ThemeProvider';
 import {
   authenticateForLockedChats,
   isChatLocked,
   openWithoutLockList,
   useChatLockStore,
-} from '../lock/chatLock';
+} from '../../../services/chatLock';
+import { useAppLockState } from '../../../store/appLockState';
+import { useTheme } from '../../../theme/ThemeProvider';
 
 const isFree = (conversationId: string) =>
   useChatLockStore.getState().loaded && !isChatLocked(conversationId);

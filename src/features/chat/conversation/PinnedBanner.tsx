@@ -6,12 +6,12 @@ import { IconButton } from '../../../components/IconButton';
 import { setMessagePinned } from '../../../database/dao/messageChangesDao';
 import type { Message } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
+import { messageSummary } from '../../../messages/messageSummary';
+import { typeLabel } from '../../../messages/typeLabel';
 import { chatsChanged } from '../../../services/chatChanges';
 import { showToast } from '../../../store/toasts';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { letterSpacing, spacing, typography } from '../../../theme/tokens';
-import { messageSummary } from '../bubbles/messageSummary';
-import { typeLabel } from '../bubbles/typeLabel';
 import { shownPreview } from '../text/shownText';
 import type { MessageFeed } from './messageFeed';
 

@@ -1,4 +1,4 @@
-import { useScreenVisible } from '../useScreenVisible';
+import { useScreenVisible } from '../../../components/useScreenVisible';
 import type { OpenChat } from './openChat';
 import { useMissingKeys } from './useMissingKeys';
 import { useReadMarking } from './useReadMarking';

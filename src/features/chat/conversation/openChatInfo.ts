@@ -1,4 +1,4 @@
-import { openContact, openScreen } from '../openConversation';
+import { openContact, openScreen } from '../../../services/openConversation';
 import type { OpenChat } from './openChat';
 import type { ChatDetails } from './useChatDetails';
 import { findPeer } from './usePeer';

@@ -1,5 +1,6 @@
 import { useCallback, useMemo } from 'react';
 
+import { useGroupMembers } from '../../../components/useGroupMembers';
 import type {
   Conversation,
   ConversationPreview,
@@ -7,7 +8,6 @@ import type {
 } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
 import { useWritersStore, type Writers } from '../../../sync/writers';
-import { useGroupMembers } from '../../groups/useGroupMembers';
 import { useIsOpened } from './afterOpening';
 import type { OpenChat } from './openChat';
 import { useConversation } from './useConversation';

@@ -3,8 +3,8 @@ import { useEffect } from 'react';
 
 import { useStableCallback } from '../../../components/useStableCallback';
 import type { Message } from '../../../database/records';
+import type { MediaAction } from '../../../services/openConversation';
 import { getMessagesByIds } from '../../../sync/messageStore';
-import type { MediaAction } from '../openConversation';
 
 /**
  * Does what a photo's viewer was left for, wherever in the chat its message

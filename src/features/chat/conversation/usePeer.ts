@@ -11,13 +11,17 @@ import { onPeopleChanged } from '../../../services/peopleChanges';
 import { answerOf } from '../../../services/serverAnswer';
 import { supabase } from '../../../services/supabase';
 import { useNetworkStore } from '../../../store/networkStore';
-import { refreshLastSeen } from '../../../sync/presence';
 import { resolveDirectChatPeers } from '../../../sync/conversationStore';
+import { refreshLastSeen } from '../../../sync/presence';
+import {
+  lastStanding,
+  noteStanding,
+  type Standing,
+} from '../../../sync/standing';
 import { reuseValue } from '../../../utils/reuse';
 import { isContact } from '../../people/contactsService';
 import { refreshProfile } from '../../people/peopleService';
 import type { OpenChat } from './openChat';
-import { lastStanding, noteStanding, type Standing } from './standing';
 import type { KnownChat } from './useListedChat';
 
 /** The other person of a direct chat, as far as is known. */

@@ -6,10 +6,10 @@ import {
   getUnreadIncomingCount,
   markConversationRead,
 } from '../../../database/dao/receiptsDao';
-import { serverNow } from '../../../services/serverClock';
 import { chatsChanged } from '../../../services/chatChanges';
+import { serverNow } from '../../../services/serverClock';
+import { sendReadReceipts } from '../../../sync/readReceipts';
 import { coalesced } from '../../../utils/coalesced';
-import { sendReadReceipts } from '../readReceipts';
 import { afterOpening } from './afterOpening';
 import type { OpenChat } from './openChat';
 

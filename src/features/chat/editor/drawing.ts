@@ -1,9 +1,9 @@
+import { isRtlText } from '../../../messages/textDirection';
 import type { ImageSize } from '../../../platform/imageEditor.types';
 import type {
   PhotoDrawing,
   PhotoStroke,
 } from '../../../platform/photoPainter.types';
-import { isRtlText } from '../text/textDirection';
 import { LABEL_LINE, LABEL_SIZE } from './labelLook';
 
 type Place = { x: number; y: number };

@@ -3,7 +3,7 @@ import type { TextInput } from 'react-native';
 
 import { SheetTop } from '../../../components/Canopy';
 import { OfflineBanner } from '../../../components/OfflineBanner';
-import { useChatLockStore } from '../lock/chatLock';
+import { useChatLockStore } from '../../../services/chatLock';
 import { useChatListStore } from './chatListStore';
 import { ChatSearch } from './ChatSearch';
 import { FilterChips } from './FilterChips';

@@ -10,16 +10,16 @@ import {
 
 import { useLater } from '../../../components/useLater';
 import { usePullToRefresh } from '../../../components/usePullToRefresh';
+import { useToday } from '../../../components/useToday';
 import type { ConversationPreview } from '../../../database/records';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { AboveChats } from './AboveChats';
-import { ChatRow } from './ChatRow';
 import { syncFromServer } from './chatListStore';
+import { ChatRow } from './ChatRow';
 import { MovingCell, RowsContext } from './MovingCell';
 import { useRoomForNewChat } from './NewChatButton';
 import { useListPlace } from './useListPlace';
 import { useRowMoves } from './useRowMoves';
-import { useToday } from './useToday';
 
 type Props = {
   userId: string;

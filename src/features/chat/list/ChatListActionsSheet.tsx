@@ -4,7 +4,7 @@ import {
 } from '../../../components/OptionsSheet';
 import type { ConversationPreview } from '../../../database/records';
 import { t } from '../../../i18n';
-import { isChatLocked } from '../lock/chatLock';
+import { isChatLocked } from '../../../services/chatLock';
 import type { ChatAction } from './chatActions';
 import { isMuted } from './isMuted';
 

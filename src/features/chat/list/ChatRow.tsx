@@ -9,6 +9,7 @@ import { VerifiedBadge } from '../../../components/VerifiedBadge';
 import type { ConversationPreview } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
 import type { Translate } from '../../../i18n/types';
+import { isChatLocked } from '../../../services/chatLock';
 import { prefetchChat } from '../../../sync/chatWarmup';
 import { useTheme } from '../../../theme/ThemeProvider';
 import {
@@ -19,7 +20,6 @@ import {
   typography,
 } from '../../../theme/tokens';
 import { formatListTime } from '../../../utils/date';
-import { isChatLocked } from '../lock/chatLock';
 import { shownText } from '../text/shownText';
 import { isMuted } from './isMuted';
 import { LastMessageTick } from './LastMessageTick';

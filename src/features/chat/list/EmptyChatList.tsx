@@ -4,8 +4,8 @@ import { useEffect, useState } from 'react';
 import { Button } from '../../../components/Button';
 import { StateView } from '../../../components/StateView';
 import { useTranslation } from '../../../i18n';
+import { openWithoutLockList } from '../../../services/chatLock';
 import { useAppLockState } from '../../../store/appLockState';
-import { openWithoutLockList } from '../lock/chatLock';
 import { useListViewStore } from './listView';
 
 /** Says why no chat is shown. */

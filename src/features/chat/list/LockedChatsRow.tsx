@@ -5,11 +5,11 @@ import { Icon } from '../../../components/Icon';
 import { PressableRow } from '../../../components/PressableRow';
 import { useBackButton } from '../../../components/useBackButton';
 import { useTranslation } from '../../../i18n';
+import { authenticateForLockedChats } from '../../../services/chatLock';
 import type { IconName } from '../../../theme/iconName';
-import { tint } from '../../../theme/themes';
 import { useTheme } from '../../../theme/ThemeProvider';
+import { tint } from '../../../theme/themes';
 import { layout, spacing, typeStyles } from '../../../theme/tokens';
-import { authenticateForLockedChats } from '../lock/chatLock';
 import { useListViewStore } from './listView';
 
 async function openLockedFolder(): Promise<void> {

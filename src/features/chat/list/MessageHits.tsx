@@ -2,10 +2,10 @@ import { StyleSheet, Text, View } from 'react-native';
 
 import { PressableRow } from '../../../components/PressableRow';
 import { SectionHeader } from '../../../components/SectionHeader';
+import { openConversation } from '../../../services/openConversation';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, spacing, typeStyles, typography } from '../../../theme/tokens';
 import { formatListTime } from '../../../utils/date';
-import { openConversation } from '../openConversation';
 import { FoundText } from '../search/FoundText';
 import type { MessageHit } from './useMessageSearch';
 

@@ -4,9 +4,15 @@ import {
 } from '../../../database/dao/receiptsDao';
 import type { ConversationPreview } from '../../../database/records';
 import { t } from '../../../i18n';
+import { chatsChanged } from '../../../services/chatChanges';
+import {
+  authenticateForLockedChats,
+  canUseChatLock,
+  isChatLocked,
+  useChatLockStore,
+} from '../../../services/chatLock';
 import { askFirst } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
-import { chatsChanged } from '../../../services/chatChanges';
 import {
   setConversationArchived,
   setConversationMuted,
@@ -17,12 +23,6 @@ import {
   exitAndDeleteGroup,
 } from '../../../sync/deleteConversation';
 import { reasonOf } from '../../../utils/reasonOf';
-import {
-  authenticateForLockedChats,
-  canUseChatLock,
-  isChatLocked,
-  useChatLockStore,
-} from '../lock/chatLock';
 import { useChatListStore } from './chatListStore';
 import { isMuted } from './isMuted';
 

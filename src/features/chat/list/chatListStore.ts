@@ -1,17 +1,18 @@
 import { create } from 'zustand';
 
-import { listChatsWithoutPeer } from '../../../database/dao/conversationsDao';
 import { noteFirstChats } from '../../../database/dao/conversationPreviewsDao';
+import { listChatsWithoutPeer } from '../../../database/dao/conversationsDao';
 import type { ConversationPreview } from '../../../database/records';
 import { useAuthStore } from '../../../services/authStore';
+import { onChatsChanged } from '../../../services/chatChanges';
+import { useChatLockStore } from '../../../services/chatLock';
 import { noteFirstFaces } from '../../../services/faces';
-import { perfMark, perfMarkOnce } from '../../../services/perfLog';
 import { onPeopleChanged } from '../../../services/peopleChanges';
+import { perfMark, perfMarkOnce } from '../../../services/perfLog';
 import { signedInUserId } from '../../../services/signedInUser';
 import { onSignOut } from '../../../services/signOutHooks';
 import { useUnreadBadgeStore } from '../../../store/unreadBadgeStore';
 import { catchUpAllConversations } from '../../../sync/catchUp';
-import { onChatsChanged } from '../../../services/chatChanges';
 import { warmTopChats } from '../../../sync/chatWarmup';
 import {
   getConversationPreviews,
@@ -19,11 +20,10 @@ import {
   syncMyMuteSettings,
 } from '../../../sync/conversationStore';
 import { syncConversations } from '../../../sync/conversationSync';
+import { loadStandings } from '../../../sync/standing';
 import { coalesced } from '../../../utils/coalesced';
 import { reuseItems } from '../../../utils/reuse';
 import { shared } from '../../../utils/shared';
-import { loadStandings } from '../conversation/standing';
-import { useChatLockStore } from '../lock/chatLock';
 import { listenForTyping } from './listTyping';
 import { placeChats } from './placeChats';
 

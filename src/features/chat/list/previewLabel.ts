@@ -3,10 +3,10 @@ import type {
   MessageType,
 } from '../../../database/records';
 import { t } from '../../../i18n';
+import { parseStatusReply } from '../../../messages/statusReply';
+import { isRtlText } from '../../../messages/textDirection';
+import { typeLabel } from '../../../messages/typeLabel';
 import { callEntryLabel, parseCallEntry } from '../../../services/callEntry';
-import { parseStatusReply } from '../../status/statusReply';
-import { typeLabel } from '../bubbles/typeLabel';
-import { isRtlText } from '../text/textDirection';
 
 /** For those that have no icon beside their words. */
 const MARKS: Partial<Record<MessageType, string>> = {

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 
-import { searchAllMessages } from '../search/searchMessages';
+import { useChatLockStore } from '../../../services/chatLock';
 import { afterPause } from '../../../utils/afterPause';
-import { useChatLockStore } from '../lock/chatLock';
+import { searchAllMessages } from '../search/searchMessages';
 
 const SHORTEST = 2;
 const PAUSE_MS = 250;

@@ -1,8 +1,8 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 
+import { useScreenVisible } from '../../../components/useScreenVisible';
 import type { TypingState } from '../../../services/presenceChannels';
 import type { PickedItem } from '../composer/sendFiles';
-import { useScreenVisible } from '../useScreenVisible';
 import { type ChatRecorder, createChatRecorder } from './chatRecorder';
 
 /** The others stop believing it after six seconds. */

@@ -1,10 +1,10 @@
 import { StyleSheet, Text } from 'react-native';
 
 import type { Message } from '../../../database/records';
+import { messageSummary } from '../../../messages/messageSummary';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { typeStyles, typography } from '../../../theme/tokens';
 import { withFewAccents } from '../../../utils/fewAccents';
-import { messageSummary } from '../bubbles/messageSummary';
 import { withCustomEmoji } from '../emoji/EmojiGlyph';
 import { foundWords } from './foundWords';
 

@@ -1,5 +1,5 @@
+import { withPhoneNumbersInOrder } from '../../../messages/textDirection';
 import { LONGEST_PREVIEW } from '../text/shownText';
-import { withPhoneNumbersInOrder } from '../text/textDirection';
 
 const CONTEXT = 30;
 

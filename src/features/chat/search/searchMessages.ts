@@ -5,10 +5,10 @@ import {
   readNewestTexts,
 } from '../../../database/dao/messageSearchDao';
 import type { Message } from '../../../database/records';
+import { messageSummary } from '../../../messages/messageSummary';
 import { serverNow } from '../../../services/serverClock';
 import { openMessages } from '../../../sync/openedMessages';
 import { readWritersOf } from '../../../sync/writers';
-import { messageSummary } from '../bubbles/messageSummary';
 
 const OPENED_AT_ONCE = 200;
 

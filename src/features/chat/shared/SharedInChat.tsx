@@ -6,13 +6,13 @@ import { Pressable } from '../../../components/Pressable';
 import { useScreenshotBlock } from '../../../components/useScreenshotBlock';
 import { useTranslation } from '../../../i18n';
 import { haptics } from '../../../platform/haptics';
-import { useTheme } from '../../../theme/ThemeProvider';
-import { radius, spacing, typography } from '../../../theme/tokens';
 import {
   authenticateForLockedChats,
   isChatLocked,
   useChatLockStore,
-} from '../lock/chatLock';
+} from '../../../services/chatLock';
+import { useTheme } from '../../../theme/ThemeProvider';
+import { radius, spacing, typography } from '../../../theme/tokens';
 import { SharedDocument } from './SharedDocument';
 import { SharedLink } from './SharedLink';
 import { SharedTile } from './SharedTile';

@@ -17,13 +17,13 @@ import {
 
 import { Avatar } from '../../../components/Avatar';
 import { Pressable } from '../../../components/Pressable';
+import { useGroupMembers } from '../../../components/useGroupMembers';
 import { useStableCallback } from '../../../components/useStableCallback';
 import { useTranslation } from '../../../i18n';
 import { deskKeyboard } from '../../../platform/deskKeyboard';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, shadows, spacing, typography } from '../../../theme/tokens';
 import { leftToRight } from '../../../utils/leftToRight';
-import { useGroupMembers } from '../../groups/useGroupMembers';
 import {
   activeMentionQuery,
   completeMention,

@@ -1,7 +1,11 @@
 import { t } from '../../../i18n';
 import { useAuthStore } from '../../../services/authStore';
+import {
+  noteScreen,
+  openContact,
+  openScreen,
+} from '../../../services/openConversation';
 import { showAlert } from '../../../store/dialogs';
-import { noteScreen, openContact, openScreen } from '../openConversation';
 import { findMentioned } from './findMentioned';
 
 /** Shows whom a text mentions, by their username in small letters. */

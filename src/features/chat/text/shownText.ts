@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 
+import { withPhoneNumbersInOrder } from '../../../messages/textDirection';
 import { withFewAccents } from '../../../utils/fewAccents';
 import { withCustomEmoji } from '../emoji/EmojiGlyph';
-import { withPhoneNumbersInOrder } from './textDirection';
 
 /** A person's words as they are read, to stand inside another text. */
 export const shownText = (text: string): ReactNode =>

@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest';
 
+import {
+  isRtlText,
+  splitByDirection,
+  withPhoneNumbersInOrder,
+} from '../../../messages/textDirection';
 import { withFewAccents } from '../../../utils/fewAccents';
 import { firstUrl, splitLinks } from './links';
 import { linkSafetyWarning } from './linkSafety';
@@ -9,11 +14,6 @@ import {
   suggestMembers,
 } from './mentions';
 import { mentionedUsernames, parseRichText } from './richText';
-import {
-  isRtlText,
-  splitByDirection,
-  withPhoneNumbersInOrder,
-} from './textDirection';
 
 /** Links as [text](address), the rest as it stands. */
 const shown = (text: string) =>

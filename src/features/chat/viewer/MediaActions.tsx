@@ -1,9 +1,12 @@
 import { IconButton } from '../../../components/IconButton';
 import { useTranslation } from '../../../i18n';
 import { ensureAttachmentCached } from '../../../media/attachmentCache';
+import {
+  type MediaAction,
+  openConversation,
+} from '../../../services/openConversation';
 import { givenFile, saveMedia } from '../actions/saveFile';
 import { useChatListStore } from '../list/chatListStore';
-import { type MediaAction, openConversation } from '../openConversation';
 import { useBusy } from './useBusy';
 import type { PageFile } from './usePageFile';
 

@@ -1,5 +1,5 @@
 import type { Attachment } from '../../../database/records';
-import { openScreen } from '../openConversation';
+import { openScreen } from '../../../services/openConversation';
 
 let tapped: Attachment | null = null;
 

@@ -1,0 +1,58 @@
+import { StyleSheet, Text, View } from 'react-native';
+
+import type { IconName } from '../theme/iconName';
+import { useTheme } from '../theme/ThemeProvider';
+import { radius, spacing, typography } from '../theme/tokens';
+import { Icon } from './Icon';
+import { PressableRow } from './PressableRow';
+
+type Props = {
+  icon: IconName;
+  label: string;
+  value: string;
+  hint?: string;
+  /** Without it the row is only read. */
+  onPress?: () => void;
+  testID?: string;
+};
+
+/** One thing that is known of a person. */
+export function DetailRow({ icon, onPress, testID, ...texts }: Props) {
+  const theme = useTheme();
+  const { label, value, hint } = texts;
+  const small = { color: theme.textSecondary, fontSize: typography.sizeXs };
+  return (
+    <PressableRow testID={testID} onPress={onPress} style={styles.row}>
+      <Icon name={icon} size={20} color={theme.textSecondary} />
+      <View style={styles.texts}>
+        <Text style={small}>{label}</Text>
+        <Text
+          style={[
+            styles.value,
+            { color: theme.textPrimary, fontSize: typography.sizeMd },
+          ]}
+        >
+          {value}
+        </Text>
+        {hint && <Text style={small}>{hint}</Text>}
+      </View>
+      {onPress && (
+        <Icon name="chevron-forward" size={18} color={theme.textTertiary} />
+      )}
+    </PressableRow>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: {
+    minHeight: 64,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.lg,
+    paddingHorizontal: spacing.lg,
+    paddingVertical: spacing.md,
+    borderRadius: radius.lg,
+  },
+  texts: { flex: 1, gap: 2, alignItems: 'flex-start' },
+  value: { fontWeight: '500', lineHeight: 22 },
+});

@@ -1,0 +1,74 @@
+import { layoutDirection } from '../platform/layoutDirection';
+import { leftToRight } from '../utils/leftToRight';
+import { unbroken } from '../utils/unbroken';
+
+const RIGHT_TO_LEFT =
+  '\\u0590-\\u07bf\\u08a0-\\u08ff\\ufb1d-\\ufdff\\ufe70-\\ufeff';
+const LEFT_TO_RIGHT =
+  'A-Za-z\\u00c0-\\u024f\\u0370-\\u052f\\u0e00-\\u0e7f\\u1100-\\u11ff' +
+  '\\u3040-\\u30ff\\u3400-\\u4dbf\\u4e00-\\u9fff\\uac00-\\ud7af';
+const FIRST_LETTER = new RegExp(`([${RIGHT_TO_LEFT}])|[${LEFT_TO_RIGHT}]`);
+
+/** Digits, signs and emoji have no direction: the first letter decides. */
+function directionOf(text: string): 'rtl' | 'ltr' | null {
+  const letter = FIRST_LETTER.exec(text);
+  if (!letter) return null;
+  return letter[1] === undefined ? 'ltr' : 'rtl';
+}
+
+export const isRtlText = (text: string | null): boolean =>
+  directionOf(text ?? '') === 'rtl';
+
+/** Lines of a text begin on its own side; without letters, on the layout's. */
+export function textAlignOf(text: string): 'left' | 'right' | undefined {
+  const direction = directionOf(text);
+  return direction ? layoutDirection.textAlignFor(direction) : undefined;
+}
+
+/** Of one block, twice as much text can take a browser four times as long. */
+const LONGEST_BLOCK = 4_000;
+
+/** The line itself, or what a block holds of it at a time, cut behind words. */
+const withinBlocks = (line: string): string[] =>
+  line.length > LONGEST_BLOCK
+    ? (line.match(/.{1,3999}(?:\s|$)|.{1,4000}/gsu) ?? [])
+    : [line];
+
+/**
+ * Lines that follow each other and read the same way, as far as one block holds
+ * them: people write in two languages below each other.
+ */
+export function splitByDirection(
+  text: string,
+): { text: string; isRtl: boolean }[] {
+  const parts: {
+    lines: string[];
+    length: number;
+    direction: 'rtl' | 'ltr' | null;
+  }[] = [];
+  for (const line of text.split('\n').flatMap(withinBlocks)) {
+    const direction = directionOf(line);
+    const last = parts.at(-1);
+    if (
+      last &&
+      last.length + line.length <= LONGEST_BLOCK &&
+      (!direction || !last.direction || direction === last.direction)
+    ) {
+      last.lines.push(line);
+      last.length += line.length;
+      last.direction ??= direction;
+    } else parts.push({ lines: [line], length: line.length, direction });
+  }
+  return parts.map(({ lines, direction }) => ({
+    text: lines.join('\n'),
+    isRtl: direction === 'rtl',
+  }));
+}
+
+// From seven digits, beginning with + or 0, and no date.
+const PHONE_NUMBER =
+  /(?<![\d٠-٩])(?!\d\d?-\d\d?-\d{4})(?:\+|[0٠])(?:[ ()-]{0,2}[\d٠-٩]){6,14}/g;
+
+/** Arabic sets groups of digits from the right: a number would read backwards. */
+export const withPhoneNumbersInOrder = (text: string): string =>
+  text.replace(PHONE_NUMBER, (number) => leftToRight(unbroken(number)));

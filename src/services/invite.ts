@@ -1,0 +1,23 @@
+import { share } from '../platform/share';
+import { withAppLockHeld } from './appLockHold';
+import { useAuthStore } from './authStore';
+import { DOWNLOAD_LINK } from './links';
+import { shareText } from './shareText';
+
+export function inviteMessage(): string {
+  const username = useAuthStore.getState().profile?.username;
+  return [
+    'Join me on Wendral: free messages and calls, end-to-end encrypted, with a free AI assistant.',
+    `Download it: ${DOWNLOAD_LINK}`,
+    ...(username ? [`Then find me as @${username}.`] : []),
+  ].join('\n\n');
+}
+
+export const shareInvite = () => shareText(inviteMessage());
+
+/** By text message; where there is none, by whatever the person chooses. */
+export async function inviteBySms(number: string): Promise<void> {
+  await withAppLockHeld(() => share.smsAsync(number, inviteMessage())).catch(
+    shareInvite,
+  );
+}

@@ -1,0 +1,15 @@
+import { getUnreadIncomingMessageIds } from '../database/dao/receiptsDao';
+import { processReceiptQueueOnce } from './receiptQueue';
+import { enqueueReadReceipt } from './receipts';
+import { areReadReceiptsEnabled } from './userSettingsService';
+
+/** Tells the senders, unless this person doesn't want that. */
+export async function sendReadReceipts(
+  conversationId: string,
+  userId: string,
+): Promise<void> {
+  const ids = await getUnreadIncomingMessageIds(conversationId, userId);
+  if (ids.length === 0 || !(await areReadReceiptsEnabled())) return;
+  await enqueueReadReceipt(conversationId, ids, userId);
+  await processReceiptQueueOnce();
+}
