@@ -49,8 +49,8 @@ test('a text opens only as the message that it was written as', async () => {
   }
   const lower = { senderId: 'amal', clientMessageId: 'first' };
   expect(await decrypt('chat', 1, envelope, lower)).toBe('See you');
-  const locked = await decrypt('chat', 9, envelope, message, {
+  const sealed = await decrypt('chat', 9, envelope, message, {
     forDisplay: true,
   });
-  expect(locked).toBe(ENCRYPTED_PLACEHOLDER);
+  expect(sealed).toBe(ENCRYPTED_PLACEHOLDER);
 });

@@ -16,7 +16,7 @@ import {
 import { ensureDeviceRegistered } from './deviceRegistration';
 import { getCurrentDeviceId } from './deviceService';
 
-/** After a miss: a screen full of locked messages asks once, not for each. */
+/** After a miss: a screen full of sealed messages asks once, not for each. */
 const MISSING_RETRY_MS = 30_000;
 /** After a failure, which is no answer. */
 const FAILED_RETRY_MS = 2_000;
@@ -42,7 +42,7 @@ export function onKeysArrived(listener: () => void): () => void {
   return () => listeners.delete(listener);
 }
 
-/** Locked messages of the chat can be opened now. */
+/** Sealed messages of the chat can be opened now. */
 export function keysArrived(conversationId: string): void {
   for (const name of missingUntil.keys())
     if (name.startsWith(`${conversationId}:`)) missingUntil.delete(name);
@@ -171,20 +171,20 @@ export async function getLocalSessionKey(
 }
 
 /**
- * Tries again for the newest missing key of each chat with locked messages.
- * Returns how many chats stay locked.
+ * Tries again for the newest missing key of each chat with sealed messages.
+ * Returns how many chats stay sealed.
  */
 export async function resolveLockedConversations(): Promise<number> {
   const missing = new Map<string, ChatEpoch>();
   for (const place of [...listBrokenKeys(), ...(await listMissingKeys())])
     missing.set(place.conversationId, place);
-  let locked = 0;
+  let sealed = 0;
   for (const { conversationId, epoch } of missing.values()) {
     const key = await getSessionKey(conversationId, epoch, {
       force: true,
     }).catch(() => null);
     if (key) keysArrived(conversationId);
-    else locked += 1;
+    else sealed += 1;
   }
-  return locked;
+  return sealed;
 }

@@ -5,6 +5,7 @@ export const ENCRYPTED_PLACEHOLDER = '[Encrypted Message]';
 /** … or the text was changed on its way, and no key will open it. */
 export const DECRYPTION_FAILED = '[Decryption Failed]';
 
+/** Why a text stays sealed. What a chat's own lock hides is another matter. */
 export function lockedState({
   encryptionVersion,
   content,

@@ -1,7 +1,7 @@
 import { lockedState } from '../crypto/placeholders';
 import type { StoredMessage } from '../database/dao/messageRows';
 import {
-  LOCKED,
+  SEALED,
   readChangedTexts,
   readUnsortedTexts,
   type SortedText,
@@ -20,7 +20,7 @@ async function topicsOf(texts: StoredMessage[]): Promise<SortedText[]> {
     const opened = await openMessage(message);
     const tag = parseTopicTag(opened.content);
     const topic = tag && topicKey(tag.topic);
-    sorted.push({ message, topic: lockedState(opened) ? LOCKED : topic });
+    sorted.push({ message, topic: lockedState(opened) ? SEALED : topic });
   }
   return sorted;
 }

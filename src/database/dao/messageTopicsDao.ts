@@ -9,9 +9,9 @@ import {
 } from './messageRows';
 
 /** Stands for the topic of a text that can't be opened yet. No name has a "#". */
-export const LOCKED = '#';
+export const SEALED = '#';
 
-/** `topic`: its key, `LOCKED`, or null for none. */
+/** `topic`: its key, `SEALED`, or null for none. */
 export type SortedText = { message: StoredMessage; topic: string | null };
 
 const asJson = (texts: SortedText[]) =>

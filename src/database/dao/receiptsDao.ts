@@ -1,6 +1,6 @@
 import type { RemoteReceipt } from '../../services/backendRows';
 import { getDatabase } from '../client';
-import { IS_LOCKED } from './sessionKeysDao';
+import { IS_SEALED } from './sessionKeysDao';
 
 /**
  * What others report about this account's messages. A status only rises; in a
@@ -79,7 +79,7 @@ export async function getUnreadIncomingMessageIds(
      LEFT JOIN message_receipts AS own
        ON own.message_id = m.id AND own.user_id = ?
      WHERE m.conversation_id = ? AND m.sender_id <> ? AND own.read_at IS NULL
-       AND NOT ${IS_LOCKED}`,
+       AND NOT ${IS_SEALED}`,
     [userId, conversationId, userId],
   );
   return rows.map((row) => row.id);

@@ -91,14 +91,14 @@ export async function listSessionKeys(): Promise<StoredKey[]> {
   );
 }
 
-const IS_SEALED = `m.encryption_version > 0 AND m.content IS NOT NULL
+const IS_ENCRYPTED = `m.encryption_version > 0 AND m.content IS NOT NULL
   AND m.deleted_at IS NULL`;
 const LACKS_KEY = `NOT EXISTS (
   SELECT 1 FROM local_session_keys AS k
   WHERE k.conversation_id = m.conversation_id AND k.key_epoch = m.key_epoch)`;
 
-/** Of a message under the name m: sealed with a key that isn't on this phone. */
-export const IS_LOCKED = `(${IS_SEALED} AND ${LACKS_KEY})`;
+/** Of a message under the name m: encrypted with a key that isn't on this phone. */
+export const IS_SEALED = `(${IS_ENCRYPTED} AND ${LACKS_KEY})`;
 
 /** By chat: the newest key that its messages need and this phone doesn't hold. */
 export async function listMissingKeys(): Promise<
@@ -108,7 +108,7 @@ export async function listMissingKeys(): Promise<
   return db.getAllAsync(
     `SELECT conversation_id AS conversationId, MAX(key_epoch) AS epoch
      FROM (SELECT DISTINCT conversation_id, key_epoch
-       FROM messages AS m WHERE ${IS_SEALED}) AS m
+       FROM messages AS m WHERE ${IS_ENCRYPTED}) AS m
      WHERE ${LACKS_KEY} GROUP BY conversation_id`,
   );
 }

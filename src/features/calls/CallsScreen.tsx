@@ -22,7 +22,7 @@ import { haptics } from '../../platform/haptics';
 import { catchUpAllConversations } from '../../sync/catchUp';
 import { useTheme } from '../../theme/ThemeProvider';
 import { layout, spacing, typography } from '../../theme/tokens';
-import { useOpenChat } from '../people/useOpenChat';
+import { useReachPerson } from '../people/useReachPerson';
 import { CallLinkCard } from './CallLinkCard';
 import { CallReadinessBanner, useCallReadiness } from './CallReadinessBanner';
 import { CallRow } from './CallRow';
@@ -108,8 +108,8 @@ function Calls({ filter, onSeeAll }: CallsProps) {
   const today = useToday();
   const { calls, isLoading } = useCalls(filter);
   const { readiness, look } = useCallReadiness();
-  const { openChat } = useOpenChat();
-  const { openingId: calledId, callPerson } = useOpenChat();
+  const { openChat } = useReachPerson();
+  const { openingId: calledId, callPerson } = useReachPerson();
   const isCalling = calledId !== null;
   // By whom it was with: the chat may have been deleted since.
   const open = useStableCallback((call: ListedCall) => openChat(peerOf(call)));

@@ -26,7 +26,7 @@ import { SharedInChat } from '../chat/shared/SharedInChat';
 import { askToBlock, unblock } from '../people/blocking';
 import { openReportFlow } from '../people/reportFlow';
 import { useIsBlocked } from '../people/useIsBlocked';
-import { useOpenChat } from '../people/useOpenChat';
+import { useReachPerson } from '../people/useReachPerson';
 import { openSafetyCheck } from '../security/openSafetyCheck';
 import { ContactNameDialog } from './ContactNameDialog';
 import { type Person, usePerson } from './usePerson';
@@ -57,7 +57,7 @@ function Contact({ id, conversationId }: Props) {
   const { t } = useTranslation();
   const width = Math.min(usePaneWidth(), WIDEST) - 2 * spacing.lg;
   const { person, isSaved, setIsSaved } = usePerson(id);
-  const { openingId, openChat, callPerson } = useOpenChat();
+  const { openingId, openChat, callPerson } = useReachPerson();
   const [isNaming, setIsNaming] = useState(false);
 
   if (person === null) return <ScreenTitle title="" />;

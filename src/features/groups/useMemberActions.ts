@@ -4,7 +4,7 @@ import { openContact } from '../../services/openConversation';
 import { askFirst, showAlert } from '../../store/dialogs';
 import { refreshGroupMembers } from '../../sync/groupMembers';
 import { reasonOf } from '../../utils/reasonOf';
-import { useOpenChat } from '../people/useOpenChat';
+import { useReachPerson } from '../people/useReachPerson';
 import { openSafetyCheck } from '../security/openSafetyCheck';
 import {
   removeGroupMember,
@@ -15,7 +15,7 @@ import type { MemberAction } from './memberActions';
 
 /** Does what was chosen for a member of the group. */
 export function useMemberActions(groupId: string) {
-  const { openChat } = useOpenChat();
+  const { openChat } = useReachPerson();
 
   async function change(
     work: () => Promise<void>,

@@ -11,7 +11,7 @@ import { chatsChanged } from '../../../services/chatChanges';
 import { showToast } from '../../../store/toasts';
 import { useWritersStore } from '../../../sync/writers';
 import { openReportFlow } from '../../people/reportFlow';
-import { useOpenChat } from '../../people/useOpenChat';
+import { useReachPerson } from '../../people/useReachPerson';
 import type { OpenChat } from '../conversation/openChat';
 import type { ChatDetails } from '../conversation/useChatDetails';
 import { MoveToTopicSheet } from '../topics/MoveToTopicSheet';
@@ -58,7 +58,7 @@ export function MessageMenu({
   const reactions = useStore(inView.store, (state) =>
     state.reactions.get(message?.id ?? ''),
   );
-  const { openChat } = useOpenChat();
+  const { openChat } = useReachPerson();
   const isGroup = known?.kind === 'group';
   const writerOf = ({ senderId }: Message) =>
     nameOf(senderId) ?? t('bubble', 'someone');

@@ -2,7 +2,7 @@ import { OptionsSheet } from '../../../components/OptionsSheet';
 import { useTranslation } from '../../../i18n';
 import { openContact } from '../../../services/openConversation';
 import { firstWord } from '../../../utils/firstWord';
-import { useOpenChat } from '../../people/useOpenChat';
+import { useReachPerson } from '../../people/useReachPerson';
 import type { Sender } from '../bubbles/MessageBubble';
 
 type Props = {
@@ -14,7 +14,7 @@ type Props = {
 /** What can be done with somebody who wrote in a group. */
 export function SenderMenu({ sender, onClose }: Props) {
   const { t } = useTranslation();
-  const { openChat } = useOpenChat();
+  const { openChat } = useReachPerson();
   const name = sender?.name ?? '';
   return (
     <OptionsSheet

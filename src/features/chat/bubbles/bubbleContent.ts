@@ -50,11 +50,11 @@ export type BubbleContent =
 export function readBubble(message: Message): BubbleContent {
   const { messageType, content, deletedAt } = message;
   if (deletedAt) return { kind: 'notice', notice: 'deleted' };
-  const locked = lockedState(message);
-  if (locked)
+  const sealed = lockedState(message);
+  if (sealed)
     return {
       kind: 'notice',
-      notice: locked === 'waiting' ? 'waiting' : 'cannotOpen',
+      notice: sealed === 'waiting' ? 'waiting' : 'cannotOpen',
     };
   if (messageType === 'document') return { kind: 'document' };
   if (messageType === 'voice') return { kind: 'voice' };

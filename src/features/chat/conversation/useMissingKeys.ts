@@ -18,10 +18,10 @@ export function useMissingKeys(
   useEffect(() => {
     if (!isVisible) return;
     return repeatEvery(LOOK_EVERY_MS, async () => {
-      const locked = feed.store
+      const sealed = feed.store
         .getState()
         .messages.filter((message) => lockedState(message) === 'waiting');
-      for (const epoch of new Set(locked.map(({ keyEpoch }) => keyEpoch)))
+      for (const epoch of new Set(sealed.map(({ keyEpoch }) => keyEpoch)))
         // Not readable at the moment: the next look may find it so.
         await SessionKeyService.getLocalSessionKey(id, epoch).catch(() => null);
     });

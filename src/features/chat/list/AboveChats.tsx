@@ -4,8 +4,8 @@ import type { TextInput } from 'react-native';
 import { SheetTop } from '../../../components/Canopy';
 import { OfflineBanner } from '../../../components/OfflineBanner';
 import { useChatLockStore } from '../../../services/chatLock';
+import { ChatListSearch } from './ChatListSearch';
 import { useChatListStore } from './chatListStore';
-import { ChatSearch } from './ChatSearch';
 import { FilterChips } from './FilterChips';
 import { useListViewStore } from './listView';
 import { BackToAllRow, LockedChatsRow } from './LockedChatsRow';
@@ -19,7 +19,7 @@ export const AboveChats = memo(function AboveChats({
   const isFolderOpen = useListViewStore((state) => state.isFolderOpen);
   return (
     <>
-      {!isFolderOpen && <ChatSearch ref={searchRef} />}
+      {!isFolderOpen && <ChatListSearch ref={searchRef} />}
       <SheetTop>
         <OfflineBanner />
         {isFolderOpen ? <BackToAllRow /> : <FilterChips />}

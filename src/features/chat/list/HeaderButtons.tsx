@@ -7,7 +7,7 @@ import { CanopyButton } from '../../../components/CanopyButton';
 import { NfcIcon } from '../../../components/NfcIcon';
 import { useTranslation } from '../../../i18n';
 import { nfc } from '../../../platform/nfc';
-import { BackToSearch, useIsSearchedFromAfar } from './ChatSearch';
+import { BackToSearch, useIsSearchedFromAfar } from './ChatListSearch';
 
 /** Quick ways to people nearby, unless somebody is looking through the chats. */
 export function HeaderButtons(props: { search: RefObject<TextInput | null> }) {

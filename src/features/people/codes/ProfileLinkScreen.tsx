@@ -7,7 +7,7 @@ import { StateView } from '../../../components/StateView';
 import { useLater } from '../../../components/useLater';
 import { useTranslation } from '../../../i18n';
 import { useNetworkStore } from '../../../store/networkStore';
-import { prepareChat } from '../useOpenChat';
+import { prepareChat } from '../useReachPerson';
 import { findPerson } from './findPerson';
 import { useIsOwnUsername } from './useCodeOwner';
 

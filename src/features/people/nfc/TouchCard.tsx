@@ -7,8 +7,8 @@ import { Button } from '../../../components/Button';
 import { Icon } from '../../../components/Icon';
 import { Pressable } from '../../../components/Pressable';
 import { useTranslation } from '../../../i18n';
-import { tint } from '../../../theme/themes';
 import { useTheme } from '../../../theme/ThemeProvider';
+import { tint } from '../../../theme/themes';
 import {
   motion,
   nameStyle,
@@ -19,7 +19,7 @@ import {
 } from '../../../theme/tokens';
 import { leftToRight } from '../../../utils/leftToRight';
 import type { ProfileMatch } from '../peopleService';
-import { useOpenChat } from '../useOpenChat';
+import { useReachPerson } from '../useReachPerson';
 import { DISC, NfcNotice } from './NfcNotice';
 import { forgetTouch, useNfcStore } from './nfcStore';
 import { Pulse } from './Pulse';
@@ -91,7 +91,7 @@ function Found(props: { person: ProfileMatch; isSaved: boolean }) {
   const theme = useTheme();
   const { t } = useTranslation();
   const [isAdding, setIsAdding] = useState(false);
-  const { openingId, openChat } = useOpenChat({ inPlace: true });
+  const { openingId, openChat } = useReachPerson({ inPlace: true });
 
   async function add() {
     setIsAdding(true);

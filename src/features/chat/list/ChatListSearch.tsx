@@ -1,9 +1,9 @@
 import type { Ref, RefObject } from 'react';
 import { StyleSheet, Text, type TextInput, View } from 'react-native';
 
+import { useCanopyTint } from '../../../components/Canopy';
 import { CanopyButton } from '../../../components/CanopyButton';
 import { CanopySearch } from '../../../components/CanopySearch';
-import { useCanopyTint } from '../../../components/Canopy';
 import { Icon } from '../../../components/Icon';
 import { IconButton } from '../../../components/IconButton';
 import { useBackButton } from '../../../components/useBackButton';
@@ -12,7 +12,7 @@ import { useListViewStore } from './listView';
 import { useIsSearchAway } from './useListPlace';
 
 /** Looks through the chats' names and all messages. */
-export function ChatSearch({ ref }: { ref: Ref<TextInput> }) {
+export function ChatListSearch({ ref }: { ref: Ref<TextInput> }) {
   const { t } = useTranslation();
   const tint = useCanopyTint();
   const query = useListViewStore((state) => state.query);

@@ -53,7 +53,7 @@ async function prepareCall(person: Person, callType: CallType) {
  * Opens the chat with a person, over this screen, or in its place when it was only
  * there to choose somebody; or calls them. One at a time.
  */
-export function useOpenChat({ inPlace = false } = {}) {
+export function useReachPerson({ inPlace = false } = {}) {
   const [openingId, setOpeningId] = useState<string | null>(null);
 
   async function reach(
