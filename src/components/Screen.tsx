@@ -169,9 +169,6 @@ export function BackButton(props: { home?: Href }) {
   );
 }
 
-/** For a screen that draws its own header. */
-export const NO_NAVIGATOR_HEADER = { headerShown: false };
-
 /**
  * Names the header that the navigator draws above a screen. `isPlain`: one
  * surface with what is below.

@@ -11,7 +11,7 @@ import { spacing } from '../../../theme/tokens';
 import { TilePicture } from '../bubbles/TilePicture';
 import { VideoPlayer } from '../viewer/VideoPlayer';
 import { HdSwitch } from './HdSwitch';
-import type { ReadyToSend } from './PickedPreview';
+import type { ReadyToSend } from './picked';
 import { PreviewPages, usePreviewPages } from './PreviewPages';
 import { SendPreviewBar } from './SendPreviewBar';
 import { BottomShade, TopShade } from './Shades';

@@ -1,26 +1,9 @@
 import { useTranslation } from '../../../i18n';
-import type { PickedMedia } from '../../../platform/imagePicker.types';
 import { useViewOnceSupported } from '../../../sync/viewOnce';
 import { PhotoEditor } from '../editor/PhotoEditor';
 import { MultiSendPreview } from './MultiSendPreview';
+import type { Picked, ReadyToSend } from './picked';
 import { VideoTrimmer } from './trimmer/VideoTrimmer';
-
-export type Picked = {
-  items: PickedMedia[];
-  hd: boolean;
-  /** What is written in the chat. */
-  draft: string;
-};
-
-/** What the person makes of what they picked. */
-export type ReadyToSend = {
-  items: PickedMedia[];
-  /** As it is typed. */
-  caption: string;
-  hd?: boolean;
-  viewOnce?: boolean;
-  isFinal?: boolean;
-};
 
 type Props = {
   picked: Picked;

@@ -22,7 +22,7 @@ import {
 import { toSentText } from '../emoji/customEmoji';
 import { replaceWithPalestine } from '../text/textRewrite';
 import type { AttachOption } from './AttachOptions';
-import type { Picked, ReadyToSend } from './PickedPreview';
+import type { Picked, ReadyToSend } from './picked';
 
 /** By then the sheet is gone: some systems open nothing over what closes. */
 const CLOSE_DELAY_MS = 250;

@@ -13,7 +13,7 @@ import { videoCutter } from '../../../../platform/videoCutter';
 import { WHOLE_VIDEO_MS } from '../../../../platform/videoCutter.types';
 import { radius, spacing } from '../../../../theme/tokens';
 import { TilePicture } from '../../bubbles/TilePicture';
-import type { ReadyToSend } from '../PickedPreview';
+import type { ReadyToSend } from '../picked';
 import { SendPreviewBar } from '../SendPreviewBar';
 import { BottomShade, TopShade } from '../Shades';
 import { useCaption } from '../useCaption';
