@@ -25,8 +25,8 @@ const account = (slot: '' | '1' | '2' | '3', userId: string) => ({
 
 test('names of each slot’s keys and files', async () => {
   const { scopedKey, scopedFileName } = await start();
-  expect(scopedKey('key')).toBe('key');
-  expect(scopedKey('key', '2')).toBe('key_s2');
+  expect(scopedKey('ovu_server_url')).toBe('ovu_server_url');
+  expect(scopedKey('ovu_server_url', '2')).toBe('ovu_server_url_s2');
   expect(
     ['a.db', 'a.b.db', 'media', '.hidden'].map((name) =>
       scopedFileName(name, '1'),

@@ -1,6 +1,11 @@
 import { create } from 'zustand';
 
 import { secureStore } from '../platform/secureStore';
+import type {
+  AccountPlainKey,
+  AccountSecureKey,
+  SessionKey,
+} from './accountKeys';
 
 /**
  * The places that an account can live in on this phone, each with its own
@@ -74,8 +79,10 @@ export const ACTIVE_SLOT: SlotId = decodeSlot(readKv(ACTIVE_SLOT_KEY)) ?? '';
 export const writeActiveSlot = (slot: SlotId) =>
   writeKv(ACTIVE_SLOT_KEY, encodeSlot(slot));
 
-export const scopedKey = (key: string, slot: SlotId = ACTIVE_SLOT) =>
-  slot === '' ? key : `${key}_s${slot}`;
+export const scopedKey = (
+  key: AccountSecureKey | AccountPlainKey | SessionKey,
+  slot: SlotId = ACTIVE_SLOT,
+): string => (slot === '' ? key : `${key}_s${slot}`);
 
 export function scopedFileName(
   name: string,

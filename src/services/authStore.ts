@@ -42,8 +42,8 @@ type AuthState = {
 };
 
 /** Under these, each slot keeps who its owner is and which server its session is for. */
-export const PROFILE_KEY = 'ovu.ownProfile.v1';
-export const SERVER_KEY = 'ovu_server_url';
+const PROFILE_KEY = 'ovu.ownProfile.v1';
+const SERVER_KEY = 'ovu_server_url';
 
 const ownProfileKey = scopedKey(PROFILE_KEY);
 

@@ -13,8 +13,8 @@ export const isFreshSignIn = (): boolean =>
 export const markFreshSignIn = (slot?: SlotId): void =>
   keyValueStore.setItem(freshKey(slot), '1');
 
-export const clearFreshSignIn = (slot?: SlotId): void =>
-  keyValueStore.removeItem(freshKey(slot));
+export const clearFreshSignIn = (): void =>
+  keyValueStore.removeItem(freshKey());
 
 let underWay: Promise<unknown> = Promise.resolve();
 

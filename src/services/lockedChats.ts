@@ -1,5 +1,5 @@
 import { secureStore } from '../platform/secureStore';
-import type { AccountSecureKey } from './accountSecureStore';
+import type { AccountSecureKey } from './accountKeys';
 import { ACTIVE_SLOT, scopedKey, type SlotId } from './accountSlots';
 
 export const LOCKED_CHATS_KEY =

@@ -21,5 +21,4 @@ export function noteSignInEnd(why: unknown, slot?: SlotId): void {
     keyValueStore.setItem(endKey(slot), known);
 }
 
-export const forgetSignInEnd = (slot?: SlotId): void =>
-  keyValueStore.removeItem(endKey(slot));
+export const forgetSignInEnd = (): void => keyValueStore.removeItem(endKey());

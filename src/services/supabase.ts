@@ -8,6 +8,7 @@ import {
 import { backendAddress } from '../platform/backendAddress';
 import { secureStore } from '../platform/secureStore';
 import { transport } from '../platform/transport';
+import type { SessionKey } from './accountKeys';
 import { ACTIVE_SLOT, scopedKey, type SlotId } from './accountSlots';
 import { noteServerTime } from './serverClock';
 import { forgetSignInEnd, noteSignInEnd } from './signInEnd';
@@ -16,7 +17,7 @@ export const SUPABASE_URL = backendAddress.url;
 export const SUPABASE_ANON_KEY = backendAddress.key;
 
 const [project] = new URL(SUPABASE_URL).hostname.split('.');
-export const SESSION_STORAGE_BASE_KEY = `sb-${project}-auth-token`;
+export const SESSION_STORAGE_BASE_KEY: SessionKey = `sb-${project}-auth-token`;
 
 /** Takes whole keys, so that clients of other slots can use it too. */
 export const SecureStorageAdapter = {

@@ -21,6 +21,7 @@ async function start(phone: Phone) {
     ...(await import('../platform/keyValueStore')),
     ...(await import('../platform/restart.node')),
     ...(await import('../platform/secureStore')),
+    ...(await import('../services/accountKeys')),
     ...(await import('../services/accountSecureStore')),
     ...(await import('../services/accountSlots')),
     ...(await import('../services/accountSwitch')),
@@ -31,6 +32,7 @@ async function start(phone: Phone) {
     ...(await import('../sync/catchUp')),
     ...(await import('../sync/reactions')),
     ...(await import('../sync/receipts')),
+    ...(await import('../theme/appearanceStore')),
   }));
   await app.boot();
   app.followAccount();
@@ -279,6 +281,8 @@ test('nothing of an account stays, wherever its sign-out was cut short', async (
       `${app.files.documentsFolder}wendral-media/photo.jpg`,
     ];
     for (const uri of pictures) await app.files.writeAsync(uri, 'picture');
+    app.keyValueStore.setItem('ovu_notif_show_text', '0');
+    app.useAppearanceStore.getState().setAppearance('dark');
     phone.endAtStep(step);
     const device = globalThis.phone;
     void app.logout().then(() => (isLeft = true));
@@ -291,7 +295,10 @@ test('nothing of an account stays, wherever its sign-out was cut short', async (
     expect(existsSync(databasePath)).toBe(false);
     for (const uri of pictures)
       expect(await next.files.infoAsync(uri)).toBeNull();
-    expect(next.keyValueStore.getItem('ovu.ownProfile.v1')).toBeNull();
+    for (const key of Object.keys(app.PER_ACCOUNT_PLAIN_KEYS))
+      expect(next.keyValueStore.getItem(key), key).toBeNull();
+    expect(next.secureStore.getItem(next.APPEARANCE_KEY)).toBeNull();
+    expect(next.useAppearanceStore.getState().appearance).toBe('system');
     expect(await next.getItemAsync('ovu_local_key_vault_v1')).toBeNull();
     phone.end();
   }

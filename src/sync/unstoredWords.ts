@@ -13,8 +13,7 @@ export type UnstoredWords =
 
 type Note = { userId: string | null; words: UnstoredWords[] };
 
-export const UNSTORED_WORDS_KEY = 'ovu_unstored_words';
-const KEY = scopedKey(UNSTORED_WORDS_KEY);
+const KEY = scopedKey('ovu_unstored_words');
 
 /** A chat has one draft: the newest takes the place of the former. */
 const nameOf = (words: UnstoredWords) =>

@@ -85,6 +85,13 @@ export function loadStoredAppearance(key: string): void {
   if (isAppearance(appearance)) useAppearanceStore.setState({ appearance });
 }
 
+/** It goes with the account that chose it. */
+export async function forgetAppearance(key: string): Promise<void> {
+  if (key === ownAppearanceKey)
+    useAppearanceStore.setState({ appearance: 'system' });
+  await secureStore.deleteItemAsync(key);
+}
+
 export function loadStoredAccent(): void {
   const accentKey = stored(KEYS.accent);
   if (accentKey) useAppearanceStore.setState({ accentKey });

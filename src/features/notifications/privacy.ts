@@ -5,7 +5,7 @@ import {
   type SlotId,
 } from '../../services/accountSlots';
 
-export const SHOW_TEXT_KEY = 'ovu_notif_show_text';
+const SHOW_TEXT_KEY = 'ovu_notif_show_text';
 
 /** Whether the account's notifications may say what a message says. */
 export function getShowMessageText(slot: SlotId = ACTIVE_SLOT): boolean {
