@@ -28,7 +28,7 @@ const levelOf = new Map(
 
 /** Packages that draw or carry logic; everything else native belongs to platform/. */
 const interfacePackages =
-  /^(expo-router|expo-image|expo-linear-gradient|expo-blur|expo-status-bar|@expo\/vector-icons|@expo-google-fonts\/|react-native-(gesture-handler|reanimated|svg|safe-area-context|screens|keyboard-controller|tab-view|web|worklets)|@react-native-community\/(slider|datetimepicker))/;
+  /^(expo-router|expo-image|expo-linear-gradient|expo-status-bar|@expo\/vector-icons|@expo-google-fonts\/|react-native-(gesture-handler|reanimated|svg|safe-area-context|screens|keyboard-controller|tab-view|web|worklets)|@react-native-community\/datetimepicker)/;
 const nativePackage =
   /^(expo($|-)|@expo\/|react-native-|@react-native-|libsodium)/;
 
