@@ -156,22 +156,30 @@ test('applies new steps of the schema, and says when an old one was edited', asy
   const before = readMigrations(
     fileURLToPath(new URL('../supabase', import.meta.url)),
   );
-  const table = { version: '1', checksum: 'a', text: 'create table a (b int)' };
-  const row = { version: '2', checksum: 'b', text: 'insert into a values (1)' };
-  const broken = {
-    version: '3',
-    checksum: 'c',
-    text: 'drop table a;\n\nselec',
-  };
+  const step = (version: string, text: string) => ({
+    ...{ version, text, checksum: text, isProduct: true },
+  });
+  const table = step('30000101000000_a', 'create table a (b int)');
+  const row = step('30000101000100_b', 'insert into a values (1)');
+  const broken = step('30000101000200_c', 'drop table a;\n\nselec');
   await migrate(database, [...before, table]);
   await migrate(database, [...before, table, row]);
   await expect(
     migrate(database, [...before, table, row, broken]),
-  ).rejects.toThrow('3.sql, line 3: syntax error');
+  ).rejects.toThrow('_c.sql, line 3: syntax error');
   const edited = { ...row, checksum: 'd' };
   await expect(migrate(database, [...before, table, edited])).rejects.toThrow(
-    /2\.sql, which has been edited since.*--empty/,
+    /_b\.sql, which has been edited since.*--empty/,
   );
+
+  // Empty data would take it before the others.
+  const early = step('20261225080000_d', 'create table d ()');
+  await expect(
+    migrate(database, [...before, early, table, row]),
+  ).rejects.toThrow('30000101000200_d.sql');
+  const own = { ...step('0-own', 'create table own ()'), isProduct: false };
+  await migrate(database, [own, ...before, table, row]);
+  expect(await database.run(sql`select from own`)).toEqual([]);
 });
 
 test.each([

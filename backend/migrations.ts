@@ -5,31 +5,35 @@ import { fileURLToPath } from 'node:url';
 
 import type { Database } from './database';
 import { BackendError } from './errors';
+import { findEarly, tooEarly } from './migrationOrder';
 import { sql, Sql } from './sql';
 
 /** One step of the schema: ours below the product's own. */
-export type Migration = { version: string; text: string; checksum: string };
+export type Migration = {
+  version: string;
+  text: string;
+  checksum: string;
+  isProduct: boolean;
+};
 
 const schemaFolder = fileURLToPath(new URL('./schema', import.meta.url));
 
-function read(path: string): Migration {
-  const text = readFileSync(path, 'utf8');
-  const checksum = createHash('sha256').update(text).digest('hex');
-  return { version: basename(path, '.sql'), text, checksum };
-}
-
-function readAll(folder: string): Migration[] {
+function readAll(folder: string, isProduct: boolean): Migration[] {
   return readdirSync(folder)
     .filter((file) => file.endsWith('.sql'))
     .sort()
-    .map((file) => read(join(folder, file)));
+    .map((file) => {
+      const text = readFileSync(join(folder, file), 'utf8');
+      const checksum = createHash('sha256').update(text).digest('hex');
+      return { version: basename(file, '.sql'), text, checksum, isProduct };
+    });
 }
 
 /** Everything that makes the database what it is, in order. */
 export function readMigrations(productFolder: string): Migration[] {
   return [
-    ...readAll(schemaFolder),
-    ...readAll(join(productFolder, 'migrations')),
+    ...readAll(schemaFolder, false),
+    ...readAll(join(productFolder, 'migrations'), true),
   ];
 }
 
@@ -61,6 +65,15 @@ export async function migrate(
         'change into a new migration, or begin with empty data: --empty',
     );
   }
+  // Another database would get them in another order, and other functions by it.
+  const names = (wanted: Migration[]) => wanted.map(({ version }) => version);
+  const product = migrations.filter(({ isProduct }) => isProduct);
+  const early = findEarly(
+    names(product.filter(({ version }) => !checksums.has(version))),
+    names(product.filter(({ version }) => checksums.has(version))),
+  );
+  if (early.length > 0) throw tooEarly(early, names(product));
+
   for (const { version, checksum, text } of migrations) {
     if (checksums.has(version)) continue;
     try {
