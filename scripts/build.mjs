@@ -1,11 +1,12 @@
 // npm run build:web and npm run build:android
-import { rmSync } from 'node:fs';
+import { cpSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { compileForHermes } from './hermes.mjs';
 import {
   applicationSources,
   buildForBrowser,
+  collectLicenses,
   expoEnvironment,
   installPackages,
   keepBuilt,
@@ -16,16 +17,14 @@ import {
 } from './steps.mjs';
 
 /** The application's script for Android, as Hermes runs it. */
-export function buildForAndroid(env = {}) {
-  return step('Android bundle built', () =>
-    run(
-      tool('expo'),
-      ['export', '-p', 'android', '--output-dir', 'dist/android'],
-      {
-        env: { ...expoEnvironment, ...env },
-      },
-    ),
+export async function buildForAndroid(env = {}) {
+  const folder = join(root, 'dist/android');
+  await step('Android bundle built', () =>
+    run(tool('expo'), ['export', '-p', 'android', '--output-dir', folder], {
+      env: { ...expoEnvironment, ...env },
+    }),
   );
+  cpSync(await collectLicenses(), folder, { recursive: true });
 }
 
 /** Stands in the script of the tests until a phone starts it for a server. */

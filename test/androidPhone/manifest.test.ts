@@ -39,7 +39,7 @@ test('the generated project asks for photos and videos, and for no music', async
   expect(asked.has('READ_MEDIA_AUDIO')).toBe(false);
 });
 
-test('the generated project has the sound, the icon and the services of notifications', async () => {
+test('the generated project has the licences, and the sound, the icon and the services of notifications', async () => {
   await generateAndroidProject();
   const source = join(root, 'android/app/src/main');
   expect(readdirSync(join(source, 'res/raw'))).toContain('ringtone.wav');
@@ -49,6 +49,11 @@ test('the generated project has the sound, the icon and the services of notifica
   expect(readFileSync(join(source, 'AndroidManifest.xml'), 'utf8')).toContain(
     'android:name="expo.modules.notifications.default_notification_icon"',
   );
+  // What the packages ask of whoever hands them on.
+  const licenses = readFileSync(join(source, 'assets/licenses.txt'), 'utf8');
+  expect(licenses).toContain('\nreact-native 0.');
+  expect(licenses).toContain('SIL OPEN FONT LICENSE');
+  expect(licenses).not.toContain(root);
   // Each brings its services along.
   const linked = await linkedModules();
   for (const module of [
