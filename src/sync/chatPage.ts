@@ -76,10 +76,6 @@ export async function completePage(messages: Message[]): Promise<ChatPage> {
   return { messages, reactions, attachments, replyTargets };
 }
 
-export const readChatPage = async (
-  ...page: Parameters<typeof getConversationMessages>
-): Promise<ChatPage> => completePage(await getConversationMessages(...page));
-
 async function firstUnreadOf(conversationId: string): Promise<string | null> {
   const userId = signedInUserId();
   if (!userId) return null;

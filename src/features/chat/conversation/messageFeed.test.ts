@@ -134,6 +134,7 @@ test('what is written shows at once, wherever the person is', async () => {
   feed.show(written);
   expect(state().replyTargets.get(newest.id)).toBe(newest);
   await feed.reload();
+  expect(state().replyTargets.get(newest.id)).toBe(newest);
   expect(state().messages.slice(0, 2)).toEqual([written, newest]);
   feed.takeBack('new');
   expect(state().messages[0]).toBe(newest);

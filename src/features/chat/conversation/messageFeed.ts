@@ -8,33 +8,19 @@ import {
   EMPTY_PAGE,
   joinPages,
   type NewestPage,
-  readChatPage,
   reusePage,
 } from '../../../sync/chatPage';
-import {
-  getConversationMessages,
-  getLaterMessage,
-  getMessagesByIds,
-} from '../../../sync/messageStore';
 import {
   changesOf,
   getCachedChat,
   setCachedChat,
   whenCachedChat,
 } from '../../../sync/openChatCache';
-import { isOver } from '../../../sync/lifetimes';
-import { isWaiting } from '../../../sync/messageOrder';
-import { mergeRepaint, repaintLimit } from '../../../sync/repaint';
-import { messageHasTopic } from '../../../sync/topics';
 import { coalesced } from '../../../utils/coalesced';
 import { reuseValue } from '../../../utils/reuse';
 import { shared } from '../../../utils/shared';
-
-const PAGE = 40;
-/** Few: a browser keeps the place only while what is in view stays drawn. */
-export const NEWER_PAGE = 10;
-/** More than this at once would push what is read further up out of view. */
-const MOST_NEWS = 20;
+import { createChatPart, NEWER_PAGE, PAGE, type PlaceInChat } from './chatPart';
+import { beingKeptIn, createUnstoredMessages } from './unstoredMessages';
 
 /** What an open chat shows. Whatever a reload didn't change stays the same. */
 type FeedState = NewestPage & {
@@ -53,22 +39,6 @@ type FeedState = NewestPage & {
 
 /** Only then may there be more before it. */
 const isFull = ({ messages }: ChatPage) => messages.length === PAGE;
-
-const idOf = (message: Message) => message.clientMessageId;
-
-/** Shown already, and on its way into the database. */
-type Unstored = { message: Message; file?: Attachment; isTakenBack?: true };
-
-/** Takes a while for a long video: its chat may be closed and opened meanwhile. */
-const beingKept = new Set<Unstored>();
-
-const keptIn = (conversationId: string): Unstored[] =>
-  [...beingKept]
-    .filter(({ message }) => message.conversationId === conversationId)
-    .reverse();
-
-/** A message, and how many newer ones are read with it. */
-type PlaceInChat = { messageId: string; newer: number };
 
 /** Shows only some of a chat's messages. */
 export type Topic = {
@@ -93,11 +63,22 @@ export function createMessageFeed(
   start?: PlaceInChat,
   topic?: Topic,
 ) {
-  const isShown = ({ content }: Message) =>
-    !topic || messageHasTopic(content, topic.key);
+  const part = createChatPart(conversationId, topic?.key);
+  const unstored = createUnstoredMessages(
+    start
+      ? []
+      : beingKeptIn(conversationId).filter(({ message }) =>
+          part.includes(message),
+        ),
+    // Those of a topic are also in the whole chat.
+    { outlivesChat: !topic },
+  );
   const known = start ? null : (topic?.shown ?? getCachedChat(conversationId));
+  /** What is shown of the database. */
+  let stored: ChatPage = known ?? EMPTY_PAGE;
   const store = createStore<FeedState>()(() => ({
     ...(known ?? EMPTY_PAGE),
+    ...(known && unstored.merge(known)),
     hasOlder: known === null || isFull(known) || topic !== undefined,
     isLoadingOlder: false,
     hasNewer: false,
@@ -105,39 +86,13 @@ export function createMessageFeed(
     newerRead: 0,
     isLoaded: known !== null,
   }));
-  let unstored = start
-    ? []
-    : keptIn(conversationId).filter(({ message }) => isShown(message));
   let mayFindOlder = topic !== undefined;
-  /** The part in view ends before this message; null at the end of the chat. */
-  let end: Message | null = null;
-  /** How many messages from there on a reload covers. */
-  let covered = PAGE;
-  /** The person reads further up. */
-  let isReadingBack = false;
-  /** Changed somewhere in the part that a reload doesn't cover. */
-  const touched = new Set<string>();
 
-  function storedMessages(): Message[] {
-    const { messages } = store.getState();
-    const ids = new Set(unstored.map(({ message }) => idOf(message)));
-    return messages.filter((message) => !ids.has(idOf(message)));
-  }
-
-  function publish(page: ChatPage, changes: Partial<FeedState> = {}): void {
-    const stored = new Set(page.messages.map(idOf));
-    unstored = unstored.filter(
-      ({ message, isTakenBack }) => !isTakenBack && !stored.has(idOf(message)),
-    );
-    const messages = [
-      ...unstored.map(({ message }) => message),
-      ...page.messages,
-    ];
-    const attachments = new Map(page.attachments);
-    for (const { message, file } of unstored)
-      if (file) attachments.set(idOf(message), file);
+  function publish(page: ChatPage, changes: Partial<FeedState>): void {
+    const shown = store.getState();
+    stored = reusePage(shown, page);
     store.setState({
-      ...reusePage(store.getState(), { ...page, messages, attachments }),
+      ...reusePage(shown, unstored.merge(stored)),
       ...changes,
     });
   }
@@ -156,60 +111,23 @@ export function createMessageFeed(
     });
   }
 
-  async function rereadTouched(messages: Message[]): Promise<Message[]> {
-    const ids = [...touched];
-    touched.clear();
-    if (ids.length === 0) return messages;
-    const fresh = await getMessagesByIds(ids);
-    return messages
-      .flatMap((message) =>
-        ids.includes(message.id) ? (fresh.get(message.id) ?? []) : message,
-      )
-      .filter(isShown);
-  }
-
-  /** Leaves what has just come for later. */
-  async function endAtShown(shown: Message[], fresh: Message[]) {
-    const known = new Set(shown.map(idOf));
-    const news = fresh.filter((message) => !known.has(idOf(message)));
-    const newest = shown.find((message) => !isWaiting(message));
-    if (news.length <= MOST_NEWS || !newest) return;
-    end = await getLaterMessage(newest, 1, topic?.key);
-  }
-
   async function refresh({ elsewhere = false, newer = 0 } = {}): Promise<void> {
     const readAfter = changesOf(conversationId);
-    const limit = repaintLimit(covered, PAGE);
-    const fresh = await getConversationMessages(conversationId, {
-      limit,
-      before: end ?? undefined,
-      topic: topic?.key,
-    });
-    const shown = elsewhere
-      ? []
-      : storedMessages().filter((message) => !isOver(message));
-    if (elsewhere) isReadingBack = false;
-    if (end === null && isReadingBack) {
-      await endAtShown(shown, fresh);
-      if (end !== null) return refresh();
-    }
-    const merged = mergeRepaint(shown, fresh, limit);
-    const messages = await rereadTouched(merged.messages);
+    const { messages, hasOlder } = await part.read(
+      elsewhere ? [] : stored.messages,
+    );
     const page = topic
       ? { ...EMPTY_PAGE, ...(await completePage(messages)) }
       : await completeNewestPage(conversationId, messages);
-    const { part, newerRead } = store.getState();
+    const shown = store.getState();
     publishNewest(page, {
-      hasNewer: end !== null,
+      hasNewer: !part.isAtEnd(),
       ...(elsewhere
-        ? { part: part + 1, newerRead: 0 }
-        : { newerRead: newerRead + newer }),
-      ...(!merged.keptOlder && {
-        hasOlder: fresh.length === limit || mayFindOlder,
-      }),
+        ? { part: shown.part + 1, newerRead: 0 }
+        : { newerRead: shown.newerRead + newer }),
+      ...(hasOlder !== undefined && { hasOlder: hasOlder || mayFindOlder }),
     });
-    if (merged.keptOlder) covered = Math.max(covered, messages.length);
-    if (end === null && !topic)
+    if (part.isAtEnd() && !topic)
       setCachedChat(
         conversationId,
         { ...page, messages: page.messages.slice(0, PAGE) },
@@ -218,47 +136,20 @@ export function createMessageFeed(
   }
 
   async function readOlder(): Promise<void> {
-    const shown = storedMessages();
-    const page = await readChatPage(conversationId, {
-      limit: PAGE,
-      before: shown.at(-1),
-      topic: topic?.key,
-    });
-    const known = new Set(shown.map(idOf));
-    const older = page.messages.filter((message) => !known.has(idOf(message)));
-    covered += older.length;
-    publish(
-      joinPages(
-        { ...store.getState(), messages: shown },
-        { ...page, messages: older },
-      ),
-      { hasOlder: isFull(page) || mayFindOlder },
-    );
+    const { messages, hasOlder } = await part.readOlder(stored.messages);
+    const older = await completePage(messages);
+    publish(joinPages(stored, older), { hasOlder: hasOlder || mayFindOlder });
   }
 
   async function readNewer(): Promise<void> {
-    if (end === null) return;
-    end = await getLaterMessage(end, NEWER_PAGE, topic?.key);
-    covered += NEWER_PAGE;
+    if (part.isAtEnd()) return;
+    await part.growNewer();
     await refresh({ newer: NEWER_PAGE });
   }
 
-  async function readAround({
-    messageId,
-    newer,
-  }: PlaceInChat): Promise<boolean> {
-    const target = (await getMessagesByIds([messageId])).get(messageId);
-    if (target?.conversationId !== conversationId) return false;
-    end = await getLaterMessage(target, newer + 1, topic?.key);
-    covered = newer + PAGE;
-    await refresh({ elsewhere: true });
-    return true;
-  }
-
   async function readEnd(): Promise<void> {
-    if (end === null) return;
-    end = null;
-    covered = PAGE;
+    if (part.isAtEnd()) return;
+    part.moveToEnd();
     await refresh({ elsewhere: true });
   }
 
@@ -284,7 +175,8 @@ export function createMessageFeed(
   async function goTo(place: PlaceInChat): Promise<boolean> {
     let isHere = false;
     await inTurn(async () => {
-      isHere = await readAround(place);
+      isHere = await part.moveTo(place);
+      if (isHere) await refresh({ elsewhere: true });
     });
     return isHere;
   }
@@ -292,7 +184,6 @@ export function createMessageFeed(
     if (!(await goTo(place))) await reload();
   }
 
-  if (known && unstored.length > 0) publish(known);
   if (start) void begin(start);
   else if (topic)
     void inTurn(async () => {
@@ -313,7 +204,7 @@ export function createMessageFeed(
 
     /** After anything changed. Name a message that may lie far back. */
     reload(messageId?: string): Promise<void> {
-      if (messageId !== undefined) touched.add(messageId);
+      if (messageId !== undefined) part.touch(messageId);
       return reload();
     },
 
@@ -335,9 +226,7 @@ export function createMessageFeed(
       store.setState({ isLoadingOlder: false });
     },
 
-    readsBack(isFarFromNewest: boolean): void {
-      isReadingBack = isFarFromNewest;
-    },
+    readsBack: part.readsBack,
 
     async loadNewer(): Promise<void> {
       if (store.getState().hasNewer)
@@ -353,48 +242,21 @@ export function createMessageFeed(
 
     /** Shows what was written or picked before it is stored. */
     show(message: Message, file?: Attachment): void {
-      const entry = { message, file };
-      unstored = [entry, ...unstored];
-      if (file) {
-        // The chat itself keeps it, too.
-        if (!topic) beingKept.add(entry);
-        store.setState(({ attachments }) => ({
-          attachments: new Map(attachments).set(idOf(message), file),
-        }));
-      }
-      store.setState({ firstUnreadId: null });
-      if (end !== null) void inTurn(readEnd);
-      else
-        store.setState(({ messages, replyTargets }) => {
-          const answered = messages.find(
-            ({ id }) => id === message.replyToMessageId,
-          );
-          return {
-            messages: [message, ...messages],
-            replyTargets: answered
-              ? new Map(replyTargets).set(answered.id, answered)
-              : replyTargets,
-          };
-        });
+      unstored.add(message, file);
+      store.setState({
+        firstUnreadId: null,
+        ...(part.isAtEnd() && unstored.merge(stored)),
+      });
+      if (!part.isAtEnd()) void inTurn(readEnd);
     },
 
     /** The database has the message and its file. */
-    kept(clientMessageId: string): void {
-      for (const entry of beingKept)
-        if (idOf(entry.message) === clientMessageId) beingKept.delete(entry);
-    },
+    kept: unstored.kept,
 
     /** It couldn't be stored. */
     takeBack(clientMessageId: string): void {
-      const others = (message: Message) => idOf(message) !== clientMessageId;
-      const entry = unstored.find(({ message }) => !others(message));
-      if (entry) {
-        // Its chat may have been opened anew since.
-        entry.isTakenBack = true;
-        beingKept.delete(entry);
-      }
-      unstored = unstored.filter((each) => each !== entry);
-      store.setState(({ messages }) => ({ messages: messages.filter(others) }));
+      unstored.takeBack(clientMessageId);
+      store.setState(unstored.merge(stored));
     },
   };
 }

@@ -3,7 +3,8 @@ import { useWindowDimensions } from 'react-native';
 import { useStore } from 'zustand';
 
 import { usePaneWidth } from '../../../components/splitView';
-import { type MessageFeed, NEWER_PAGE } from './messageFeed';
+import { NEWER_PAGE } from './chatPart';
+import type { MessageFeed } from './messageFeed';
 import { rowsBeside, rowsToFill } from './rowsToFill';
 
 /** How many rows are drawn before a part of the chat is seen. They stay drawn. */
