@@ -5,6 +5,7 @@ import {
   readAttachmentsOfMessages,
   storeOpenedThumbnail,
 } from '../database/dao/attachmentsDao';
+import { kindOf } from '../database/messageKinds';
 import type { Attachment, Message } from '../database/records';
 import { files } from '../platform/files';
 import { batched } from '../utils/batched';
@@ -49,7 +50,7 @@ export async function getAttachmentsForMessages(
 ): Promise<Map<string, Attachment>> {
   const clientIds = new Map(
     messages
-      .filter(({ messageType }) => !NEVER_WITH_FILE.includes(messageType))
+      .filter(({ messageType }) => kindOf(messageType).file !== null)
       .map(({ id, clientMessageId }) => [id, clientMessageId]),
   );
   if (clientIds.size === 0) return new Map();
@@ -69,8 +70,6 @@ export async function getAttachmentsForMessages(
 
 /** As many as a screen shows. */
 const SEEN_FIRST = 5;
-
-const NEVER_WITH_FILE: Message['messageType'][] = ['text', 'system'];
 
 /** For lists that draw themselves row by row: those of one go are read together. */
 export const getAttachmentOfMessage = batched(async (messageIds) => {

@@ -17,7 +17,8 @@ import {
   type WhichChats,
 } from '../database/dao/conversationPreviewsDao';
 import { upsertProfilesLocal } from '../database/dao/profilesDao';
-import type { ConversationPreview, MessageType } from '../database/records';
+import { kindOf } from '../database/messageKinds';
+import type { ConversationPreview } from '../database/records';
 import { t } from '../i18n';
 import { remoteProfile } from '../services/backendRows';
 import { answerOf } from '../services/serverAnswer';
@@ -28,9 +29,6 @@ import { chatsChanged } from '../services/chatChanges';
 import { idChunksOf } from '../utils/chunksOf';
 import { fetchConversation } from './conversationState';
 
-/** Types whose stored content is a text to show in the list. */
-const TEXT_TYPES: MessageType[] = ['text', 'image', 'video'];
-
 async function open({
   preview,
   lastMessage,
@@ -38,7 +36,7 @@ async function open({
   if (
     !lastMessage?.storedContent ||
     lastMessage.encryptionVersion === 0 ||
-    !TEXT_TYPES.includes(preview.lastMessageType ?? 'system')
+    !kindOf(preview.lastMessageType ?? '').hasWords
   )
     return preview;
   const content = await MessageCryptoService.decrypt(

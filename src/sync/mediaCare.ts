@@ -9,6 +9,7 @@ import {
   removeAttachmentsWithoutMessage,
   setAttachmentLocalUri,
 } from '../database/dao/heldFilesDao';
+import { type MessageKind, typesWhere } from '../database/messageKinds';
 import type { MessageType } from '../database/records';
 import {
   ensureAttachmentCached,
@@ -35,22 +36,32 @@ const SETTLING_MS = 1_000;
 /** Some can't come yet, such as those whose key is missing. */
 const tried = new Set<string>();
 
+type Choice = NonNullable<MessageKind['fetchedAhead']>;
+
+async function typesToFetch(choices: Choice[]): Promise<MessageType[]> {
+  const allowed = new Set<MessageKind['fetchedAhead']>();
+  for (const choice of choices)
+    if (choice === 'always' || (await mayAutoDownload(choice)))
+      allowed.add(choice);
+  return typesWhere(({ fetchedAhead }) => allowed.has(fetchedAhead));
+}
+
 /** The newest file that may come by itself; null when there is none. */
-async function nextToFetch(wantedTypes: () => Promise<MessageType[]>) {
+async function nextToFetch(choices: Choice[]) {
   const userId = signedInUserId();
   // Asked for each file anew: the phone may have left its Wi-Fi.
-  const types = await wantedTypes();
+  const types = await typesToFetch(choices);
   if (!userId || types.length === 0 || !isCurrentlyOnline()) return null;
   const days = (await isOnWifi()) ? DAYS_ON_WIFI : DAYS_ELSEWHERE;
   const since = new Date(Date.now() - days * DAY_MS).toISOString();
   return findFileToFetch({ userId, types, since, except: [...tried] });
 }
 
-const fetching = (atOnce: number, wantedTypes: () => Promise<MessageType[]>) =>
+const fetching = (atOnce: number, choices: Choice[]) =>
   coalesced(async () => {
     const fetchEach = async () => {
       for (;;) {
-        const next = await nextToFetch(wantedTypes);
+        const next = await nextToFetch(choices);
         if (!next) return;
         // Somebody beside may have taken it.
         if (tried.has(next.id)) continue;
@@ -61,17 +72,8 @@ const fetching = (atOnce: number, wantedTypes: () => Promise<MessageType[]>) =>
     await Promise.all(Array.from({ length: atOnce }, fetchEach));
   });
 
-const fetchSmallFiles = fetching(2, async () => [
-  'voice',
-  'view_once_voice',
-  ...((await mayAutoDownload('photos'))
-    ? (['image', 'view_once_image'] as const)
-    : []),
-]);
-const fetchLargeFiles = fetching(1, async () => [
-  ...((await mayAutoDownload('videos')) ? (['video'] as const) : []),
-  ...((await mayAutoDownload('documents')) ? (['document'] as const) : []),
-]);
+const fetchSmallFiles = fetching(2, ['always', 'photos']);
+const fetchLargeFiles = fetching(1, ['videos', 'documents']);
 
 /**
  * Fetches the files that the person wants without a tap. No photo waits for a

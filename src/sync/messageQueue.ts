@@ -17,6 +17,7 @@ import {
   settleWithdrawal,
   type Withdrawal,
 } from '../database/dao/remoteMessagesDao';
+import { kindOf } from '../database/messageKinds';
 import { perfMark } from '../services/perfLog';
 import { noteServerTime } from '../services/serverClock';
 import { reportSlow } from '../services/slowReports';
@@ -182,7 +183,8 @@ async function deliver(message: QueuedMessage): Promise<void> {
   const isStillHere = await markMessageSynced(message, copy);
   if (!isStillHere) return;
   // Its file may follow now.
-  if (payload.messageType !== 'text') void processMediaUploadQueueOnce();
+  if (kindOf(payload.messageType).file !== null)
+    void processMediaUploadQueueOnce();
   void notifyRecipients(copy.id);
 }
 

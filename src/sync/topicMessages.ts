@@ -10,7 +10,7 @@ import {
 } from '../database/dao/messageTopicsDao';
 import { inSlices } from '../utils/inSlices';
 import { openMessage } from './openedMessages';
-import { parseTopicTag, TAGGED, topicKey } from './topics';
+import { parseTopicTag, topicKey } from './topics';
 
 export const AT_ONCE = 250;
 
@@ -32,7 +32,7 @@ async function topicsOf(texts: StoredMessage[]): Promise<SortedText[]> {
 export async function sortOlderTexts(
   conversationId: string,
 ): Promise<{ found: Set<string | null>; isLast: boolean }> {
-  const texts = await readUnsortedTexts(conversationId, TAGGED, AT_ONCE);
+  const texts = await readUnsortedTexts(conversationId, AT_ONCE);
   const isLast = texts.length < AT_ONCE;
   const topics = await topicsOf(texts);
   await storeTopics(conversationId, topics, isLast);

@@ -4,12 +4,9 @@ import {
   storeTopicUses,
   type TopicUse,
 } from '../database/dao/topicsDao';
-import type { Message, MessageType } from '../database/records';
+import type { Message } from '../database/records';
 
 export const MAX_TOPIC_LENGTH = 32;
-
-/** With a tag, a GIF couldn't be read, and the others have no words. */
-export const TAGGED: MessageType[] = ['text', 'image', 'video', 'document'];
 
 /** "#", the name, and white space or the end behind it. */
 const TAG = new RegExp(`^#([^\\s#]{1,${MAX_TOPIC_LENGTH}})(?:\\s+|$)`, 'u');

@@ -8,6 +8,7 @@ import {
   mergeViewOnceState,
   readViewOnceStates,
 } from '../database/dao/viewOnceDao';
+import { kindOf } from '../database/messageKinds';
 import type { Attachment, Message, MessageType } from '../database/records';
 import { forgetCachedAttachment } from '../media/attachmentCache';
 import { storageObjectPaths } from '../media/fetchFile';
@@ -22,13 +23,9 @@ const RECHECK_OPENING_MS = 60_000;
 /** A person who waits to see a photo waits for a silent server no longer. */
 const ANSWER_MS = 4_000;
 
-export const VIEW_ONCE_TYPES: readonly MessageType[] = [
-  'view_once_image',
-  'view_once_voice',
-];
-export const isViewOnce = (type: MessageType) => VIEW_ONCE_TYPES.includes(type);
+export const isViewOnce = (type: MessageType) => kindOf(type).viewOnce !== null;
 export const viewOnceKind = (type: MessageType) =>
-  type === 'view_once_voice' ? 'voice' : 'image';
+  kindOf(type).viewOnce ?? 'image';
 
 export type ViewOnceState = {
   /** When this phone opened it. */

@@ -1,3 +1,4 @@
+import { type MessageKind, typesWhere } from '../messageKinds';
 import type { Message, MessageType, SyncStatus } from '../records';
 
 /** As the table holds it: in an encrypted chat the content is still sealed. */
@@ -26,6 +27,14 @@ export type MessageRow = {
   starred: number;
 };
 
+/** Kinds of messages as the list of constants that stands in a statement. */
+export const typesInSql = (isMeant: (kind: MessageKind) => boolean): string =>
+  typesWhere(isMeant)
+    .map((type) => `'${type}'`)
+    .join(', ');
+
+const WITHOUT_FILE = typesInSql(({ file }) => file === null);
+
 /** From this count on an upload is no longer tried: the server refused the file. */
 export const UPLOAD_REFUSED = 6;
 
@@ -34,7 +43,7 @@ export const UPLOAD_REFUSED = 6;
  * on the server, whatever others have received of it.
  */
 export const SYNC_STATUS = `CASE
-  WHEN m.message_type IN ('text', 'system') OR m.sync_status = 'failed'
+  WHEN m.message_type IN (${WITHOUT_FILE}) OR m.sync_status = 'failed'
   THEN m.sync_status
   ELSE COALESCE((
     SELECT CASE WHEN upload.attempt_count < ${UPLOAD_REFUSED}
@@ -48,7 +57,7 @@ const REFUSAL = `COALESCE((
     WHERE m.sync_status = 'failed' AND client_message_id = m.client_message_id
   ), (
     SELECT last_error FROM media_upload_queue
-    WHERE m.message_type NOT IN ('text', 'system')
+    WHERE m.message_type NOT IN (${WITHOUT_FILE})
       AND client_message_id = m.client_message_id
       AND attempt_count >= ${UPLOAD_REFUSED}))`;
 

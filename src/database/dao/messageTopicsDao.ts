@@ -1,11 +1,11 @@
 import { getDatabase } from '../client';
-import type { MessageType } from '../records';
 import {
   MESSAGE_COLUMNS,
   type MessageRow,
   NEWEST_FIRST,
   rowToMessage,
   type StoredMessage,
+  typesInSql,
 } from './messageRows';
 
 /** Stands for the topic of a text that can't be opened yet. No name has a "#". */
@@ -91,10 +91,9 @@ async function storePlace(
   ]);
 }
 
-/** The newest texts of these types that nobody has looked through. */
+/** The newest messages with room for a topic that weren't looked through yet. */
 export async function readUnsortedTexts(
   conversationId: string,
-  types: MessageType[],
   limit: number,
 ): Promise<StoredMessage[]> {
   const place = await placeOf(conversationId);
@@ -105,16 +104,10 @@ export async function readUnsortedTexts(
   const rows = await db.getAllAsync<MessageRow>(
     `SELECT ${MESSAGE_COLUMNS} FROM messages AS m
      WHERE m.conversation_id = ? AND m.content IS NOT NULL
-       AND m.message_type IN (SELECT value FROM json_each(?))
+       AND m.message_type IN (${typesInSql(({ takesTopic }) => takesTopic)})
        AND (m.created_at, m.client_message_id) < (?, ?)
      ORDER BY ${NEWEST_FIRST} LIMIT ?`,
-    [
-      conversationId,
-      JSON.stringify(types),
-      place.created_at,
-      place.client_message_id,
-      limit,
-    ],
+    [conversationId, place.created_at, place.client_message_id, limit],
   );
   return rows.map(rowToMessage);
 }

@@ -1,37 +1,21 @@
+import { kindOf } from '../../database/messageKinds';
 import type { MessageType } from '../../database/records';
 import { t } from '../../i18n';
 import { parseStatusReply } from '../../messages/statusReply';
 import { withPhoneNumbersInOrder } from '../../messages/textDirection';
-import { typeLabel } from '../../messages/typeLabel';
+import { marked, typeLabel } from '../../messages/typeLabel';
 import type { PushRecord } from '../../services/pushRecords';
-
-const MARKS = {
-  image: '📷 ',
-  video: '🎥 ',
-  voice: '🎤 ',
-  view_once_image: '📷 ',
-  view_once_voice: '🎤 ',
-  document: '📄 ',
-  location: '📍 ',
-  checklist: '✅ ',
-  game: '🎮 ',
-  gif: '',
-  sticker: '',
-  poll: '',
-  event: '',
-};
 
 /** Where nobody may know more, or nobody does yet. */
 export const newMessage = () => t('notification', 'newMessage');
 
-const isMarked = (type: string): type is keyof typeof MARKS =>
-  Object.hasOwn(MARKS, type);
-
 /** All that can be said of a message before it is here: what kind it is. */
-export const labelOf = ({ messageType = '' }: PushRecord): string =>
-  isMarked(messageType)
-    ? `${MARKS[messageType]}${typeLabel(messageType)}`
-    : newMessage();
+export function labelOf({ messageType = '' }: PushRecord): string {
+  const label = typeLabel(messageType);
+  return label === null
+    ? newMessage()
+    : marked(kindOf(messageType).notificationMark, label);
+}
 
 const LONGEST = 240;
 
@@ -55,25 +39,14 @@ export function notificationLine(
   type: MessageType,
   content: string | null,
 ): string | null {
-  switch (type) {
-    case 'text': {
-      const text = textOf(content);
-      return text && asShown(text);
-    }
-    case 'image':
-    case 'video':
-    case 'document': {
-      const caption = content?.trim();
-      return caption
-        ? asShown(`${MARKS[type]}${caption}`)
-        : labelOf({ messageType: type });
-    }
-    case 'voice':
-    case 'gif':
-    case 'sticker':
-    case 'location':
-      return labelOf({ messageType: type });
-    default:
-      return null;
+  if (type === 'text') {
+    const text = textOf(content);
+    return text && asShown(text);
   }
+  const { notificationSays, notificationMark } = kindOf(type);
+  if (notificationSays === null) return null;
+  const words = notificationSays === 'words' && content?.trim();
+  return words
+    ? asShown(marked(notificationMark, words))
+    : labelOf({ messageType: type });
 }

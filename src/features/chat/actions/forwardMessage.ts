@@ -1,4 +1,5 @@
 import type { OutgoingFile } from '../../../database/dao/uploadQueueDao';
+import { kindOf } from '../../../database/messageKinds';
 import type { Attachment, Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { ensureAttachmentCached } from '../../../media/attachmentCache';
@@ -50,8 +51,7 @@ async function forwardFile(message: Message, target: Target): Promise<boolean> {
 
 /** GIFs and stickers that were found are only named in a message. */
 const holdsAll = ({ messageType, content }: Message): boolean =>
-  messageType === 'text' ||
-  messageType === 'gif' ||
+  kindOf(messageType).file === null ||
   (messageType === 'sticker' && Boolean(content));
 
 /** Sends what a message holds again, as this person's own, into another chat. */

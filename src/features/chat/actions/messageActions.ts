@@ -1,7 +1,7 @@
 import { lockedState } from '../../../crypto/placeholders';
+import { kindOf } from '../../../database/messageKinds';
 import type { Message } from '../../../database/records';
 import type { PlainKey } from '../../../i18n/types';
-import { TAGGED } from '../../../sync/topics';
 import { isViewOnce } from '../../../sync/viewOnce';
 import type { IconName } from '../../../theme/iconName';
 
@@ -31,16 +31,6 @@ type MessageAction = {
 
 const hasLeft = ({ syncStatus }: Message): boolean =>
   syncStatus !== 'sending' && syncStatus !== 'failed';
-
-/** Their files can be kept outside. */
-const WITH_FILE: Message['messageType'][] = [
-  'image',
-  'video',
-  'voice',
-  'document',
-];
-/** They can be sent again, elsewhere. */
-const FORWARDED = [...WITH_FILE, 'text', 'gif', 'sticker'];
 
 /** The server knows it, and it still says something. */
 export const canReactTo = (message: Message): boolean =>
@@ -73,7 +63,7 @@ export function actionsFor(
 
   const isText = messageType === 'text' && !lockedState(message);
   const canBeKept = !isViewOnce(messageType);
-  const hasFile = WITH_FILE.includes(messageType);
+  const { file, canBeForwarded, takesTopic } = kindOf(messageType);
   const offered: [isOffered: boolean, MessageAction][] = [
     [canWrite, { key: 'reply', icon: 'arrow-undo-outline', label: 'reply' }],
     [
@@ -90,26 +80,23 @@ export function actionsFor(
     ],
     [isText, { key: 'copy', icon: 'copy-outline', label: 'copy' }],
     [
-      hasFile,
+      file === 'gallery' || file === 'files',
       {
         key: 'save',
         icon: 'download-outline',
         label: 'save',
-        hint:
-          messageType === 'image' || messageType === 'video'
-            ? 'toGallery'
-            : 'toFiles',
+        hint: file === 'gallery' ? 'toGallery' : 'toFiles',
       },
     ],
     [
-      FORWARDED.includes(messageType) && !lockedState(message),
+      canBeForwarded && !lockedState(message),
       { key: 'forward', icon: 'arrow-redo-outline', label: 'forward' },
     ],
     [
       hasTopics &&
         canWrite &&
         isOwn &&
-        TAGGED.includes(messageType) &&
+        takesTopic &&
         hasLeft(message) &&
         !lockedState(message),
       {

@@ -1,15 +1,15 @@
 import { lockedState } from '../../../crypto/placeholders';
-import type { Message, MessageType } from '../../../database/records';
+import { kindOf } from '../../../database/messageKinds';
+import type { Message } from '../../../database/records';
 import { parseTopicTag } from '../../../sync/topics';
 import { toTypedText } from '../emoji/customEmoji';
 import { writtenText } from './writtenText';
 
 const LONGEST = 80;
-const WITH_WORDS: MessageType[] = ['text', 'image', 'video'];
 
 /** What somebody can read in a message; null for one without words. */
 export function readableText(message: Message): string | null {
-  if (!WITH_WORDS.includes(message.messageType) || lockedState(message))
+  if (!kindOf(message.messageType).hasWords || lockedState(message))
     return null;
   return writtenText(message) || null;
 }

@@ -5,7 +5,7 @@ import {
   DECRYPTION_FAILED,
   ENCRYPTED_PLACEHOLDER,
 } from '../../../crypto/placeholders';
-import type { Message } from '../../../database/records';
+import type { Message, MessageType } from '../../../database/records';
 import { messageSummary } from '../../../messages/messageSummary';
 import { formatSystemMessage } from '../../../messages/systemMessage';
 import { readBubble } from './bubbleContent';
@@ -79,6 +79,12 @@ test.each<[what: string, Message, shown: object, summary: string]>([
     message('{"id":"p1"}', { messageType: 'poll' }),
     { kind: 'summary' },
     'Poll',
+  ],
+  [
+    'a kind that only newer releases know',
+    message('{"id":"h1"}', { messageType: 'hologram' as MessageType }),
+    { kind: 'summary' },
+    'Message',
   ],
   [
     'a notice',

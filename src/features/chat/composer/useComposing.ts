@@ -3,9 +3,9 @@ import type { TextInput } from 'react-native';
 
 import { bringKeyboard } from '../../../components/bringKeyboard';
 import { useStableCallback } from '../../../components/useStableCallback';
+import { kindOf } from '../../../database/messageKinds';
 import type { Message, MessageType } from '../../../database/records';
 import { t } from '../../../i18n';
-import type { PlainKey } from '../../../i18n/types';
 import { buildGifPayload, type GifResult } from '../../../media/gifs';
 import { holdPage } from '../../../platform/pageHold';
 import { showAlert } from '../../../store/dialogs';
@@ -16,16 +16,8 @@ import { type PickedItem, sendFiles, stickerItem } from './sendFiles';
 import { sendText } from './sendText';
 import { useAnswered } from './useAnswered';
 
-const NOT_SENT: Partial<Record<MessageType, PlainKey<'chat'>>> = {
-  image: 'photoFailed',
-  view_once_image: 'photoFailed',
-  video: 'videoFailed',
-  gif: 'gifNotSent',
-  sticker: 'stickerNotSent',
-};
-
 const tellNotSent = (type: MessageType = 'text') =>
-  showToast(t('chat', NOT_SENT[type] ?? 'notSent'), 'error');
+  showToast(t('chat', kindOf(type).notSent), 'error');
 
 function tellOfFailed(failed: PickedItem[], all: PickedItem[]): void {
   const [first] = failed;

@@ -1,23 +1,10 @@
 import { Icon } from '../../../components/Icon';
-import type {
-  ConversationPreview,
-  MessageType,
-} from '../../../database/records';
+import { kindOf } from '../../../database/messageKinds';
+import type { ConversationPreview } from '../../../database/records';
 import { isMissedCall, parseCallEntry } from '../../../services/callEntry';
-import type { IconName } from '../../../theme/iconName';
 import { isViewOnce } from '../../../sync/viewOnce';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { ViewOnceIcon } from '../bubbles/ViewOnceIcon';
-
-const GLYPHS: Partial<Record<MessageType, IconName>> = {
-  image: 'image-outline',
-  video: 'videocam-outline',
-  voice: 'mic-outline',
-  document: 'document-text-outline',
-  location: 'location-outline',
-  gif: 'film-outline',
-  sticker: 'happy-outline',
-};
 
 /** What kind of message a chat shows, where its words don't say so. */
 export function PreviewTypeIcon({ preview }: { preview: ConversationPreview }) {
@@ -36,7 +23,7 @@ export function PreviewTypeIcon({ preview }: { preview: ConversationPreview }) {
     );
   if (type && isViewOnce(type))
     return <ViewOnceIcon size={15} color={theme.textSecondary} />;
-  const glyph = type && GLYPHS[type];
+  const glyph = type && kindOf(type).listIcon;
   return glyph ? (
     <Icon name={glyph} size={14} color={theme.textSecondary} />
   ) : null;

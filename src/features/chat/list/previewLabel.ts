@@ -1,3 +1,4 @@
+import { kindOf } from '../../../database/messageKinds';
 import type {
   ConversationPreview,
   MessageType,
@@ -5,37 +6,23 @@ import type {
 import { t } from '../../../i18n';
 import { parseStatusReply } from '../../../messages/statusReply';
 import { isRtlText } from '../../../messages/textDirection';
-import { typeLabel } from '../../../messages/typeLabel';
+import { marked, typeLabel } from '../../../messages/typeLabel';
 import { callEntryLabel, parseCallEntry } from '../../../services/callEntry';
 
-/** For those that have no icon beside their words. */
-const MARKS: Partial<Record<MessageType, string>> = {
-  poll: '📊',
-  event: '📅',
-  checklist: '✅',
-  game: '🎮',
-};
-
 /** What the message itself says, rather than what it is. */
-function ownWords(preview: ConversationPreview): string {
-  switch (preview.lastMessageType) {
-    case 'text':
-      return textBody(preview);
-    case 'image':
-    case 'video':
-      return preview.lastContent?.trim() ?? '';
-    case 'document':
-      return preview.fileName ?? '';
-    default:
-      return '';
-  }
+function ownWords(type: MessageType, preview: ConversationPreview): string {
+  if (type === 'text') return textBody(preview);
+  const words = kindOf(type).hasWords ? preview.lastContent?.trim() : null;
+  return words || (preview.fileName ?? '');
 }
 
 function bodyOf(preview: ConversationPreview): string {
   const { lastMessageType: type } = preview;
-  const label = (type && typeLabel(type)) ?? '';
-  const mark = type && MARKS[type];
-  return ownWords(preview) || (mark ? `${mark} ${label}` : label);
+  if (!type) return '';
+  return (
+    ownWords(type, preview) ||
+    marked(kindOf(type).listMark, typeLabel(type) ?? '')
+  );
 }
 
 function textBody({ lastContent, lastContentLocked }: ConversationPreview) {

@@ -4,6 +4,7 @@ import {
   type ConversationTopic,
   getConversationTopics,
 } from '../../../database/dao/topicsDao';
+import { kindOf } from '../../../database/messageKinds';
 import type {
   Attachment,
   Message,
@@ -22,7 +23,6 @@ import {
   rememberTopicsFromMessages,
   removeConversationTopic,
   setConversationTopicArchived,
-  TAGGED,
   topicKey,
   withTopicTag,
 } from '../../../sync/topics';
@@ -168,7 +168,7 @@ export function createChatTopics(conversationId: string, chat: MessageFeed) {
 
     /** What a message says with the chosen topic. */
     tag: (messageType: MessageType, content: string | null) =>
-      TAGGED.includes(messageType)
+      kindOf(messageType).takesTopic
         ? withTopicTag(chosenNow()?.name, content ?? '') || null
         : content,
 
