@@ -14,6 +14,7 @@ import { letterSpacing, radius, shadows } from '../../../theme/tokens';
 import { onWallpaper } from '../wallpaper/onWallpaper';
 import { readBubble, type BubbleContent } from './bubbleContent';
 import { Footer } from './Footer';
+import { type Frame, frameOf } from './frameOf';
 import { footerRoom, footerText } from './footerText';
 import { MessageContent } from './MessageContent';
 import { INSET } from './MessageText';
@@ -29,9 +30,6 @@ export type Sender = { id: string; name: string; avatarUrl: string | null };
 
 /** Without it the last word would follow the footer's room to a new line. */
 const MAY_BREAK = '\u200b';
-
-/** What has room for it in a last line that isn't a text. */
-const HOLDS_FOOTER: BubbleContent['kind'][] = ['document', 'voice', 'viewOnce'];
 
 /** Lets a screen reader offer what holding a message does. */
 const ACCESSIBILITY_ACTIONS = [{ name: 'longpress' }];
@@ -104,16 +102,14 @@ function WrittenMessage({
   const message = stored.deletedAt ? withoutMarks(stored) : stored;
   const content = readBubble(message);
   const footer = footerText(message, { canRetry: canWrite });
-  const hasRoom = leavesRoomForFooter(content) && !message.starred;
-  const { kind } = content;
-  const photo = kind === 'media' ? content : null;
-  const isMedia = photo !== null || kind === 'gif' || kind === 'sticker';
-  const holdsFooter = HOLDS_FOOTER.includes(kind);
-  const isBare = isMedia && !photo?.text;
-  const isLoose = kind === 'sticker' && !replyToMessage;
-  const tile = useTileSize(content, attachment, {
-    withWords: Boolean(photo?.text || photo?.topic || replyToMessage),
+  const hasQuote = Boolean(replyToMessage);
+  const { ground, footer: place } = frameOf(content, {
+    isStarred: message.starred,
+    hasQuote,
   });
+  const isPicture = ground !== 'bubble';
+  const isInContent = place === 'inLine' || place === 'inShortLine';
+  const tile = useTileSize(content, attachment, { hasQuote });
   const hasReactions = reactions.length > 0 && !message.deletedAt;
   const hasFailed = message.syncStatus === 'failed';
   const retry = hasFailed && canWrite ? () => onRetry(message) : undefined;
@@ -122,17 +118,17 @@ function WrittenMessage({
     <Footer
       message={message}
       text={
-        (isBare || kind === 'voice') && hasFailed
+        hasFailed && (place === 'overPicture' || place === 'inShortLine')
           ? t('bubble', 'notSent')
           : footer
       }
       isOwnMessage={isOwnMessage}
       colors={colors}
-      over={isBare ? 'picture' : hasRoom ? scriptOf(content) : undefined}
+      over={overWhat(place, content)}
       style={[
-        isMedia && !isBare && !hasRoom && styles.underCaption,
-        holdsFooter && styles.inLastLine,
-        (isBare || hasRoom) && hasReactions && styles.raised,
+        ground === 'captioned' && place === 'below' && styles.underCaption,
+        isInContent && styles.inLastLine,
+        place.startsWith('over') && hasReactions && styles.raised,
       ]}
     />
   );
@@ -173,14 +169,13 @@ function WrittenMessage({
           !joinsNewer && (isOwnMessage ? styles.ownTail : styles.incomingTail),
           message.starred && [styles.starred, { borderColor: colors.warning }],
           hasReactions && styles.overReactions,
-          isMedia && [styles.aroundPicture, { width: tile.width + 2 * BORDER }],
-          isBare && styles.bare,
-          isLoose && styles.loose,
+          GROUNDS[ground],
+          isPicture && { width: tile.width + 2 * BORDER },
           pressed && styles.pressed,
         ]}
       >
         {replyToMessage && (
-          <View style={isMedia && styles.abovePicture}>
+          <View style={isPicture && styles.abovePicture}>
             <ReplyQuote
               message={replyToMessage}
               senderName={replyToSenderName}
@@ -204,14 +199,14 @@ function WrittenMessage({
           onRetry={retry}
           onLongPress={openActions}
         >
-          {holdsFooter && footerView}
-          {hasRoom && (
+          {isInContent && footerView}
+          {place === 'overText' && (
             <Text style={styles.footerRoom}>
               {MAY_BREAK + footerRoom(footer, isOwnMessage)}
             </Text>
           )}
         </MessageContent>
-        {!holdsFooter && footerView}
+        {!isInContent && footerView}
       </Pressable>
       {hasReactions && (
         <Reactions
@@ -246,20 +241,17 @@ const withoutMarks = (message: Message): Message => ({
   pinnedAt: null,
 });
 
-/** The last line decides. Emoji stand as the layout runs. */
-const scriptOf = (content: BubbleContent): 'rtl' | 'ltr' => {
+/** What the footer stands over, for one that has no line of its own. */
+function overWhat(place: Frame['footer'], content: BubbleContent) {
+  if (place === 'overPicture') return 'picture';
+  if (place !== 'overText') return undefined;
+  // The last line decides. Emoji stand as the layout runs.
   const isRtl =
-    content.kind === 'text' || content.kind === 'media'
+    'text' in content
       ? splitByDirection(content.text).at(-1)?.isRtl
       : layoutDirection.isRtl();
   return isRtl ? 'rtl' : 'ltr';
-};
-
-/** Text can end with a gap for the footer; everything else is in its way. */
-const leavesRoomForFooter = (content: BubbleContent): boolean =>
-  content.kind === 'emoji' ||
-  (content.kind === 'text' && !content.link) ||
-  (content.kind === 'media' && content.text !== '');
+}
 
 type SenderProps = {
   sender: Sender;
@@ -390,3 +382,10 @@ const styles = StyleSheet.create({
   pressed: { opacity: 0.9 },
   footerRoom: { fontSize: 10 },
 });
+
+const GROUNDS = {
+  bubble: null,
+  captioned: styles.aroundPicture,
+  picture: [styles.aroundPicture, styles.bare],
+  none: [styles.aroundPicture, styles.bare, styles.loose],
+} satisfies Record<Frame['ground'], unknown>;

@@ -44,15 +44,19 @@ function sizeOf(content: BubbleContent, file: Picture | undefined) {
   return content.kind === 'sticker' ? STICKER_SIZE : knownSize(file);
 }
 
+const hasWords = (content: BubbleContent): boolean =>
+  content.kind === 'media' && (content.text !== '' || content.topic !== null);
+
 /** Stays once it is known: a photo that is made smaller for its way keeps its place. */
 export function useTileSize(
   content: BubbleContent,
   file: Picture | undefined,
-  { withWords }: { withWords: boolean },
+  { hasQuote }: { hasQuote: boolean },
 ): TileSize {
   const [first, setFirst] = useState(() => sizeOf(content, file));
   const known = first ?? sizeOf(content, file);
   if (known !== first) setFirst(known);
   const { width, height } = known ?? UNKNOWN;
+  const withWords = hasQuote || hasWords(content);
   return { width: withWords ? Math.max(width, BESIDE_WORDS) : width, height };
 }

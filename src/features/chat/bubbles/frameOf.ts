@@ -1,0 +1,52 @@
+import type { BubbleContent } from './bubbleContent';
+
+export type Frame = {
+  /**
+   * `picture` fills the bubble, `captioned` leaves room under it for words, and
+   * `none`: what is drawn stands on the chat's own ground.
+   */
+  ground: 'bubble' | 'picture' | 'captioned' | 'none';
+  /**
+   * Over a picture, in the gap that the last line of a text leaves, in the last line
+   * of what isn't a text (`inShortLine`: with room for few words), or below it all.
+   */
+  footer: 'overPicture' | 'overText' | 'inLine' | 'inShortLine' | 'below';
+};
+
+type Facts = {
+  /** The star makes the footer wider than its gap. */
+  isStarred: boolean;
+  /** It stands under the message that it answers. */
+  hasQuote: boolean;
+};
+
+/** What a bubble looks like around its content. */
+export function frameOf(
+  content: BubbleContent,
+  { isStarred, hasQuote }: Facts,
+): Frame {
+  const afterText = isStarred ? 'below' : 'overText';
+  switch (content.kind) {
+    case 'notice':
+    case 'summary':
+      return { ground: 'bubble', footer: 'below' };
+    case 'emoji':
+      return { ground: 'bubble', footer: afterText };
+    case 'text':
+      // The preview of the page stands between them.
+      return { ground: 'bubble', footer: content.link ? 'below' : afterText };
+    case 'media':
+      return content.text === ''
+        ? { ground: 'picture', footer: 'overPicture' }
+        : { ground: 'captioned', footer: afterText };
+    case 'gif':
+      return { ground: 'picture', footer: 'overPicture' };
+    case 'sticker':
+      return { ground: hasQuote ? 'picture' : 'none', footer: 'overPicture' };
+    case 'document':
+    case 'viewOnce':
+      return { ground: 'bubble', footer: 'inLine' };
+    case 'voice':
+      return { ground: 'bubble', footer: 'inShortLine' };
+  }
+}
