@@ -1,5 +1,7 @@
 import { defineConfig } from 'vitest/config';
 
+import { patience } from './test/patience.mts';
+
 export default defineConfig({
   resolve: {
     // A module's Node variant wins over its browser variant, that over the phone's.
@@ -22,9 +24,7 @@ export default defineConfig({
     globalSetup: ['./test/globalSetup.ts'],
     setupFiles: ['./test/setup.ts'],
     pool: 'forks',
-    testTimeout: 40_000,
-    hookTimeout: 40_000,
-    expect: { poll: { timeout: 15_000 } },
+    ...patience,
     server: { deps: { inline: [/expo/, /react-native/] } },
   },
 });

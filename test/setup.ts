@@ -5,6 +5,8 @@ import { join } from 'node:path';
 
 import { afterAll, vi } from 'vitest';
 
+import { patience } from './patience.mts';
+
 // For tests that need no phone of their own.
 const folder = join(tmpdir(), `phone-${process.pid}`);
 globalThis.phone = { folder, backendUrl: '' };
@@ -17,9 +19,11 @@ const resolve = loader._resolveFilename;
 loader._resolveFilename = (id, ...rest) =>
   resolve(id === 'react-native' ? 'react-native-web' : id, ...rest);
 
-// A busy machine takes longer than the second that a wait has by default.
+// They know nothing of the limits that polls have.
 const { waitFor, waitUntil } = vi;
-const patiently = (options: Parameters<typeof waitFor>[1] = {}) =>
-  typeof options === 'number' ? options : { timeout: 15_000, ...options };
-vi.waitFor = (job, options) => waitFor(job, patiently(options));
-vi.waitUntil = (job, options) => waitUntil(job, patiently(options));
+const { poll } = patience.expect;
+const asObject = (options: Parameters<typeof waitFor>[1]) =>
+  typeof options === 'number' ? { timeout: options } : options;
+vi.waitFor = (job, options) => waitFor(job, { ...poll, ...asObject(options) });
+vi.waitUntil = (job, options) =>
+  waitUntil(job, { ...poll, ...asObject(options) });

@@ -68,9 +68,7 @@ test('a phone that missed its key has it as soon as it can', async () => {
       : 'arrives',
   );
   expect(await omar.texts(group)).toEqual(['[Encrypted Message]']);
-  await expect
-    .poll(() => omar.texts(group), { timeout: 15_000 })
-    .toEqual(['Hello']);
+  await expect.poll(() => omar.texts(group)).toEqual(['Hello']);
 
   // Its copy comes when it has just looked for one, and isn't announced again.
   const tablet = await encryptedPhone('tablet', { linkedTo: omar });

@@ -27,7 +27,7 @@ beforeAll(async () => {
     await amal.establishNewEpoch({ conversationId: group, epoch });
   await omar.learnChat(group);
   await omar.send(group, 'Written before');
-}, 120_000);
+});
 
 /** What a phone asks of the server from now on. */
 function requestsOf(phone: EncryptedPhone): string[] {

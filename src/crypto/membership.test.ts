@@ -2,8 +2,6 @@ import { expect, test, vi } from 'vitest';
 
 import { newChatPhone, type ChatPhone } from '../../test/chatPhone';
 
-const wait = { timeout: 15_000 };
-
 test('who was removed reads nothing written since, who is added reads everything', async () => {
   for (const level of ['info', 'warn'] as const)
     vi.spyOn(console, level).mockReturnValue();
@@ -35,7 +33,7 @@ test('who was removed reads nothing written since, who is added reads everything
 
   await amal.write(group, 'With Zeina');
   for (const phone of [omar, zeina, tablet])
-    await expect.poll(read(phone), wait).toEqual(['With Zeina']);
+    await expect.poll(read(phone)).toEqual(['With Zeina']);
 
   // She is away when it happens, and her phone comes back later.
   zeina.setOnline(false);
@@ -47,14 +45,14 @@ test('who was removed reads nothing written since, who is added reads everything
   await amal.app.catchUpAllConversations();
   await amal.write(group, 'Without her');
   const all = ['With Zeina', 'Without her'];
-  await expect.poll(read(omar), wait).toEqual(all);
+  await expect.poll(read(omar)).toEqual(all);
   await omar.write(group, 'And without her again');
   all.push('And without her again');
-  await expect.poll(read(amal), wait).toEqual(all);
+  await expect.poll(read(amal)).toEqual(all);
 
   await call('add_group_member', { group_id: group, member_id: dina.userId });
   await amal.app.SessionKeyService.provisionConversation(group);
-  await expect.poll(read(dina), wait).toEqual(all);
+  await expect.poll(read(dina)).toEqual(all);
 
   zeina.setOnline(true);
   await tablet.reopen();

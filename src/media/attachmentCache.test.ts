@@ -4,8 +4,6 @@ import { twoInChat } from '../../test/chatPhone';
 import { done } from '../../test/people';
 import type { RemoteAttachment } from '../services/backendRows';
 
-const WAIT = { timeout: 8_000, interval: 50 };
-
 const { amal, omar, chat } = await twoInChat();
 omar.app.useAutoDownloadStore.getState().setPolicy('documents', 'never');
 
@@ -32,7 +30,7 @@ async function receive(bytes = someBytes(5_000)) {
     );
     return [...(await omar.app.getAttachmentsForMessages(message)).values()];
   };
-  await expect.poll(find, WAIT).toHaveLength(1);
+  await expect.poll(find).toHaveLength(1);
   const [file] = await find();
   const row: RemoteAttachment = await done(
     omar.app.supabase

@@ -231,5 +231,5 @@ test('what can’t be read is locked until it can be', async () => {
   await app.lockIfOn();
   expect(app.isAppLocked()).toBe(true);
   vi.restoreAllMocks();
-  await expect.poll(app.isAppLocked, { timeout: 10_000 }).toBe(false);
+  await expect.poll(app.isAppLocked).toBe(false);
 });

@@ -102,11 +102,10 @@ test('a profile that the network withheld is asked for again', async () => {
   const app = await start(phone);
   phone.setFate((url) => (url.includes('/profiles') ? 'is lost' : 'arrives'));
   const amal = await signIn(app.supabase);
-  const patience = { timeout: 30_000 };
-  await expect.poll(() => app.state().profileLoadedFor, patience).toBe(amal);
+  await expect.poll(() => app.state().profileLoadedFor).toBe(amal);
   expect(app.state().profile).toBeNull();
   phone.setFate(() => 'arrives');
-  await expect.poll(() => app.state().profile?.needsSetup, patience).toBe(true);
+  await expect.poll(() => app.state().profile?.needsSetup).toBe(true);
 });
 
 test('the first start against another server renews the sign-in, once', async () => {

@@ -22,9 +22,7 @@ test.each([
       : 'arrives',
   );
   omar.setOnline(true);
-  await expect
-    .poll(() => omar.texts(chat), { timeout: 9_000, interval: 50 })
-    .toEqual([name]);
+  await expect.poll(() => omar.texts(chat)).toEqual([name]);
 });
 
 test('back in a group, a person sees what was changed without them', async () => {
@@ -42,8 +40,7 @@ test('back in a group, a person sees what was changed without them', async () =>
     }),
   );
   for (const text of ['a secret', 'a typpo']) await amal.write(group, text);
-  const wait = { timeout: 10_000, interval: 50 };
-  await expect.poll(() => omar.texts(group), wait).toHaveLength(2);
+  await expect.poll(() => omar.texts(group)).toHaveLength(2);
 
   const omarInGroup = { group_id: group, member_id: omar.userId };
   await call('remove_group_member', omarInGroup);
@@ -65,7 +62,7 @@ test('back in a group, a person sees what was changed without them', async () =>
   expect(await written()).toEqual(['a secret', 'a typpo']);
 
   await call('add_group_member', omarInGroup);
-  await expect.poll(written, wait).toEqual([null, 'a typo']);
+  await expect.poll(written).toEqual([null, 'a typo']);
   await omar.app.catchUpAllConversations();
   await setTimeOfChanges(0);
 });

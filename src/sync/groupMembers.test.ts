@@ -5,7 +5,6 @@ import { done, keepContact, signUp } from '../../test/people';
 
 vi.spyOn(console, 'info').mockReturnValue();
 vi.spyOn(console, 'warn').mockReturnValue();
-const wait = { timeout: 15_000, interval: 50 };
 
 const amal = await newChatPhone('amal');
 
@@ -33,9 +32,7 @@ test('whoever looks at a group sees who comes and goes, also without a network',
       .map(({ displayName, role }) => `${displayName}: ${role}`)
       .sort();
   amal.app.watchGroupMembers(group);
-  await expect
-    .poll(seen, wait)
-    .toEqual(['Omar from work: member', 'sara: member']);
+  await expect.poll(seen).toEqual(['Omar from work: member', 'sara: member']);
 
   await call('remove_group_member', { group_id: group, member_id: omar.id });
   await call('set_group_member_role', {
@@ -45,13 +42,13 @@ test('whoever looks at a group sees who comes and goes, also without a network',
   });
   await call('add_group_member', { group_id: group, member_id: zeina.id });
   const now = ['sara: admin', 'zeina: member'];
-  await expect.poll(seen, wait).toEqual(now);
+  await expect.poll(seen).toEqual(now);
 
   amal.end();
   amal.setOnline(false);
   await amal.reopen();
   expect(seen()).toBeUndefined();
   amal.app.watchGroupMembers(group);
-  await expect.poll(seen, wait).toEqual(now);
+  await expect.poll(seen).toEqual(now);
   expect(await amal.app.getGroupMembers(group)).toHaveLength(3);
 });

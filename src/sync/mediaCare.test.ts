@@ -5,8 +5,6 @@ import { beforeEach, expect, test } from 'vitest';
 import { type ChatPhone, newChatPhone, twoInChat } from '../../test/chatPhone';
 import { runJob } from '../../test/runJob';
 
-const WAIT = { timeout: 8_000, interval: 50 };
-
 const { amal, omar, chat } = await twoInChat();
 beforeEach(() => omar.app.clearConversationMessages(chat));
 
@@ -29,12 +27,12 @@ const contents = async (phone: ChatPhone) =>
 test('a photo comes by itself, and the server learns who has it', async () => {
   const bytes = someBytes();
   await amal.sendFile(chat, bytes);
-  await expect.poll(() => contents(omar), WAIT).toEqual([hashOf(bytes)]);
+  await expect.poll(() => contents(omar)).toEqual([hashOf(bytes)]);
   await expect
     .poll(async () => {
       const db = await omar.app.getDatabase();
       return db.getAllAsync('SELECT DISTINCT copy_acked FROM attachments');
-    }, WAIT)
+    })
     .toEqual([{ copy_acked: 1 }]);
 });
 
@@ -42,10 +40,10 @@ test('a video waits for a tap where the person wants it so', async () => {
   omar.app.useAutoDownloadStore.getState().setPolicy('videos', 'never');
   const bytes = someBytes();
   await amal.sendFile(chat, bytes, { messageType: 'video' });
-  await expect.poll(() => omar.files(chat), WAIT).toHaveLength(1);
+  await expect.poll(() => omar.files(chat)).toHaveLength(1);
   const photo = someBytes();
   await amal.sendFile(chat, photo);
-  await expect.poll(() => contents(omar), WAIT).toEqual([null, hashOf(photo)]);
+  await expect.poll(() => contents(omar)).toEqual([null, hashOf(photo)]);
   const [video] = await omar.files(chat);
   await omar.app.ensureAttachmentCached(video!);
   expect(await contents(omar)).toEqual([hashOf(bytes), hashOf(photo)]);
@@ -57,22 +55,22 @@ test('a file that ends up on the server long after its message comes, too', asyn
     url.includes('/storage/v1/object/') ? 'is lost' : 'arrives',
   );
   await amal.sendFile(chat, bytes);
-  await expect.poll(() => omar.read(chat), WAIT).toHaveLength(1);
+  await expect.poll(() => omar.read(chat)).toHaveLength(1);
   await omar.app.catchUpAllConversations();
   omar.setUnheard(/"attachment"/);
   amal.setFate(() => 'arrives');
   const sent = async () => (await amal.files(chat)).at(-1)?.storagePath;
-  await expect.poll(sent, WAIT).toContain('.jpg');
+  await expect.poll(sent).toContain('.jpg');
   expect(await omar.files(chat)).toEqual([]);
   omar.setUnheard(null);
   await omar.app.catchUpAllConversations();
-  await expect.poll(() => contents(omar), WAIT).toEqual([hashOf(bytes)]);
+  await expect.poll(() => contents(omar)).toEqual([hashOf(bytes)]);
 });
 
 test('a photo comes by itself also where its key comes long after it', async () => {
   const bytes = someBytes();
   await amal.sendFile(chat, bytes);
-  await expect.poll(() => contents(omar), WAIT).toEqual([hashOf(bytes)]);
+  await expect.poll(() => contents(omar)).toEqual([hashOf(bytes)]);
   for (const phone of [amal, omar])
     phone.setFate((url) =>
       url.includes('add_conversation_keys') ? 'is lost' : 'arrives',
@@ -81,18 +79,18 @@ test('a photo comes by itself also where its key comes long after it', async () 
   const newest = async () => (await contents(computer)).at(-1);
   await computer.app.runFullSyncPass();
   const { RealtimeManager } = computer.app;
-  await expect.poll(() => RealtimeManager.isInboxActive(), WAIT).toBe(true);
+  await expect.poll(() => RealtimeManager.isInboxActive()).toBe(true);
   expect(await newest()).toBeNull();
   for (const phone of [amal, omar]) phone.setFate(() => 'arrives');
   await omar.app.SessionKeyService.provisionConversation(chat);
-  await expect.poll(newest, WAIT).toBe(hashOf(bytes));
+  await expect.poll(newest).toBe(hashOf(bytes));
   computer.end();
 });
 
 test('a file goes with its message, unless a forwarded one uses it', async () => {
   const bytes = someBytes();
   await amal.sendFile(chat, bytes);
-  await expect.poll(() => contents(omar), WAIT).toEqual([hashOf(bytes)]);
+  await expect.poll(() => contents(omar)).toEqual([hashOf(bytes)]);
   const [file] = await omar.files(chat);
   const { app } = omar;
   const uri = file!.localUri!;
@@ -107,13 +105,13 @@ test('a file goes with its message, unless a forwarded one uses it', async () =>
   expect(await app.files.infoAsync(uri)).not.toBeNull();
   await app.deleteMessageLocally(forwarded.id);
   app.chatsChanged([chat]);
-  await expect.poll(() => app.files.infoAsync(uri), WAIT).toBeNull();
+  await expect.poll(() => app.files.infoAsync(uri)).toBeNull();
 });
 
 test('a deleted file that the server has let go of comes back from the sender’s phone', async () => {
   const bytes = someBytes();
   await amal.sendFile(chat, bytes);
-  await expect.poll(() => contents(omar), WAIT).toEqual([hashOf(bytes)]);
+  await expect.poll(() => contents(omar)).toEqual([hashOf(bytes)]);
   const isLetGo = async () => {
     await runJob('expire stored media');
     const { data } = await omar.app.supabase
@@ -123,7 +121,7 @@ test('a deleted file that the server has let go of comes back from the sender’
     return data?.[0]?.storage_deleted_at;
   };
   const [file] = await omar.files(chat);
-  await expect.poll(isLetGo, WAIT).toBeTruthy();
+  await expect.poll(isLetGo).toBeTruthy();
   // Another test may have let it go, and this one takes it away.
   await runJob('storage and media requests');
   await omar.app.deleteLocalMedia();
@@ -135,7 +133,7 @@ test('a deleted file that the server has let go of comes back from the sender’
     await runJob('storage and media requests');
     return contents(omar);
   };
-  await expect.poll(comesBack, WAIT).toEqual([hashOf(bytes)]);
+  await expect.poll(comesBack).toEqual([hashOf(bytes)]);
 });
 
 test('files of earlier releases come home', async () => {
@@ -143,7 +141,7 @@ test('files of earlier releases come home', async () => {
   await amal.sendFile(chat, first);
   await amal.sendFile(chat, second);
   const all = [hashOf(first), hashOf(second)];
-  await expect.poll(() => contents(omar), WAIT).toEqual(all);
+  await expect.poll(() => contents(omar)).toEqual(all);
   const { app } = omar;
   for (const [index, { id, localUri }] of (await omar.files(chat)).entries()) {
     const folder = ['ovu-media', 'elsewhere'][index];
@@ -157,6 +155,6 @@ test('files of earlier releases come home', async () => {
     (await omar.files(chat)).every(({ localUri }) =>
       localUri?.startsWith(omar.app.MEDIA_FOLDER),
     );
-  await expect.poll(home, WAIT).toBe(true);
+  await expect.poll(home).toBe(true);
   expect(await contents(omar)).toEqual(all);
 });

@@ -22,10 +22,9 @@ async function find(phone: ChatPhone, id: string) {
   return { status: message?.syncStatus, file: files?.get(id) };
 }
 
-const wait = { timeout: 10_000, interval: 50 };
 const isSent = (id: string, phone = amal) =>
   expect
-    .poll(async () => (await find(phone, id)).status, wait)
+    .poll(async () => (await find(phone, id)).status)
     .toMatch(/sent|delivered/);
 
 async function received(id: string): Promise<Uint8Array | null> {
@@ -44,7 +43,7 @@ test('files of every size arrive as they were, and the server reads none', async
     const bytes = newBytes(length);
     const { clientMessageId: id } = await amal.sendFile(chat, bytes);
     await isSent(id);
-    await expect.poll(() => received(id), wait).toEqual(bytes);
+    await expect.poll(() => received(id)).toEqual(bytes);
     const { file } = await find(omar, id);
     expect(file).toMatchObject({ partCount, encryptionVersion: 1 });
     expect(file?.storagePath).toMatch(/-[A-Za-z0-9]{12}\.jpg$/);
@@ -73,10 +72,10 @@ test('an upload goes on where it broke off, whenever that was', async () => {
     amal.end();
     await amal.reopen();
   }
-  await expect.poll(() => received(id), wait).toEqual(bytes);
+  await expect.poll(() => received(id)).toEqual(bytes);
   expect(sent.length).toBeGreaterThan(3);
   expect(new Set(sent).size, 'parts sent twice').toBe(sent.length);
-}, 120_000);
+});
 
 test('a photo stays as it was sent when its message leaves while it is made', async () => {
   const { files } = amal.app;
@@ -86,7 +85,7 @@ test('a photo stays as it was sent when its message leaves while it is made', as
     if (to.endsWith('-sent.jpg')) {
       answers.release();
       const messageId = async () => (await find(amal, id)).file?.messageId;
-      await expect.poll(messageId, wait).not.toBe(id);
+      await expect.poll(messageId).not.toBe(id);
     }
     await moveAsync(from, to);
   };
@@ -95,7 +94,7 @@ test('a photo stays as it was sent when its message leaves while it is made', as
     preparation: 'photo',
   });
   void amal.app.processMediaUploadQueueOnce();
-  await expect.poll(() => received(id), wait).toEqual(bytes);
+  await expect.poll(() => received(id)).toEqual(bytes);
   files.moveAsync = moveAsync;
   expect((await find(amal, id)).file?.localUri).toMatch(/-sent\.jpg$/);
 });
@@ -129,13 +128,13 @@ test.each<[string, { upload?: string; user?: string }, string]>([
         'SELECT 1 FROM media_upload_queue WHERE client_message_id = ? AND last_error IS NOT NULL',
         [id],
       );
-    await expect.poll(tried, wait).toBeTruthy();
+    await expect.poll(tried).toBeTruthy();
     expect((await find(amal, id)).status).toBe(status);
 
     amal.setFate(() => 'arrives');
     expect(await amal.app.retryFailedMessage(id)).toBe(true);
     await isSent(id);
-    await expect.poll(() => received(id), wait).toEqual(bytes);
+    await expect.poll(() => received(id)).toEqual(bytes);
   },
 );
 
@@ -146,22 +145,18 @@ test('a file that is gone is said to be, and its message never leaves', async ()
   });
   const { file } = await find(amal, id);
   await amal.app.files.removeAsync(file!.localUri!);
-  await expect
-    .poll(async () => (await find(amal, id)).status, wait)
-    .toBe('failed');
+  await expect.poll(async () => (await find(amal, id)).status).toBe('failed');
   expect(await amal.app.isOutgoingFileHere(id)).toBe(false);
   amal.setOnline(true);
   await amal.write(chat, 'later');
-  await expect.poll(() => omar.texts(chat), wait).toContain('later');
+  await expect.poll(() => omar.texts(chat)).toContain('later');
   expect((await find(omar, id)).status).toBeUndefined();
 });
 
 test('a message deleted before its file is there is taken back', async () => {
   amal.setFate((url, init) => (isUpload(url, init) ? 'is lost' : 'arrives'));
   const { clientMessageId: id } = await amal.sendFile(chat, newBytes(9));
-  await expect
-    .poll(async () => (await find(omar, id)).status, wait)
-    .toBe('sent');
+  await expect.poll(async () => (await find(omar, id)).status).toBe('sent');
   await amal.app.deleteMessageLocally(id);
   amal.setFate(() => 'arrives');
   await expect
@@ -169,7 +164,6 @@ test('a message deleted before its file is there is taken back', async () => {
       async () =>
         (await omar.read(chat)).find((each) => each.clientMessageId === id)
           ?.deletedAt,
-      wait,
     )
     .toBeTruthy();
 });
@@ -177,7 +171,7 @@ test('a message deleted before its file is there is taken back', async () => {
 test('the server lets go of a file that both have, and a new phone gets it back', async () => {
   const bytes = newBytes(1_500);
   const { clientMessageId: id } = await amal.sendFile(chat, bytes);
-  await expect.poll(() => received(id), wait).toEqual(bytes);
+  await expect.poll(() => received(id)).toEqual(bytes);
   const { file } = await find(omar, id);
   for (const { app } of [amal, omar])
     await done(app.supabase.rpc('mark_attachment_copies', { ids: [file!.id] }));
@@ -188,7 +182,7 @@ test('the server lets go of a file that both have, and a new phone gets it back'
     );
     return row.storage_deleted_at;
   };
-  await expect.poll(isLetGo, wait).toBeTruthy();
+  await expect.poll(isLetGo).toBeTruthy();
   await runJob('storage and media requests');
 
   // The old phone is lost.
@@ -206,7 +200,7 @@ test('the server lets go of a file that both have, and a new phone gets it back'
       const { file } = await find(newPhone, id);
       const uri = file && (await newPhone.app.ensureAttachmentCached(file));
       return uri ? newPhone.app.files.readBytesAsync(uri) : null;
-    }, wait)
+    })
     .toEqual(bytes);
   newPhone.end();
 });

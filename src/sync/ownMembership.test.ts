@@ -6,7 +6,6 @@ import { write } from '../../supabase/tests/chats';
 
 vi.spyOn(console, 'info').mockReturnValue();
 vi.spyOn(console, 'warn').mockReturnValue();
-const wait = { timeout: 15_000, interval: 50 };
 
 const omar = await newChatPhone('omar');
 const { app } = omar;
@@ -34,7 +33,7 @@ test.each(['looks on', 'is away'])(
     const omarInGroup = { group_id: group, member_id: omar.userId };
     const listed = async () =>
       (await app.getConversationPreviews(omar.userId)).map(({ id }) => id);
-    await expect.poll(listed, wait).toContain(group);
+    await expect.poll(listed).toContain(group);
     omar.setFate((url, init) =>
       init?.method === 'POST' && /v1\/messages/.test(url)
         ? 'is lost'
@@ -45,10 +44,10 @@ test.each(['looks on', 'is away'])(
     await call('remove_group_member', omarInGroup);
     omar.setOnline(true);
 
-    await expect.poll(() => app.readMembership(group), wait).toBe('removed');
+    await expect.poll(() => app.readMembership(group)).toBe('removed');
     omar.setFate(() => 'arrives');
     const seen = async () => (await omar.read(group)).map(app.messageSummary);
-    await expect.poll(seen, wait).toEqual(['You were removed', 'on my way']);
+    await expect.poll(seen).toEqual(['You were removed', 'on my way']);
     expect((await omar.read(group)).at(-1)).toMatchObject({
       syncStatus: 'failed',
       refusal: 'You are no longer in this chat.',
@@ -56,12 +55,12 @@ test.each(['looks on', 'is away'])(
 
     await done(write(amal, group, { content: 'meanwhile' }));
     await call('add_group_member', omarInGroup);
-    await expect.poll(() => app.readMembership(group), wait).toBe('in');
+    await expect.poll(() => app.readMembership(group)).toBe('in');
     await expect
-      .poll(async () => (await omar.read(group)).at(-1)?.syncStatus, wait)
+      .poll(async () => (await omar.read(group)).at(-1)?.syncStatus)
       .toBe('sent');
     await expect
-      .poll(seen, wait)
+      .poll(seen)
       .toEqual(['You were removed', 'meanwhile', 'You joined', 'on my way']);
   },
 );
@@ -72,7 +71,7 @@ test('a group that one is out of is deleted from the phone', async () => {
   await done(
     app.supabase.rpc('leave_conversation', { target_conversation: group }),
   );
-  await expect.poll(() => app.readMembership(group), wait).toBe('left');
+  await expect.poll(() => app.readMembership(group)).toBe('left');
   expect((await omar.read(group)).map(app.messageSummary)).toEqual([
     'You left',
   ]);

@@ -4,8 +4,6 @@ import { done } from '../../test/people';
 import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
 import { ENCRYPTED_PLACEHOLDER } from '../crypto/placeholders';
 
-const wait = { timeout: 15_000, interval: 50 };
-
 beforeAll(() => {
   vi.spyOn(console, 'info').mockReturnValue();
   vi.spyOn(console, 'warn').mockReturnValue();
@@ -18,12 +16,10 @@ test('what was read on one phone is not new on another', async () => {
   /** With its key: nobody has read what can't be opened yet. */
   const arrives = (phone: ChatPhone, count: number) =>
     expect
-      .poll(
-        async () =>
-          (await phone.texts(chat)).filter(
-            (text) => text !== ENCRYPTED_PLACEHOLDER,
-          ),
-        wait,
+      .poll(async () =>
+        (await phone.texts(chat)).filter(
+          (text) => text !== ENCRYPTED_PLACEHOLDER,
+        ),
       )
       .toHaveLength(count);
   const unread = ({ app, userId }: ChatPhone) =>
@@ -43,7 +39,7 @@ test('what was read on one phone is not new on another', async () => {
     return 'arrives';
   });
   await arrives(young, 3);
-  await expect.poll(() => unread(young), wait).toBe(1);
+  await expect.poll(() => unread(young)).toBe(1);
   await young.open(chat);
   const newest = (await young.read(chat)).at(-1)?.id;
   for (const body of receipts)
@@ -59,7 +55,7 @@ test('what was read on one phone is not new on another', async () => {
   await old.open(chat);
   expect(await unread(young)).toBe(1);
   young.setOnline(true);
-  await expect.poll(() => unread(young), wait).toBe(0);
+  await expect.poll(() => unread(young)).toBe(0);
 
   await young.app.markConversationUnread(chat, young.userId);
   await young.app.catchUpAllConversations();
@@ -80,12 +76,12 @@ test('what was missed stays new, though something later was read', async () => {
       .filter(({ messageType }) => messageType === 'text')
       .map(({ syncStatus }) => syncStatus);
   await omar.write(chat, 'known');
-  await expect.poll(() => amal.texts(chat), wait).toEqual(['known']);
+  await expect.poll(() => amal.texts(chat)).toEqual(['known']);
   await amal.open(chat);
 
   amal.setOnline(false);
   await omar.write(chat, 'missed');
-  await expect.poll(() => tablet.texts(chat), wait).toHaveLength(2);
+  await expect.poll(() => tablet.texts(chat)).toHaveLength(2);
   // Live events flow again before the catch-up gets through.
   amal.setFate((url) =>
     url.includes('sync_messages') ? 'is lost' : 'arrives',
@@ -96,15 +92,15 @@ test('what was missed stays new, though something later was read', async () => {
   amal.setOnline(true);
   await joined;
   await omar.write(chat, 'live');
-  await expect.poll(() => amal.texts(chat), wait).toEqual(['known', 'live']);
+  await expect.poll(() => amal.texts(chat)).toEqual(['known', 'live']);
   await amal.open(chat);
   expect(await unread(tablet)).toBe(1);
 
   amal.setFate(() => 'arrives');
   expect(await unread(amal)).toBe(1);
-  await expect.poll(statuses, wait).toEqual(['read', 'delivered', 'read']);
+  await expect.poll(statuses).toEqual(['read', 'delivered', 'read']);
   await amal.open(chat);
-  await expect.poll(statuses, wait).toEqual(['read', 'read', 'read']);
+  await expect.poll(statuses).toEqual(['read', 'read', 'read']);
   expect(await unread(tablet)).toBe(0);
 });
 
@@ -119,15 +115,15 @@ test('nor for somebody who gives no read receipts', async () => {
   const chat = await omar.app.openDirectConversation(old.userId);
   await omar.write(chat, 'long ago');
   await expect
-    .poll(async () => (await omar.read(chat))[0]?.syncStatus, wait)
+    .poll(async () => (await omar.read(chat))[0]?.syncStatus)
     .toBe('delivered');
 
   const young = await newChatPhone('young', { linkedTo: old });
-  await expect.poll(() => young.texts(chat), wait).toHaveLength(1);
+  await expect.poll(() => young.texts(chat)).toHaveLength(1);
   const unread = () => young.app.getUnreadIncomingCount(chat, young.userId);
-  await expect.poll(unread, wait).toBe(0);
+  await expect.poll(unread).toBe(0);
   await omar.write(chat, 'now');
-  await expect.poll(unread, wait).toBe(1);
+  await expect.poll(unread).toBe(1);
   await young.app.catchUpAllConversations();
   expect(await unread()).toBe(1);
 

@@ -6,7 +6,6 @@ import { type ChatPhone, newChatPhone, twoInChat } from '../../test/chatPhone';
 
 const { amal, omar, chat } = await twoInChat();
 
-const wait = { timeout: 15_000, interval: 50 };
 const statusOf = async (phone: ChatPhone, text: string) =>
   (await phone.read(chat)).find(({ content }) => content === text)?.syncStatus;
 
@@ -27,8 +26,8 @@ test('texts written offline arrive once and in order, also after a restart', asy
 
   amal.setOnline(true);
   const all = ['first', 'second', 'third'];
-  await expect.poll(() => omar.texts(chat), wait).toEqual(all);
-  await expect.poll(() => statusOf(amal, 'third'), wait).toBe('delivered');
+  await expect.poll(() => omar.texts(chat)).toEqual(all);
+  await expect.poll(() => statusOf(amal, 'third')).toBe('delivered');
   expect(await amal.texts(chat)).toEqual(all);
 });
 
@@ -45,15 +44,15 @@ test.each(['loses its answer', 'goes out twice'] as const)(
     await claimToken({ id: omar.userId, client: omar.app.supabase });
     await amal.write(chat, fate);
     await amal.write(chat, 'next');
-    await expect.poll(() => omar.texts(chat), wait).toEqual([fate, 'next']);
-    await expect.poll(() => statusOf(amal, fate), wait).toBe('delivered');
+    await expect.poll(() => omar.texts(chat)).toEqual([fate, 'next']);
+    await expect.poll(() => statusOf(amal, fate)).toBe('delivered');
     const [message] = await amal.read(chat);
     expect(message?.content).toBe(fate);
     const pushes = async () =>
       (await pushesTo({ id: omar.userId })).filter(
         ({ data }) => data.messageId === message?.id,
       );
-    await expect.poll(pushes, wait).toHaveLength(1);
+    await expect.poll(pushes).toHaveLength(1);
   },
 );
 
@@ -64,13 +63,13 @@ test('what is deleted before it has left never arrives', async () => {
   amal.setFate(() => 'loses its answer');
   amal.setOnline(true);
   const regretted = await amal.write(chat, 'regretted');
-  await expect.poll(() => omar.texts(chat), wait).toEqual(['regretted']);
+  await expect.poll(() => omar.texts(chat)).toEqual(['regretted']);
   await amal.app.deleteMessageLocally(regretted?.id ?? '');
   amal.setFate(() => 'arrives');
   amal.refuseChannels(null);
   await amal.write(chat, 'better');
 
-  await expect.poll(() => omar.texts(chat), wait).toEqual([null, 'better']);
+  await expect.poll(() => omar.texts(chat)).toEqual([null, 'better']);
   await amal.app.catchUpAllConversations();
   expect(await amal.texts(chat)).toEqual(['better']);
 });
@@ -88,33 +87,33 @@ test('what arrives only after it was deleted is taken back', async () => {
   if (regretted) await amal.app.deleteForEveryone(regretted);
   await amal.write(chat, 'better');
   await amal.whenArrived();
-  await expect.poll(() => omar.texts(chat), wait).toEqual(['better', null]);
+  await expect.poll(() => omar.texts(chat)).toEqual(['better', null]);
   expect(await amal.texts(chat)).toEqual(['better']);
 });
 
 test('a forwarded text leaves without the status that it answered', async () => {
   await omar.write(chat, '↩\ufe0e Status “Home”\u2063\nWelcome *back*');
   const text = expect.stringMatching('Welcome');
-  await expect.poll(() => amal.texts(chat), wait).toEqual([text]);
+  await expect.poll(() => amal.texts(chat)).toEqual([text]);
   const [answer] = await amal.read(chat);
   if (answer) await amal.app.forwardMessage(answer, chat, amal.userId);
   await expect
-    .poll(async () => (await omar.texts(chat)).at(1), wait)
+    .poll(async () => (await omar.texts(chat)).at(1))
     .toBe('Welcome *back*');
 });
 
 test('a text that is edited as soon as it was written stays sealed', async () => {
   const shown = await amal.write(chat, 'tomorow');
-  await expect.poll(() => omar.texts(chat), wait).toEqual(['tomorow']);
+  await expect.poll(() => omar.texts(chat)).toEqual(['tomorow']);
   await amal.app.processQueueOnce();
   if (shown)
     await amal.app.editMessage({ ...shown, encryptionVersion: 0 }, 'tomorrow');
-  await expect.poll(() => omar.texts(chat), wait).toEqual(['tomorrow']);
+  await expect.poll(() => omar.texts(chat)).toEqual(['tomorrow']);
 });
 
 test('a deleted chat comes back with what is new, and answers stay sealed', async () => {
   await amal.write(chat, 'old');
-  await expect.poll(() => omar.texts(chat), wait).toEqual(['old']);
+  await expect.poll(() => omar.texts(chat)).toEqual(['old']);
   await omar.app.deleteChatLocally(chat);
   await omar.app.catchUpAllConversations();
   expect(await omar.app.getConversationPreviews(omar.userId)).toEqual([]);
@@ -124,10 +123,8 @@ test('a deleted chat comes back with what is new, and answers stay sealed', asyn
   await amal.write(chat, 'new');
   await omar.write(chat, 'answer');
   omar.setOnline(true);
-  await expect.poll(() => omar.texts(chat), wait).toEqual(['new', 'answer']);
-  await expect
-    .poll(() => amal.texts(chat), wait)
-    .toEqual(['old', 'new', 'answer']);
+  await expect.poll(() => omar.texts(chat)).toEqual(['new', 'answer']);
+  await expect.poll(() => amal.texts(chat)).toEqual(['old', 'new', 'answer']);
   const [preview] = await omar.app.getConversationPreviews(omar.userId);
   expect(preview).toMatchObject({ id: chat, lastContent: 'answer' });
   const rows = await done(
@@ -156,7 +153,7 @@ test('a text of a chat that was encrypted meanwhile leaves sealed; a broken one 
   await sara.app.SessionKeyService.activateEncryption(plain);
   amal.setOnline(true);
 
-  await expect.poll(() => sara.texts(plain), wait).toEqual(['secret']);
+  await expect.poll(() => sara.texts(plain)).toEqual(['secret']);
   const rows = await done(
     sara.app.supabase
       .from('messages')
@@ -190,7 +187,7 @@ test('a chat that somebody only opened is listed with their first word', async (
   expect(await listed(omar)).toContain(opened);
 
   await omar.write(opened, 'hello');
-  await expect.poll(() => listed(sara), wait).toEqual([opened]);
+  await expect.poll(() => listed(sara)).toEqual([opened]);
   await sara.app.clearConversationMessages(opened);
   expect(await listed(sara)).toEqual([opened]);
   sara.end();
@@ -199,24 +196,22 @@ test('a chat that somebody only opened is listed with their first word', async (
 test('receipts rise from sent to read', async () => {
   omar.setOnline(false);
   await amal.write(chat, 'are you there?');
-  await expect.poll(() => statusOf(amal, 'are you there?'), wait).toBe('sent');
+  await expect.poll(() => statusOf(amal, 'are you there?')).toBe('sent');
   omar.setOnline(true);
-  await expect
-    .poll(() => statusOf(amal, 'are you there?'), wait)
-    .toBe('delivered');
+  await expect.poll(() => statusOf(amal, 'are you there?')).toBe('delivered');
 
   const { app, userId } = omar;
   const unread = await app.getUnreadIncomingMessageIds(chat, userId);
   await app.enqueueReadReceipt(chat, unread, userId);
   await app.processReceiptQueueOnce();
-  await expect.poll(() => statusOf(amal, 'are you there?'), wait).toBe('read');
+  await expect.poll(() => statusOf(amal, 'are you there?')).toBe('read');
 });
 
 test('a message goes from the screen and the phone when its time ends', async () => {
   const sara = await newChatPhone('sara');
   const chat = await amal.app.openDirectConversation(sara.userId);
   await amal.write(chat, 'soon gone');
-  await expect.poll(() => sara.texts(chat), wait).toEqual(['soon gone']);
+  await expect.poll(() => sara.texts(chat)).toEqual(['soon gone']);
   const { app } = sara;
   const shown: (string | null)[][] = [];
   const stop = app.onChatsChanged(async () => {
@@ -233,14 +228,14 @@ test('a message goes from the screen and the phone when its time ends', async ()
     return db.getAllAsync('SELECT id FROM messages');
   }
   sara.setOnline(false);
-  await expect.poll(() => endIn(1_000), wait).toEqual([]);
+  await expect.poll(() => endIn(1_000)).toEqual([]);
   expect(shown).toContainEqual([]);
 
   // Whoever tidies up may come before its time is noticed.
   sara.setOnline(true);
   await amal.write(chat, 'gone already');
   await expect
-    .poll(async () => (await sara.texts(chat)).at(-1), wait)
+    .poll(async () => (await sara.texts(chat)).at(-1))
     .toBe('gone already');
   sara.setOnline(false);
   shown.length = 0;
@@ -249,20 +244,20 @@ test('a message goes from the screen and the phone when its time ends', async ()
     await app.purgeExpired();
     return shown;
   };
-  await expect.poll(tidyUp, wait).toContainEqual([]);
+  await expect.poll(tidyUp).toContainEqual([]);
   stop();
   sara.end();
 });
 
 test('without the server a known chat opens, and a reaction is taken back', async () => {
   await amal.write(chat, 'good news');
-  await expect.poll(() => omar.texts(chat), wait).toEqual(['good news']);
+  await expect.poll(() => omar.texts(chat)).toEqual(['good news']);
   const [{ id } = { id: '' }] = await omar.read(chat);
   const reactions = async ({ app }: ChatPhone) =>
     (await app.getReactionsForMessages([id])).get(id) ?? [];
 
   await omar.app.toggleReaction(id, chat, omar.userId, '🎉');
-  await expect.poll(() => reactions(amal), wait).toHaveLength(1);
+  await expect.poll(() => reactions(amal)).toHaveLength(1);
   omar.setOnline(false);
   const offline = omar.app.toggleReaction(id, chat, omar.userId, '👍');
   await expect(offline).rejects.toThrow('Could not reach the server.');
@@ -275,11 +270,11 @@ test('without the server a known chat opens, and a reaction is taken back', asyn
 
 test('after a silent change of the network an open chat goes on at once', async () => {
   await amal.write(chat, 'over the wireless');
-  await expect.poll(() => omar.texts(chat), wait).toHaveLength(1);
+  await expect.poll(() => omar.texts(chat)).toHaveLength(1);
   omar.changeNetwork();
   await amal.write(chat, 'over mobile data');
   await expect
-    .poll(() => omar.texts(chat), wait)
+    .poll(() => omar.texts(chat))
     .toEqual(['over the wireless', 'over mobile data']);
 });
 
@@ -288,15 +283,15 @@ test('without the inbox the change feeds bring everything, until it joins', asyn
   omar.refuseChannels(/inbox:/);
   await omar.reopen();
   const isActive = () => omar.app.RealtimeManager.isInboxActive();
-  await expect.poll(isActive, wait).toBe(false);
+  await expect.poll(isActive).toBe(false);
   await amal.write(chat, 'over the feed');
-  await expect.poll(() => omar.texts(chat), wait).toEqual(['over the feed']);
+  await expect.poll(() => omar.texts(chat)).toEqual(['over the feed']);
 
   omar.refuseChannels(null);
-  await expect.poll(isActive, wait).toBe(true);
+  await expect.poll(isActive).toBe(true);
   await amal.write(chat, 'over the inbox');
   await expect
-    .poll(() => omar.texts(chat), wait)
+    .poll(() => omar.texts(chat))
     .toEqual(['over the feed', 'over the inbox']);
 });
 
@@ -310,7 +305,7 @@ test('a notice calls people as their chat does', async () => {
   const notices = async (phone: ChatPhone) =>
     (await phone.read(chat)).map(phone.app.messageSummary);
   const theirs = expect.stringContaining('Omar from work turned on');
-  await expect.poll(() => notices(amal), wait).toEqual([theirs]);
+  await expect.poll(() => notices(amal)).toEqual([theirs]);
   const own = expect.stringContaining('You turned on');
-  await expect.poll(() => notices(omar), wait).toEqual([own]);
+  await expect.poll(() => notices(omar)).toEqual([own]);
 });

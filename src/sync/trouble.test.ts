@@ -416,7 +416,7 @@ test(`everybody has everything once, whatever happens (SEED=${seed})`, async () 
         }
         return unaware(views);
       },
-      { timeout: 20_000, interval: 200 },
+      { interval: 200 },
     )
     .toEqual([]);
 
@@ -444,4 +444,4 @@ test(`everybody has everything once, whatever happens (SEED=${seed})`, async () 
       const order = [...seen.keys()].filter((id) => kept.includes(id));
       expect(order).toEqual(kept.filter((id) => seen.has(id)));
     }
-}, 180_000);
+});

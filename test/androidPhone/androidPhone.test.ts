@@ -30,7 +30,6 @@ import { pushesTo } from '../pushes';
 import { owner } from './person';
 import { type AndroidPhone, startPhone } from './startPhone';
 
-const PATIENCE = { timeout: 30_000 };
 /** Longer than the pauses between any two looks of the queues. */
 const QUIET_MS = 2_500;
 /** The application's own, by their names. */
@@ -132,8 +131,8 @@ test('two people find each other and talk, and one starts anew', async () => {
     const { database } = asked;
     await sleep(QUIET_MS);
     expect(asked.database, 'asked while nothing happens').toBe(database);
-  }, PATIENCE);
-}, 240_000);
+  });
+});
 
 test('a phone with a PIN asks for it when it starts anew', async () => {
   const typePin = async (person: ReturnType<typeof owner>) => {
@@ -160,7 +159,7 @@ test('a phone with a PIN asks for it when it starts anew', async () => {
   await typePin(again);
   await again.press('New chat');
   await again.see('Find by username');
-}, 240_000);
+});
 
 test('a photo of somebody whose code is scanned opens, and is answered with a GIF', async () => {
   const amal = owner('Amal Haddad', start('amal with photos'));
@@ -184,7 +183,7 @@ test('a photo of somebody whose code is scanned opens, and is answered with a GI
   await amal.press('Stickers');
   await amal.see('Create a sticker from a photo');
   omar.end();
-}, 240_000);
+});
 
 test('a closed phone tells who writes, sends answers and keys, and opens the chat when tapped', async () => {
   const open = start('closed');
@@ -207,7 +206,7 @@ test('a closed phone tells who writes, sends answers and keys, and opens the cha
       const message = (await author.read(chat)).at(-1);
       const sent = await pushes('message');
       return sent.find(({ messageId }) => messageId === message?.id);
-    }, PATIENCE);
+    });
   }
   const alone = start('closed', { forTask: true });
   const shown = () =>
@@ -221,24 +220,17 @@ test('a closed phone tells who writes, sends answers and keys, and opens the cha
     userText: 'Now I am',
   });
   expect(shown()).toEqual([]);
-  await vi.waitUntil(
-    async () => (await omar.texts(chat)).includes('Now I am'),
-    PATIENCE,
-  );
+  await vi.waitUntil(async () => (await omar.texts(chat)).includes('Now I am'));
   omar.end();
 
   // Omar's new phone can't open the chat before another has given it the key.
   const requests = (await pushes('key_request')).length;
   const again = await newChatPhone('omar again', { number: omar.number });
   await alone.receivePush(
-    await vi.waitUntil(
-      async () => (await pushes('key_request'))[requests],
-      PATIENCE,
-    ),
+    await vi.waitUntil(async () => (await pushes('key_request'))[requests]),
   );
-  await vi.waitUntil(
-    async () => (await again.texts(chat)).includes('Now I am'),
-    PATIENCE,
+  await vi.waitUntil(async () =>
+    (await again.texts(chat)).includes('Now I am'),
   );
   await alone.receivePush(await pushOf(again, 'Come to the window'));
   const succeeded = 1;
@@ -253,7 +245,7 @@ test('a closed phone tells who writes, sends answers and keys, and opens the cha
   await amal.see('Come to the window');
   expect(drawn()).toContain('ConversationScreen');
   again.end();
-}, 240_000);
+});
 
 test('a phone calls, is called and answers, and declines while it is closed', async () => {
   const open = start('calls');
@@ -278,11 +270,11 @@ test('a phone calls, is called and answers, and declines while it is closed', as
   await amal.press('Omar Saleh');
   await amal.press('Start a video call');
   await amal.see('End');
-  await vi.waitUntil(async () => (await calls()) === 1, PATIENCE);
+  await vi.waitUntil(async () => (await calls()) === 1);
   await amal.press('End');
-  await vi.waitUntil(async () => (await calls()) === 0, PATIENCE);
+  await vi.waitUntil(async () => (await calls()) === 0);
 
-  await vi.waitUntil(() => open.system.pushTasks.size > 0, PATIENCE);
+  await vi.waitUntil(() => open.system.pushTasks.size > 0);
   open.end();
   const invitationId = await call();
   const alone = start('calls', { forTask: true });
@@ -300,7 +292,7 @@ test('a phone calls, is called and answers, and declines while it is closed', as
   await amalAgain.press('Accept');
   await amalAgain.press('End');
   omar.end();
-}, 240_000);
+});
 
 test('every door answers as the phone does', async () => {
   const { answered, expected } = JSON.parse(await start('doors').tryDoors());

@@ -62,7 +62,7 @@ test('the generated project has the licences, and the sound, the icon and the se
     'backgroundtask.BackgroundTaskModule',
   ])
     expect(linked).toContain(`expo.modules.${module}`);
-}, 120_000);
+});
 
 /** Gradle reads the version in the package's file by the pattern in the module's. */
 function versionFor(module: string, library: string): string | undefined {

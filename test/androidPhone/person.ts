@@ -4,9 +4,6 @@ import { codeTextedTo, newNumber } from '../signIn';
 import type { View } from './screen/views';
 import type { AndroidPhone } from './startPhone';
 
-/** How long a person waits for what they expect. */
-const PATIENCE = { timeout: 30_000 };
-
 /** What somebody does with a phone: look, press and write. */
 export function owner(name: string, phone: AndroidPhone) {
   const { tell, views } = phone.screen;
@@ -16,7 +13,7 @@ export function owner(name: string, phone: AndroidPhone) {
     const look = () =>
       views().findLast((view) => view.labels.includes(label) && isRight(view));
     try {
-      return await vi.waitUntil(look, PATIENCE);
+      return await vi.waitUntil(look);
     } catch {
       const seen = views().flatMap(({ labels }) => labels);
       const faults = [...phone.faults].join('\n');
@@ -31,7 +28,6 @@ export function owner(name: string, phone: AndroidPhone) {
     // React may have made it already, and the phone not yet drawn it.
     const view = await vi.waitUntil(
       () => identity.shown?.isDisabled === false && identity.shown,
-      PATIENCE,
     );
     const { x, y, width, height } = view.place;
     const touch = {
@@ -57,7 +53,7 @@ export function owner(name: string, phone: AndroidPhone) {
   /** Holds the open camera over a code. */
   async function scan(code: string): Promise<void> {
     const isCamera = ({ name }: View) => name.endsWith('ExpoCamera');
-    const camera = await vi.waitUntil(() => views().find(isCamera), PATIENCE);
+    const camera = await vi.waitUntil(() => views().find(isCamera));
     tell(camera, 'topOnBarcodeScanned', { type: 'qr', data: code });
   }
 
@@ -67,7 +63,7 @@ export function owner(name: string, phone: AndroidPhone) {
     write,
     scan,
     /** It comes a moment after what it is for. */
-    seeKeyboard: () => vi.waitUntil(phone.screen.hasKeyboard, PATIENCE),
+    seeKeyboard: () => vi.waitUntil(phone.screen.hasKeyboard),
     /** Up to the list of chats. Answers the name that others find them by. */
     async signUp(): Promise<string> {
       const number = newNumber();

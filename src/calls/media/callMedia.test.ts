@@ -220,5 +220,5 @@ test('a lost link is found again, also when the first offer got lost', async () 
   // Hears again what others say.
   omar.media.checkLink();
   for (const { call } of [amal, omar])
-    await vi.waitUntil(() => !call().isReconnecting, 6_000);
+    await vi.waitUntil(() => !call().isReconnecting);
 });

@@ -52,22 +52,19 @@ const isOut = (person: Person) =>
   states(person).every((state) => state === 'closed');
 
 const hearEachOther = (...those: Person[]) =>
-  vi.waitFor(
-    () => {
-      for (const one of those) {
-        const heard = one
-          .room()
-          .participants.map(({ userId, streamUrl }) => streamUrl && userId);
-        const others = those.filter((other) => other !== one);
-        expect(heard.sort()).toEqual(
-          others.map(({ phone }) => phone.userId).sort(),
-        );
-        const open = states(one).filter((state) => state !== 'closed');
-        expect(open).toEqual(others.map(() => 'connected'));
-      }
-    },
-    { timeout: 20_000 },
-  );
+  vi.waitFor(() => {
+    for (const one of those) {
+      const heard = one
+        .room()
+        .participants.map(({ userId, streamUrl }) => streamUrl && userId);
+      const others = those.filter((other) => other !== one);
+      expect(heard.sort()).toEqual(
+        others.map(({ phone }) => phone.userId).sort(),
+      );
+      const open = states(one).filter((state) => state !== 'closed');
+      expect(open).toEqual(others.map(() => 'connected'));
+    }
+  });
 
 async function meet(...those: Person[]): Promise<string> {
   const roomId = await amal.RoomManager.createLinkRoom('video');

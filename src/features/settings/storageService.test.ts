@@ -3,8 +3,6 @@ import { expect, test } from 'vitest';
 import { twoInChat } from '../../../test/chatPhone';
 import { done } from '../../../test/people';
 
-const WAIT = { timeout: 8_000, interval: 50 };
-
 const { amal, omar, chat } = await twoInChat();
 
 const someBytes = () => crypto.getRandomValues(new Uint8Array(9_000));
@@ -28,18 +26,18 @@ test('who clears the cache loses nothing, and gets back nothing deleted', async 
   for (const text of ['one', 'deleted here', 'starred', 'unread'])
     await amal.write(chat, text);
   await amal.sendFile(chat, someBytes());
-  await expect.poll(() => omar.read(chat), WAIT).toHaveLength(5);
-  await expect.poll(() => omar.texts(group), WAIT).toHaveLength(1);
+  await expect.poll(() => omar.read(chat)).toHaveLength(5);
+  await expect.poll(() => omar.texts(group)).toHaveLength(1);
   await omar.write(chat, 'read by Amal');
   // It may come before its key does, and nobody has read it then.
   const unread = () => amal.app.getUnreadIncomingMessageIds(chat, amal.userId);
-  await expect.poll(unread, WAIT).toHaveLength(1);
+  await expect.poll(unread).toHaveLength(1);
   await amal.open(chat);
   await expect
-    .poll(async () => (await omar.files(chat))[0]?.localUri, WAIT)
+    .poll(async () => (await omar.files(chat))[0]?.localUri)
     .toBeTruthy();
   await expect
-    .poll(async () => (await omar.read(chat)).at(-1)?.syncStatus, WAIT)
+    .poll(async () => (await omar.read(chat)).at(-1)?.syncStatus)
     .toBe('read');
   const [one, deleted, starred] = await omar.read(chat);
   await app.enqueueReadReceipt(chat, [one!.id], omar.userId);
@@ -49,7 +47,7 @@ test('who clears the cache loses nothing, and gets back nothing deleted', async 
     group_id: group,
     member_id: omar.userId,
   });
-  await expect.poll(() => omar.texts(group), WAIT).toHaveLength(2);
+  await expect.poll(() => omar.texts(group)).toHaveLength(2);
   // These wait: one message, and the file of another.
   omar.setFate((url, init) =>
     /storage\/v1\/object\/chat-media|rest\/v1\/messages/.test(url) &&
@@ -76,7 +74,7 @@ test('who clears the cache loses nothing, and gets back nothing deleted', async 
   expect(await omar.texts(chat)).toEqual(['starred', 'waits', null]);
   expect(await omar.texts(group)).toEqual(before.group);
   await app.clearLocalCache();
-  await expect.poll(everything, WAIT).toEqual(before);
+  await expect.poll(everything).toEqual(before);
 
   await app.deleteLocalMedia();
   const left = (await omar.files(chat)).map(({ localUri }) => localUri);

@@ -5,7 +5,6 @@ import { newChatPhone } from '../../../../test/chatPhone';
 import { done, signUp } from '../../../../test/people';
 
 vi.spyOn(console, 'info').mockReturnValue();
-const wait = { timeout: 10_000 };
 
 test('the list follows each chat as if all were read anew', async () => {
   const omar = await newChatPhone('omar');
@@ -14,11 +13,9 @@ test('the list follows each chat as if all were read anew', async () => {
   const shown = () => app.useChatListStore.getState().chats;
 
   async function follows(...order: string[]) {
-    await expect.poll(() => shown().map(({ id }) => id), wait).toEqual(order);
-    await vi.waitFor(
-      async () =>
-        expect(shown()).toEqual(await app.getConversationPreviews(userId)),
-      wait,
+    await expect.poll(() => shown().map(({ id }) => id)).toEqual(order);
+    await vi.waitFor(async () =>
+      expect(shown()).toEqual(await app.getConversationPreviews(userId)),
     );
   }
   async function begin(name: string) {

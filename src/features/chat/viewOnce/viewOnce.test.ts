@@ -6,8 +6,6 @@ import {
   twoInChat,
 } from '../../../../test/chatPhone';
 
-const WAIT = { timeout: 10_000, interval: 50 };
-
 const { amal, omar, chat } = await twoInChat();
 const omarsOther = await newChatPhone('omar', { linkedTo: omar });
 
@@ -20,7 +18,7 @@ async function sendOnce(
   const newest = async (phone: ChatPhone) =>
     (await phone.files(chat)).at(-1)?.localUri;
   for (const phone of [omar, omarsOther])
-    await expect.poll(() => newest(phone), WAIT).toEqual(expect.any(String));
+    await expect.poll(() => newest(phone)).toEqual(expect.any(String));
   return (await omar.read(chat)).at(-1)!.id;
 }
 
@@ -42,11 +40,11 @@ test('a photo opens a single time on one phone, and then it is nowhere', async (
   expect(await omarsOther.app.openViewOnce(id)).toEqual(refused);
 
   await expect
-    .poll(() => amal.app.useViewOnceStore.getState().byId[id], WAIT)
+    .poll(() => amal.app.useViewOnceStore.getState().byId[id])
     .toMatchObject({ openedAt: null, peerOpenedAt: expect.any(String) });
   await omar.app.finishViewOnceHousekeeping();
   for (const phone of [amal, omar, omarsOther])
-    await expect.poll(() => isHeld(phone, id), WAIT).toBe(false);
+    await expect.poll(() => isHeld(phone, id)).toBe(false);
   const { error } = await omar.app.supabase.storage
     .from(storageBucket)
     .download(storagePath);

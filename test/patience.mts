@@ -1,0 +1,9 @@
+/**
+ * For a slow machine with other work; who is quick waits for none of it. Tests
+ * set limits of their own only where they need more.
+ */
+export const patience = {
+  testTimeout: 240_000,
+  hookTimeout: 120_000,
+  expect: { poll: { timeout: 40_000 } },
+};
