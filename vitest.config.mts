@@ -24,6 +24,8 @@ export default defineConfig({
     globalSetup: ['./test/globalSetup.ts'],
     setupFiles: ['./test/setup.ts'],
     pool: 'forks',
+    // Most of the time would go by with processes that load the same again.
+    isolate: false,
     ...patience,
     server: { deps: { inline: [/expo/, /react-native/] } },
   },

@@ -7,10 +7,13 @@ import { afterAll, vi } from 'vitest';
 
 import { patience } from './patience.mts';
 
+// Many files share a process: each begins with modules of its own, and what it
+// has changed for all is put back below.
+vi.resetModules();
+
 // For tests that need no phone of their own.
 const folder = join(tmpdir(), `phone-${process.pid}`);
 globalThis.phone = { folder, backendUrl: '' };
-afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 // Packages in CommonJS ask for react-native themselves, past the alias.
 type Resolve = (id: string, ...rest: unknown[]) => string;
@@ -27,3 +30,11 @@ const asObject = (options: Parameters<typeof waitFor>[1]) =>
 vi.waitFor = (job, options) => waitFor(job, { ...poll, ...asObject(options) });
 vi.waitUntil = (job, options) =>
   waitUntil(job, { ...poll, ...asObject(options) });
+
+afterAll(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  Object.assign(vi, { waitFor, waitUntil });
+  loader._resolveFilename = resolve;
+  rmSync(folder, { recursive: true, force: true });
+});
