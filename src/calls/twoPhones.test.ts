@@ -32,7 +32,9 @@ function fakeMedia(settings: CallMediaSettings, log: string[]): CallMedia {
 
 /** Someone who can call and be called. */
 async function newCaller(name: string) {
-  const phone: ChatPhone = await newChatPhone(name);
+  const phone = await newChatPhone(name, {
+    with: () => import('../features/people/blockService'),
+  });
   const { CallEngine } = await import('./callEngine');
   const { useCallStore } = await import('./callStore');
   const { tellPhone } = await import('./signalling');

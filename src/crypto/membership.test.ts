@@ -5,7 +5,9 @@ import { newChatPhone, type ChatPhone } from '../../test/chatPhone';
 test('who was removed reads nothing written since, who is added reads everything', async () => {
   for (const level of ['info', 'warn'] as const)
     vi.spyOn(console, level).mockReturnValue();
-  const amal = await newChatPhone('amal');
+  const amal = await newChatPhone('amal', {
+    with: () => import('./encryptByDefault'),
+  });
   const omar = await newChatPhone('omar');
   const zeina = await newChatPhone('zeina');
   const tablet = await newChatPhone('tablet', { linkedTo: zeina });

@@ -4,7 +4,14 @@ import { twoInChat } from '../../test/chatPhone';
 import { done } from '../../test/people';
 import type { RemoteAttachment } from '../services/backendRows';
 
-const { amal, omar, chat } = await twoInChat();
+const { amal, omar, chat } = await twoInChat({
+  with: () => [
+    import('../crypto/MediaCryptoService'),
+    import('../database/dao/attachmentsDao'),
+    import('./attachmentCache'),
+    import('./autoDownload'),
+  ],
+});
 omar.app.useAutoDownloadStore.getState().setPolicy('documents', 'never');
 
 const PREVIEW = Buffer.from('a small picture').toString('base64');

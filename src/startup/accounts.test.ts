@@ -305,7 +305,9 @@ test('nothing of an account stays, wherever its sign-out was cut short', async (
 });
 
 test('what is under way at a sign-out reaches nobody else', async () => {
-  const omar = await newChatPhone('omar');
+  const omar = await newChatPhone('omar', {
+    with: () => import('../sync/reactions'),
+  });
   const phone = newPhone('lent');
   const app = await start(phone);
   const amal = await app.signIn();

@@ -1,18 +1,30 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 
-import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
+import { newChatPhone } from '../../test/chatPhone';
 import { done } from '../../test/people';
 import type { Message } from '../database/records';
 
 const CHATS = 50;
 const MESSAGES = 1_000;
 
-let phones: ChatPhone[];
+const startPhone = (name: string) =>
+  newChatPhone(name, {
+    with: () => [
+      import('../crypto/MessageCryptoService'),
+      import('../crypto/encryptByDefault'),
+      import('../database/dao/reactionsDao'),
+      import('./editHistory'),
+      import('./reactions'),
+    ],
+  });
+type Phone = Awaited<ReturnType<typeof startPhone>>;
+
+let phones: Phone[];
 beforeAll(async () => {
   vi.spyOn(console, 'info').mockReturnValue();
   phones = [];
   for (const name of ['amal', 'omar', 'sara']) {
-    const phone = await newChatPhone(name);
+    const phone = await startPhone(name);
     // Some of the groups below are to stay readable.
     await phone.app.useEncryptByDefaultStore.getState().setEnabled(false);
     phones.push(phone);
@@ -20,7 +32,7 @@ beforeAll(async () => {
 });
 
 /** What a person sees of a chat. */
-async function seen({ app, read }: ChatPhone, chat: string) {
+async function seen({ app, read }: Phone, chat: string) {
   const messages = await read(chat);
   const reactions = await app.getReactionsForMessages(
     messages.map(({ id }) => id),
@@ -38,7 +50,7 @@ async function seen({ app, read }: ChatPhone, chat: string) {
 const wait = { timeout: 200_000, interval: 1_000 };
 
 /** For everyone: the server changes the row, and tells who is there. */
-async function edit({ app }: ChatPhone, message: Message, text: string) {
+async function edit({ app }: Phone, message: Message, text: string) {
   const { id, conversationId, keyEpoch, encryptionVersion } = message;
   const content = encryptionVersion
     ? await app.MessageCryptoService.encrypt(
@@ -56,7 +68,7 @@ async function edit({ app }: ChatPhone, message: Message, text: string) {
   );
 }
 
-const deleteForEveryone = ({ app }: ChatPhone, { id }: Message) =>
+const deleteForEveryone = ({ app }: Phone, { id }: Message) =>
   done(
     app.supabase
       .from('messages')
@@ -64,7 +76,7 @@ const deleteForEveryone = ({ app }: ChatPhone, { id }: Message) =>
       .eq('id', id),
   );
 
-async function makeGroups([amal, ...others]: ChatPhone[]): Promise<string[]> {
+async function makeGroups([amal, ...others]: Phone[]): Promise<string[]> {
   if (!amal) return [];
   // Most people only let contacts add them to groups.
   for (const { app, userId } of others)
@@ -89,11 +101,11 @@ async function makeGroups([amal, ...others]: ChatPhone[]): Promise<string[]> {
 }
 
 test('a phone that was away shows exactly what the others show', async () => {
-  const [amal, omar, sara] = phones as [ChatPhone, ChatPhone, ChatPhone];
+  const [amal, omar, sara] = phones as [Phone, Phone, Phone];
   const chats = await makeGroups(phones);
-  const everythingOf = (phone: ChatPhone) =>
+  const everythingOf = (phone: Phone) =>
     Promise.all(chats.map((chat) => seen(phone, chat)));
-  const allHold = (count: number, who: ChatPhone[]) =>
+  const allHold = (count: number, who: Phone[]) =>
     expect
       .poll(async () => {
         const all = await Promise.all(who.map(everythingOf));

@@ -3,7 +3,12 @@ import { beforeEach, expect, test } from 'vitest';
 import { done } from '../../test/people';
 import { newChatPhone, twoInChat } from '../../test/chatPhone';
 
-const { amal, omar, chat } = await twoInChat();
+const { amal, omar, chat } = await twoInChat({
+  with: () => [
+    import('../features/chat/actions/changeMessage'),
+    import('./deleteConversation'),
+  ],
+});
 beforeEach(() => omar.app.clearConversationMessages(chat));
 
 test.each([

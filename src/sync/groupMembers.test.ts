@@ -6,7 +6,12 @@ import { done, keepContact, signUp } from '../../test/people';
 vi.spyOn(console, 'info').mockReturnValue();
 vi.spyOn(console, 'warn').mockReturnValue();
 
-const amal = await newChatPhone('amal');
+const amal = await newChatPhone('amal', {
+  with: () => [
+    import('../database/dao/phoneContactsDao'),
+    import('./groupMembers'),
+  ],
+});
 
 test('whoever looks at a group sees who comes and goes, also without a network', async () => {
   const [sara, omar, zeina] = await Promise.all([

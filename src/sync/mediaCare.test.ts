@@ -5,7 +5,17 @@ import { beforeEach, expect, test } from 'vitest';
 import { type ChatPhone, newChatPhone, twoInChat } from '../../test/chatPhone';
 import { runJob } from '../../test/runJob';
 
-const { amal, omar, chat } = await twoInChat();
+const { amal, omar, chat } = await twoInChat({
+  with: () => [
+    import('../database/dao/heldFilesDao'),
+    import('../database/dao/messageRemovalDao'),
+    import('../media/attachmentCache'),
+    import('../media/autoDownload'),
+    import('../services/chatChanges'),
+    import('./deleteConversation'),
+    import('./mediaCare'),
+  ],
+});
 beforeEach(() => omar.app.clearConversationMessages(chat));
 
 const someBytes = (length = 50_000) =>
@@ -75,7 +85,10 @@ test('a photo comes by itself also where its key comes long after it', async () 
     phone.setFate((url) =>
       url.includes('add_conversation_keys') ? 'is lost' : 'arrives',
     );
-  const computer = await newChatPhone('computer', { linkedTo: omar });
+  const computer = await newChatPhone('computer', {
+    linkedTo: omar,
+    with: () => import('../services/RealtimeManager'),
+  });
   const newest = async () => (await contents(computer)).at(-1);
   await computer.app.runFullSyncPass();
   const { RealtimeManager } = computer.app;

@@ -9,7 +9,15 @@ import {
 import { done } from '../../test/people';
 import { runJob } from '../../test/runJob';
 
-const { amal, omar, chat } = await twoInChat(shrinkFiles);
+const { amal, omar, chat } = await twoInChat({
+  with: () => [
+    import('../database/dao/messageRemovalDao'),
+    import('../database/dao/outboxDao'),
+    import('../media/attachmentCache'),
+    import('./mediaUploadQueue'),
+  ],
+  atStart: shrinkFiles,
+});
 
 const newBytes = (length: number) =>
   crypto.getRandomValues(new Uint8Array(length));
@@ -189,6 +197,7 @@ test('the server lets go of a file that both have, and a new phone gets it back'
   amal.end();
   const newPhone = await newChatPhone('amal again', {
     number: amal.number,
+    with: () => import('../media/attachmentCache'),
   });
   await newPhone.app.catchUpAllConversations();
   // Told while nobody listens: the new phone has to ask by itself.

@@ -7,7 +7,13 @@ import { write } from '../../supabase/tests/chats';
 vi.spyOn(console, 'info').mockReturnValue();
 vi.spyOn(console, 'warn').mockReturnValue();
 
-const omar = await newChatPhone('omar');
+const omar = await newChatPhone('omar', {
+  with: () => [
+    import('../database/dao/membershipDao'),
+    import('../messages/messageSummary'),
+    import('./deleteConversation'),
+  ],
+});
 const { app } = omar;
 await done(
   app.supabase.rpc('complete_profile_setup', {

@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 
 import { twoInChat } from '../../test/chatPhone';
 
-const { amal, omar, chat } = await twoInChat();
+const { amal, omar, chat } = await twoInChat({
+  with: () => import('./presence'),
+});
 
 test('only people of a chat are believed to write in it', async () => {
   const { applyTyping, useTypingStore } = amal.app;

@@ -63,7 +63,9 @@ test('what was read on one phone is not new on another', async () => {
 });
 
 test('what was missed stays new, though something later was read', async () => {
-  const amal = await newChatPhone('amal');
+  const amal = await newChatPhone('amal', {
+    with: () => import('../services/RealtimeManager'),
+  });
   const tablet = await newChatPhone('tablet', { linkedTo: amal });
   const omar = await newChatPhone('omar');
   const chat = await omar.app.openDirectConversation(amal.userId);

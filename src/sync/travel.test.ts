@@ -4,7 +4,20 @@ import { done } from '../../test/people';
 import { claimToken, pushesTo } from '../../test/pushes';
 import { type ChatPhone, newChatPhone, twoInChat } from '../../test/chatPhone';
 
-const { amal, omar, chat } = await twoInChat();
+const { amal, omar, chat } = await twoInChat({
+  with: () => [
+    import('../crypto/encryptByDefault'),
+    import('../database/dao/messageRemovalDao'),
+    import('../database/dao/phoneContactsDao'),
+    import('../database/dao/reactionsDao'),
+    import('../features/chat/actions/changeMessage'),
+    import('../features/chat/actions/forwardMessage'),
+    import('../messages/messageSummary'),
+    import('../services/RealtimeManager'),
+    import('./deleteConversation'),
+    import('./reactions'),
+  ],
+});
 
 const statusOf = async (phone: ChatPhone, text: string) =>
   (await phone.read(chat)).find(({ content }) => content === text)?.syncStatus;
@@ -171,7 +184,12 @@ test('a text of a chat that was encrypted meanwhile leaves sealed; a broken one 
 });
 
 test('a chat that somebody only opened is listed with their first word', async () => {
-  const sara = await newChatPhone('sara');
+  const sara = await newChatPhone('sara', {
+    with: () => [
+      import('../database/dao/conversationsDao'),
+      import('./deleteConversation'),
+    ],
+  });
   const opened = await omar.app.openDirectConversation(sara.userId);
   const listed = async ({ app, userId }: ChatPhone) =>
     (await app.getConversationPreviews(userId)).map(({ id }) => id);
@@ -208,7 +226,9 @@ test('receipts rise from sent to read', async () => {
 });
 
 test('a message goes from the screen and the phone when its time ends', async () => {
-  const sara = await newChatPhone('sara');
+  const sara = await newChatPhone('sara', {
+    with: () => [import('../services/chatChanges'), import('./lifetimes')],
+  });
   const chat = await amal.app.openDirectConversation(sara.userId);
   await amal.write(chat, 'soon gone');
   await expect.poll(() => sara.texts(chat)).toEqual(['soon gone']);
@@ -253,7 +273,7 @@ test('without the server a known chat opens, and a reaction is taken back', asyn
   await amal.write(chat, 'good news');
   await expect.poll(() => omar.texts(chat)).toEqual(['good news']);
   const [{ id } = { id: '' }] = await omar.read(chat);
-  const reactions = async ({ app }: ChatPhone) =>
+  const reactions = async ({ app }: typeof amal) =>
     (await app.getReactionsForMessages([id])).get(id) ?? [];
 
   await omar.app.toggleReaction(id, chat, omar.userId, '🎉');
@@ -302,7 +322,7 @@ test('a notice calls people as their chat does', async () => {
     name: 'Omar from work',
   });
   await omar.app.setDisappearingMessages(chat, 86_400);
-  const notices = async (phone: ChatPhone) =>
+  const notices = async (phone: typeof amal) =>
     (await phone.read(chat)).map(phone.app.messageSummary);
   const theirs = expect.stringContaining('Omar from work turned on');
   await expect.poll(() => notices(amal)).toEqual([theirs]);

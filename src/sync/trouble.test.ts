@@ -3,11 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 
 import { done } from '../../test/people';
-import {
-  type ChatPhone,
-  newChatPhone,
-  shrinkFiles,
-} from '../../test/chatPhone';
+import { newChatPhone, shrinkFiles } from '../../test/chatPhone';
 import { encryptedPhone, type EncryptedPhone } from '../../test/encryptedPhone';
 import { spoilNextKey } from '../../test/hostileMember';
 import type { Fate } from '../../test/phone';
@@ -54,7 +50,21 @@ class PhoneDate extends RealDate {
   static now = () => RealDate.now() + clockError;
 }
 
-let phones: ChatPhone[];
+const startPhone = (name: string) =>
+  newChatPhone(name, {
+    atStart: shrinkFiles,
+    with: () => [
+      import('../database/dao/draftsDao'),
+      import('../database/dao/reactionsDao'),
+      import('../features/chat/actions/changeMessage'),
+      import('../media/attachmentCache'),
+      import('./reactions'),
+      import('./receivedMessages'),
+    ],
+  });
+type Phone = Awaited<ReturnType<typeof startPhone>>;
+
+let phones: Phone[];
 /** In the sealed chat too, with a client of her own. */
 let zeina: EncryptedPhone;
 beforeAll(async () => {
@@ -63,7 +73,7 @@ beforeAll(async () => {
   vi.stubGlobal('Date', PhoneDate);
   phones = [];
   for (const name of ['amal', 'omar', 'sara'])
-    phones.push(await newChatPhone(name, { atStart: shrinkFiles }));
+    phones.push(await startPhone(name));
   zeina = await encryptedPhone('zeina');
   await zeina.ensureDeviceRegistered();
 });
@@ -73,7 +83,7 @@ const FORGED = 'never written';
 let sealedChat = '';
 
 /** The server makes a sealed message readable on the phone, and adds one. */
-async function forge(phone: ChatPhone) {
+async function forge(phone: Phone) {
   const held = (await phone.read(sealedChat)).filter(
     ({ id, clientMessageId, messageType, deletedAt }) =>
       id !== clientMessageId && messageType === 'text' && !deletedAt,
@@ -104,7 +114,7 @@ async function forge(phone: ChatPhone) {
 
 const zeinaInChat = () => ({ group_id: sealedChat, member_id: zeina.userId });
 
-const troubles: ((phone: ChatPhone) => void | Promise<void>)[] = [
+const troubles: ((phone: Phone) => void | Promise<void>)[] = [
   (phone) => phone.setOnline(false),
   (phone) => phone.setOnline(true),
   (phone) => phone.setFate(() => pick(FATES, luck)),
@@ -138,13 +148,13 @@ type Story = {
   texts: string[];
   /** For everyone. */
   deleted: Certainty;
-  hiddenOn: Map<ChatPhone, Certainty>;
+  hiddenOn: Map<Phone, Certainty>;
 };
 const stories = new Map<string, Story>();
 /** Messages in the order in which they were written, by chat and writer. */
 const written = new Map<string, string[]>();
 
-function noteWritten(phone: ChatPhone, message: Message, text: string) {
+function noteWritten(phone: Phone, message: Message, text: string) {
   const id = message.clientMessageId;
   stories.set(id, { texts: [text], deleted: 'no', hiddenOn: new Map() });
   const place = `${message.conversationId} ${phone.userId}`;
@@ -152,9 +162,9 @@ function noteWritten(phone: ChatPhone, message: Message, text: string) {
 }
 
 /** By phone: what stands in the field of a chat, or has just left it. */
-const inHand = new Map<ChatPhone, { chat: string; text: string }>();
+const inHand = new Map<Phone, { chat: string; text: string }>();
 
-async function write(phone: ChatPhone, chat: string, text: string) {
+async function write(phone: Phone, chat: string, text: string) {
   await phone.app.saveConversationDraft(chat, text);
   inHand.set(phone, { chat, text });
   const message = await phone.write(chat, text);
@@ -164,7 +174,7 @@ async function write(phone: ChatPhone, chat: string, text: string) {
 }
 
 /** What its file holds counts as what it says. Longer ones go out in parts. */
-async function sendPhoto(phone: ChatPhone, chat: string, text: string) {
+async function sendPhoto(phone: Phone, chat: string, text: string) {
   const words = text.repeat(pick([1, 30, 120]));
   const bytes = new TextEncoder().encode(words);
   const preparation = pick(['photo' as const, null]);
@@ -173,7 +183,7 @@ async function sendPhoto(phone: ChatPhone, chat: string, text: string) {
 }
 
 /** As a browser page that is closed right after "Send". */
-async function writeAndLeave(phone: ChatPhone, chat: string, text: string) {
+async function writeAndLeave(phone: Phone, chat: string, text: string) {
   // Goes no further when the application has ended already.
   await phone.app.getConversationDraft(chat);
   inHand.set(phone, { chat, text });
@@ -183,7 +193,7 @@ async function writeAndLeave(phone: ChatPhone, chat: string, text: string) {
 }
 
 /** What was in hand is in the chat or still in its field, and not in both. */
-async function comeBack(phone: ChatPhone) {
+async function comeBack(phone: Phone) {
   await phone.reopen();
   const last = inHand.get(phone);
   inHand.delete(phone);
@@ -201,7 +211,7 @@ async function comeBack(phone: ChatPhone) {
 }
 
 /** Edits, deletes or answers with an emoji what the phone shows of the chat. */
-async function change(phone: ChatPhone, chat: string, text: string) {
+async function change(phone: Phone, chat: string, text: string) {
   const { app, userId } = phone;
   const message = pick(await phone.read(chat));
   const story = stories.get(message?.clientMessageId ?? '');
@@ -225,13 +235,13 @@ async function change(phone: ChatPhone, chat: string, text: string) {
   } else await app.toggleReaction(message.id, chat, userId, '👍');
 }
 
-const open = (phone: ChatPhone, chat: string) => phone.open(chat);
+const open = (phone: Phone, chat: string) => phone.open(chat);
 
-const closed = (phone: ChatPhone) => phone.whenEnded().then(() => 'closed');
+const closed = (phone: Phone) => phone.whenEnded().then(() => 'closed');
 
 type Seen = { message: Message; reactions: string[] };
 
-async function look(phone: ChatPhone, chats: string[]) {
+async function look(phone: Phone, chats: string[]) {
   const seen = new Map<string, Seen>();
   for (const chat of chats) {
     const messages = await phone.read(chat);
@@ -257,7 +267,7 @@ async function look(phone: ChatPhone, chats: string[]) {
 }
 
 /** Whose messages somebody else has read, and who doesn't know. */
-function unaware(views: Map<ChatPhone, Map<string, Seen>>): string[] {
+function unaware(views: Map<Phone, Map<string, Seen>>): string[] {
   return [...views].flatMap(([phone, seen]) =>
     [...seen.values()]
       .filter(({ message: { clientMessageId: id, ...message } }) => {
@@ -273,7 +283,7 @@ function unaware(views: Map<ChatPhone, Map<string, Seen>>): string[] {
 }
 
 /** What is not as people were told, or not the same on all phones. */
-function faults(views: Map<ChatPhone, Map<string, Seen>>): string[] {
+function faults(views: Map<Phone, Map<string, Seen>>): string[] {
   const found: string[] = [];
   const others = new Map<string, unknown>();
   for (const [phone, seen] of views) {
@@ -308,7 +318,7 @@ function faults(views: Map<ChatPhone, Map<string, Seen>>): string[] {
 }
 
 test(`everybody has everything once, whatever happens (SEED=${seed})`, async () => {
-  const [amal, omar, sara] = phones as [ChatPhone, ChatPhone, ChatPhone];
+  const [amal, omar, sara] = phones as [Phone, Phone, Phone];
   for (const [{ supabase }, userId] of [
     [omar.app, omar.userId],
     [sara.app, sara.userId],
@@ -376,7 +386,7 @@ test(`everybody has everything once, whatever happens (SEED=${seed})`, async () 
     await phone.whenArrived();
     await phone.reopen();
   }
-  let views = new Map<ChatPhone, Map<string, Seen>>();
+  let views = new Map<Phone, Map<string, Seen>>();
   await expect
     .poll(
       async () => {

@@ -4,7 +4,21 @@ import { expect, test, vi } from 'vitest';
 
 import { type ChatPhone, twoInChat } from '../../../test/chatPhone';
 
-const { amal, omar, chat } = await twoInChat();
+const { amal, omar, chat } = await twoInChat({
+  with: () => [
+    import('../../database/dao/conversationsDao'),
+    import('../../database/dao/phoneContactsDao'),
+    import('../../platform/notifications.node'),
+    import('../../services/accountSecureStore'),
+    import('../../services/accountSlots'),
+    import('../../services/chatChanges'),
+    import('../../services/chatLock'),
+    import('../../services/visibleChat'),
+    import('../chat/actions/changeMessage'),
+    import('../groups/groupService'),
+    import('./privacy'),
+  ],
+});
 
 type Told = {
   messageId: string;

@@ -12,7 +12,9 @@ const RUNS = 15;
 /** No phone's network answers sooner. */
 const ROUND_TRIP_MS = 30;
 
-const { amal, omar, chat } = await twoInChat();
+const { amal, omar, chat } = await twoInChat({
+  with: () => import('../../crypto/MessageCryptoService'),
+});
 
 /** A message that came while the application was closed; gives its id. */
 async function writeToClosed(text: string): Promise<string> {

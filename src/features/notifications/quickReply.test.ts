@@ -2,7 +2,13 @@ import { expect, test, vi } from 'vitest';
 
 import { twoInChat } from '../../../test/chatPhone';
 
-const { amal, omar, chat } = await twoInChat();
+const { amal, omar, chat } = await twoInChat({
+  with: () => [
+    import('../../platform/notifications.node'),
+    import('../../sync/userSettingsService'),
+    import('../people/blockService'),
+  ],
+});
 
 /** Omar's application is closed; gives what types into the notification of this. */
 async function tellOf(text: string) {

@@ -11,9 +11,19 @@ const CHATS = 1_000;
 /** After this nothing more comes of what happened before. */
 const SETTLED_MS = 5_000;
 
+const keys = {
+  with: () =>
+    [
+      import('../../crypto/MessageCryptoService'),
+      import('../../crypto/chatKeyStore'),
+      import('../../crypto/deviceService'),
+      import('./webLink'),
+    ] as const,
+};
+
 test('a linked browser gets the keys of all chats', async () => {
   const { database, url } = await ownServer();
-  const amal = await newChatPhone('amal', { url });
+  const amal = await newChatPhone('amal', { url, ...keys });
   const requests: string[] = [];
   amal.setFate((address) => {
     requests.push(new URL(address).pathname);
@@ -61,7 +71,11 @@ test('a linked browser gets the keys of all chats', async () => {
 
   // The first was the approval, which the tests' browser has asked for itself.
   requests.splice(0, Infinity, 'web-link');
-  const computer = await newChatPhone('computer', { linkedTo: amal, url });
+  const computer = await newChatPhone('computer', {
+    linkedTo: amal,
+    url,
+    ...keys,
+  });
   const { data } = await computer.app.supabase.auth.getSession();
   const session = computer.app.sessionIdOf(data.session?.access_token) ?? '';
   // It is quick, and asks for what it lacks before it is handed over.

@@ -3,7 +3,16 @@ import { expect, test } from 'vitest';
 import { twoInChat } from '../../../test/chatPhone';
 import { done } from '../../../test/people';
 
-const { amal, omar, chat } = await twoInChat();
+const { amal, omar, chat } = await twoInChat({
+  with: () => [
+    import('../../database/dao/cacheDao'),
+    import('../../database/dao/messageChangesDao'),
+    import('../../database/dao/messageRemovalDao'),
+    import('../../media/attachmentCache'),
+    import('../../sync/mediaCare'),
+    import('./storageService'),
+  ],
+});
 
 const someBytes = () => crypto.getRandomValues(new Uint8Array(9_000));
 

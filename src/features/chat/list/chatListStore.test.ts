@@ -7,7 +7,13 @@ import { done, signUp } from '../../../../test/people';
 vi.spyOn(console, 'info').mockReturnValue();
 
 test('the list follows each chat as if all were read anew', async () => {
-  const omar = await newChatPhone('omar');
+  const omar = await newChatPhone('omar', {
+    with: () => [
+      import('../../../database/dao/conversationsDao'),
+      import('../../../sync/deleteConversation'),
+      import('./chatListStore'),
+    ],
+  });
   const { app, userId } = omar;
   const stop = app.startChatList(userId);
   const shown = () => app.useChatListStore.getState().chats;

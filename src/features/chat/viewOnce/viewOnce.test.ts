@@ -6,8 +6,9 @@ import {
   twoInChat,
 } from '../../../../test/chatPhone';
 
-const { amal, omar, chat } = await twoInChat();
-const omarsOther = await newChatPhone('omar', { linkedTo: omar });
+const viewOnce = { with: () => import('./openViewOnce') };
+const { amal, omar, chat } = await twoInChat(viewOnce);
+const omarsOther = await newChatPhone('omar', { linkedTo: omar, ...viewOnce });
 
 /** Its id, once both phones of the recipient have the file. */
 async function sendOnce(
