@@ -1,5 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises';
-
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
 import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
@@ -189,22 +187,46 @@ test('addresses follow the offer also when the answer was faster', async () => {
   holding.release();
 });
 
+/** What others tell this phone from now on, whatever it makes of it. */
+async function listenIn({ phone }: Caller): Promise<string[]> {
+  const heard: string[] = [];
+  const channel = await vi.waitUntil(() =>
+    phone.app.supabase
+      .getChannels()
+      .find(
+        ({ state, topic }) =>
+          state === 'joined' && topic.endsWith(`call:${phone.userId}`),
+      ),
+  );
+  channel.on('broadcast', { event: 'call' }, ({ payload }) =>
+    heard.push(payload.kind),
+  );
+  return heard;
+}
+
 test('a call ends though it was declined before its caller knew its id', async () => {
   omar.engine.stop();
   const holding = amal.phone.holdAnswers(/create_call_invitation/);
   amal.ring(omar.phone);
   await vi.waitUntil(holding.held);
+  const heard = await listenIn(amal);
   omar.engine.start(omar.phone.userId);
-  const started = Date.now();
   await vi.waitUntil(async () => {
     await omar.engine.recover(null);
     return omar.status() === 'incoming';
   });
   omar.engine.take({ type: 'decline' });
-  await sleep(500); // Long enough for the word to arrive.
+  await vi.waitUntil(() => heard.includes('decline'));
+  // Who has missed the word asks whether the invitation still stands.
+  let questions = 0;
+  amal.phone.setFate((url) => {
+    if (url.includes('/call_invitations?select=id&id=eq.')) questions += 1;
+    return 'arrives';
+  });
   holding.release();
   await until(amal, 'idle');
-  expect(Date.now() - started).toBeLessThan(9_000);
+  amal.phone.setFate(() => 'arrives');
+  expect(questions).toBe(0);
 });
 
 test('whoever opens the application while it rings hears it, by any clock', async () => {
