@@ -249,7 +249,7 @@ test('a message goes from the screen and the phone when its time ends', async ()
   }
   sara.setOnline(false);
   await expect.poll(() => endIn(1_000)).toEqual([]);
-  expect(shown).toContainEqual([]);
+  await expect.poll(() => shown).toContainEqual([]);
 
   // Whoever tidies up may come before its time is noticed.
   sara.setOnline(true);
