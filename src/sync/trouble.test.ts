@@ -23,8 +23,8 @@ const FATES: Fate[] = [
   'is answered by another',
 ];
 
-/** The same seed brings the same troubles again. */
-const seed = Number(process.env.SEED ?? Math.floor(Math.random() * 1e6));
+/** The same seed brings the same troubles again. The measurements draw new ones. */
+const seed = Number(process.env.SEED ?? 1);
 function chance(start: number): () => number {
   let state = start;
   return () => {
