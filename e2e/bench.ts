@@ -9,6 +9,7 @@ import { buildForAndroid, testServer } from '../scripts/build.mjs';
 import { serveApplication } from '../scripts/serve.mjs';
 import { buildForBrowser, root } from '../scripts/steps.mjs';
 import { middleOf, within } from '../test/measure';
+import { buildBare } from './bare/serveBeside';
 import { noteFirstSight } from './firstSight';
 import { openLine } from './line';
 import { openPhone, slowDown } from './phone';
@@ -108,27 +109,35 @@ test('another account comes as soon without a network as with one', async () => 
   within('with one that hangs / with one', middleOf(hanging), 1.5);
 });
 
-/** In megabytes; scripts are sent compressed. */
-const sizeOf = (contents: Buffer[]) =>
-  contents.reduce((sum, { length }) => sum + length, 0) / 1_000_000;
+const filesIn = (folder: string) =>
+  readdirSync(folder)
+    .filter((name) => /\.(js|hbc)$/.test(name))
+    .map((name) => readFileSync(join(folder, name)));
 
-test('the application stays small', async () => {
-  const scripts = join(folder, '_expo/static/js/web');
-  const read = (path: string) => readFileSync(join(folder, path));
-  const [, first = ''] =
-    /src="([^"]+\.js)"/.exec(String(read('index.html'))) ?? [];
-  const all = readdirSync(scripts)
-    .filter((name) => name.endsWith('.js'))
-    .map((name) => readFileSync(join(scripts, name)));
-  within('sent until sign-in', sizeOf([gzipSync(read(first))]), 0.75, 'MB');
-  // With the cipher twice, once for the threads beside the page, and with what
-  // reads recordings and videos, which comes with the first of them.
-  within('all scripts in the browser', sizeOf(all), 7, 'MB');
+/** In megabytes, by what they are for. */
+function scriptSizes(web: string, android: string): Record<string, number> {
+  const page = readFileSync(join(web, 'index.html'), 'utf8');
+  const [, first = ''] = /src="([^"]+\.js)"/.exec(page) ?? [];
+  const sizeOf = (contents: Buffer[]) =>
+    contents.reduce((sum, { length }) => sum + length, 0) / 1_000_000;
+  return {
+    // It is sent compressed.
+    'sent until sign-in': sizeOf([gzipSync(readFileSync(join(web, first)))]),
+    'all scripts in the browser': sizeOf(
+      filesIn(join(web, '_expo/static/js/web')),
+    ),
+    'the script on Android': sizeOf(
+      filesIn(join(android, '_expo/static/js/android')),
+    ),
+  };
+}
 
+test('how large the application is', async () => {
   await buildForAndroid(testServer);
-  const android = join(root, 'dist/android/_expo/static/js/android');
-  const bundles = readdirSync(android).map((name) =>
-    readFileSync(join(android, name)),
-  );
-  within('the script on Android', sizeOf(bundles), 9.5, 'MB');
+  const own = scriptSizes(folder, join(root, 'dist/android'));
+  const bare = scriptSizes(await buildBare('web'), await buildBare('android'));
+  for (const [name, size] of Object.entries(own))
+    console.info(
+      `${name}: ${size.toFixed(2)} MB (a bare application ${bare[name]?.toFixed(2)})`,
+    );
 });

@@ -15,9 +15,9 @@ import {
 
 const SOURCES = ['e2e/bare/src', 'src/platform', 'package-lock.json'];
 
-const buildBare = (): Promise<string> =>
-  keepBuilt('bare', SOURCES, (folder: string) =>
-    run(tool('expo'), ['export', '-p', 'web', '--output-dir', folder], {
+export const buildBare = (platform: 'web' | 'android'): Promise<string> =>
+  keepBuilt(`bare-${platform}`, SOURCES, (folder: string) =>
+    run(tool('expo'), ['export', '-p', platform, '--output-dir', folder], {
       env: expoEnvironment,
       cwd: join(root, 'e2e/bare'),
     }),
@@ -28,7 +28,7 @@ const buildBare = (): Promise<string> =>
  * both read the same data.
  */
 export async function serveBeside() {
-  const bare = await buildBare();
+  const bare = await buildBare('web');
   const application = await buildForBrowser();
   const folder = join(root, 'dist/beside');
   cpSync(bare, folder, { recursive: true });
