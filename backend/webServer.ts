@@ -39,7 +39,9 @@ export function listen(
   port: number,
   handler: Promise<Handler>,
 ): Promise<WebServer> {
-  const server = createServer((incoming, outgoing) => {
+  // Whoever asks closes the connection. Closed here while a request is on its way
+  // from a busy phone, it would take that along.
+  const server = createServer({ keepAliveTimeout: 0 }, (incoming, outgoing) => {
     answer(incoming, outgoing, handler).catch((error: unknown) => {
       if (outgoing.headersSent || !(error instanceof BadRequest))
         outgoing.destroy();
