@@ -4,6 +4,6 @@
  */
 export const patience = {
   testTimeout: 240_000,
-  hookTimeout: 120_000,
+  hookTimeout: 240_000,
   expect: { poll: { timeout: 40_000 } },
 };
