@@ -61,7 +61,9 @@ export function watchLifetimes(): () => void {
 
   const look = coalesced(async () => {
     const now = serverNow();
-    const ended = await listChatsWithEnded(endedBefore, now.toISOString());
+    // The end of a message may be learned only after it.
+    const since = knowsServerTime() ? '' : endedBefore;
+    const ended = await listChatsWithEnded(since, now.toISOString());
     if (ended.length > 0 && !(await purgeExpired())) takeFromScreens(ended);
     endedBefore = now.toISOString();
     const next = await nextLifetimeEnd(endedBefore);

@@ -230,8 +230,6 @@ test('a message goes from the screen and the phone when its time ends', async ()
     with: () => [import('../services/chatChanges'), import('./lifetimes')],
   });
   const chat = await amal.app.openDirectConversation(sara.userId);
-  await amal.write(chat, 'soon gone');
-  await expect.poll(() => sara.texts(chat)).toEqual(['soon gone']);
   const { app } = sara;
   const shown: (string | null)[][] = [];
   const stop = app.onChatsChanged(async () => {
@@ -239,17 +237,27 @@ test('a message goes from the screen and the phone when its time ends', async ()
   });
   const db = await app.getDatabase();
   /** The server knows of no end, and an answer under way would take it back. */
-  async function endIn(ms: number): Promise<unknown[]> {
+  async function endIn(ms: number): Promise<number> {
     const { changes } = await db.runAsync(
       'UPDATE messages SET expires_at = ? WHERE expires_at IS NULL',
       [new Date(Date.now() + ms).toISOString()],
     );
-    if (changes > 0 && ms > 0) app.chatsChanged([chat]);
-    return db.getAllAsync('SELECT id FROM messages');
+    return changes;
   }
-  sara.setOnline(false);
-  await expect.poll(() => endIn(1_000)).toEqual([]);
-  await expect.poll(() => shown).toContainEqual([]);
+  // The second was over before the phone learned of its end.
+  for (const ms of [1_000, -60_000]) {
+    sara.setOnline(true);
+    await amal.write(chat, 'soon gone');
+    await expect.poll(() => sara.texts(chat)).toEqual(['soon gone']);
+    sara.setOnline(false);
+    shown.length = 0;
+    const held = async () => {
+      if ((await endIn(ms)) > 0) app.chatsChanged([chat]);
+      return db.getAllAsync('SELECT id FROM messages');
+    };
+    await expect.poll(held).toEqual([]);
+    await expect.poll(() => shown).toContainEqual([]);
+  }
 
   // Whoever tidies up may come before its time is noticed.
   sara.setOnline(true);
