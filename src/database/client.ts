@@ -93,15 +93,19 @@ async function applyMigrations(tx: SqlRunner): Promise<void> {
 /** Where an earlier release made some of them otherwise, all are made anew. */
 async function completeDerived(db: SqlDatabase): Promise<void> {
   const complete = DERIVED_SQL.join(';');
-  await db.execAsync(complete).catch(() =>
-    db.withTransactionAsync(async (tx) => {
+  try {
+    // Together: a new file would otherwise be written once for each of them.
+    await db.execAsync(`BEGIN; ${complete}; COMMIT`);
+  } catch {
+    await db.execAsync('ROLLBACK').catch(() => undefined);
+    await db.withTransactionAsync(async (tx) => {
       for (const statement of DERIVED_SQL) {
         const made = /^CREATE (\w+) IF NOT EXISTS (\w+)/.exec(statement);
         if (made) await tx.execAsync(`DROP ${made[1]} IF EXISTS ${made[2]}`);
       }
       await tx.execAsync(complete);
-    }),
-  );
+    });
+  }
 }
 
 /** Gives the file today's tables: all of them or, after a failure, none. */
