@@ -26,20 +26,30 @@ export async function recordLocalOwner(userId: string): Promise<void> {
   );
 }
 
-/** Leaves nothing of the former owner: all rows go, or none. */
+/**
+ * Leaves nothing of the former owner: all rows go, or none. Their name goes last, so
+ * that the next start finishes what was cut short.
+ */
 export async function emptyDatabase(): Promise<void> {
   const db = await getDatabase();
-  await db.withTransactionAsync(async (tx) => {
+  const hadOwner = (await readLocalOwner()) !== null;
+  const removed = await db.withTransactionAsync(async (tx) => {
     const tables = await tx.getAllAsync<{ name: string }>(
-      `SELECT name FROM sqlite_master
-       WHERE type = 'table' AND name NOT LIKE 'sqlite_%'`,
+      `SELECT name FROM sqlite_master WHERE type = 'table'
+       AND name NOT LIKE 'sqlite_%' AND name <> 'local_account_owner'`,
     );
-    for (const { name } of tables) await tx.execAsync(`DELETE FROM ${name}`);
+    let rows = 0;
+    for (const { name } of tables)
+      rows += (await tx.runAsync(`DELETE FROM ${name}`)).changes;
+    return rows;
   });
+  // A new file would be written once more for nothing.
+  if (!hadOwner && removed === 0) return;
   try {
     // Deleted rows stay in the file's free pages until it is written anew.
     await db.execAsync('VACUUM');
   } catch (error) {
     console.warn('[DB] Could not shrink the emptied file:', error);
   }
+  await db.runAsync('DELETE FROM local_account_owner');
 }
