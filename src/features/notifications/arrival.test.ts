@@ -165,6 +165,10 @@ test.each<[string, (told: Told) => unknown]>([
         "UPDATE messages SET expires_at = '2020' WHERE id = ?",
         [messageId],
       );
+      // The server gives it to nobody any more.
+      omar.setFate((url) =>
+        url.includes(`id=eq.${messageId}`) ? Response.json([]) : 'arrives',
+      );
       omar.app.chatsChanged([chat]);
     },
   ],
@@ -181,6 +185,24 @@ test.each<[string, (told: Told) => unknown]>([
   expect(await tray()).toEqual(['Amal: Forget it']);
   await happens(late);
   await vi.waitFor(async () => expect(await tray()).toEqual([]));
+  omar.setFate(() => 'arrives');
+});
+
+test('a message that was deleted here is told of only until that is known', async () => {
+  const told = await write('Never mind');
+  await omar.app.deleteForMe(await messageOf(omar, told));
+  omar.end();
+  await omar.wake();
+  const answers = omar.holdAnswers(/\/messages\?/);
+  const telling = tellOf(told);
+  await vi.waitFor(async () =>
+    expect(await tray()).toEqual(['Amal: New message']),
+  );
+  answers.release();
+  await telling;
+  expect(await tray()).toEqual([]);
+  await omar.reopen();
+  omar.app.setAppVisibility('background');
 });
 
 test('whoever looks at a chat hears of the others only', async () => {

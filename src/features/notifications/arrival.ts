@@ -20,6 +20,7 @@ import {
   announceMessage,
   readNewsOf,
   refreshChatInTray,
+  stopTellingOf,
 } from './messageNotifications';
 import { accountForPush, handlePushForOtherAccount } from './otherAccounts';
 import { handleQuickReplyResponse } from './quickReply';
@@ -126,7 +127,11 @@ async function receiveMessage(record: MessageData): Promise<void> {
   await announceMessage(record, inTime).catch(report('tell of a message'));
   // In front, whoever stores messages sends them as well, for many at once.
   if (!isFollowed()) alongside('send receipts', processReceiptQueueOnce());
-  if ((await whole) && !(await inTime))
-    alongside('show the text', refreshChatInTray(conversationId));
+  const news = await whole;
+  if (news && !(await inTime))
+    alongside(
+      'show the text',
+      news.message ? refreshChatInTray(conversationId) : stopTellingOf(record),
+    );
   await Promise.all(rest);
 }

@@ -124,6 +124,15 @@ export function announceMessage(
   });
 }
 
+/** For a message that was told of before it was known that there is none. */
+export const stopTellingOf = ({ conversationId, messageId }: MessageData) =>
+  inTurn(conversationId, async () => {
+    const { messages } = await listChatInTray(conversationId);
+    await takeFromTray(
+      messages.filter(({ record }) => record.messageId === messageId),
+    );
+  });
+
 /** What was here once and isn't any more was deleted. */
 const isOver = (news: News | undefined, { withText }: MessageData) =>
   !news || news.isOver || news.isOut || (!news.message && withText);
