@@ -77,6 +77,8 @@ export function startLiveEvents(
   const welcomeStored = coalesced(async () => {
     const rows = stored;
     stored = [];
+    // The next person on this phone doesn't meet who wrote to the last.
+    if (signedInUserId() !== userId) return;
     await welcomeMessages(rows).catch(onFailure);
     await restInFront(WELCOME_REST_MS);
   });
