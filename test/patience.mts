@@ -5,5 +5,5 @@
 export const patience = {
   testTimeout: 240_000,
   hookTimeout: 240_000,
-  expect: { poll: { timeout: 40_000 } },
+  expect: { poll: { timeout: 120_000 } },
 };

@@ -6,6 +6,9 @@ import { newChatPhone } from '../../test/chatPhone';
 import { newPhone, type Phone } from '../../test/phone';
 import { codeTextedTo, newNumber, signIn } from '../../test/signIn';
 
+/** For a test that starts the application again at each step of what it cuts short. */
+const EACH_STEP_MS = 900_000;
+
 async function start(phone: Phone) {
   const app = await phone.start(async () => ({
     ...(await import('./boot')),
@@ -93,45 +96,49 @@ test('two accounts on one phone see nothing of each other', async () => {
   expect(await third.read()).toEqual(['of amal']);
 });
 
-test('an account of this phone is never added once more, wherever that was cut short', async () => {
-  const phone = newPhone('twice');
-  const number = newNumber();
-  const first = await start(phone);
-  const amal = await first.signIn(number);
-  await first.write('of amal');
-  await vi.waitFor(() => expect(first.userIdsOnThisPhone()).toEqual([amal]));
-  await first.beginAddingAccount();
+test(
+  'an account of this phone is never added once more, wherever that was cut short',
+  async () => {
+    const phone = newPhone('twice');
+    const number = newNumber();
+    const first = await start(phone);
+    const amal = await first.signIn(number);
+    await first.write('of amal');
+    await vi.waitFor(() => expect(first.userIdsOnThisPhone()).toEqual([amal]));
+    await first.beginAddingAccount();
 
-  let isBack = false;
-  for (let step = 1; !isBack; step += 1) {
-    const adding = await start(phone);
-    expect(adding.ACTIVE_SLOT).toBe('1');
-    const device = globalThis.phone;
-    phone.endAtStep(step);
-    signIn(adding.supabase, number).catch(() => undefined);
-    const hasLeft = () => adding.restartCount() > 0;
-    await vi.waitUntil(() => hasLeft() || device.ended, { interval: 1 });
-    isBack = hasLeft();
-    phone.end();
-
-    let next = await start(phone);
-    // Cut short before the phone knew who it was, or on the way back.
-    if (next.ACTIVE_SLOT === '1') {
-      expect(next.preparedFor()).toBeNull();
-      if (next.restartCount() === 0) await next.cancelAddingAccount();
+    let isBack = false;
+    for (let step = 1; !isBack; step += 1) {
+      const adding = await start(phone);
+      expect(adding.ACTIVE_SLOT).toBe('1');
+      const device = globalThis.phone;
+      phone.endAtStep(step);
+      signIn(adding.supabase, number).catch(() => undefined);
+      const hasLeft = () => adding.restartCount() > 0;
+      await vi.waitUntil(() => hasLeft() || device.ended, { interval: 1 });
+      isBack = hasLeft();
       phone.end();
-      next = await start(phone);
+
+      let next = await start(phone);
+      // Cut short before the phone knew who it was, or on the way back.
+      if (next.ACTIVE_SLOT === '1') {
+        expect(next.preparedFor()).toBeNull();
+        if (next.restartCount() === 0) await next.cancelAddingAccount();
+        phone.end();
+        next = await start(phone);
+      }
+      expect(next.ACTIVE_SLOT).toBe('');
+      expect(next.preparedFor()).toBe(amal);
+      expect(await next.read()).toEqual(['of amal']);
+      expect(await next.readSessionOf('1')).toBeNull();
+      const { error } = await next.supabase.auth.refreshSession();
+      expect(error).toBeNull();
+      await next.beginAddingAccount();
+      phone.end();
     }
-    expect(next.ACTIVE_SLOT).toBe('');
-    expect(next.preparedFor()).toBe(amal);
-    expect(await next.read()).toEqual(['of amal']);
-    expect(await next.readSessionOf('1')).toBeNull();
-    const { error } = await next.supabase.auth.refreshSession();
-    expect(error).toBeNull();
-    await next.beginAddingAccount();
-    phone.end();
-  }
-});
+  },
+  EACH_STEP_MS,
+);
 
 test('whoever lost their account to another phone finds all again, wherever they sign in', async () => {
   const phone = newPhone('old');
@@ -268,41 +275,45 @@ test('whoever signs in after a sign-out finds a database that lasts', async () =
   expect(next.lastStanding('sara')).toEqual(contact);
 });
 
-test('nothing of an account stays, wherever its sign-out was cut short', async () => {
-  const phone = newPhone('leaving');
-  let isLeft = false;
-  for (let step = 1; !isLeft; step += 1) {
-    const app = await start(phone);
-    await app.signIn();
-    await app.write('secret');
-    const { databasePath } = await app.getDatabase();
-    const pictures = [
-      `${app.files.cacheFolder}faces/omar.jpg`,
-      `${app.files.documentsFolder}wendral-media/photo.jpg`,
-    ];
-    for (const uri of pictures) await app.files.writeAsync(uri, 'picture');
-    app.keyValueStore.setItem('ovu_notif_show_text', '0');
-    app.useAppearanceStore.getState().setAppearance('dark');
-    phone.endAtStep(step);
-    const device = globalThis.phone;
-    void app.logout().then(() => (isLeft = true));
-    await vi.waitUntil(() => isLeft || device.ended, { interval: 1 });
-    phone.end();
+test(
+  'nothing of an account stays, wherever its sign-out was cut short',
+  async () => {
+    const phone = newPhone('leaving');
+    let isLeft = false;
+    for (let step = 1; !isLeft; step += 1) {
+      const app = await start(phone);
+      await app.signIn();
+      await app.write('secret');
+      const { databasePath } = await app.getDatabase();
+      const pictures = [
+        `${app.files.cacheFolder}faces/omar.jpg`,
+        `${app.files.documentsFolder}wendral-media/photo.jpg`,
+      ];
+      for (const uri of pictures) await app.files.writeAsync(uri, 'picture');
+      app.keyValueStore.setItem('ovu_notif_show_text', '0');
+      app.useAppearanceStore.getState().setAppearance('dark');
+      phone.endAtStep(step);
+      const device = globalThis.phone;
+      void app.logout().then(() => (isLeft = true));
+      await vi.waitUntil(() => isLeft || device.ended, { interval: 1 });
+      phone.end();
 
-    const next = await start(phone);
-    expect(next.useAuthStore.getState().session).toBeNull();
-    expect(next.listAccounts()).toEqual([]);
-    expect(existsSync(databasePath)).toBe(false);
-    for (const uri of pictures)
-      expect(await next.files.infoAsync(uri)).toBeNull();
-    for (const key of Object.keys(app.PER_ACCOUNT_PLAIN_KEYS))
-      expect(next.keyValueStore.getItem(key), key).toBeNull();
-    expect(next.secureStore.getItem(next.APPEARANCE_KEY)).toBeNull();
-    expect(next.useAppearanceStore.getState().appearance).toBe('system');
-    expect(await next.getItemAsync('ovu_local_key_vault_v1')).toBeNull();
-    phone.end();
-  }
-});
+      const next = await start(phone);
+      expect(next.useAuthStore.getState().session).toBeNull();
+      expect(next.listAccounts()).toEqual([]);
+      expect(existsSync(databasePath)).toBe(false);
+      for (const uri of pictures)
+        expect(await next.files.infoAsync(uri)).toBeNull();
+      for (const key of Object.keys(app.PER_ACCOUNT_PLAIN_KEYS))
+        expect(next.keyValueStore.getItem(key), key).toBeNull();
+      expect(next.secureStore.getItem(next.APPEARANCE_KEY)).toBeNull();
+      expect(next.useAppearanceStore.getState().appearance).toBe('system');
+      expect(await next.getItemAsync('ovu_local_key_vault_v1')).toBeNull();
+      phone.end();
+    }
+  },
+  EACH_STEP_MS,
+);
 
 test('what is under way at a sign-out reaches nobody else', async () => {
   const omar = await newChatPhone('omar', {

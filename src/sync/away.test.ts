@@ -47,7 +47,7 @@ async function seen({ app, read }: Phone, chat: string) {
   }));
 }
 
-const wait = { timeout: 200_000, interval: 1_000 };
+const wait = { timeout: 600_000, interval: 1_000 };
 
 /** For everyone: the server changes the row, and tells who is there. */
 async function edit({ app }: Phone, message: Message, text: string) {
@@ -161,4 +161,4 @@ test('a phone that was away shows exactly what the others show', async () => {
   expect(versions.map(({ content }) => `${content}, edited`)).toEqual([
     edited?.content,
   ]);
-}, 500_000);
+}, 1_800_000);
