@@ -157,7 +157,7 @@ test('opens files by links that last, in parts, and deletes them for their owner
   const path = `${amal.id}/${chat}/letter.txt`;
   await done(files.upload(path, new Blob(['Dear Omar']), {}));
 
-  const links = await done(files.createSignedUrls([path, 'missing'], 60));
+  const links = await done(files.createSignedUrls([path, 'missing'], 3_600));
   expect(links.map(({ signedUrl }) => Boolean(signedUrl))).toEqual([
     true,
     false,

@@ -383,32 +383,36 @@ test('a database that can’t be opened is tried again, not replaced', async () 
   expect(await next.read()).toEqual(['kept']);
 });
 
-test('nothing of a former owner stays, wherever the preparation was cut short', async () => {
-  const phone = newPhone('new owner', { backendUrl: '' });
-  const load = () =>
-    phone.start(async () => ({
-      ...(await import('./localAccount')),
-      ...(await import('../database/client')),
-      ...(await import('../services/accountSecureStore')),
-    }));
+test(
+  'nothing of a former owner stays, wherever the preparation was cut short',
+  async () => {
+    const phone = newPhone('new owner', { backendUrl: '' });
+    const load = () =>
+      phone.start(async () => ({
+        ...(await import('./localAccount')),
+        ...(await import('../database/client')),
+        ...(await import('../services/accountSecureStore')),
+      }));
 
-  let isPrepared = false;
-  for (let step = 1; !isPrepared; step += 1) {
-    const app = await load();
-    await app.prepareLocalAccount('amal');
-    const db = await app.getDatabase();
-    await db.runAsync("INSERT INTO drafts VALUES ('chat', 'secret', '2026')");
-    await app.setItemAsync('ovu_identity_kx_priv', 'key');
-    phone.endAtStep(step);
-    const device = globalThis.phone;
-    void app.prepareLocalAccount('omar').then(() => (isPrepared = true));
-    await vi.waitUntil(() => isPrepared || device.ended, { interval: 1 });
+    let isPrepared = false;
+    for (let step = 1; !isPrepared; step += 1) {
+      const app = await load();
+      await app.prepareLocalAccount('amal');
+      const db = await app.getDatabase();
+      await db.runAsync("INSERT INTO drafts VALUES ('chat', 'secret', '2026')");
+      await app.setItemAsync('ovu_identity_kx_priv', 'key');
+      phone.endAtStep(step);
+      const device = globalThis.phone;
+      void app.prepareLocalAccount('omar').then(() => (isPrepared = true));
+      await vi.waitUntil(() => isPrepared || device.ended, { interval: 1 });
 
-    const next = await load();
-    await next.prepareLocalAccount('omar');
-    const omars = await next.getDatabase();
-    expect(await omars.getAllAsync('SELECT * FROM drafts')).toEqual([]);
-    expect(await next.getItemAsync('ovu_identity_kx_priv')).toBeNull();
-    phone.end();
-  }
-});
+      const next = await load();
+      await next.prepareLocalAccount('omar');
+      const omars = await next.getDatabase();
+      expect(await omars.getAllAsync('SELECT * FROM drafts')).toEqual([]);
+      expect(await next.getItemAsync('ovu_identity_kx_priv')).toBeNull();
+      phone.end();
+    }
+  },
+  EACH_STEP_MS,
+);

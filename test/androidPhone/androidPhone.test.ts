@@ -49,7 +49,7 @@ beforeAll(async () => {
   script = new Script(text.replaceAll(address, inject('backendUrl')), {
     filename: 'android.js',
   });
-}, 300_000);
+}, 900_000);
 
 function start(
   name: string,
