@@ -11,6 +11,20 @@ import { afterAll, afterEach, inject } from 'vitest';
 
 export const SMALL_PHONE = { width: 360, height: 640 };
 
+/**
+ * Two windows of the browser's own address bar, which nobody sees, would otherwise
+ * take a quarter of each phone's time. Only the last such list counts, so what
+ * playwright switches off stands here too.
+ */
+const SWITCHED_OFF = [
+  ...['WebUIOmniboxPopup', 'WebUIOmniboxAimPopup'],
+  ...['AvoidUnnecessaryBeforeUnloadCheckSync', 'DestroyProfileOnBrowserClose'],
+  ...['HttpsUpgrades', 'HttpsFirstBalancedModeAutoEnable', 'PaintHolding'],
+  ...['SuppressFullscreenFromUnfocusedView', 'ThirdPartyStoragePartitioning'],
+  ...['AvoidCorsURLLoaderRestartOnRedirect', 'OptimizationHints'],
+  ...['NetworkTimeServiceQuerying', 'PreconnectToSearch', 'MediaRouter'],
+];
+
 /** By what tells them apart. */
 const browsers = new Map<string, Promise<Browser>>();
 
@@ -32,6 +46,8 @@ function browserFor({
       executablePath: process.env.BROWSER_PATH ?? '/usr/bin/chromium',
       args: [
         '--disable-background-networking',
+        `--disable-features=${SWITCHED_OFF.join()}`,
+        ...(process.env.BROWSER_FLAGS?.split(' ') ?? []),
         '--use-fake-device-for-media-stream',
         '--allow-loopback-in-peer-connection',
         ...(camera ? [`--use-file-for-fake-video-capture=${camera}`] : []),
