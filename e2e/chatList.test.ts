@@ -4,9 +4,9 @@ import { expect, test } from 'vitest';
 import { chats as arabic } from '../src/i18n/ar/chats';
 import { conversation as arabicChat } from '../src/i18n/ar/conversation';
 import { addYearsOfUse } from './longUse';
-import { openPhone, picture, pressBack } from './phone';
+import { picture, pressBack } from './phone';
 import { editDatabase } from './phoneDatabase';
-import { signUp } from './signUp';
+import { openPhoneOf } from './signUp';
 import { button, choose, field, findByUsername, seen, write } from './talk';
 
 const row = (page: Page, text: string) =>
@@ -30,17 +30,12 @@ const expectFirst = (page: Page, words: string) =>
     .toContain(words);
 
 test('finding people, and keeping the chats with them in order', async () => {
-  const phones = await Promise.all([openPhone(), openPhone(), openPhone()]);
-  const [omar, amal, lina] = phones.map(({ page }) => page) as [
-    Page,
-    Page,
-    Page,
-  ];
-  const [{ phone, username }] = await Promise.all([
-    signUp(omar, 'Omar Nasser'),
-    signUp(amal, 'Amal Haddad'),
-    signUp(lina, 'Lina Khoury'),
-  ]);
+  const [{ page: omar, phone, username }, { page: amal }, { page: lina }] =
+    await Promise.all([
+      openPhoneOf('Omar Nasser'),
+      openPhoneOf('Amal Haddad'),
+      openPhoneOf('Lina Khoury'),
+    ]);
   await omar.getByText('No conversations yet').waitFor();
 
   await findByUsername(amal, username, 'Omar Nasser');
@@ -110,13 +105,9 @@ test('finding people, and keeping the chats with them in order', async () => {
 
 test('a list beside the open chat, from right to left', async () => {
   const size = { width: 1280, height: 800 };
-  const [{ page: huda }, { page: karim }] = await Promise.all([
-    openPhone({ size, dark: true }),
-    openPhone(),
-  ]);
-  const [{ username }] = await Promise.all([
-    signUp(huda, 'Huda Salem'),
-    signUp(karim, 'Karim Aziz'),
+  const [{ page: huda, username }, { page: karim }] = await Promise.all([
+    openPhoneOf('Huda Salem', { size, dark: true }),
+    openPhoneOf('Karim Aziz'),
   ]);
   await huda.goto(new URL('/settings/language', huda.url()).href);
   await huda.getByTestId('language-ar').click();
@@ -152,13 +143,9 @@ test('a list beside the open chat, from right to left', async () => {
 
 test('many chats on a wide screen: one open, and the list stays in place', async () => {
   const size = { width: 1024, height: 768 };
-  const [{ page: nadia }, { page: samir }] = await Promise.all([
-    openPhone({ size }),
-    openPhone(),
-  ]);
-  const [, { username }] = await Promise.all([
-    signUp(nadia, 'Nadia Farah'),
-    signUp(samir, 'Samir Aziz'),
+  const [{ page: nadia }, { username }] = await Promise.all([
+    openPhoneOf('Nadia Farah', { size }),
+    openPhoneOf('Samir Aziz'),
   ]);
   await editDatabase(nadia, (database) =>
     addYearsOfUse(database, { chats: 60, messages: 60 }),

@@ -2,12 +2,11 @@ import { inject, test } from 'vitest';
 
 import { filmOf } from './film';
 import { openPhone, picture } from './phone';
-import { signUp } from './signUp';
+import { openPhoneOf, signUp } from './signUp';
 import { button, field, seen } from './talk';
 
 test('a link and a scanned code lead to a person, who may then be put into a group', async () => {
-  const { page: amal } = await openPhone();
-  const { username } = await signUp(amal, 'Amal Haddad');
+  const { page: amal, username } = await openPhoneOf('Amal Haddad');
   await button(amal, 'New chat').click();
   await button(amal, 'My QR code').click();
   await seen(amal.getByRole('img', { name: 'QR code' })).waitFor();

@@ -3,14 +3,13 @@ import { test } from 'vitest';
 
 import { done } from '../test/people';
 import { clientOf } from './clientOf';
-import { openPhone, picture } from './phone';
-import { signUp } from './signUp';
+import { picture } from './phone';
+import { openPhoneOf } from './signUp';
 import { button, field, seen, write } from './talk';
 
 /** Somebody whom anybody may put into groups. */
 async function newMember(name: string) {
-  const { page, context } = await openPhone();
-  const { username } = await signUp(page, name);
+  const { page, context, username } = await openPhoneOf(name);
   const { client, id: user_id } = await clientOf(page);
   const privacy = { who_can_add_to_groups: 'everyone' };
   await done(

@@ -1,17 +1,13 @@
 import { test } from 'vitest';
 
-import { openPhone, picture } from './phone';
-import { signUp } from './signUp';
+import { picture } from './phone';
+import { openPhoneOf } from './signUp';
 import { button } from './talk';
 
 test('two phones touch, and each knows whose the other is', async () => {
   const [{ page: amal }, { page: omar }] = await Promise.all([
-    openPhone(),
-    openPhone({ dark: true }),
-  ]);
-  await Promise.all([
-    signUp(amal, 'Amal Haddad'),
-    signUp(omar, 'Omar Darwish'),
+    openPhoneOf('Amal Haddad'),
+    openPhoneOf('Omar Darwish', { dark: true }),
   ]);
   for (const page of [amal, omar])
     await button(page, 'Add by NFC: tap phones together').click();

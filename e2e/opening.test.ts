@@ -3,10 +3,10 @@ import { randomUUID } from 'node:crypto';
 import type { Database } from 'libsql';
 import { expect, test } from 'vitest';
 
-import { openPhone, slowDown } from './phone';
+import { slowDown } from './phone';
 import { editDatabase } from './phoneDatabase';
 import { type Photo, sendPhotos, takePhotos } from './photos';
-import { signUp } from './signUp';
+import { openPhoneOf } from './signUp';
 import { button, findByUsername, write } from './talk';
 
 const MINUTE_MS = 60_000;
@@ -225,12 +225,10 @@ function addChats(database: Database, photos: Photo[]): void {
 }
 
 test('a chat stands still from its first frame on, until something new comes', async () => {
-  const [{ page, context }, { page: omar }] = await Promise.all([
-    openPhone(),
-    openPhone(),
+  const [{ page, context, username }, { page: omar }] = await Promise.all([
+    openPhoneOf('Amal Haddad'),
+    openPhoneOf('Omar Darwish'),
   ]);
-  const { username } = await signUp(page, 'Amal Haddad');
-  await signUp(omar, 'Omar Darwish');
   await findByUsername(omar, username, 'Amal Haddad');
   await write(omar, 'I am here');
   await page.getByText('I am here').waitFor();

@@ -74,7 +74,7 @@ afterAll(async () => {
   browsers.clear();
 });
 
-type PhoneSettings = BrowserSettings & {
+export type PhoneSettings = BrowserSettings & {
   language?: 'en' | 'ar';
   dark?: boolean;
   size?: { width: number; height: number };
@@ -82,15 +82,19 @@ type PhoneSettings = BrowserSettings & {
   address?: string;
 };
 
-/** A phone of its own: nothing is shared with the others but the server. */
-export async function openPhone({
+type Phone = { page: Page; context: BrowserContext };
+
+/**
+ * A phone of its own: nothing is shared with the others but the server. The
+ * application has not been opened there yet.
+ */
+export async function newPhone({
   language = 'en',
   dark = false,
   size = SMALL_PHONE,
-  address = inject('appUrl'),
   camera,
   sharesScreen,
-}: PhoneSettings = {}): Promise<{ page: Page; context: BrowserContext }> {
+}: PhoneSettings = {}): Promise<Phone> {
   const browser = await browserFor({ camera, sharesScreen });
   const context = await browser.newContext({
     viewport: size,
@@ -105,9 +109,14 @@ export async function openPhone({
     ],
   });
   context.setDefaultTimeout(40_000);
-  const page = await context.newPage();
-  await page.goto(address);
-  return { page, context };
+  return { page: await context.newPage(), context };
+}
+
+/** Nobody has an account there. */
+export async function openPhone(settings: PhoneSettings = {}): Promise<Phone> {
+  const phone = await newPhone(settings);
+  await phone.page.goto(settings.address ?? inject('appUrl'));
+  return phone;
 }
 
 /** The newest code texted to this number, once there is one. */

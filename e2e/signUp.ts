@@ -1,11 +1,59 @@
 import type { Page } from 'playwright-core';
+import { inject } from 'vitest';
 
-import { codeFor } from './phone';
+import { done, newClient } from '../test/people';
+import { signIn as signInByRequests } from '../test/signIn';
+import { codeFor, newPhone, type PhoneSettings } from './phone';
 
 let lastNumber = 7_400_000_000 + Math.floor(Math.random() * 99_000_000);
 
 /** Nobody else's, as its owner types it: without the country code 44. */
 export const newNumber = (): string => String((lastNumber += 1));
+
+/** Several tests may know somebody of this name. */
+const usernameOf = (name: string, phone: string) =>
+  `${name.split(' ')[0]?.toLowerCase()}.${phone.slice(-6)}`;
+
+/**
+ * Opens the application on a new phone for somebody who signed up a moment ago and
+ * closed it at once: that needs none of the screens before the chats.
+ */
+export async function moveIn(
+  page: Page,
+  name: string,
+  address = inject('appUrl'),
+): Promise<{ phone: string; username: string }> {
+  const phone = `+44${newNumber()}`;
+  const username = usernameOf(name, phone);
+  const client = newClient();
+  await signInByRequests(client, phone);
+  await done(
+    client.rpc('complete_profile_setup', {
+      new_username: username,
+      new_display_name: name,
+    }),
+  );
+  const { data } = await client.auth.getSession();
+
+  const server = inject('backendUrl');
+  const [project] = new URL(server).hostname.split('.');
+  // A page of the same origin that doesn't start the application.
+  await page.goto(`${address}/favicon.ico`);
+  await page.evaluate((kept) => Object.assign(localStorage, kept), {
+    [`secure:sb-${project}-auth-token`]: JSON.stringify(data.session),
+    'kv:ovu_server_url': server,
+    'kv:ovu_fresh_sign_in': '1',
+  });
+  await page.goto(address);
+  await page.getByRole('tab').first().waitFor();
+  return { phone, username };
+}
+
+/** A phone whose owner sees their chats. */
+export async function openPhoneOf(name: string, settings?: PhoneSettings) {
+  const phone = await newPhone(settings);
+  return { ...phone, ...(await moveIn(phone.page, name, settings?.address)) };
+}
 
 /** Makes an account as a person does, up to the list of chats or what is awaited. */
 export async function signUp(
@@ -22,8 +70,7 @@ export async function signUp(
   await page.getByText('Verify your number').waitFor();
   await page.keyboard.type(await codeFor(`44${number}`));
   await page.getByLabel('Your name').fill(name);
-  // Several tests may know somebody of this name.
-  const username = `${name.split(' ')[0]?.toLowerCase()}.${number.slice(-6)}`;
+  const username = usernameOf(name, number);
   await page.getByLabel('Username').fill(username);
   await page.getByText(`@${username} is available`).waitFor();
   await press('Continue');

@@ -1,7 +1,7 @@
 import { expect, inject, test } from 'vitest';
 
 import { openPhone, picture } from './phone';
-import { choosePhoto, signUp } from './signUp';
+import { choosePhoto, openPhoneOf, signUp } from './signUp';
 
 test('one window at a time, in the language of the device', async () => {
   const { page, context } = await openPhone({ language: 'ar', dark: true });
@@ -18,8 +18,7 @@ test('one window at a time, in the language of the device', async () => {
 });
 
 test('a screen that fails says so, tells the makers and comes back', async () => {
-  const { page, context } = await openPhone();
-  await signUp(page, 'Amal Haddad');
+  const { page, context } = await openPhoneOf('Amal Haddad');
   await page.getByRole('tab', { name: 'Settings' }).click();
 
   // Breaks the list of accent colours, and nothing else.
@@ -60,8 +59,7 @@ test('a screen that fails says so, tells the makers and comes back', async () =>
 });
 
 test('whoever taps before everything has come gets there, also through a gap in the network', async () => {
-  const { page, context } = await openPhone();
-  await signUp(page, 'Amal Haddad');
+  const { page, context } = await openPhoneOf('Amal Haddad');
   const rest = /signedInPart/;
   const settings = page.getByRole('tab', { name: 'Settings' });
   const appearance = page.getByText('Appearance');
@@ -87,8 +85,7 @@ test('whoever taps before everything has come gets there, also through a gap in 
 });
 
 test('a page whose application was replaced while it loaded finds the new one', async () => {
-  const { page, context } = await openPhone();
-  await signUp(page, 'Amal Haddad');
+  const { page, context } = await openPhoneOf('Amal Haddad');
   const address = `${inject('appUrl')}/chats`;
   await page.route(
     address,
@@ -114,7 +111,7 @@ test('a page whose application was replaced while it loaded finds the new one', 
 });
 
 test('two accounts on one phone, each as it was left, also without a network', async () => {
-  const { page, context } = await openPhone();
+  const { page, context } = await openPhoneOf('Amal Haddad');
   const owner = page.getByTestId('settings-profile');
   const press = (name: string) =>
     page.getByRole('button', { name, exact: true }).click();
@@ -122,7 +119,6 @@ test('two accounts on one phone, each as it was left, also without a network', a
     await page.getByRole('tab', { name: 'Settings' }).click();
     await press('Accounts');
   };
-  await signUp(page, 'Amal Haddad');
   await page.getByRole('tab', { name: 'Settings' }).click();
   await press('Appearance');
   await press('Dark');

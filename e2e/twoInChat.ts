@@ -1,20 +1,16 @@
 import type { Page } from 'playwright-core';
 
-import { openPhone } from './phone';
-import { signUp } from './signUp';
+import type { PhoneSettings } from './phone';
+import { openPhoneOf } from './signUp';
 import { button, findByUsername } from './talk';
 
 /** Amal and Omar, each with a phone of their own. Amal has opened their chat. */
 export async function twoInChat(
-  settings?: Parameters<typeof openPhone>[0],
+  settings?: PhoneSettings,
 ): Promise<{ amal: Page; omar: Page }> {
-  const [{ page: amal }, { page: omar }] = await Promise.all([
-    openPhone(settings),
-    openPhone(settings),
-  ]);
-  const [{ username }] = await Promise.all([
-    signUp(omar, 'Omar Darwish'),
-    signUp(amal, 'Amal Haddad'),
+  const [{ page: amal }, { page: omar, username }] = await Promise.all([
+    openPhoneOf('Amal Haddad', settings),
+    openPhoneOf('Omar Darwish', settings),
   ]);
   await findByUsername(amal, username, 'Omar Darwish');
   return { amal, omar };

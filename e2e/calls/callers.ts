@@ -3,8 +3,8 @@ import { expect } from 'vitest';
 
 import { done, keepContact } from '../../test/people';
 import { clientOf } from '../clientOf';
-import { openPhone } from '../phone';
-import { signUp } from '../signUp';
+import { newPhone, type PhoneSettings } from '../phone';
+import { moveIn } from '../signUp';
 import { button } from '../talk';
 import { twoInChat } from '../twoInChat';
 
@@ -51,16 +51,16 @@ export async function untilItHears<Result>(
 /** Somebody new, who sees their chats. */
 export async function openCaller(
   name: string,
-  settings?: Parameters<typeof openPhone>[0],
+  settings?: PhoneSettings,
 ): Promise<Page> {
-  const { page } = await openPhone(settings);
-  await untilItHears(page, () => signUp(page, name));
+  const { page } = await newPhone(settings);
+  await untilItHears(page, () => moveIn(page, name, settings?.address));
   await readyToCall(page);
   return page;
 }
 
 /** Amal and Omar, each with a phone of their own. Amal has opened their chat. */
-export async function twoCallers(settings?: Parameters<typeof openPhone>[0]) {
+export async function twoCallers(settings?: PhoneSettings) {
   const two = await twoInChat(settings);
   await Promise.all([two.amal, two.omar].map(readyToCall));
   return two;

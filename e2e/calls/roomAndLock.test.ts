@@ -3,7 +3,7 @@ import { expect, inject, test } from 'vitest';
 import { setHidden } from '../notifications/tray';
 import { openPhone, picture } from '../phone';
 import { lockWith, typePin } from '../security/pin';
-import { signIn, signUp } from '../signUp';
+import { openPhoneOf, signIn } from '../signUp';
 import { button, findByUsername } from '../talk';
 import {
   callByVoice,
@@ -16,12 +16,11 @@ import {
 } from './callers';
 
 test('a locked phone takes part in a group call until its owner leaves, answers another or signs out', async () => {
-  const [amal, ziad, { page: omar }] = await Promise.all([
+  const [amal, ziad, { page: omar, phone, username }] = await Promise.all([
     openCaller('Amal Haddad'),
     openCaller('Ziad Khoury'),
-    openPhone(),
+    openPhoneOf('Omar Darwish'),
   ]);
-  const { phone, username } = await signUp(omar, 'Omar Darwish');
   await readyToCall(omar);
   await openGroup(amal, omar);
   await findByUsername(ziad, username, 'Omar Darwish');

@@ -3,8 +3,7 @@ import { expect, inject, test } from 'vitest';
 
 import { chats } from '../../src/i18n/ar/chats';
 import { settings } from '../../src/i18n/ar/settings';
-import { openPhone } from '../phone';
-import { signUp } from '../signUp';
+import { openPhoneOf, signUp } from '../signUp';
 import { button, choose, findByUsername, seen, write } from '../talk';
 import { openToldPhone, press, setHidden, trayOf } from './tray';
 
@@ -22,11 +21,10 @@ const message = (page: Page, text: string | RegExp) =>
   page.getByRole('article', { name: text });
 
 test('messages are read, answered and opened in their notifications', async () => {
-  const [{ page: amal }, { page: omar }] = await Promise.all([
-    openPhone(),
+  const [{ page: amal, phone }, { page: omar }] = await Promise.all([
+    openPhoneOf('Amal Haddad'),
     openToldPhone('Omar Darwish'),
   ]);
-  const { phone } = await signUp(amal, 'Amal Haddad');
   await saveContact(omar, phone, 'My sister');
   await write(omar, 'Hello');
   await amal.getByTestId('chat-row').click();
@@ -83,10 +81,9 @@ test('muted chats stay silent, and of locked ones nobody reads anything', async 
   const [{ page: huda, username }, { page: karim }, { page: lina }] =
     await Promise.all([
       openToldPhone('Huda Salem', { dark: true }),
-      openPhone(),
-      openPhone(),
+      openPhoneOf('Karim Aziz'),
+      openPhoneOf('Lina Khoury'),
     ]);
-  await Promise.all([signUp(karim, 'Karim Aziz'), signUp(lina, 'Lina Khoury')]);
   await huda.goto(`${inject('appUrl')}/settings/language`);
   await huda.getByTestId('language-ar').click();
   await huda.locator('html[dir=rtl]').waitFor();
@@ -130,10 +127,9 @@ test('muted chats stay silent, and of locked ones nobody reads anything', async 
 
 test('each account of a phone is told until it signs out', async () => {
   const [{ page: amal }, { page: omar, username }] = await Promise.all([
-    openPhone(),
+    openPhoneOf('Amal Haddad'),
     openToldPhone('Omar Darwish'),
   ]);
-  await signUp(amal, 'Amal Haddad');
   const tray = expect.poll(() => trayOf(omar));
   await findByUsername(amal, username, 'Omar Darwish');
   await write(amal, 'Hello');

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 
-import { openPhone } from '../phone';
-import { signUp } from '../signUp';
+import { newPhone, type PhoneSettings } from '../phone';
+import { moveIn } from '../signUp';
 
 // What a service worker has besides.
 declare const registration: ServiceWorkerRegistration;
@@ -13,14 +13,11 @@ type ShownInBrowser = Notification & { actions: { title: string }[] };
 const TRAY = 'notifications';
 
 /** Somebody who wants to be told, once the server knows where. */
-export async function openToldPhone(
-  name: string,
-  settings?: Parameters<typeof openPhone>[0],
-) {
-  const { page, context } = await openPhone(settings);
+export async function openToldPhone(name: string, settings?: PhoneSettings) {
+  const { page, context } = await newPhone(settings);
   await context.grantPermissions(['notifications']);
   const registered = page.waitForResponse(/claim_push_token/);
-  const person = await signUp(page, name);
+  const person = await moveIn(page, name, settings?.address);
   await registered;
   return { page, ...person };
 }

@@ -5,7 +5,7 @@ import { done } from '../../test/people';
 import { clientOf } from '../clientOf';
 import { filmOf } from '../film';
 import { openPhone, picture } from '../phone';
-import { signIn, signUp } from '../signUp';
+import { openPhoneOf, signIn } from '../signUp';
 import { twoInChat } from '../twoInChat';
 import { button, write } from '../talk';
 import { lockWith, typePin } from './pin';
@@ -67,8 +67,9 @@ test('a linked computer reads the old chats, and nothing more once it is removed
 
 test('a link of a computer waits for somebody who may answer', async () => {
   const computer = await openComputer();
-  const { page } = await openPhone({ camera: await filmOf(computer) });
-  const { phone } = await signUp(page, 'Rania Saleh');
+  const { page, phone } = await openPhoneOf('Rania Saleh', {
+    camera: await filmOf(computer),
+  });
   await lockWith(page, '2580');
   const code = `c=${'c'.repeat(43)}&k=${'k'.repeat(43)}`;
   await page.goto(`${inject('appUrl')}/weblink?${code}`);

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { test } from 'vitest';
 
 import { openPhone, picture } from '../phone';
-import { signIn, signUp } from '../signUp';
+import { openPhoneOf, signIn } from '../signUp';
 import { button, findByUsername, seen, write } from '../talk';
 
 /** Somebody was signed out, reads why, and closes the dialog. */
@@ -16,15 +16,14 @@ async function isToldWhy(page: Page, why: string, close = 'OK') {
 }
 
 test('a phone that lost its account says why, and keeps unsent words for the next sign-in', async () => {
-  const [{ page: omar }, { page: old, context }, { page: next }] =
-    await Promise.all([
-      openPhone(),
-      openPhone(),
-      openPhone({ language: 'ar', size: { width: 1100, height: 800 } }),
-    ]);
-  const [{ username }, { phone }] = await Promise.all([
-    signUp(omar, 'Omar Darwish'),
-    signUp(old, 'Amal Haddad'),
+  const [
+    { page: omar, username },
+    { page: old, context, phone },
+    { page: next },
+  ] = await Promise.all([
+    openPhoneOf('Omar Darwish'),
+    openPhoneOf('Amal Haddad'),
+    openPhone({ language: 'ar', size: { width: 1100, height: 800 } }),
   ]);
   await findByUsername(old, username, 'Omar Darwish');
   await write(old, 'Before');

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 
 import { openPhone, picture } from '../phone';
-import { signIn, signUp } from '../signUp';
+import { openPhoneOf, signIn } from '../signUp';
 import { button, findByUsername, seen, write } from '../talk';
 
 /** As somebody hears it read aloud. */
@@ -13,10 +13,10 @@ const says = (page: Page, text: string) => seen(page.getByText(text)).waitFor();
 
 test('two people compare their numbers, and a new phone ends what they verified', async () => {
   const [amal, omar] = await Promise.all(
-    ['Amal Haddad', 'Omar Darwish'].map(async (name) => {
-      const { page } = await openPhone();
-      return { page, name, ...(await signUp(page, name)) };
-    }),
+    ['Amal Haddad', 'Omar Darwish'].map(async (name) => ({
+      name,
+      ...(await openPhoneOf(name)),
+    })),
   );
   if (!amal || !omar) throw new Error('Somebody is missing');
   await findByUsername(amal.page, omar.username, omar.name);
