@@ -71,7 +71,7 @@ test('photos go out upright and scaled, and one that nobody here can read as it 
 
   await omar.getByTestId('chat-row').click();
   await expect
-    .poll(() => tiles(omar), { timeout: 40_000 })
+    .poll(() => tiles(omar))
     .toEqual(expect.arrayContaining(['800 × 1600, upright']));
   await expect.poll(async () => (await tiles(omar)).length).toBe(2);
 });

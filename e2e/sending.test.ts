@@ -39,12 +39,20 @@ test('photos and a video go out together, whatever ends the page', async () => {
   await button(amal, 'Next, 4 chosen').click();
   await amal.getByLabel('Add a caption').fill('At the harbour');
   await picture(amal, 'sending-preview');
+  // They stand in the chat before anything of them has gone out.
+  let letGo: () => void = () => undefined;
+  const later = new Promise<void>((resolve) => (letGo = resolve));
+  await amal.route('**/storage/v1/**', async (route) => {
+    await later;
+    await route.continue();
+  });
   await button(amal, 'Send 4 items').click();
-  await caption(amal).waitFor({ timeout: 2_000 });
+  await caption(amal).waitFor();
   await expect.poll(() => sent(amal)).toEqual(wanted);
+  letGo();
 
   await omar.getByTestId('chat-row').click();
-  await expect.poll(() => sent(omar), { timeout: 40_000 }).toEqual(wanted);
+  await expect.poll(() => sent(omar)).toEqual(wanted);
   await caption(omar).waitFor();
 
   // The page ends while the next ones are still being kept.
@@ -60,5 +68,5 @@ test('photos and a video go out together, whatever ends the page', async () => {
     .poll(async () => (await sent(again)).slice(0, 4))
     .toEqual(wanted);
   const all = await sent(again);
-  await expect.poll(() => sent(omar), { timeout: 40_000 }).toEqual(all);
+  await expect.poll(() => sent(omar)).toEqual(all);
 });

@@ -130,12 +130,16 @@ test('whoever has left the screen of a call reads that it could not be joined', 
   await omar.goto(inject('appUrl'));
   await omar.getByText('Harbour').click();
   await omar.evaluate(() => {
-    navigator.mediaDevices.getUserMedia = () =>
-      new Promise((_resolve, reject) =>
-        setTimeout(reject, 5_000, new DOMException('', 'NotFoundError')),
-      );
+    const refusal = new Promise<never>((_resolve, reject) =>
+      document.addEventListener('refuse', () =>
+        reject(new DOMException('', 'NotFoundError')),
+      ),
+    );
+    navigator.mediaDevices.getUserMedia = () => refusal;
   });
   await button(omar, 'Start a group voice call').click();
   await button(omar, 'Minimize call').click();
+  await button(omar, 'Start a group voice call').waitFor();
+  await omar.evaluate(() => document.dispatchEvent(new Event('refuse')));
   await omar.getByText(/^Could not open the microphone/).waitFor();
 });
