@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 
 import { codeFor, picture } from './phone';
 import { openPhoneOf } from './signUp';
+import { readsAfter } from './talk';
 
 test('a person changes how others see them, and ends the account', async () => {
   const { page, context, phone } = await openPhoneOf('Huda Karam');
@@ -19,8 +20,9 @@ test('a person changes how others see them, and ends the account', async () => {
   await page.getByTestId('profile-username').click();
   await page.getByLabel('Username').fill(username);
   await page.getByText(`@${username} is available`).waitFor();
-  await press('Save username');
-  await page.getByText(`Your username is now @${username}.`).waitFor();
+  await readsAfter(page, `Your username is now @${username}.`, () =>
+    press('Save username'),
+  );
   await picture(page, 'profile');
   await page.getByTestId('profile-username').click();
   await page.getByText('You can change it again on').waitFor();

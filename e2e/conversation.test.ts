@@ -7,7 +7,7 @@ import { addYearsOfUse } from './longUse';
 import { picture, pressBack, slowDown, touch } from './phone';
 import { editDatabase } from './phoneDatabase';
 import { openPhoneOf } from './signUp';
-import { button, choose, field, write } from './talk';
+import { button, choose, field, readsAfter, write } from './talk';
 import { twoInChat } from './twoInChat';
 
 /** Once the cursor is back in the field. */
@@ -64,8 +64,9 @@ test('two people talk', async () => {
   await write(omar, 'Of course, at eight');
   const reactions = /toggle_message_reaction/;
   await omar.route(reactions, (route) => route.abort());
-  await choose(message(omar, QUESTION), 'React with ❤️');
-  await omar.getByText('Could not change your reaction').waitFor();
+  await readsAfter(omar, 'Could not change your reaction', () =>
+    choose(message(omar, QUESTION), 'React with ❤️'),
+  );
   await button(omar, 'OK').click();
   await omar.unroute(reactions);
   await button(omar, 'React with ❤️').click();
@@ -125,13 +126,15 @@ test('two people talk', async () => {
 
   await button(amal, 'Chat options').click();
   await button(amal, 'Block user').click();
-  await button(amal, 'Block').click();
-  await amal.getByText('Contact blocked.').waitFor();
+  await readsAfter(amal, 'Contact blocked.', () =>
+    button(amal, 'Block').click(),
+  );
   await write(omar, 'Are you there');
   await message(omar, 'Are you there', 'Not sent · tap to retry').waitFor();
   await button(amal, 'Chat options').click();
-  await button(amal, 'Unblock Omar Darwish').click();
-  await amal.getByText('Unblocked Omar Darwish.').waitFor();
+  await readsAfter(amal, 'Unblocked Omar Darwish.', () =>
+    button(amal, 'Unblock Omar Darwish').click(),
+  );
   await message(omar, 'Are you there').click();
   await message(amal, 'Are you there').waitFor();
 });
@@ -195,8 +198,9 @@ test('a chat of years: finding a message, and a phone that is full', async () =>
   await button(page, 'Scroll to bottom').click();
   await message(page, 'It rains again').waitFor();
 
-  await write(page, 'I bring it back');
-  await page.getByText('Message not sent. Try again.').waitFor();
+  await readsAfter(page, 'Message not sent. Try again.', () =>
+    write(page, 'I bring it back'),
+  );
   await expect.poll(() => field(page).inputValue()).toBe('I bring it back');
   expect(await message(page, 'I bring it back').count()).toBe(0);
 });

@@ -7,7 +7,9 @@ import {
   type Locator,
   type Page,
 } from 'playwright-core';
-import { afterAll, afterEach, inject } from 'vitest';
+import { afterAll, afterEach, inject, vi } from 'vitest';
+
+import { patience } from '../test/patience.mts';
 
 export const SMALL_PHONE = { width: 360, height: 640 };
 
@@ -108,7 +110,7 @@ export async function newPhone({
       ...(camera ? ['camera'] : []),
     ],
   });
-  context.setDefaultTimeout(40_000);
+  context.setDefaultTimeout(patience.expect.poll.timeout);
   return { page: await context.newPage(), context };
 }
 
@@ -122,12 +124,13 @@ export async function openPhone(settings: PhoneSettings = {}): Promise<Phone> {
 /** The newest code texted to this number, once there is one. */
 export async function codeFor(number: string): Promise<string> {
   const address = `${inject('backendUrl')}/local/codes/${number.replace(/\D/g, '')}`;
-  for (let tries = 0; tries < 400; tries += 1) {
-    const answer = await fetch(address);
-    if (answer.ok) return (await answer.text()).trim();
-    await new Promise((resolve) => setTimeout(resolve, 100));
-  }
-  throw new Error(`No code was texted to ${number}`);
+  return vi.waitUntil(
+    async () => {
+      const answer = await fetch(address);
+      return answer.ok && (await answer.text()).trim();
+    },
+    { ...patience.expect.poll, interval: 100 },
+  );
 }
 
 export type Finger = {

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { coloursOf, takePictures } from './cameraRoll';
 import { mediaFolder } from './mediaFolder';
 import { picture } from './phone';
-import { button, seen, write } from './talk';
+import { button, readsAfter, seen, write } from './talk';
 import { offerFiles, twoInChat } from './twoInChat';
 
 const tiles = (page: Page) =>
@@ -55,8 +55,9 @@ test('a video waits for a tap, and a cleared phone loses nothing', async () => {
   await button(omar, 'Go back').click();
   await openStorage();
   await button(omar, 'Clear Local Cache').click();
-  await button(omar, 'Clear Cache').click();
-  await omar.getByText('Local cache cleared.').waitFor();
+  await readsAfter(omar, 'Local cache cleared.', () =>
+    button(omar, 'Clear Cache').click(),
+  );
   await omar.goto(chats);
   await openChat(omar);
   await omar.getByText('From the harbour').waitFor();

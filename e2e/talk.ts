@@ -8,6 +8,22 @@ export const seen = (locator: Locator) => locator.filter({ visible: true });
 export const button = (page: Page, name: string) =>
   seen(page.getByRole('button', { name, exact: true }));
 
+/**
+ * Does something that the phone tells of for a few seconds only. The page watches
+ * for it by itself, since a busy machine may ask too late.
+ */
+export async function readsAfter(
+  page: Page,
+  text: string,
+  deed: () => Promise<unknown>,
+): Promise<void> {
+  const isRead = page.waitForFunction(
+    (awaited) => document.body?.textContent?.includes(awaited),
+    text,
+  );
+  await Promise.all([isRead, deed()]);
+}
+
 /** Opens the chat with somebody, from the list of all. */
 export async function findByUsername(
   page: Page,

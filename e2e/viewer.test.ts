@@ -8,7 +8,7 @@ import { expect, test } from 'vitest';
 import { coloursOf, takePictures } from './cameraRoll';
 import { picture } from './phone';
 import { editDatabase } from './phoneDatabase';
-import { button, seen, write } from './talk';
+import { button, readsAfter, seen, write } from './talk';
 import { offerFiles, twoInChat } from './twoInChat';
 
 /** More than a chat reads when it opens. */
@@ -118,8 +118,9 @@ test('photos are looked through, enlarged, answered, passed on and kept', async 
   await newest.click();
   await button(omar, 'Forward this photo').click();
   await omar.getByText('Forward to').waitFor();
-  await button(omar, 'Amal Haddad, Chat').click();
+  await readsAfter(omar, 'Message forwarded.', () =>
+    button(omar, 'Amal Haddad, Chat').click(),
+  );
   const received = seen(amal.getByRole('button', { name: 'Open image' }));
   await expect.poll(() => coloursOf(received.first())).toEqual(['lime']);
-  await omar.getByText('Message forwarded.').waitFor();
 });

@@ -6,7 +6,7 @@ import { expect, test } from 'vitest';
 
 import { picture } from './phone';
 import { editDatabase } from './phoneDatabase';
-import { button, choose, seen } from './talk';
+import { button, choose, readsAfter, seen } from './talk';
 import { twoInChat } from './twoInChat';
 
 const SECONDS = 300;
@@ -149,8 +149,9 @@ test('a voice message is played faster, jumped in, and goes on out of sight', as
 
   await choose(omar.getByRole('article', { name: /Voice/ }), 'Forward');
   await omar.getByText('Forward to').waitFor();
-  await button(omar, 'Amal Haddad, Chat').click();
-  await omar.getByText('Message forwarded.').waitFor();
+  await readsAfter(omar, 'Message forwarded.', () =>
+    button(omar, 'Amal Haddad, Chat').click(),
+  );
   await button(amal, 'Play voice message').waitFor();
 
   await omar.mouse.move(180, 300);

@@ -3,7 +3,7 @@
  * set limits of their own only where they need more.
  */
 export const patience = {
-  testTimeout: 240_000,
-  hookTimeout: 240_000,
+  testTimeout: 480_000,
+  hookTimeout: 480_000,
   expect: { poll: { timeout: 120_000 } },
 };

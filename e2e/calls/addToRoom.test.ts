@@ -2,7 +2,7 @@ import { test } from 'vitest';
 
 import { keepContact } from '../../test/people';
 import { clientOf } from '../clientOf';
-import { button } from '../talk';
+import { button, readsAfter } from '../talk';
 import { getsMore, openCaller } from './callers';
 
 test('whoever is added to a group call rings once the server knows, until they answer', async () => {
@@ -18,8 +18,7 @@ test('whoever is added to a group call rings once the server knows, until they a
   const add = button(amal, 'Add Omar Darwish to the call');
   const request = '**/invite_to_call_room';
   await amal.route(request, (route) => route.abort());
-  await add.click();
-  await amal.getByText('Could not reach the server.').last().waitFor();
+  await readsAfter(amal, 'Could not reach the server.', () => add.click());
   await amal.unroute(request);
   await add.click();
 

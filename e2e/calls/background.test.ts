@@ -12,7 +12,7 @@ import {
 import { picture } from '../phone';
 import { lockWith, typePin } from '../security/pin';
 import { signUp } from '../signUp';
-import { button, findByUsername } from '../talk';
+import { button, findByUsername, readsAfter } from '../talk';
 import { offerFiles } from '../twoInChat';
 import { callByVoice, getsMore, openCaller } from './callers';
 
@@ -38,8 +38,9 @@ test('whoever is elsewhere answers or declines in the notification, in each acco
   await setHidden(omar, true);
   await callByVoice(amal);
   await tray.toEqual([['Amal Haddad', rings, ...buttons]]);
-  await pressButton(omar, rings, 'call_decline');
-  await amal.getByText('Omar Darwish declined the call').waitFor();
+  await readsAfter(amal, 'Omar Darwish declined the call', () =>
+    pressButton(omar, rings, 'call_decline'),
+  );
   await isOver(amal);
   await tray.toEqual([]);
 
@@ -100,8 +101,9 @@ test('a locked application lets people talk, and opens nothing', async () => {
   await button(amal, 'Video').click();
   const back = calls.call.returnToCallWith.replace('{{name}}', 'Amal Haddad');
   await button(omar, back).last().click();
-  await button(omar, calls.call.stayVoice).click();
-  await amal.getByText('The other person stayed on voice.').waitFor();
+  await readsAfter(amal, 'The other person stayed on voice.', () =>
+    button(omar, calls.call.stayVoice).click(),
+  );
   await button(omar, calls.call.message).click();
 
   // The chat waits below, and the call goes on.

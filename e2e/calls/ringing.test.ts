@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { test } from 'vitest';
 
 import { clientOf } from '../clientOf';
-import { button, findByUsername } from '../talk';
+import { button, findByUsername, readsAfter } from '../talk';
 import {
   answer,
   callByVideo,
@@ -29,8 +29,9 @@ test('a phone rings wherever its owner is, and when it is opened late', async ()
   await omar.goto(address);
   await says(omar, 'Amal Haddad');
   await says(amal, 'Ringing…');
-  await button(omar, 'Decline').click();
-  await says(amal, 'Omar Darwish declined the call');
+  await readsAfter(amal, 'Omar Darwish declined the call', () =>
+    button(omar, 'Decline').click(),
+  );
 
   await omar.getByRole('tab', { name: 'Settings' }).click();
   await callByVoice(amal);
@@ -42,10 +43,12 @@ test('a phone rings wherever its owner is, and when it is opened late', async ()
     .select('username')
     .eq('id', id);
   await findByUsername(ziad, String(data?.[0]?.username), 'Omar Darwish');
-  await callByVoice(ziad);
-  await says(ziad, 'Omar Darwish is on another call. Try again in a moment.');
-  await hangUp(omar);
-  await says(amal, 'Call ended');
+  await readsAfter(
+    ziad,
+    'Omar Darwish is on another call. Try again in a moment.',
+    () => callByVoice(ziad),
+  );
+  await readsAfter(amal, 'Call ended', () => hangUp(omar));
 });
 
 test('two who call each other at once are in one call', async () => {
@@ -63,8 +66,7 @@ test('two who call each other at once are in one call', async () => {
   await voiceCall.click({ trial: true });
   await Promise.all([voiceCall.click(), callByVideo(omar)]);
   for (const page of [amal, omar]) await getsMore(page, 'sound');
-  await hangUp(amal);
-  await says(omar, 'Call ended');
+  await readsAfter(omar, 'Call ended', () => hangUp(amal));
 });
 
 test('whoever cannot call reads why', async () => {
@@ -75,8 +77,7 @@ test('whoever cannot call reads why', async () => {
       .from('user_settings')
       .upsert({ user_id: id, privacy: { who_can_call } });
   await setPrivacy('nobody');
-  await callByVoice(amal);
-  await says(amal, refuses);
+  await readsAfter(amal, refuses, () => callByVoice(amal));
   await setPrivacy('everyone');
 
   await amal.getByText(refuses).waitFor({ state: 'hidden' });
@@ -86,16 +87,15 @@ test('whoever cannot call reads why', async () => {
   for (const name of ['Chat options', 'Block user', 'Block'])
     await button(omar, name).click();
   await amal.getByTestId('call-end').waitFor({ state: 'detached' });
-  await callByVideo(amal);
-  await says(amal, refuses);
+  await readsAfter(amal, refuses, () => callByVideo(amal));
 
   await amal.context().setOffline(true);
-  await callByVoice(amal);
-  await says(amal, 'Could not start the call');
+  await readsAfter(amal, 'Could not start the call', () => callByVoice(amal));
   await amal.context().setOffline(false);
 
   await amal.context().clearPermissions();
   await callByVoice(amal);
-  await button(amal, 'Not now').click();
-  await says(amal, 'Microphone access is needed for calls');
+  await readsAfter(amal, 'Microphone access is needed for calls', () =>
+    button(amal, 'Not now').click(),
+  );
 });

@@ -6,7 +6,7 @@ import { keepContact } from '../../test/people';
 import { clientOf } from '../clientOf';
 import { openToldPhone, press, setHidden, trayOf } from '../notifications/tray';
 import { picture } from '../phone';
-import { button, seen, write } from '../talk';
+import { button, readsAfter, seen, write } from '../talk';
 import {
   getsMore,
   lineOf,
@@ -71,8 +71,9 @@ test('a group sees and hears each other, whoever comes late, is added or too man
   }
   await picture(amal, 'room-of-four');
 
-  await lina.goto(amal.url());
-  await says(lina, calls.room.full.replace('{{max}}', '4'));
+  await readsAfter(lina, calls.room.full.replace('{{max}}', '4'), () =>
+    lina.goto(amal.url()),
+  );
   for (const page of [amal, omar, dana, ziad]) await endCall(page);
 });
 
@@ -140,6 +141,7 @@ test('whoever has left the screen of a call reads that it could not be joined', 
   await button(omar, 'Start a group voice call').click();
   await button(omar, 'Minimize call').click();
   await button(omar, 'Start a group voice call').waitFor();
-  await omar.evaluate(() => document.dispatchEvent(new Event('refuse')));
-  await omar.getByText(/^Could not open the microphone/).waitFor();
+  await readsAfter(omar, 'Could not open the microphone', () =>
+    omar.evaluate(() => document.dispatchEvent(new Event('refuse'))),
+  );
 });

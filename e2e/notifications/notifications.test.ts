@@ -4,7 +4,14 @@ import { expect, inject, test } from 'vitest';
 import { chats } from '../../src/i18n/ar/chats';
 import { settings } from '../../src/i18n/ar/settings';
 import { openPhoneOf, signUp } from '../signUp';
-import { button, choose, findByUsername, seen, write } from '../talk';
+import {
+  button,
+  choose,
+  findByUsername,
+  readsAfter,
+  seen,
+  write,
+} from '../talk';
 import { openToldPhone, press, setHidden, trayOf } from './tray';
 
 /** Finds somebody by number, and calls them by this name from then on. */
@@ -116,8 +123,9 @@ test('muted chats stay silent, and of locked ones nobody reads anything', async 
   await tray.toEqual([['Wendral', newMessage]]);
 
   await setHidden(huda, false);
-  await choose(row('Karim'), chats.chatMenu.unmute);
-  await huda.getByText(chats.chatList.unmuted).waitFor();
+  await readsAfter(huda, chats.chatList.unmuted, () =>
+    choose(row('Karim'), chats.chatMenu.unmute),
+  );
   await huda.goto(`${inject('appUrl')}/settings/notifications`);
   await huda.getByTestId('notifications-preview').click();
   await setHidden(huda, true);

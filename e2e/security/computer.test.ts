@@ -7,7 +7,7 @@ import { filmOf } from '../film';
 import { openPhone, picture } from '../phone';
 import { openPhoneOf, signIn } from '../signUp';
 import { twoInChat } from '../twoInChat';
-import { button, write } from '../talk';
+import { button, readsAfter, write } from '../talk';
 import { lockWith, typePin } from './pin';
 
 /** Shows its code. */
@@ -36,8 +36,9 @@ test('a linked computer reads the old chats, and nothing more once it is removed
   ).setFiles({ name: 'code.png', mimeType: 'image/png', buffer: code });
   await amal.getByText('Sign in to Wendral Web?').waitFor();
   await picture(amal, 'computer-question');
-  await button(amal, 'Sign in').click();
-  await amal.getByText('Wendral Web is signed in.').waitFor();
+  await readsAfter(amal, 'Wendral Web is signed in.', () =>
+    button(amal, 'Sign in').click(),
+  );
   await computer.getByText('The old boat is sold').waitFor();
 
   await write(omar, 'The new one is blue');
@@ -104,7 +105,8 @@ test('a link of a computer waits for somebody who may answer', async () => {
   await signIn(tablet, phone);
   await tablet.getByText('تسجيل الدخول إلى Wendral ويب؟').waitFor();
   await picture(tablet, 'computer-arabic');
-  await button(tablet, 'تسجيل الدخول').click();
-  await tablet.getByText('تم تسجيل الدخول إلى Wendral ويب.').waitFor();
+  await readsAfter(tablet, 'تم تسجيل الدخول إلى Wendral ويب.', () =>
+    button(tablet, 'تسجيل الدخول').click(),
+  );
   await computer.getByText('Newest texts').waitFor();
 });

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { chats } from '../../src/i18n/ar/chats';
 import { setHidden } from '../notifications/tray';
 import { picture } from '../phone';
-import { button, choose, write } from '../talk';
+import { button, choose, readsAfter, write } from '../talk';
 import { twoInChat } from '../twoInChat';
 import { lockWith, typePin } from './pin';
 
@@ -98,8 +98,9 @@ test('whoever finds the page after a minute finds a PIN pad and nothing else', a
 
   await amal.context().setOffline(true);
   await amal.getByTestId('app-lock-forgot').click();
-  await button(amal, 'Sign out').click();
-  await amal.getByText('Could not sign out.').waitFor();
+  await readsAfter(amal, 'Could not sign out.', () =>
+    button(amal, 'Sign out').click(),
+  );
   await picture(amal, 'lock-forgotten');
   await button(amal, 'Cancel').click();
   expect(await reachable(amal)).toEqual([]);

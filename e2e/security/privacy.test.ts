@@ -1,7 +1,7 @@
 import { inject, test } from 'vitest';
 
 import { picture } from '../phone';
-import { button, seen, write } from '../talk';
+import { button, readsAfter, seen, write } from '../talk';
 import { twoInChat } from '../twoInChat';
 
 test('somebody hides when they were here, and signs out in the list of devices', async () => {
@@ -36,7 +36,6 @@ test('somebody hides when they were here, and signs out in the list of devices',
   await button(omar, 'Devices').click();
   await button(omar, 'Sign out Browser').click();
   await picture(omar, 'devices');
-  await button(omar, 'Sign Out').click();
-  await omar.getByText('Signed out').waitFor();
+  await readsAfter(omar, 'Signed out', () => button(omar, 'Sign Out').click());
   await omar.getByTestId('login-phone').waitFor();
 });
