@@ -158,11 +158,14 @@ export async function keepBuilt(name, sources, build) {
 
 /** A folder with one file: the licences of all packages that a build may hold. */
 export const collectLicenses = () =>
-  keepBuilt('licenses', ['package-lock.json'], (folder) =>
-    step('licences collected', () => {
-      mkdirSync(folder, { recursive: true });
-      writeFileSync(join(folder, 'licenses.txt'), licenseTexts());
-    }),
+  keepBuilt(
+    'licenses',
+    ['package-lock.json', 'scripts/licenses.mjs'],
+    (folder) =>
+      step('licences collected', () => {
+        mkdirSync(folder, { recursive: true });
+        writeFileSync(join(folder, 'licenses.txt'), licenseTexts());
+      }),
   );
 
 /** The browser application in dist/web. */
