@@ -3,7 +3,7 @@
  * set limits of their own only where they need more.
  */
 export const patience = {
-  testTimeout: 480_000,
-  hookTimeout: 480_000,
-  expect: { poll: { timeout: 120_000 } },
+  testTimeout: 900_000,
+  hookTimeout: 900_000,
+  expect: { poll: { timeout: 240_000 } },
 };

@@ -14,7 +14,7 @@ import { lockWith, typePin } from '../security/pin';
 import { signUp } from '../signUp';
 import { button, findByUsername, readsAfter } from '../talk';
 import { offerFiles } from '../twoInChat';
-import { callByVoice, getsMore, openCaller } from './callers';
+import { callByVoice, getsMore, keepClear, openCaller } from './callers';
 
 /** Amal with the open chat, and Omar, who gets notifications. */
 async function callerAndCalled() {
@@ -22,6 +22,7 @@ async function callerAndCalled() {
     openCaller('Amal Haddad'),
     openToldPhone('Omar Darwish'),
   ]);
+  await Promise.all([amal, omar].map(keepClear));
   await findByUsername(amal, username, 'Omar Darwish');
   return { amal, omar };
 }

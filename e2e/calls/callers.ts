@@ -31,6 +31,19 @@ export async function readyToCall(page: Page): Promise<void> {
   await page.evaluate(keepConnections);
 }
 
+/**
+ * On a busy machine a call lasts long enough to be asked about, and the buttons of a
+ * video call hide before they are pressed. Neither may be in the way of a press.
+ */
+export async function keepClear(page: Page): Promise<void> {
+  await page.addLocatorHandler(page.getByText(/^How was your/), () =>
+    page.keyboard.press('Escape'),
+  );
+  await page.addLocatorHandler(button(page, 'Show call buttons'), (show) =>
+    show.click(),
+  );
+}
+
 /** What rings before the page listens to the account rings for nobody. */
 export async function untilItHears<Result>(
   page: Page,

@@ -8,6 +8,7 @@ import {
   callByVideo,
   callByVoice,
   getsMore,
+  keepClear,
   openCaller,
   twoCallers,
 } from './callers';
@@ -19,6 +20,7 @@ const [{ amal, omar }, ziad] = await Promise.all([
   twoCallers(),
   openCaller('Ziad Khoury'),
 ]);
+await Promise.all([amal, omar, ziad].map(keepClear));
 
 test('a phone rings wherever its owner is, and when it is opened late', async () => {
   const { client, id } = await clientOf(omar);

@@ -8,6 +8,7 @@ import { button, findByUsername } from '../talk';
 import {
   callByVoice,
   getsMore,
+  keepClear,
   openCaller,
   openGroup,
   readyToCall,
@@ -22,6 +23,7 @@ test('a locked phone takes part in a group call until its owner leaves, answers 
     openPhoneOf('Omar Darwish'),
   ]);
   await readyToCall(omar);
+  await keepClear(omar);
   await openGroup(amal, omar);
   await findByUsername(ziad, username, 'Omar Darwish');
 

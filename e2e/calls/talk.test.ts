@@ -2,12 +2,19 @@ import type { Page } from 'playwright-core';
 import { test } from 'vitest';
 
 import { button } from '../talk';
-import { answer, callByVoice, getsMore, twoCallers } from './callers';
+import {
+  answer,
+  callByVoice,
+  getsMore,
+  keepClear,
+  twoCallers,
+} from './callers';
 
 const says = (page: Page, text: string) => page.getByText(text).waitFor();
 
 test('two people hear and see each other, and share a screen', async () => {
   const { amal, omar } = await twoCallers({ sharesScreen: true });
+  await Promise.all([amal, omar].map(keepClear));
   await callByVoice(amal);
   await answer(omar);
   for (const page of [amal, omar]) {

@@ -3,7 +3,13 @@ import { expect, test } from 'vitest';
 
 import { picture, touch } from '../phone';
 import { button, readsAfter, seen } from '../talk';
-import { answer, callByVoice, getsMore, twoCallers } from './callers';
+import {
+  answer,
+  callByVoice,
+  getsMore,
+  keepClear,
+  twoCallers,
+} from './callers';
 
 /** Whose picture fills the screen. */
 const seenLarge = (page: Page) =>
@@ -57,6 +63,7 @@ test('a call goes on over other screens, turns to video and swaps its pictures',
   // Nobody needs the buttons while the two look at each other.
   await button(amal, 'Mute').waitFor({ state: 'hidden' });
   await button(amal, 'Show call buttons').click();
+  await keepClear(amal);
   await button(amal, 'Camera').click();
   await expect.poll(() => seenLarge(amal)).toBe('other');
   await button(amal, 'Minimize call').click();
