@@ -175,13 +175,18 @@ export async function touch(target: Locator): Promise<Finger> {
  * under the finger.
  */
 export async function hold(target: Locator, opened: Locator): Promise<void> {
-  let isOpen = false;
-  for (let tries = 0; tries < 4 && !isOpen; tries += 1) {
-    const finger = await touch(target);
-    isOpen = await opened.waitFor({ timeout: 10_000 }).then(
+  const { timeout } = patience.expect.poll;
+  const isInReach = () =>
+    target.hover({ timeout: 5_000 }).then(
       () => true,
       () => false,
     );
+  const end = performance.now() + timeout;
+  while (performance.now() < end && !(await opened.isVisible())) {
+    // What lies over it may be what is about to be there.
+    if (!(await isInReach())) continue;
+    const finger = await touch(target);
+    await opened.waitFor({ timeout: 10_000 }).catch(() => undefined);
     await finger.lift();
   }
 }

@@ -36,11 +36,17 @@ export async function readyToCall(page: Page): Promise<void> {
  * video call hide before they are pressed. Neither may be in the way of a press.
  */
 export async function keepClear(page: Page): Promise<void> {
-  await page.addLocatorHandler(page.getByText(/^How was your/), () =>
-    page.keyboard.press('Escape'),
+  // Neither may hear the first attempt.
+  const again = { noWaitAfter: true };
+  await page.addLocatorHandler(
+    page.getByText(/^How was your/),
+    () => page.keyboard.press('Escape'),
+    again,
   );
-  await page.addLocatorHandler(button(page, 'Show call buttons'), (show) =>
-    show.click(),
+  await page.addLocatorHandler(
+    button(page, 'Show call buttons'),
+    (show) => show.click(),
+    again,
   );
 }
 
