@@ -175,20 +175,21 @@ export async function touch(target: Locator): Promise<Finger> {
  * under the finger.
  */
 export async function hold(target: Locator, opened: Locator): Promise<void> {
-  const { timeout } = patience.expect.poll;
   const isInReach = () =>
-    target.hover({ timeout: 5_000 }).then(
+    target.hover({ timeout: 30_000 }).then(
       () => true,
       () => false,
     );
-  const end = performance.now() + timeout;
-  while (performance.now() < end && !(await opened.isVisible())) {
-    // What lies over it may be what is about to be there.
-    if (!(await isInReach())) continue;
+  let tries = 0;
+  let isOpen = false;
+  do {
     const finger = await touch(target);
     await opened.waitFor({ timeout: 10_000 }).catch(() => undefined);
     await finger.lift();
-  }
+    isOpen = await opened.isVisible();
+    tries += 1;
+    // What it opens may come only now, and lies over it then.
+  } while (!isOpen && tries < 4 && (await isInReach()));
 }
 
 /** From now on the page runs like on a phone of some years ago. */
