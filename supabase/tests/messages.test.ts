@@ -230,11 +230,42 @@ test('holds to the rules of a group', async () => {
       }),
     );
 
+  const edit = ({ client }: Person, { id }: { id: string }, fields = {}) =>
+    refused(
+      client
+        .from('messages')
+        .update({ content: 'CANCELLED', ...fields })
+        .eq('id', id)
+        .select('id')
+        .single(),
+    );
+  const remove = { content: null, deleted_at: new Date().toISOString() };
+
+  const [older, photo, newest, unwanted] = [
+    await done(write(omar, group)),
+    await done(write(omar, group, { message_type: 'image' })),
+    await done(write(omar, group)),
+    await done(write(omar, group, { message_type: 'image' })),
+  ];
+  const fromAmal = await done(write(amal, group));
   await moderate({ new_admins_only_send: true });
   expect(await refused(write(omar, group))).toBe('42501');
+  expect(await edit(omar, newest)).toBe('42501');
+  expect(await edit(omar, unwanted, remove)).toBe('not refused');
   await done(write(amal, group));
+  expect(await edit(amal, fromAmal)).toBe('not refused');
+
   await moderate({ new_admins_only_send: false, new_slow_mode_seconds: 60 });
+  expect(await edit(omar, older)).toBe('42501');
+  expect(await edit(omar, photo)).toBe('42501');
+  expect(await edit(omar, newest)).toBe('not refused');
+  expect(await edit(omar, older, remove)).toBe('not refused');
+  expect(await edit(amal, fromAmal)).toBe('not refused');
+  const slowed = await refused(write(omar, group));
+  expect(slowed).toMatch(/Try again in \d+ seconds/);
+  await moderate({ new_slow_mode_seconds: 0 });
   await done(write(omar, group));
+  await moderate({ new_slow_mode_seconds: 60 });
   // No final refusal: the message goes out by itself when the time is up.
   expect(await refused(write(omar, group))).toMatch(/Try again in \d+ seconds/);
   await done(write(amal, group));
