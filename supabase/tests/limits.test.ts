@@ -200,3 +200,40 @@ test('lets nobody change what they wrote in a group they are out of', async () =
   const files = amal.client.storage.from('chat-media');
   expect((await files.download(file)).error).toBeNull();
 });
+
+test('a photo whose file was held back says nothing new where only admins write', async () => {
+  await keepContact(omar, amal);
+  const group: string = await done(
+    amal.client.rpc('create_group_conversation', {
+      group_title: 'Harbour',
+      member_ids: [omar.id],
+    }),
+  );
+  const announce = async () =>
+    (await done(write(omar, group, { message_type: 'image' }))).id;
+  const attach = (message_id: string) =>
+    refused(
+      omar.client.from('attachments').insert({
+        message_id,
+        conversation_id: group,
+        storage_bucket: 'chat-media',
+        storage_path: `${omar.id}/${group}/${message_id}.jpg`,
+        mime_type: 'image/jpeg',
+        byte_size: 7,
+      }),
+    );
+  const heldBack = await announce();
+  await database.run(sql`
+    update public.messages set created_at = created_at - interval '2 days'
+    where id = ${heldBack}`);
+  const onItsWay = await announce();
+  await done(
+    amal.client.rpc('update_group_moderation', {
+      group_id: group,
+      new_admins_only_send: true,
+      new_slow_mode_seconds: null,
+    }),
+  );
+  expect(await attach(heldBack)).toBe('42501');
+  expect(await attach(onItsWay)).toBe('not refused');
+});
