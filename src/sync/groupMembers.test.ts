@@ -57,3 +57,27 @@ test('whoever looks at a group sees who comes and goes, also without a network',
   await expect.poll(seen).toEqual(now);
   expect(await amal.app.getGroupMembers(group)).toHaveLength(3);
 });
+
+test('whoever stays behind alone sees that the owner has left', async () => {
+  amal.setOnline(true);
+  const lina = await signUp('lina');
+  const client = amal.app.supabase;
+  await keepContact({ ...lina, id: amal.userId, client }, lina);
+  const group: string = await done(
+    lina.client.rpc('create_group_conversation', {
+      group_title: 'Walks',
+      member_ids: [amal.userId],
+    }),
+  );
+  const owners = () =>
+    amal.app.useGroupMembersStore
+      .getState()
+      [group]?.filter(({ role }) => role === 'owner')
+      .map(({ userId }) => userId);
+  amal.app.watchGroupMembers(group);
+  await expect.poll(owners).toEqual([lina.id]);
+  await done(
+    lina.client.rpc('leave_conversation', { target_conversation: group }),
+  );
+  await expect.poll(owners).toEqual([amal.userId]);
+});

@@ -101,13 +101,23 @@ export async function storeGroupMember(
   ]);
 }
 
+/** Whoever stays behind alone owns the group, even before the server says so. */
 export async function removeGroupMember(
   conversationId: string,
   userId: string,
 ): Promise<void> {
   const db = await getDatabase();
-  await db.runAsync(
-    'DELETE FROM conversation_members WHERE conversation_id = ? AND user_id = ?',
-    [conversationId, userId],
-  );
+  await db.withTransactionAsync(async (tx) => {
+    const { changes } = await tx.runAsync(
+      'DELETE FROM conversation_members WHERE conversation_id = ? AND user_id = ?',
+      [conversationId, userId],
+    );
+    if (changes > 0)
+      await tx.runAsync(
+        `UPDATE conversation_members SET role = 'owner'
+         WHERE conversation_id = ?1 AND 1 = (
+           SELECT COUNT(*) FROM conversation_members WHERE conversation_id = ?1)`,
+        [conversationId],
+      );
+  });
 }
