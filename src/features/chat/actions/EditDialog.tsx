@@ -13,7 +13,7 @@ import { MessageField } from '../composer/MessageField';
 import { askAboutRewrite } from '../composer/textRewriteNotice';
 import { toSentText, toTypedText } from '../emoji/customEmoji';
 import { replaceWithPalestine } from '../text/textRewrite';
-import { editMessage } from './changeMessage';
+import { EditRefused, editMessage } from './changeMessage';
 
 type Props = {
   /** Null while nothing is edited. */
@@ -73,7 +73,13 @@ function EditCard({
       onClose();
     } catch (error) {
       console.warn('[Conversation] Edit message failed:', error);
-      showAlert(t('chat', 'editFailed'), t('chat', 'editFailedBody'));
+      // Another try would fail as well: the message is seen again as it was.
+      const isRefused = error instanceof EditRefused;
+      if (isRefused) onClose();
+      showAlert(
+        t('chat', 'editFailed'),
+        isRefused ? error.message : t('chat', 'editFailedBody'),
+      );
     } finally {
       setIsSaving(false);
     }

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
 
+import { useGroupMembers } from '../../../components/useGroupMembers';
 import {
   setMessagePinned,
   setMessageStarred,
@@ -15,6 +16,7 @@ import { useReachPerson } from '../../people/useReachPerson';
 import type { OpenChat } from '../conversation/openChat';
 import type { ChatDetails } from '../conversation/useChatDetails';
 import { MoveToTopicSheet } from '../topics/MoveToTopicSheet';
+import { canEdit } from './canEdit';
 import { confirmDelete } from './confirmDelete';
 import { copyText } from './copyText';
 import { EditDialog } from './EditDialog';
@@ -42,8 +44,8 @@ type Props = {
 /** What can be done with one message, and what some of it opens. */
 export function MessageMenu({
   message,
-  chat: { feed, topics, ownUserId },
-  details: { known, membership, name, nameOf },
+  chat: { id: chatId, feed, topics, ownUserId },
+  details: { known, conversation, membership, name, nameOf },
   onClose,
   onReply,
   forwarded,
@@ -60,6 +62,15 @@ export function MessageMenu({
   );
   const { openChat } = useReachPerson();
   const isGroup = known?.kind === 'group';
+  const { members } = useGroupMembers(isGroup ? chatId : null);
+  const isEditable =
+    message !== null &&
+    canEdit(message, {
+      rules: conversation,
+      role:
+        members.find(({ userId }) => userId === ownUserId)?.role ?? 'member',
+      ...feed.store.getState(),
+    });
   const writerOf = ({ senderId }: Message) =>
     nameOf(senderId) ?? t('bubble', 'someone');
   function reload({ id }: Message): void {
@@ -133,7 +144,12 @@ export function MessageMenu({
         message={message}
         reactions={reactions ?? []}
         selfUserId={ownUserId}
-        situation={{ isGroup, canWrite: membership === 'in', hasTopics }}
+        situation={{
+          isGroup,
+          canWrite: membership === 'in',
+          canEdit: isEditable,
+          hasTopics,
+        }}
         onClose={onClose}
         onAction={(key, chosen) => {
           onClose();

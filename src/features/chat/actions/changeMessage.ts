@@ -48,6 +48,12 @@ export async function deleteForEveryone(message: Message): Promise<void> {
   chatsChanged([message.conversationId]);
 }
 
+/** How the server refuses what its rules don't allow, in words for people. */
+const REFUSALS = ['42501', 'P0001'];
+
+/** The message stays as it was. Says why, to the person. */
+export class EditRefused extends Error {}
+
 /** Gives an own message another text, sealed as the first one was. */
 export async function editMessage(
   message: Message,
@@ -61,7 +67,7 @@ export async function editMessage(
   const content = isSealed
     ? await MessageCryptoService.encrypt(conversationId, keyEpoch, text, stored)
     : text;
-  const { data, error } = await supabase
+  const { data, error, status } = await supabase
     .from('messages')
     .update({
       content: isSealed ? null : content,
@@ -72,7 +78,11 @@ export async function editMessage(
     .eq('sender_id', senderId)
     .select('edited_at')
     .single<{ edited_at: string }>();
-  if (error) throw new Error(error.message, { cause: error });
+  if (error) {
+    const isRefused = REFUSALS.includes(error.code) && status !== 401;
+    const Failure = isRefused ? EditRefused : Error;
+    throw new Failure(error.message, { cause: error });
+  }
   await markMessageEdited(id, content, data.edited_at);
   chatsChanged([conversationId]);
 }

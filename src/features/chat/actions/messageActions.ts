@@ -29,7 +29,7 @@ type MessageAction = {
   selected?: boolean;
 };
 
-const hasLeft = ({ syncStatus }: Message): boolean =>
+export const hasLeft = ({ syncStatus }: Message): boolean =>
   syncStatus !== 'sending' && syncStatus !== 'failed';
 
 /** The server knows it, and it still says something. */
@@ -41,6 +41,8 @@ export type Situation = {
   isGroup: boolean;
   /** Off for whoever is out of the chat. */
   canWrite: boolean;
+  /** Off where the group's rules let the text stay as it is. */
+  canEdit: boolean;
   /** The chat has topics to put it into. */
   hasTopics: boolean;
 };
@@ -48,7 +50,7 @@ export type Situation = {
 /** What can be done with a message, in the order in which it is offered. */
 export function actionsFor(
   message: Message,
-  { isOwn, isGroup, canWrite, hasTopics }: Situation,
+  { isOwn, isGroup, canWrite, canEdit, hasTopics }: Situation,
 ): MessageAction[] {
   const { messageType, deletedAt, editedAt, pinnedAt, starred } = message;
   const canChooseForWhom = isOwn && !deletedAt && canWrite;
@@ -75,7 +77,7 @@ export function actionsFor(
       },
     ],
     [
-      isText && isOwn && hasLeft(message) && canWrite,
+      isText && isOwn && hasLeft(message) && canWrite && canEdit,
       { key: 'edit', icon: 'create-outline', label: 'edit' },
     ],
     [isText, { key: 'copy', icon: 'copy-outline', label: 'copy' }],
@@ -95,6 +97,7 @@ export function actionsFor(
     [
       hasTopics &&
         canWrite &&
+        canEdit &&
         isOwn &&
         takesTopic &&
         hasLeft(message) &&

@@ -3,7 +3,7 @@ import { t } from '../../../i18n';
 import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import { parseTopicTag, withTopicTag } from '../../../sync/topics';
-import { editMessage } from '../actions/changeMessage';
+import { EditRefused, editMessage } from '../actions/changeMessage';
 
 /** What a message says in another topic, or in none. */
 export function wordsIn(topic: string | null, { content }: Message): string {
@@ -28,6 +28,11 @@ export async function moveToTopic(
     );
   } catch (error) {
     console.warn('[Conversation] Move to topic failed:', error);
-    showAlert(t('chat', 'moveMessageFailed'), t('chat', 'checkConnection'));
+    showAlert(
+      t('chat', 'moveMessageFailed'),
+      error instanceof EditRefused
+        ? error.message
+        : t('chat', 'checkConnection'),
+    );
   }
 }

@@ -36,6 +36,7 @@ export function MessagesGallery({ page }: { page: string }) {
         situation={{
           isGroup: page === 'group',
           canWrite: true,
+          canEdit: true,
           hasTopics: true,
         }}
         onClose={() => setSelected(null)}
