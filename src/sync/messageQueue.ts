@@ -179,6 +179,9 @@ async function deliver(message: QueuedMessage): Promise<void> {
   const local = await readMessageByClientId(conversationId, clientMessageId);
   // Deleted since the pass began.
   if (!local) return removeQueuedMessage(clientMessageId);
+  // Refused since then: its writer has seen that, and decides.
+  if (local.syncStatus === 'failed')
+    throw new SendError(local.refusal ?? '', true);
   const copy = await insertOnServer(message, payload, local.replyToMessageId);
   const isStillHere = await markMessageSynced(message, copy);
   if (!isStillHere) return;

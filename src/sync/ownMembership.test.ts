@@ -10,7 +10,9 @@ vi.spyOn(console, 'warn').mockReturnValue();
 const omar = await newChatPhone('omar', {
   with: () => [
     import('../database/dao/membershipDao'),
+    import('../database/dao/outboxDao'),
     import('../messages/messageSummary'),
+    import('../platform/notifications.node'),
     import('./deleteConversation'),
   ],
 });
@@ -33,7 +35,7 @@ const newGroup = (): Promise<string> =>
   });
 
 test.each(['looks on', 'is away'])(
-  'who is removed while he %s reads so, and his words wait until he is back',
+  'who is removed while he %s reads so, and sends his words again himself once he is back',
   async (meanwhile) => {
     const group = await newGroup();
     const omarInGroup = { group_id: group, member_id: omar.userId };
@@ -62,14 +64,68 @@ test.each(['looks on', 'is away'])(
     await done(write(amal, group, { content: 'meanwhile' }));
     await call('add_group_member', omarInGroup);
     await expect.poll(() => app.readMembership(group)).toBe('in');
-    await expect
-      .poll(async () => (await omar.read(group)).at(-1)?.syncStatus)
-      .toBe('sent');
+    const last = async () => (await omar.read(group)).at(-1)!;
+    await expect.poll(seen).toContain('You joined');
+    await app.processQueueOnce();
+    const { clientMessageId, ...shown } = await last();
+    expect(shown).toMatchObject({ syncStatus: 'failed', refusal: null });
+    await app.retryFailedMessage(clientMessageId);
+    await app.processQueueOnce();
+    expect(await last()).toMatchObject({ syncStatus: 'sent' });
     await expect
       .poll(seen)
       .toEqual(['You were removed', 'meanwhile', 'You joined', 'on my way']);
   },
 );
+
+test('whoever comes back finds refused words as they were, and the others leave', async () => {
+  const group = await newGroup();
+  const omarInGroup = { group_id: group, member_id: omar.userId };
+  const onlyAdminsWrite = (new_admins_only_send: boolean) =>
+    call('update_group_moderation', {
+      group_id: group,
+      new_admins_only_send,
+      new_slow_mode_seconds: null,
+    });
+  const states = async () =>
+    (await omar.read(group))
+      .filter(({ messageType }) => messageType === 'text')
+      .map(({ content, syncStatus, refusal }) => [
+        content,
+        syncStatus,
+        refusal,
+      ]);
+  const refused = ['Fine', 'failed', 'Only admins can write in this group.'];
+  await app.catchUpAllConversations();
+  await onlyAdminsWrite(true);
+  await omar.write(group, 'Fine');
+  await expect.poll(states).toEqual([refused]);
+  await call('remove_group_member', omarInGroup);
+  await expect.poll(() => app.readMembership(group)).toBe('removed');
+  await onlyAdminsWrite(false);
+  await call('add_group_member', omarInGroup);
+  await expect.poll(() => app.readMembership(group)).toBe('in');
+
+  omar.setOnline(false);
+  await omar.write(group, 'Hello again');
+  await call('remove_group_member', omarInGroup);
+  await call('add_group_member', omarInGroup);
+  omar.setOnline(true);
+  await expect.poll(states).toEqual([['Hello again', 'sent', null], refused]);
+
+  // Nobody looks at the chat: this would seem to be on its way.
+  omar.setOnline(false);
+  await omar.write(group, 'See you');
+  app.setAppVisibility('background');
+  await call('remove_group_member', omarInGroup);
+  omar.setOnline(true);
+  const tray = async () =>
+    (await app.notifications.listAsync()).map(
+      ({ request: { content } }) => content.body,
+    );
+  await expect.poll(tray).toEqual(['Message not sent. Try again.']);
+  app.setAppVisibility('active');
+});
 
 test('a group that one is out of is deleted from the phone', async () => {
   const group = await newGroup();

@@ -12,6 +12,7 @@ import { supabase } from '../services/supabase';
 import { rowShape, text } from '../utils/rowShape';
 import { readNotice } from './noticeNames';
 import { ownReason } from './refusals';
+import { tellOfRefusal } from './tellOfRefusal';
 
 const departureRow = rowShape('departure', {
   conversation_id: text,
@@ -44,13 +45,18 @@ export async function noteDepartures(conversationIds: string[]): Promise<void> {
     how: removedFrom.has(id) ? 'removed' : 'left',
   }));
   await storeRemoteMessages(notices, { userId });
-  await storeDepartures(departures, ownReason('notInChat'));
+  const refusedIn = await storeDepartures(departures, ownReason('notInChat'));
   chatsChanged(departures.map(({ conversationId }) => conversationId));
+  for (const conversationId of refusedIn)
+    await tellOfRefusal({ conversationId, senderId: userId }).catch(
+      (error: unknown) =>
+        console.warn('[sync] Could not tell of the refusal:', error),
+    );
 }
 
-/** The user is in these chats. What waited for a group that they were out of goes. */
+/** The user is in these chats. */
 export async function noteReturns(memberOf: string[]): Promise<void> {
-  chatsChanged(await storeReturns(memberOf));
+  chatsChanged(await storeReturns(memberOf, ownReason('notInChat')));
 }
 
 /** `held`: the groups that this phone knew before it asked for the account's chats. */

@@ -1,6 +1,6 @@
 import { getDatabase } from '../client';
 import type { Membership } from '../records';
-import { refuseAll, retryAll } from './outboxDao';
+import { forgetReason, refuseAll } from './outboxDao';
 import { readSyncState } from './syncStateDao';
 
 const PREFIX = 'departed:';
@@ -38,13 +38,16 @@ export async function listGroups(): Promise<string[]> {
   return rows.map(({ id }) => id);
 }
 
-/** Nothing that waits for these groups is tried any more; `reason` says why. */
+/**
+ * Nothing that waits for these groups is tried any more; `reason` says why. Returns
+ * those in which something waited.
+ */
 export async function storeDepartures(
   departures: Departure[],
   reason: string,
-): Promise<void> {
+): Promise<string[]> {
   const db = await getDatabase();
-  await db.withTransactionAsync(async (tx) => {
+  return db.withTransactionAsync(async (tx) => {
     await tx.runAsync(
       `INSERT INTO sync_state (key, value)
        SELECT '${PREFIX}' || (value ->> 'conversationId'), value ->> 'how'
@@ -53,12 +56,18 @@ export async function storeDepartures(
       [JSON.stringify(departures)],
     );
     const chats = departures.map(({ conversationId }) => conversationId);
-    await refuseAll(tx, chats, reason);
+    return refuseAll(tx, chats, reason);
   });
 }
 
-/** What was refused meanwhile is tried again. Returns the groups that were left. */
-export async function storeReturns(memberOf: string[]): Promise<string[]> {
+/**
+ * What was refused waits until the person tries again: by now they may have given it
+ * up. Only the `reason` of that time holds no more. Returns the groups that were left.
+ */
+export async function storeReturns(
+  memberOf: string[],
+  reason: string,
+): Promise<string[]> {
   const db = await getDatabase();
   return db.withTransactionAsync(async (tx) => {
     const rows = await tx.getAllAsync<{ id: string }>(
@@ -68,7 +77,7 @@ export async function storeReturns(memberOf: string[]): Promise<string[]> {
       [JSON.stringify(memberOf)],
     );
     const chats = rows.map(({ id }) => id);
-    if (chats.length > 0) await retryAll(tx, chats);
+    if (chats.length > 0) await forgetReason(tx, chats, reason);
     return chats;
   });
 }

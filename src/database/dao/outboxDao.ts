@@ -343,13 +343,17 @@ export async function retryFailedMessage(
 
 const IN_CHATS = 'conversation_id IN (SELECT value FROM json_each(?))';
 
-/** Nothing that waits for these chats can arrive, neither texts nor files. */
+/**
+ * Nothing that waits for these chats can arrive, neither texts nor files. What was
+ * refused before keeps its reason. Returns the chats in which something waited.
+ */
 export async function refuseAll(
   tx: SqlRunner,
   conversationIds: string[],
   reason: string,
-): Promise<void> {
+): Promise<string[]> {
   const chats = JSON.stringify(conversationIds);
+  const waited = new Set<string>();
   await tx.runAsync(
     `UPDATE messages SET sync_status = 'failed'
      WHERE id = client_message_id AND ${IN_CHATS}`,
@@ -358,29 +362,26 @@ export async function refuseAll(
   for (const [table, refused] of [
     ['outbox', REFUSED],
     ['media_upload_queue', UPLOAD_REFUSED],
-  ] as const)
-    await tx.runAsync(
-      `UPDATE ${table} SET attempt_count = ?, last_error = ? WHERE ${IN_CHATS}`,
-      [refused, reason, chats],
+  ] as const) {
+    const rows = await tx.getAllAsync<{ id: string }>(
+      `UPDATE ${table} SET attempt_count = ?, last_error = ?
+       WHERE attempt_count < ? AND ${IN_CHATS} RETURNING conversation_id AS id`,
+      [refused, reason, refused, chats],
     );
+    for (const { id } of rows) waited.add(id);
+  }
+  return [...waited];
 }
 
-/** What was refused in these chats may arrive by now. */
-export async function retryAll(
+/** What was refused in these chats for this reason could arrive by now. */
+export async function forgetReason(
   tx: SqlRunner,
   conversationIds: string[],
+  reason: string,
 ): Promise<void> {
-  const chats = JSON.stringify(conversationIds);
   for (const table of ['outbox', 'media_upload_queue'])
     await tx.runAsync(
-      `UPDATE ${table}
-       SET attempt_count = 0, next_attempt_at = ?, last_error = NULL
-       WHERE ${IN_CHATS}`,
-      [new Date().toISOString(), chats],
+      `UPDATE ${table} SET last_error = NULL WHERE last_error = ? AND ${IN_CHATS}`,
+      [reason, JSON.stringify(conversationIds)],
     );
-  await tx.runAsync(
-    `UPDATE messages SET sync_status = 'sending'
-     WHERE id = client_message_id AND sync_status = 'failed' AND ${IN_CHATS}`,
-    [chats],
-  );
 }
