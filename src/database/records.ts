@@ -34,7 +34,7 @@ export type Message = {
   expiresAt: string | null;
   createdAt: string;
   syncStatus: SyncStatus;
-  /** Why it failed, to show; null for all others. */
+  /** Why it failed or is held back, to show; null for all others. */
   refusal: string | null;
   /** This phone's own marks, like the star: never sent, never received. */
   pinnedAt: string | null;

@@ -1,6 +1,9 @@
 import { invalidateDatabaseHandle } from '../database/client';
 import { readMembership } from '../database/dao/membershipDao';
-import { readMessageByClientId } from '../database/dao/messagesDao';
+import {
+  readMessageByClientId,
+  readSlowModeEnd,
+} from '../database/dao/messagesDao';
 import {
   listDueMessages,
   markMessageFailed,
@@ -31,7 +34,7 @@ import {
 } from './conversationState';
 import { processMediaUploadQueueOnce } from './mediaUploadQueue';
 import { notifyRecipients } from './recipientPush';
-import { ownReason } from './refusals';
+import { heldBySlowMode, ownReason } from './refusals';
 import { repeatWhileQueued } from './repeatWhileQueued';
 import { sealForChat } from './sealing';
 import { tellOfRefusal } from './tellOfRefusal';
@@ -54,6 +57,9 @@ class SendError extends Error {
 /** Bad data, a broken rule, or no right to write here. */
 const isPermanent = (code: string, status: number) =>
   /^2[23]/.test(code) || (code === '42501' && status !== 401);
+
+/** How the server refuses what only comes too early. */
+const PASSES_BY_ITSELF = 'P0001';
 
 const waitingForKey = (cause: unknown) =>
   new SendError(WAITING_FOR_KEY, false, { cause });
@@ -161,6 +167,10 @@ async function insertOnServer(
     );
     throw waitingForKey(error);
   }
+  const heldUntil =
+    error.code === PASSES_BY_ITSELF ? await readSlowModeEnd(message) : null;
+  if (heldUntil)
+    throw new SendError(heldBySlowMode(heldUntil), false, { cause: error });
   throw new SendError(error.message, isPermanent(error.code, status), {
     cause: error,
   });

@@ -127,6 +127,30 @@ test('whoever comes back finds refused words as they were, and the others leave'
   app.setAppVisibility('active');
 });
 
+test('words that slow mode holds say so, and go out by themselves', async () => {
+  const group = await newGroup();
+  const slowDown = (new_slow_mode_seconds: number) =>
+    call('update_group_moderation', {
+      group_id: group,
+      new_admins_only_send: null,
+      new_slow_mode_seconds,
+    });
+  await slowDown(60);
+  await app.catchUpAllConversations();
+  await omar.send(group, 'One');
+  await omar.write(group, 'Two');
+  await omar.write(group, 'Three');
+  const told = async () =>
+    (await omar.read(group)).slice(-3).map(({ refusal }) => refusal);
+  const held = expect.stringMatching(/^Slow mode: next message at \d/);
+  await expect.poll(told).toEqual([null, held, held]);
+  await slowDown(0);
+  await app.makeWaitingMessagesDue();
+  await app.processQueueOnce();
+  await expect.poll(told).toEqual([null, null, null]);
+  expect((await omar.read(group)).at(-1)).toMatchObject({ syncStatus: 'sent' });
+});
+
 test('a group that one is out of is deleted from the phone', async () => {
   const group = await newGroup();
   await app.catchUpAllConversations();

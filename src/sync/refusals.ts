@@ -1,18 +1,31 @@
+import { OWN_REASON } from '../database/dao/messageRows';
 import { t } from '../i18n';
 import { messages } from '../i18n/en/messages';
+import type { PlainKey } from '../i18n/types';
+import { formatClockTime } from '../utils/formatDate';
 
-type OwnReason = keyof typeof messages.refusal;
+type OwnReason = PlainKey<'refusal'>;
 
-const PREFIX = 'phone:';
+const SLOW_MODE = `${OWN_REASON}slowMode `;
 
 /** What the phone itself finds is kept by name, and said in the reader's language. */
-export const ownReason = (name: OwnReason): string => PREFIX + name;
+export const ownReason = (name: OwnReason): string => OWN_REASON + name;
+
+/** `until`: when the next message can go out. */
+export const heldBySlowMode = (until: Date): string =>
+  SLOW_MODE + until.toISOString();
 
 const isOwnReason = (name: string): name is OwnReason =>
   name in messages.refusal;
 
 /** The stored reason as people read it; the server's words stay as they are. */
 export function refusalText(reason: string | null): string | null {
-  const name = reason?.startsWith(PREFIX) ? reason.slice(PREFIX.length) : '';
+  if (reason?.startsWith(SLOW_MODE))
+    return t('refusal', 'slowMode', {
+      time: formatClockTime(reason.slice(SLOW_MODE.length)),
+    });
+  const name = reason?.startsWith(OWN_REASON)
+    ? reason.slice(OWN_REASON.length)
+    : '';
   return isOwnReason(name) ? t('refusal', name) : reason;
 }

@@ -35,6 +35,8 @@ export const typesInSql = (isMeant: (kind: MessageKind) => boolean): string =>
 
 const WITHOUT_FILE = typesInSql(({ file }) => file === null);
 
+/** From this count on a message is no longer tried: the server refused it. */
+export const REFUSED = 8;
 /** From this count on an upload is no longer tried: the server refused the file. */
 export const UPLOAD_REFUSED = 6;
 
@@ -51,11 +53,20 @@ export const SYNC_STATUS = `CASE
     FROM media_upload_queue AS upload
     WHERE upload.client_message_id = m.client_message_id), m.sync_status) END`;
 
-/** What was said when the message m or its file was refused for good. */
-const REFUSAL = `COALESCE((
-    SELECT last_error FROM outbox
-    WHERE m.sync_status = 'failed' AND client_message_id = m.client_message_id
-  ), (
+/** Begins reasons that the phone itself gives, for people to read. */
+export const OWN_REASON = 'phone:';
+
+/**
+ * What was said when the message m or its file was refused for good, or what holds
+ * it back: the first that waits in a chat holds all behind it.
+ */
+const REFUSAL = `COALESCE(CASE m.sync_status
+    WHEN 'failed' THEN (SELECT last_error FROM outbox
+      WHERE client_message_id = m.client_message_id)
+    WHEN 'sending' THEN (SELECT last_error FROM outbox
+      WHERE conversation_id = m.conversation_id AND attempt_count < ${REFUSED}
+        AND last_error LIKE '${OWN_REASON}%')
+  END, (
     SELECT last_error FROM media_upload_queue
     WHERE m.message_type NOT IN (${WITHOUT_FILE})
       AND client_message_id = m.client_message_id

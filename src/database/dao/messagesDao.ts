@@ -134,3 +134,23 @@ export async function readPinnedMessage(
   );
   return row && rowToMessage(row);
 }
+
+/**
+ * When slow mode lets this person write in the chat again, as far as this phone
+ * knows; null where it is off.
+ */
+export async function readSlowModeEnd({
+  conversationId,
+  senderId,
+}: Pick<StoredMessage, 'conversationId' | 'senderId'>): Promise<Date | null> {
+  const db = await getDatabase();
+  const last = await db.getFirstAsync<{ createdAt: string; seconds: number }>(
+    `SELECT m.created_at AS createdAt, c.slow_mode_seconds AS seconds
+     FROM messages AS m JOIN conversations AS c ON c.id = m.conversation_id
+     WHERE m.conversation_id = ? AND m.sender_id = ?
+       AND m.id <> m.client_message_id AND c.slow_mode_seconds > 0
+     ORDER BY m.created_at DESC LIMIT 1`,
+    [conversationId, senderId],
+  );
+  return last && new Date(Date.parse(last.createdAt) + last.seconds * 1_000);
+}

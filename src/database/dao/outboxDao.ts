@@ -1,11 +1,9 @@
 import type { SqlRunner } from '../../platform/sqlite.types';
 import { getDatabase } from '../client';
 import type { MessageType } from '../records';
-import { type StoredMessage, UPLOAD_REFUSED } from './messageRows';
+import { REFUSED, type StoredMessage, UPLOAD_REFUSED } from './messageRows';
 import { type OutgoingFile, queueFile } from './uploadQueueDao';
 
-/** From this count on a message is no longer tried: the server refused it. */
-const REFUSED = 8;
 /** No wait is longer. One that seems to be means that the clock was set back. */
 const LONGEST_WAIT_MS = 60_000;
 const ROWS_A_DRAIN = 20;

@@ -7,6 +7,7 @@ export const messages = {
     unreadable: 'لم يعد بالإمكان قراءة هذه الرسالة.',
     takenPlace: 'وصلت رسالة أخرى مكانها.',
     fileGone: 'لم يعد هذا الملف على هاتفك.',
+    slowMode: 'الوضع البطيء: الرسالة التالية الساعة {{time}}.',
   },
   bubble: {
     notSent: 'لم تُرسل',

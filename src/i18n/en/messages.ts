@@ -4,6 +4,7 @@ export const messages = {
     unreadable: 'This message can no longer be read.',
     takenPlace: 'Another message has arrived in its place.',
     fileGone: 'This file is no longer on your phone.',
+    slowMode: 'Slow mode: next message at {{time}}.',
   },
   bubble: {
     notSent: 'Not sent',

@@ -223,7 +223,7 @@ function WrittenMessage({
           style={[
             styles.aside,
             styles.refusal,
-            onWallpaper(theme, theme.danger),
+            onWallpaper(theme, hasFailed ? theme.danger : undefined),
           ]}
         >
           {message.refusal}

@@ -188,6 +188,10 @@ const states: Sample[] = [
   sample(OWN, 'Starred as well', { starred: true }),
   sample(OWN, 'This one did not make it', { syncStatus: 'failed' }),
   sample(OWN, 'On its way', { syncStatus: 'sending' }),
+  sample(OWN, 'Once more', {
+    syncStatus: 'sending',
+    refusal: 'Slow mode: next message at 10:15.',
+  }),
   sample(OWN, '{}', { messageType: 'poll' }),
   sample(
     PEER,
