@@ -2,6 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 
 import { sql } from '../../backend/sql';
 import { ALL_REACTIONS } from '../../src/features/chat/actions/reactionChoices';
+import { cursorsAfter } from '../../src/sync/cursors';
 import { ownServer } from '../../test/ownServer';
 import {
   done,
@@ -57,6 +58,50 @@ test('takes long texts, but none that a slow line couldn’t carry', async () =>
   expect(page).toMatchObject({ more: true });
   expect(JSON.stringify(page).length).toBeLessThan(500_000);
 });
+
+test.each([20, 400])(
+  'a pile of long texts holds up nobody else’s, %i at a time',
+  async (max_rows) => {
+    const vera = await signUp('Vera', url);
+    const sent = new Map<string, string[]>();
+    for (const [sender, length, count] of [
+      [amal, 60_000, 5],
+      [omar, 10, 3],
+    ] as const) {
+      const chat = await openChat(sender, vera);
+      const ids: string[] = [];
+      const content = 'x'.repeat(length);
+      while (ids.length < count)
+        ids.push((await done(write(sender, chat, { content }))).id);
+      sent.set(chat, ids);
+    }
+    type Row = { id: string; conversation_id: string; created_at: string };
+    const chats = [...sent.keys()];
+    const cursors = new Map(chats.map((chat) => [chat, '']));
+    const received = new Map(chats.map((chat) => [chat, new Set<string>()]));
+    const sizes: number[] = [];
+    for (let more = true; more;) {
+      const page = await done<{ messages: Row[]; more: boolean }>(
+        vera.client.rpc('sync_messages', {
+          cursors: [...cursors].map(([c, t]) => ({ c, t })),
+          max_rows,
+        }),
+      );
+      ({ more } = page);
+      sizes.push(JSON.stringify(page).length);
+      for (const row of page.messages)
+        received.get(row.conversation_id)?.add(row.id);
+      for (const next of cursorsAfter(page.messages, more))
+        cursors.set(next.conversationId, next.createdAt);
+      const [, fromOmar = ''] = chats;
+      expect([...(received.get(fromOmar) ?? [])]).toEqual(sent.get(fromOmar));
+    }
+    expect(sizes[0]).toBeLessThan(110_000);
+    expect([...received].map(([chat, ids]) => [chat, [...ids]])).toEqual([
+      ...sent,
+    ]);
+  },
+);
 
 test('takes messages away when their time is up', async () => {
   const vanish = (person: Person, seconds: number) =>
