@@ -140,10 +140,21 @@ test('a removed computer is out, whatever it did before, and nobody else is', as
     );
     return id;
   };
-  await name(kept);
+  const other = await name(kept);
   const computer = await name(removed);
-  // It would stay with the phone.
+  // It would stay with the phone, or by another device.
   await name(removed, phone);
+  await name(removed);
+  for (const id of [phone, other]) {
+    const changed = removed.from('devices').update({ device_name: 'Mine' });
+    expect(await refused(changed.eq('id', id))).toBe('42501');
+    const keys = removed.rpc('register_device_identity_keys', {
+      target_device: id,
+      signing_public_key: 'sign',
+      kx_public_key: 'kx',
+    });
+    expect(await refused(keys)).toBe('42501');
+  }
 
   const revoked_at = new Date().toISOString();
   await done(
