@@ -3,6 +3,7 @@ import { listClearedChats, settleClearedChats } from '../database/dao/cacheDao';
 import { listGroups } from '../database/dao/membershipDao';
 import { readCursors } from '../database/dao/remoteMessagesDao';
 import { remoteAttachment, remoteMessage } from '../services/backendRows';
+import { RealtimeManager } from '../services/RealtimeManager';
 import { signedInUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
 import { coalesced } from '../utils/coalesced';
@@ -130,8 +131,8 @@ async function pullMessages(cursors: Cursors, userId: string): Promise<number> {
 
 /**
  * Brings everything that happened while this phone was away: chats, messages,
- * what was edited or deleted since, what another phone of the account read, and
- * who has read the own ones.
+ * what was edited or deleted since, reactions in open chats, what another phone
+ * of the account read, and who has read the own ones.
  */
 export const catchUpAllConversations = coalesced(async () => {
   const userId = signedInUserId();
@@ -151,6 +152,8 @@ export const catchUpAllConversations = coalesced(async () => {
   await restoreConversationsWithNewMessages();
   await syncChanges(changesSince, newest);
   await syncHiddenChanges(conversationIds, changesSince);
+  // The others follow when they are opened.
+  await Promise.all(RealtimeManager.watchedConversations().map(syncReactions));
   await syncNewestReceipts(userId);
   await meetWriters();
   await fetchMissingFileRows(userId);

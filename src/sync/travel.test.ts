@@ -15,6 +15,7 @@ const { amal, omar, chat } = await twoInChat({
     import('../messages/messageSummary'),
     import('../services/RealtimeManager'),
     import('./deleteConversation'),
+    import('./liveEvents'),
     import('./reactions'),
   ],
 });
@@ -294,6 +295,28 @@ test('without the server a known chat opens, and a reaction is taken back', asyn
   const stranger = omar.app.openDirectConversation(crypto.randomUUID());
   await expect(stranger).rejects.toThrow('Could not reach the server.');
   omar.setOnline(true);
+});
+
+test('an open chat follows reactions that it missed', async () => {
+  await amal.write(chat, 'dinner at eight');
+  await expect.poll(() => omar.texts(chat)).toHaveLength(1);
+  const [{ id } = { id: '' }] = await omar.read(chat);
+  const shown = async () =>
+    ((await amal.app.getReactionsForMessages([id])).get(id) ?? []).map(
+      ({ emoji }) => emoji,
+    );
+  const toggle = (emoji: string) =>
+    omar.app.toggleReaction(id, chat, omar.userId, emoji);
+
+  const close = amal.app.watchChat(chat);
+  await toggle('🎉');
+  await expect.poll(shown).toEqual(['🎉']);
+  amal.setOnline(false);
+  await toggle('🎉');
+  await toggle('👍');
+  amal.setOnline(true);
+  await expect.poll(shown).toEqual(['👍']);
+  close();
 });
 
 test('after a silent change of the network an open chat goes on at once', async () => {
