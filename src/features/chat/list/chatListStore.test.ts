@@ -9,7 +9,9 @@ vi.spyOn(console, 'info').mockReturnValue();
 test('the list follows each chat as if all were read anew', async () => {
   const omar = await newChatPhone('omar', {
     with: () => [
+      import('../../../database/dao/conversationPreviewsDao'),
       import('../../../database/dao/conversationsDao'),
+      import('../../../store/unreadBadgeStore'),
       import('../../../sync/deleteConversation'),
       import('./chatListStore'),
     ],
@@ -53,4 +55,20 @@ test('the list follows each chat as if all were read anew', async () => {
   await app.deleteChatLocally(sami.chat);
   await follows(amal.chat, lina.chat);
   stop();
+
+  // The next start shows the first ones before it has read the others.
+  await app.noteFirstChats([lina.chat]);
+  omar.setOnline(true);
+  omar.end();
+  await omar.reopen();
+  const next = omar.app;
+  const counts: number[] = [];
+  next.useUnreadBadgeStore.subscribe(({ unreadChats }) =>
+    counts.push(unreadChats),
+  );
+  await next.openChatList(userId);
+  expect(next.useChatListStore.getState().chats).toHaveLength(1);
+  const end = next.startChatList(userId);
+  await expect.poll(() => counts[0]).toBe(2);
+  end();
 });

@@ -83,13 +83,10 @@ async function read(userId: string, changed?: string[]): Promise<void> {
   useChatListStore.setState(
     anyNamed(chats) ? { chats, isLoading: false } : { chats },
   );
-  countUnread(chats);
-}
-
-const countUnread = (chats: ConversationPreview[]) =>
   useUnreadBadgeStore
     .getState()
     .setUnreadChats(chats.filter((chat) => chat.unreadCount > 0).length);
+}
 
 /** More than a screen shows. */
 const FIRST = 12;
@@ -111,7 +108,6 @@ async function showFirst(userId: string): Promise<void> {
   if (signedInUserId() !== userId || shownRead > 0 || chats.length === 0)
     return;
   useChatListStore.setState({ chats, isLoading: false });
-  countUnread(chats);
 }
 
 /** Before the first screen, so that it never stands there without its chats. */
