@@ -7,6 +7,8 @@ language plpgsql security definer set search_path = '' set timezone = 'UTC' as $
 declare
   me uuid := private.caller();
   page constant integer := least(greatest(max_rows, 1), 1000);
+  -- So many of each chat fill the page. Only where chats have fewer, others give more.
+  few constant integer := page / greatest(jsonb_array_length(cursors), 1) + 1;
   -- Long texts and previews make rows large. A phone that asks for few rows has a
   -- weak line, and gets what that can take.
   max_bytes constant integer := 5000 * page;
@@ -15,8 +17,8 @@ declare
   small_share constant integer := 100000;
   answer jsonb;
 begin
-  with missed as materialized (
-    select m.*
+  with begun as materialized (
+    select wanted.c as chat, m.*
     from jsonb_to_recordset(cursors) wanted (c uuid, t text)
     join public.conversation_members own
       on own.conversation_id = wanted.c and own.user_id = me
@@ -28,9 +30,22 @@ begin
         and created_at > coalesce(nullif(wanted.t, '')::timestamptz, '-infinity')
         and (expires_at is null or expires_at > now())
       order by created_at
+      limit few
+    ) m
+  ),
+  missed as materialized (
+    select id, created_at, turn from begun
+    union all
+    select m.* from begun cross join lateral (
+      select id, created_at, few + row_number() over (order by created_at) as turn
+      from public.messages
+      where conversation_id = begun.chat and created_at > begun.created_at
+        and (expires_at is null or expires_at > now())
+      order by created_at
       limit page + 1
     ) m
-    order by m.turn, m.created_at, m.id
+    where begun.turn = few and (select count(*) from begun) <= page
+    order by turn, created_at, id
     limit page + 1
   ),
   sized as (
