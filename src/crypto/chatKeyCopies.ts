@@ -107,6 +107,10 @@ class EpochTakenError extends Error {
   }
 }
 
+/** This person has made many keys for the chat, and has to wait for the next. */
+export class KeyAllowanceError extends Error {}
+const ALLOWANCE_USED = 'E2E02';
+
 /**
  * Makes a new key and hands it to all members' devices in one go. Nothing is
  * kept unless the server has taken it.
@@ -139,6 +143,8 @@ export async function establishNewEpoch(place: ChatEpoch): Promise<void> {
   // Never back: that number may have a key on this phone.
   if (error && next > epoch)
     throw new EpochTakenError(error.message, next, { cause: error });
+  if (error?.code === ALLOWANCE_USED)
+    throw new KeyAllowanceError(error.message, { cause: error });
   if (error) {
     console.warn('[Crypto] Failed to store session keys:', error.message);
     throw new Error('Could not establish encryption session.', {

@@ -126,6 +126,14 @@ export const openedKeysOfChat = async (conversationId: string) =>
 /** Chat by chat, newest first. */
 export const openedKeys = async () => openAll(await listSessionKeys());
 
+/** The newest epoch whose key may seal; null for none. */
+export async function newestSealingEpoch(
+  conversationId: string,
+): Promise<number | null> {
+  const keys = await openedKeysOfChat(conversationId);
+  return keys.find(({ flaw }) => !flaw)?.epoch ?? null;
+}
+
 /** The newest epoch of which this phone holds a working key; 0 for none. */
 export async function newestOwnEpoch(
   conversationId: string,

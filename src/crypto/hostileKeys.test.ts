@@ -61,6 +61,34 @@ test('nobody can take the numbers that the next keys of a chat need', async () =
   expect(await amal.SessionKeyService.ensureSendingEpoch(direct)).toBe(9);
 });
 
+test('who has made many keys writes on with the newest, and never with one of somebody who left', async () => {
+  const amal = await encryptedPhone('amal');
+  const omar = await encryptedPhone('omar');
+  const zeina = await encryptedPhone('zeina');
+  const group = await encryptedGroup(amal, omar, zeina);
+  const { ensureSendingEpoch, noteMemberLeft, requireFreshKeys } =
+    amal.SessionKeyService;
+  for (let epoch = 2; epoch <= 10; epoch += 1)
+    await amal.establishNewEpoch({ conversationId: group, epoch });
+
+  // She moves the chat to a key that nobody else has.
+  const devices = [await deviceOf(zeina)];
+  await makeEpoch(zeina, group, { epoch: 11, devices });
+  await zeina.call('advance_conversation_epoch', {
+    target_conversation: group,
+    new_epoch: 11,
+  });
+  await amal.learnChat(group);
+  expect(await amal.send(group, 'Still here')).toBe(10);
+  await expect.poll(() => omar.texts(group)).toEqual(['Still here']);
+  await requireFreshKeys();
+  await expect(ensureSendingEpoch(group)).rejects.toThrow('many keys');
+
+  await zeina.call('leave_conversation', { target_conversation: group });
+  await noteMemberLeft(group, (await amal.messages(group)).at(-1)!.created_at);
+  expect(await amal.send(group, 'Among ourselves')).toBe(12);
+});
+
 test('wrong keys from a member keep nobody from reading and writing', async () => {
   const amal = await encryptedPhone('amal');
   const omar = await encryptedPhone('omar');

@@ -6,7 +6,7 @@ import { encryptedPhone, type EncryptedPhone } from '../../test/encryptedPhone';
 import { ownServer } from '../../test/ownServer';
 
 const PEOPLE = 200;
-const KEYS = 20;
+const KEYS = 10;
 
 const { database, url } = await ownServer();
 

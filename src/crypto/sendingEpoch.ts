@@ -13,9 +13,13 @@ import { supabase } from '../services/supabase';
 import { number, rowShape, text } from '../utils/rowShape';
 import { severalAtOnce } from '../utils/severalAtOnce';
 import { shared } from '../utils/shared';
-import { establishNextEpoch } from './chatKeyCopies';
+import { establishNextEpoch, KeyAllowanceError } from './chatKeyCopies';
 import { fetchWaitingKeys, getSessionKey } from './chatKeys';
-import { type ChatEpoch, newestOwnEpoch } from './chatKeyStore';
+import {
+  type ChatEpoch,
+  newestOwnEpoch,
+  newestSealingEpoch,
+} from './chatKeyStore';
 import { pendingCutoff, settleCutoff } from './keyCutoff';
 
 export const KEY_MAX_AGE_MS = 7 * 24 * 3_600_000;
@@ -208,7 +212,16 @@ export async function ensureSendingEpoch(
     own = await newestOwnEpoch(conversationId);
   const { epoch, seals } = own;
   if (epoch < current || !seals)
-    return startNewEpoch(conversationId, Math.max(epoch, current));
+    return startNewEpoch(conversationId, Math.max(epoch, current)).catch(
+      async (error: unknown) => {
+        // Nobody has left, so an older key is as good until the next may be made.
+        const older =
+          error instanceof KeyAllowanceError &&
+          (await newestSealingEpoch(conversationId));
+        if (!older) throw error;
+        return older;
+      },
+    );
   await renewIfOld({ conversationId, epoch });
   return epoch;
 }

@@ -1,3 +1,5 @@
+import { randomUUID } from 'node:crypto';
+
 import { beforeAll, expect, test } from 'vitest';
 
 import { sql } from '../../backend/sql';
@@ -281,4 +283,83 @@ test('a photo whose file was held back says nothing new where only admins write'
   );
   expect(await attach(heldBack)).toBe('42501');
   expect(await attach(onItsWay)).toBe('not refused');
+});
+
+test('lets each person make keys in measure, and one more when somebody left', async () => {
+  const sami = await signUp('Sami', url);
+  for (const one of [omar, sami]) await keepContact(one, amal);
+  const group = await done<string>(
+    amal.client.rpc('create_group_conversation', {
+      group_title: 'Keys',
+      member_ids: [omar.id, sami.id],
+    }),
+  );
+  const devices = new Map<Person, string>();
+  for (const one of [amal, omar, sami]) {
+    const id = randomUUID();
+    devices.set(one, id);
+    await done(one.client.from('devices').insert({ id, user_id: one.id }));
+    await done(
+      one.client.rpc('register_device_identity_keys', {
+        target_device: id,
+        signing_public_key: 'sign',
+        kx_public_key: 'kx',
+      }),
+    );
+  }
+  let epoch = 0;
+  /** How many of so many were taken. */
+  async function make(maker: Person, wanted: number, receivers = [maker]) {
+    for (let made = 0; made < wanted; made += 1) {
+      const answer = await refused(
+        maker.client.rpc('store_conversation_session_keys', {
+          target_conversation: group,
+          target_epoch: epoch + 1,
+          calling_device: devices.get(maker),
+          keys: receivers.map((one) => ({
+            device_id: devices.get(one),
+            wrapped_key: 'key',
+          })),
+        }),
+      );
+      if (answer === 'E2E02') return made;
+      expect(answer).toBe('not refused');
+      epoch += 1;
+    }
+    return wanted;
+  }
+  expect(await make(omar, 20)).toBe(10);
+  await database.run(sql`
+    update private.key_allowances set used_until = used_until - interval '1 minute'`);
+  expect(await make(omar, 2)).toBe(1);
+  expect(await make(amal, 1, [amal, omar])).toBe(1);
+  await done(
+    sami.client.rpc('leave_conversation', { target_conversation: group }),
+  );
+  expect(await make(omar, 2)).toBe(1);
+
+  // Of the old ones only those count that somebody else has, or may have to read with.
+  await done(
+    amal.client
+      .from('conversations')
+      .update({ encryption_version: 1, current_epoch: epoch })
+      .eq('id', group),
+  );
+  await done(
+    write(omar, group, {
+      content: null,
+      ciphertext: 'sealed',
+      encryption_version: 1,
+      key_epoch: 3,
+    }),
+  );
+  const lacks = await done(
+    omar.client.rpc('list_missing_keys', {
+      calling_device: randomUUID(),
+      target_conversation: group,
+    }),
+  );
+  expect(lacks).toMatchObject([
+    { device_id: devices.get(amal), missing_epochs: [3, 13] },
+  ]);
 });
