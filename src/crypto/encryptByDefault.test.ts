@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 
 import { encryptedPhone } from '../../test/encryptedPhone';
 
@@ -24,17 +24,6 @@ test('older chats are encrypted by one member after another, unless switched off
   expect(await first.encryptLegacyConversations({ now: START })).toBe(0);
 
   await first.useEncryptByDefaultStore.getState().setEnabled(true);
-  // A chat of which nobody can say whether it is in use doesn't count as new.
-  const warn = vi.spyOn(console, 'warn').mockImplementation(() => undefined);
-  first.setFate((url) =>
-    url.includes('/messages?')
-      ? new Response('{}', { status: 400 })
-      : 'arrives',
-  );
-  await first.maybeEncryptNewConversation(chat);
-  expect(await first.send(chat, 'Still readable')).toBe(0);
-  first.setFate(() => 'arrives');
-  warn.mockRestore();
   expect(await second.encryptLegacyConversations({ now: START })).toBe(0);
   expect(await first.encryptLegacyConversations({ now: START - 1 })).toBe(0);
   expect(await first.encryptLegacyConversations({ now: START })).toBe(1);

@@ -57,18 +57,6 @@ async function readServerState(
   };
 }
 
-/** Notices, such as that somebody came, make no chat a used one. */
-async function isInUse(conversationId: string): Promise<boolean> {
-  const { data, error } = await supabase
-    .from('messages')
-    .select('id')
-    .eq('conversation_id', conversationId)
-    .neq('message_type', 'system')
-    .limit(1);
-  if (error) throw new Error(error.message, { cause: error });
-  return data.length > 0;
-}
-
 /** True when this phone was the one that switched the chat to encryption. */
 async function convert(
   conversationId: string,
@@ -84,22 +72,21 @@ async function convert(
 }
 
 /**
- * For a chat in which nobody has written yet. False when it failed: until this
- * has gone well once, no text may leave.
+ * For a new chat, and for every readable one before something is written in it:
+ * only the server says that it was in use. False when it failed, and no text may
+ * leave until this has gone well.
  */
 export async function maybeEncryptNewConversation(
   conversationId: string,
 ): Promise<boolean> {
   try {
     if (!(await isSwitchedOn())) return true;
-    const [state, isUsed] = await Promise.all([
-      readServerState(conversationId),
-      isInUse(conversationId),
-    ]);
-    if (!isUsed) await convert(conversationId, state);
+    const state = await readServerState(conversationId);
+    if (!state) throw new Error('The server knows no such chat.');
+    await convert(conversationId, state);
     return true;
   } catch (error) {
-    console.warn('[EncryptByDefault] Could not encrypt the new chat:', error);
+    console.warn('[EncryptByDefault] Could not encrypt a chat:', error);
     return false;
   }
 }

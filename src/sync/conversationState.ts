@@ -1,5 +1,4 @@
 import { maybeEncryptNewConversation } from '../crypto/encryptByDefault';
-import { hasSentTexts } from '../database/dao/chatEncryptionDao';
 import {
   type EncryptionState,
   raiseEncryptionState,
@@ -49,29 +48,29 @@ export async function refreshConversation(
   if (row) chatsChanged(await upsertLocalConversation(row));
 }
 
-/** Null when the account isn't in the chat. */
-async function learnEncryptionState(
+async function requireEncryptionState(
   conversationId: string,
-): Promise<EncryptionState | null> {
-  const known = await readEncryptionState(conversationId);
-  if (known) return known;
-  const found = await fetchConversation(conversationId);
-  return found ? readEncryptionState(conversationId) : null;
+): Promise<EncryptionState> {
+  const state = await readEncryptionState(conversationId);
+  if (!state) throw new Error('Nobody knows whether this chat is encrypted.');
+  return state;
 }
 
 /**
- * For a text that is about to leave: null when the account isn't in the chat.
- * The first one waits until it is settled whether the chat is encrypted.
+ * For a text that is about to leave. Fails, so that it waits, until the chat is
+ * encrypted or the user has chosen otherwise. A server that knows no such chat
+ * may only say so: whoever is really out of one is told in another way.
  */
 export async function settleEncryptionState(
   conversationId: string,
-): Promise<EncryptionState | null> {
-  const state = await learnEncryptionState(conversationId);
-  if (state?.version !== 0 || (await hasSentTexts(conversationId)))
-    return state;
+): Promise<EncryptionState> {
+  if (!(await readEncryptionState(conversationId)))
+    await fetchConversation(conversationId);
+  const state = await requireEncryptionState(conversationId);
+  if (state.version > 0) return state;
   if (!(await maybeEncryptNewConversation(conversationId)))
-    throw new Error('Nobody knows yet whether this chat is encrypted.');
-  return readEncryptionState(conversationId);
+    throw new Error('This chat could not be encrypted yet.');
+  return requireEncryptionState(conversationId);
 }
 
 /**
@@ -80,11 +79,11 @@ export async function settleEncryptionState(
  */
 export async function encryptionStateNow(
   conversationId: string,
-): Promise<EncryptionState | null> {
+): Promise<EncryptionState> {
   const state = await settleEncryptionState(conversationId);
-  if (state?.version !== 0) return state;
+  if (state.version > 0) return state;
   await refreshConversationEncryption(conversationId);
-  return readEncryptionState(conversationId);
+  return requireEncryptionState(conversationId);
 }
 
 /** The server refused a readable text: the chat was encrypted meanwhile. */

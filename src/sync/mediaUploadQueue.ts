@@ -92,7 +92,6 @@ async function store(
 ): Promise<UploadPlan> {
   const { conversationId, localUri, storageBucket, mimeType } = file;
   const chat = await encryptionStateNow(conversationId);
-  if (!chat) throw new UploadError(ownReason('notInChat'), true);
   const encryptionVersion = chat.version;
   const keyEpoch =
     encryptionVersion > 0

@@ -79,7 +79,6 @@ async function sealIfNeeded(
       throw waitingForKey(error);
     },
   );
-  if (!chat) throw new SendError(ownReason('notInChat'), true);
   if (chat.version === 0) return payload;
 
   const { content } = payload;

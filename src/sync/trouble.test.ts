@@ -330,7 +330,7 @@ test(`everybody has everything once, whatever happens (SEED=${seed})`, async () 
         .upsert({ owner_user_id: userId, contact_user_id: amal.userId }),
     );
   const chats: string[] = [];
-  for (const group_title of ['readable', 'sealed', 'new'])
+  for (const group_title of ['in use', 'sealed', 'new'])
     chats.push(
       await done(
         amal.app.supabase.rpc('create_group_conversation', {
@@ -339,13 +339,13 @@ test(`everybody has everything once, whatever happens (SEED=${seed})`, async () 
         }),
       ),
     );
-  const [readable] = chats;
+  const old = 'From before there were keys';
   await done(
     amal.app.supabase.from('messages').insert({
       client_message_id: crypto.randomUUID(),
-      conversation_id: readable,
+      conversation_id: chats[0],
       sender_id: amal.userId,
-      content: 'From before there were keys',
+      content: old,
     }),
   );
   sealedChat = chats[1] ?? '';
@@ -435,15 +435,13 @@ test(`everybody has everything once, whatever happens (SEED=${seed})`, async () 
       .from('messages')
       .select('conversation_id, content')
       .neq('message_type', 'system')
-      .neq('conversation_id', readable)
-      .not('content', 'is', null),
+      .neq('content', old),
   );
   expect(left, 'left the phone readable').toBeUndefined();
   const [leftFile] = await done(
     amal.app.supabase
       .from('attachments')
       .select('*')
-      .neq('conversation_id', readable)
       .eq('encryption_version', 0),
   );
   expect(leftFile, 'left the phone readable').toBeUndefined();
