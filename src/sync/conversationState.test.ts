@@ -13,7 +13,11 @@ const amal = await newChatPhone('amal', {
     import('../features/chat/actions/changeMessage'),
   ],
 });
-const omar = await newChatPhone('omar');
+const omar = await newChatPhone('omar', {
+  with: () => import('../crypto/encryptByDefault'),
+});
+// It would encrypt older chats by itself.
+await omar.app.useEncryptByDefaultStore.getState().setEnabled(false);
 
 /** What the server can read of a chat, beside its own notes. */
 async function leaked({ app }: ChatPhone, chat: string) {
@@ -44,7 +48,6 @@ test('a readable chat is encrypted before anything new leaves, or it waits', asy
   await setEnabled(false);
   const chat = await app.openDirectConversation(omar.userId);
   await amal.send(chat, 'old');
-  await setEnabled(true);
 
   const db = await app.getDatabase();
   const attempts = async () =>
@@ -52,6 +55,7 @@ test('a readable chat is encrypted before anything new leaves, or it waits', asy
       'SELECT SUM(attempt_count) AS count FROM outbox',
     ))!.count;
   amal.setOnline(false);
+  await setEnabled(true);
   await amal.write(chat, 'new');
   await amal.sendFile(chat, new Uint8Array(9), { thumbnail: 'AAAA' });
   for (const refuses of [
@@ -82,22 +86,26 @@ test('a readable chat is encrypted before anything new leaves, or it waits', asy
   expect(await leaked(omar, chat)).toEqual(['older']);
 });
 
-test('a new phone seals what it writes in an encrypted chat that the server calls readable', async () => {
+test('a phone seals what it writes in an encrypted chat that the server calls readable', async () => {
   const sara = await newChatPhone('sara');
-  const chat = await sara.app.openDirectConversation(omar.userId);
-  await sara.send(chat, 'from the old phone');
+  sara.setOnline(false);
+  const { app } = amal;
+  const chat = await app.openDirectConversation(sara.userId);
+  await amal.send(chat, 'sealed');
   const row: object = await done(
-    omar.app.supabase.from('conversations').select('*').eq('id', chat).single(),
+    app.supabase.from('conversations').select('*').eq('id', chat).single(),
   );
-
-  const phone = await newChatPhone('new', { number: sara.number });
-  phone.setFate((url, init) =>
-    isChatRead(url, init)
+  const left: string[] = [];
+  sara.setFate((url, init) => {
+    left.push(String(init?.body));
+    return isChatRead(url, init)
       ? Response.json([{ ...row, encryption_version: 0, current_epoch: 0 }])
-      : 'arrives',
-  );
-  await phone.app.catchUpAllConversations();
-  await phone.write(chat, 'from the new one');
-  await expect.poll(() => omar.texts(chat)).toContain('from the new one');
-  expect(await leaked(omar, chat)).toEqual([]);
+      : 'arrives';
+  });
+  sara.setOnline(true);
+  await expect.poll(() => sara.texts(chat)).toEqual(['sealed']);
+  await sara.write(chat, 'sealed, too');
+  await expect.poll(() => amal.texts(chat)).toEqual(['sealed', 'sealed, too']);
+  // An honest server would have refused it, after having read it.
+  expect(left.join()).not.toContain('sealed, too');
 });
