@@ -32,10 +32,10 @@ afterEach(() => void vi.useRealTimers());
 async function missed(times: number): Promise<number> {
   let pause = 0;
   for (let time = 0; time < times; time += 1) {
-    vi.setSystemTime(Math.max(Date.now(), await app.pinPausedUntil()));
-    const { ok, pausedUntil } = await app.checkAppLockPin('0000');
-    expect(ok).toBe(false);
-    pause = pausedUntil && pausedUntil - Date.now();
+    vi.setSystemTime(Date.now() + (await app.pinPauseLeft()));
+    const check = await app.checkAppLockPin('0000');
+    expect(check.ok).toBe(false);
+    pause = check.pause;
   }
   return pause;
 }
@@ -50,26 +50,42 @@ test('every fifth wrong PIN pauses for longer, until a right or a new one', asyn
   expect(pauses.findIndex((pause) => pause > 0)).toBe(4);
 
   // Neither counted nor looked at, also when it is the right one.
-  const pausedUntil = Date.now() + 900_000;
-  expect(await app.checkAppLockPin('1234')).toEqual({ ok: false, pausedUntil });
-  expect(await app.pinPausedUntil()).toBe(pausedUntil);
+  const paused = { ok: false, pause: 900_000 };
+  expect(await app.checkAppLockPin('1234')).toEqual(paused);
   await app.setAppLockPin('4321');
-  expect(await app.pinPausedUntil()).toBe(0);
+  expect(await app.pinPauseLeft()).toBe(0);
 
   expect(await missed(4)).toBe(0);
   expect((await app.checkAppLockPin('4321')).ok).toBe(true);
   expect(await missed(4)).toBe(0);
   expect(await missed(1)).toBe(30_000);
-  // The clock was a day ahead, and is right again: nobody waits for a day.
-  vi.setSystemTime(NOW - 86_400_000);
-  expect(await app.pinPausedUntil()).toBe(0);
 });
 
+test.each([
+  ['soon after the phone was started', 10_000, 5_000],
+  ['after days', 400_000_000, 20_000],
+  ['in a version that counted by the time of day', NOW, 20_000],
+])(
+  'a pause that began %s outlasts a restart of the phone, and begins anew once',
+  async (_, startedAt, restartedFor) => {
+    vi.setSystemTime(startedAt);
+    await app.setAppLockPin('1234');
+    await missed(5);
+    // The steady clock begins at nothing.
+    vi.setSystemTime(restartedFor);
+    expect(await app.checkAppLockPin('1234')).toEqual({
+      ok: false,
+      pause: 30_000,
+    });
+    vi.setSystemTime(restartedFor + 29_999);
+    expect(await app.pinPauseLeft()).toBe(1);
+    vi.setSystemTime(restartedFor + 30_000);
+    expect((await app.checkAppLockPin('1234')).ok).toBe(true);
+  },
+);
+
 test('what is no PIN is refused, and counts as no try', async () => {
-  expect(await app.checkAppLockPin('1234')).toEqual({
-    ok: false,
-    pausedUntil: 0,
-  });
+  expect(await app.checkAppLockPin('1234')).toEqual({ ok: false, pause: 0 });
   for (const text of ['', '123', '12345', '12a4', '١٢٣٤', '1234\n'])
     await expect(app.setAppLockPin(text)).rejects.toThrow(
       'The PIN must be 4 digits.',
@@ -83,7 +99,7 @@ test('what is no PIN is refused, and counts as no try', async () => {
   // A record that can't be read is none.
   for (const text of ['no JSON', 'null', '{"count":"4","until":"9e99"}']) {
     await app.secureStore.setItemAsync(FAILS, text);
-    expect(await app.pinPausedUntil()).toBe(0);
+    expect(await app.pinPauseLeft()).toBe(0);
     expect(await missed(1)).toBe(0);
   }
 });
@@ -100,7 +116,7 @@ test('the lock is on only when it was switched on, and leaves nothing', async ()
   await app.disableAppLock();
   expect(await isAppLockEnabled()).toBe(false);
   expect(await app.hasAppLockPin()).toBe(false);
-  expect(await app.pinPausedUntil()).toBe(0);
+  expect(await app.pinPauseLeft()).toBe(0);
 });
 
 test('windows of the system hold it off until shortly after the last one', async () => {

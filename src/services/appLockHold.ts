@@ -1,3 +1,5 @@
+import { steadyClock } from '../platform/steadyClock';
+
 /** Coming back from the system takes a moment longer than its answer. */
 const GRACE_MS = 3_000;
 
@@ -16,11 +18,11 @@ export async function withAppLockHeld<Result>(
     return await task();
   } finally {
     holds -= 1;
-    releasedAt = Date.now();
+    releasedAt = steadyClock.now();
   }
 }
 
-export function isAppLockHeld(now = Date.now()): boolean {
+export function isAppLockHeld(now = steadyClock.now()): boolean {
   const passed = now - releasedAt;
   // Less than nothing has passed where the clock was set back.
   return holds > 0 || (passed >= 0 && passed < GRACE_MS);

@@ -1,5 +1,6 @@
 import { digest } from '../platform/digest';
 import { secureStore } from '../platform/secureStore';
+import { steadyClock } from '../platform/steadyClock';
 
 const KEYS = {
   salt: 'wendral_app_lock_pin_salt',
@@ -56,19 +57,10 @@ async function readFails(): Promise<Fails> {
       keyof Fails,
       unknown
     >;
-    const end = numberIn(until);
-    // No pause is that long: the clock was ahead then and has been put right.
-    const isPossible = end <= Date.now() + LONGEST_PAUSE_MS;
-    return { count: numberIn(count), until: isPossible ? end : 0 };
+    return { count: numberIn(count), until: numberIn(until) };
   } catch {
     return { count: 0, until: 0 };
   }
-}
-
-/** The end of the pause, or 0. */
-export async function pinPausedUntil(): Promise<number> {
-  const { until } = await readFails();
-  return until > Date.now() ? until : 0;
 }
 
 function pauseAfter(count: number): number {
@@ -77,30 +69,45 @@ function pauseAfter(count: number): number {
   return Math.min(FIRST_PAUSE_MS * 2 ** (step - 1), LONGEST_PAUSE_MS);
 }
 
+/** Notes one more wrong PIN, or the same ones anew. Returns the pause that begins. */
+async function beginPause(count: number): Promise<number> {
+  const pause = pauseAfter(count);
+  const until = pause === 0 ? 0 : steadyClock.now() + pause;
+  await secureStore.setItemAsync(KEYS.fails, JSON.stringify({ count, until }));
+  return pause;
+}
+
+async function pauseLeft({ count, until }: Fails): Promise<number> {
+  const left = until - steadyClock.now();
+  // The clock has begun anew since then, and so does the pause.
+  if (left > pauseAfter(count)) return beginPause(count);
+  return Math.max(0, left);
+}
+
+/** For how many milliseconds no PIN is checked. */
+export const pinPauseLeft = async (): Promise<number> =>
+  pauseLeft(await readFails());
+
 type PinCheck = {
   ok: boolean;
-  /** 0 for no pause. */
-  pausedUntil: number;
+  /** In milliseconds; 0 for none. */
+  pause: number;
 };
 
 /** Every fifth wrong PIN brings a pause, each twice as long as the last. */
 export async function checkAppLockPin(pin: string): Promise<PinCheck> {
   const fails = await readFails();
-  if (fails.until > Date.now()) return { ok: false, pausedUntil: fails.until };
+  const left = await pauseLeft(fails);
+  if (left > 0) return { ok: false, pause: left };
 
   const [hash, salt] = await Promise.all([
     secureStore.getItemAsync(KEYS.hash),
     secureStore.getItemAsync(KEYS.salt),
   ]);
-  if (!hash || !salt || !isValidPin(pin)) return { ok: false, pausedUntil: 0 };
+  if (!hash || !salt || !isValidPin(pin)) return { ok: false, pause: 0 };
   if ((await hashOf(salt, pin)) === hash) {
     await secureStore.deleteItemAsync(KEYS.fails);
-    return { ok: true, pausedUntil: 0 };
+    return { ok: true, pause: 0 };
   }
-
-  const count = fails.count + 1;
-  const pause = pauseAfter(count);
-  const until = pause === 0 ? 0 : Date.now() + pause;
-  await secureStore.setItemAsync(KEYS.fails, JSON.stringify({ count, until }));
-  return { ok: false, pausedUntil: until };
+  return { ok: false, pause: await beginPause(fails.count + 1) };
 }

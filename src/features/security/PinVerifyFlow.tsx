@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
 
 import { useTranslation } from '../../i18n';
-import { checkAppLockPin, pinPausedUntil } from '../../services/pinStore';
+import { checkAppLockPin, pinPauseLeft } from '../../services/pinStore';
 import { formatWait } from '../../services/signInRules';
 import { useCountdown } from '../auth/useCountdown';
 import { PinPad } from './PinPad';
@@ -13,8 +13,6 @@ type Props = {
   onDone: () => Promise<void> | void;
 };
 
-const secondsUntil = (time: number) => (time - Date.now()) / 1_000;
-
 /** Asks for the PIN until it is the right one. */
 export function PinVerifyFlow({ title, subtitle, footer, onDone }: Props) {
   const { t } = useTranslation();
@@ -24,7 +22,7 @@ export function PinVerifyFlow({ title, subtitle, footer, onDone }: Props) {
 
   // It may have begun before the application was closed.
   useEffect(() => {
-    pinPausedUntil().then((end) => startPause(secondsUntil(end)), console.warn);
+    pinPauseLeft().then((left) => startPause(left / 1_000), console.warn);
   }, [startPause]);
 
   function refuse(reason: string) {
@@ -34,9 +32,9 @@ export function PinVerifyFlow({ title, subtitle, footer, onDone }: Props) {
 
   async function check(pin: string) {
     try {
-      const { ok, pausedUntil } = await checkAppLockPin(pin);
+      const { ok, pause: begun } = await checkAppLockPin(pin);
       if (!ok) {
-        startPause(secondsUntil(pausedUntil));
+        startPause(begun / 1_000);
         return refuse(t('lock', 'wrong'));
       }
       setError(null);

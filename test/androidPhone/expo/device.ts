@@ -63,6 +63,7 @@ const phoneForCalls = {
   requestIgnoreBatteryOptimizations: yes,
   isPipSupported: yes,
   enterPip: yes,
+  elapsedRealtime: () => Math.round(performance.now()),
 };
 
 /** A phone that is set up, in English, whose owner allows and picks everything. */

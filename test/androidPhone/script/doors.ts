@@ -45,6 +45,7 @@ import { sodium } from '../../../src/platform/sodium';
 import { sound } from '../../../src/platform/sound';
 import { splash } from '../../../src/platform/splash';
 import { sqlite } from '../../../src/platform/sqlite';
+import { steadyClock } from '../../../src/platform/steadyClock';
 import { updateService } from '../../../src/platform/updateService';
 import { video } from '../../../src/platform/video';
 import { videoCutter } from '../../../src/platform/videoCutter';
@@ -618,6 +619,11 @@ export const doors: Record<string, Door> = {
       ];
     },
     answers: [1, 1, [{ a: 'أهلا' }], 2, []],
+  },
+  steadyClock: {
+    // A clock that can be set tells the time of day.
+    ask: () => steadyClock.now() < Date.now() / 2,
+    answers: true,
   },
   updateService: {
     async ask() {

@@ -9,6 +9,7 @@ import android.content.Intent
 import android.net.Uri
 import android.os.Build
 import android.os.PowerManager
+import android.os.SystemClock
 import android.provider.Settings
 import androidx.activity.ComponentActivity
 import androidx.core.app.PictureInPictureModeChangedInfo
@@ -90,6 +91,9 @@ class OvuCallModule : Module() {
         .isIgnoringBatteryOptimizations(context.packageName)
     }
     Function("requestIgnoreBatteryOptimizations") { -> askForBattery() }
+
+    // Nobody can set it.
+    Function("elapsedRealtime") { -> SystemClock.elapsedRealtime() }
 
     Function("isPipSupported") { -> CallScreen.canShrink(context) }
     Function("setPipEnabled") { enabled: Boolean, width: Int, height: Int ->
