@@ -9,6 +9,7 @@ import { TopWindow } from '../../components/TopWindow';
 import { useReducedMotion } from '../../components/useReducedMotion';
 import { useStableCallback } from '../../components/useStableCallback';
 import { useTranslation } from '../../i18n';
+import { otherAccounts } from '../../services/accountSlots';
 import { openAppLock, type LockMode } from '../../services/appLock';
 import { useAppLockState } from '../../store/appLockState';
 import { useTheme } from '../../theme/ThemeProvider';
@@ -103,6 +104,7 @@ function Locked(leaving: LeavingProps) {
     'unasked' | 'asked' | 'running' | 'failed'
   >('unasked');
   const isAsked = signOut !== 'unasked';
+  const hasOthers = otherAccounts().length > 0;
 
   async function leave() {
     setSignOut('running');
@@ -155,7 +157,7 @@ function Locked(leaving: LeavingProps) {
           >
             <DialogCard
               title={t('lock', 'forgotTitle')}
-              hint={t('lock', 'forgotBody')}
+              hint={t('lock', hasOthers ? 'forgotBodyOfSeveral' : 'forgotBody')}
               action={t('lock', 'signOut')}
               isFinal
               canAct

@@ -139,6 +139,8 @@ export const chats = {
     forgotTitle: 'Forgot your PIN?',
     forgotBody:
       'Sign out of Wendral, then sign in again with your phone number. That removes the PIN.',
+    forgotBodyOfSeveral:
+      'This account will be signed out. The PIN stays until the last account on this phone is signed out.',
     signOut: 'Sign out',
     forgot: 'Forgot PIN?',
     createForLock: 'Create a PIN for App Lock',
