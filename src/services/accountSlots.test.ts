@@ -74,7 +74,11 @@ test('a person has one slot, and a slot one person', async () => {
 test('switching, adding and giving up', async () => {
   const phone = newPhone('phone', { backendUrl: 'http://127.0.0.1:9' });
   const first = await start(phone);
-  const openChat = { type: 'open_chat', conversationId: 'c' } as const;
+  const openChat = {
+    type: 'open_chat',
+    userId: 'omar',
+    conversationId: 'c',
+  } as const;
   await first.switchToSlot('1', openChat);
   expect(first.restartCount()).toBe(1);
 

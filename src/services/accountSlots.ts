@@ -24,8 +24,7 @@ export type SlotAccount = {
   phone: string | null;
 };
 
-/** What a tap asked for before the right account was there to show it. */
-export type PendingAccountAction =
+type Asked =
   | { type: 'open_chat'; conversationId: string; name?: string }
   | { type: 'open_link'; path: string }
   | { type: 'open_room'; roomId: string }
@@ -35,6 +34,12 @@ export type PendingAccountAction =
       conversationId: string;
       invitationId: string | null;
     };
+
+/** What a tap asked for before the right account was there to show it. */
+export type PendingAccountAction = Asked & {
+  /** Nobody else sees it open. Null: whoever comes. */
+  userId: string | null;
+};
 
 const ACTIVE_SLOT_KEY = 'ovu_active_account_slot';
 const REGISTRY_KEY = 'ovu_account_slots_v1';
@@ -168,10 +173,11 @@ export const setPendingAccountAction = (action: PendingAccountAction | null) =>
 
 function isPendingAction(value: unknown): value is PendingAccountAction {
   if (typeof value !== 'object' || value === null) return false;
-  const { type, conversationId, path, roomId } = value as Record<
+  const { type, userId, conversationId, path, roomId } = value as Record<
     string,
     unknown
   >;
+  if (userId !== null && typeof userId !== 'string') return false;
   switch (type) {
     case 'calls_tab':
       return true;

@@ -41,7 +41,8 @@ export async function switchToSlot(
 ): Promise<void> {
   if (!isSlotId(slot)) throw new Error(`Unknown account slot "${slot}"`);
   if (inACall()) throw new CallInProgressError();
-  setPendingAccountAction(action);
+  // A link that nobody has seen yet goes along.
+  if (action) setPendingAccountAction(action);
   clearAccountAlerts(slot);
   writeActiveSlot(slot);
   await restartApp();

@@ -1,6 +1,7 @@
 import { router, useNavigationContainerRef } from 'expo-router';
 import { useEffect } from 'react';
 
+import { signedInUserId } from './signedInUser';
 import { focusedConversation } from './visibleChat';
 
 export type ConversationParams = {
@@ -33,7 +34,7 @@ export function useScreensForChats(): void {
   }, [container]);
 }
 
-let takenDown: { id: string; at: number } | null = null;
+let takenDown: { id: string; userId: string | null; at: number } | null = null;
 
 type Screens = { routes: { name: string; state?: Screens }[] };
 
@@ -92,7 +93,7 @@ export function noteScreen(): () => boolean {
 /** The screens are about to be built anew. */
 export function noteScreensTakenDown(now = Date.now()): void {
   const id = focusedConversation();
-  takenDown = id === null ? null : { id, at: now };
+  takenDown = id === null ? null : { id, userId: signedInUserId(), at: now };
 }
 
 /** The chat that was open when they were, once, and only shortly after. */
@@ -102,5 +103,6 @@ export function takeChatOpenAtRebuild(
 ): string | null {
   const chat = takenDown;
   takenDown = null;
-  return chat && now - chat.at <= within ? chat.id : null;
+  if (!chat || chat.userId !== signedInUserId()) return null;
+  return now - chat.at <= within ? chat.id : null;
 }

@@ -3,7 +3,11 @@ import { expect, test } from 'vitest';
 import { takePendingAccountAction } from '../services/accountSlots';
 import { redirectSystemPath } from './incomingLinks';
 
-const kept = (path: string) => ({ type: 'open_link', path });
+const kept = (path: string) => ({
+  type: 'open_link',
+  userId: null,
+  path,
+});
 
 test.each([
   ['a profile link', 'ovuwendral://u/amal', kept('/u/amal')],

@@ -3,6 +3,7 @@ import {
   ACTIVE_SLOT,
   setPendingAccountAction,
 } from '../services/accountSlots';
+import { isRestarted } from '../services/restartApp';
 import { handleTestUpdatesLink, isTestUpdatesPath } from '../services/updates';
 
 /**
@@ -11,10 +12,13 @@ import { handleTestUpdatesLink, isTestUpdatesPath } from '../services/updates';
  */
 const HANDED_OUT = /^\/(u\/|room\/|add-contact\?|weblink\?)/;
 
-/** Opens it once the person is inside. False for any other address. */
-export function keepForLater(path: string): boolean {
+/**
+ * Opens it once this person is inside, or whoever comes if nobody was signed in.
+ * False for any other address.
+ */
+export function keepForLater(path: string, userId: string | null): boolean {
   if (!HANDED_OUT.test(path)) return false;
-  setPendingAccountAction({ type: 'open_link', path });
+  setPendingAccountAction({ type: 'open_link', userId, path });
   return true;
 }
 
@@ -34,7 +38,10 @@ export function redirectSystemPath(link: {
     // Over the main screens, so that there is a way back to them.
     if (!link.initial) return link.path;
     const path = link.path.replace(/^\w+:\/+/, '/');
-    return path === '/' || keepForLater(path) ? startPath() : link.path;
+    if (path === '/' || (isRestarted && HANDED_OUT.test(path)))
+      return startPath();
+    const userId = accountInSlot(ACTIVE_SLOT)?.userId ?? null;
+    return keepForLater(path, userId) ? startPath() : link.path;
   }
   handleTestUpdatesLink(link.path).catch(() => undefined);
   return link.initial ? startPath() : null;

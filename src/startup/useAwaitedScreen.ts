@@ -1,10 +1,7 @@
 import { type Href, router } from 'expo-router';
 import { useEffect } from 'react';
 
-import {
-  type PendingAccountAction,
-  takePendingAccountAction,
-} from '../services/accountSlots';
+import type { PendingAccountAction } from '../services/accountSlots';
 import {
   noteScreensTakenDown,
   openConversation,
@@ -53,8 +50,7 @@ export function useAwaitedScreen(isInside: boolean): void {
   useEffect(() => {
     if (!isInside) return;
     const reopened = takeChatOpenAtRebuild();
-    const left = takePendingAccountAction();
-    const asked = takeAwaited() ?? left;
+    const asked = takeAwaited();
     if (asked) open(asked);
     else if (reopened) openConversation({ id: reopened });
     setOpener(open);

@@ -4,7 +4,7 @@ import {
   useSegments,
   useUnstableGlobalHref,
 } from 'expo-router';
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 
 import { usePhoneLinkPromptStore } from '../features/auth/phoneLinkPrompt';
 import { useAuthStore } from '../services/authStore';
@@ -48,9 +48,15 @@ export function useRouteGuard(): GuardDecision {
   const target = typeof decision === 'object' ? decision.goTo : null;
   // Also when a redirect of the page itself led elsewhere meanwhile.
   const place = useUnstableGlobalHref();
+  // Whoever is signed out there takes it along.
+  const opened = useRef({ place, userId });
+  useEffect(() => {
+    if (userId || opened.current.place !== place)
+      opened.current = { place, userId };
+  }, [place, userId]);
   useEffect(() => {
     if (target === null) return;
-    keepForLater(place);
+    keepForLater(place, opened.current.userId ?? null);
     router.replace(target);
   }, [router, target, place]);
 

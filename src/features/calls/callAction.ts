@@ -19,6 +19,7 @@ async function switchTo(call: NamedCall, answers: boolean): Promise<void> {
     await switchToSlot(account.slot, {
       type: answers ? 'answer_call' : 'open_call',
       ...call,
+      userId: account.userId,
     });
   else showToast(t('misc', 'callEnded'));
 }

@@ -48,7 +48,12 @@ test('a tap leads to its chat once, in whichever account it is', async () => {
   app.startNotificationRouting(open);
   await vi.waitFor(() =>
     expect(opened).toEqual([
-      { type: 'open_chat', conversationId: 'harbour', name: 'Omar' },
+      {
+        type: 'open_chat',
+        userId: 'amal',
+        conversationId: 'harbour',
+        name: 'Omar',
+      },
     ]),
   );
   // It was about the chat that is left.
@@ -71,10 +76,10 @@ test('a tap leads to its chat once, in whichever account it is', async () => {
   tap({ ...room, recipientId: 'amal' });
   await vi.waitFor(() =>
     expect(opened.slice(2)).toEqual([
-      { type: 'open_call', ...call },
-      { type: 'answer_call', ...call },
-      { type: 'calls_tab' },
-      { type: 'open_room', roomId: 'deck' },
+      { type: 'open_call', userId: 'amal', ...call },
+      { type: 'answer_call', userId: 'amal', ...call },
+      { type: 'calls_tab', userId: 'amal' },
+      { type: 'open_room', userId: 'amal', roomId: 'deck' },
     ]),
   );
 
@@ -82,6 +87,7 @@ test('a tap leads to its chat once, in whichever account it is', async () => {
   await vi.waitFor(() => expect(app.restartCount()).toBe(1));
   expect(app.takePendingAccountAction()).toEqual({
     type: 'open_chat',
+    userId: 'work',
     conversationId: 'desk',
     name: 'Boats',
   });

@@ -3,7 +3,8 @@ import type { NotificationResponse } from '../../platform/notifications.types';
 import type { PendingAccountAction } from '../../services/accountSlots';
 import { switchToSlot } from '../../services/accountSwitch';
 import { ANSWER_ACTION } from '../../services/notificationChannels';
-import { trayDataOf } from '../../services/pushRecords';
+import { recipientOf, trayDataOf } from '../../services/pushRecords';
+import { requireUserId } from '../../services/signedInUser';
 import { whyNotSwitched } from '../../services/whyNotSwitched';
 import { dismissAlerts } from '../../store/dialogs';
 import { showToast } from '../../store/toasts';
@@ -20,17 +21,18 @@ function askedBy({
 }: NotificationResponse): PendingAccountAction | null {
   const record = trayDataOf(notification);
   const { kind, conversationId, roomId, invitationId = null } = record;
+  const userId = recipientOf(notification) ?? requireUserId();
   if (kind === 'group_call')
-    return roomId ? { type: 'open_room', roomId } : null;
+    return roomId ? { type: 'open_room', userId, roomId } : null;
   if (!conversationId) return null;
-  if (kind === 'missed_call') return { type: 'calls_tab' };
+  if (kind === 'missed_call') return { type: 'calls_tab', userId };
   if (kind === 'call') {
     const answers = actionIdentifier === ANSWER_ACTION;
     const type = answers ? 'answer_call' : 'open_call';
-    return { type, conversationId, invitationId };
+    return { type, userId, conversationId, invitationId };
   }
   const name = record.groupName ?? record.senderName;
-  return { type: 'open_chat', conversationId, name };
+  return { type: 'open_chat', userId, conversationId, name };
 }
 
 async function follow(
