@@ -1,3 +1,4 @@
+import { within } from '../utils/within';
 import {
   accountInSlot,
   accountOfUser,
@@ -34,12 +35,27 @@ export class PhoneFullError extends Error {
   }
 }
 
+const LAST_WORDS_MS = 2_000;
+
+let sendLastWords: (() => Promise<void>) | null = null;
+
+/** What sends the words that wait: later they would wait for the account's return. */
+export function beforeSwitch(send: () => Promise<void>): () => void {
+  sendLastWords = send;
+  return () => {
+    sendLastWords = null;
+  };
+}
+
 /** Ends in a restart; nothing after it runs in the old slot. */
 export async function switchToSlot(
   slot: SlotId,
   action: PendingAccountAction | null = null,
 ): Promise<void> {
   if (!isSlotId(slot)) throw new Error(`Unknown account slot "${slot}"`);
+  if (inACall()) throw new CallInProgressError();
+  if (sendLastWords) await within(LAST_WORDS_MS, sendLastWords());
+  // One may have come meanwhile.
   if (inACall()) throw new CallInProgressError();
   // A link that nobody has seen yet goes along.
   if (action) setPendingAccountAction(action);

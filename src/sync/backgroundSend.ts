@@ -12,7 +12,8 @@ const EVERY_MINUTES = 15;
 /** The system ends a task after ten minutes. A file goes on where it stopped. */
 const LONGEST_MS = 8 * 60_000;
 
-async function sendAll(): Promise<void> {
+/** Ends when nothing more can leave now. */
+export async function sendAll(): Promise<void> {
   await Promise.all([processQueueOnce(), processReceiptQueueOnce()]);
   // Files follow their messages, and what had to be prepared follows in turn.
   await processMediaUploadQueueOnce();

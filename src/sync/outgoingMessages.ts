@@ -120,7 +120,18 @@ export async function storeWritten(
 const toNote = (file: OutgoingFile): OutgoingFile =>
   file.preparation === null ? file : { ...file, thumbnail: null };
 
-async function keep(
+let storing: Promise<unknown> = Promise.resolve();
+
+/** Settles when everything that was written so far has its place in the outbox. */
+export const allStored = (): Promise<unknown> => storing;
+
+function keep(...given: Parameters<typeof store>): Promise<Message> {
+  const stored = store(...given);
+  storing = Promise.allSettled([storing, stored]);
+  return stored;
+}
+
+async function store(
   written: OutgoingMessage,
   { file, after }: { file?: OutgoingFile; after?: Promise<void> },
 ): Promise<Message> {

@@ -3,6 +3,7 @@ import { encryptLegacyConversations } from '../crypto/encryptByDefault';
 import { sealLocalKeysAtRest } from '../crypto/localKeyVault';
 import { SessionKeyService } from '../crypto/SessionKeyService';
 import { appState } from '../platform/appState';
+import { beforeSwitch } from '../services/accountSwitch';
 import {
   isCurrentlyOnline,
   startNetworkMonitor,
@@ -14,7 +15,7 @@ import { during } from '../services/slowReports';
 import { renewSignInNow } from '../services/supabase';
 import { useNetworkStore } from '../store/networkStore';
 import { retryDelay } from '../utils/retryDelay';
-import { registerBackgroundSend } from './backgroundSend';
+import { registerBackgroundSend, sendAll } from './backgroundSend';
 import { catchUpAllConversations } from './catchUp';
 import { purgeExpired, watchLifetimes } from './lifetimes';
 import { makeAllDue } from './makeAllDue';
@@ -32,6 +33,7 @@ import {
   startMessageQueueWorker,
   stopMessageQueueWorker,
 } from './messageQueue';
+import { allStored } from './outgoingMessages';
 import { processReceiptQueueOnce } from './receiptQueue';
 import { repeatWhileQueued } from './repeatWhileQueued';
 import { finishViewOnceHousekeeping } from './viewOnce';
@@ -182,6 +184,11 @@ export function startSyncEngine(userId: string): () => void {
       processReceiptQueueOnce().catch(report),
     ),
     RealtimeManager.onJoined(() => void onJoined()),
+    beforeSwitch(async () => {
+      if (!isCurrentlyOnline()) return;
+      await allStored();
+      await sendAll();
+    }),
     watchLifetimes(),
     watchFiles(),
     startLiveEvents(userId, () => void catchUp()),
