@@ -210,6 +210,77 @@ test('rings sleeping phones for as long as somebody calls', async () => {
   expect((await notify(amal, ring)).length).toBe(before + 2);
 });
 
+test('one person rings another five times a minute, in calls of all kinds', async () => {
+  const [vera, mallory] = [await signUp('Vera', url), await signUp('M', url)];
+  await claimToken(vera);
+  const heard: object[] = [];
+  const inbox = vera.client
+    .channel(`inbox:${vera.id}`, {
+      config: { private: true, broadcast: { replication_ready: true } },
+    })
+    .on('broadcast', { event: 'room_invite' }, ({ payload }) =>
+      heard.push(payload as object),
+    );
+  const isReady = new Promise((resolve) => inbox.on('system', {}, resolve));
+  inbox.subscribe();
+  await isReady;
+
+  const push = ({ client }: Person, body: object) =>
+    client.functions.invoke('push-notify', { body });
+  const call = async (caller: Person) => {
+    const conversationId = await openChat(caller, vera);
+    await done(invite(caller, conversationId));
+    const [found] = await invitationsFor(vera);
+    const ring = { kind: 'call', conversationId };
+    for (const body of [ring, ring]) await push(caller, body);
+    return found?.caller_id === caller.id;
+  };
+  const callToRoom = async ({ pushFirst = false } = {}) => {
+    const { client } = mallory;
+    const { id } = await done<{ id: string }>(
+      client.rpc('create_call_room', {
+        target_conversation_id: null,
+        target_call_type: 'audio',
+        room_title: 'Your account closes today',
+      }),
+    );
+    const people = [vera.id];
+    const ring = { kind: 'group_call', roomId: id, people };
+    const ways = [
+      () =>
+        done(client.rpc('invite_to_call_room', { target_room: id, people })),
+      () => push(mallory, ring),
+    ];
+    for (const way of pushFirst ? ways.reverse() : ways) await way();
+    await push(mallory, ring);
+  };
+  const pushed = async () => (await pushesTo(vera, url)).length;
+
+  expect(await call(mallory)).toBe(true);
+  await callToRoom();
+  await callToRoom({ pushFirst: true });
+  expect(await call(mallory)).toBe(true);
+  await callToRoom();
+  expect(await pushed()).toBe(5);
+
+  // To the caller it is a call like any other, which nobody answers.
+  await callToRoom();
+  expect(await call(mallory)).toBe(false);
+  expect(await invitationsFor(mallory)).toHaveLength(1);
+  expect(await pushed()).toBe(5);
+  expect(await call(amal)).toBe(true);
+  expect(await pushed()).toBe(6);
+  await expect.poll(() => heard).toHaveLength(3);
+  expect(heard[0]).toMatchObject({ title: 'Group call' });
+
+  await database.run(
+    sql`update private.rings set rung_at = rung_at - interval '1 minute'`,
+  );
+  await done(amal.client.from('call_invitations').delete().neq('id', vera.id));
+  expect(await call(mallory)).toBe(true);
+  await vera.client.removeAllChannels();
+});
+
 test('takes what a phone measured, and later what its owner says', async () => {
   const report = callReport(chat);
   const { id } = report;

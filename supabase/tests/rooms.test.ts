@@ -45,6 +45,11 @@ const invite = ({ client }: Person, { id }: Room, guests?: Person[]) =>
     people: guests?.map((guest) => guest.id),
   });
 
+const keep = ({ client }: Person, { id }: Room) =>
+  done(client.rpc('keep_call_room', { target_room: id }));
+const end = ({ client }: Person, { id }: Room) =>
+  done(client.rpc('end_call_room', { target_room: id }));
+
 const join = ({ client }: Person, topic: string, key?: string) => {
   const channel = client.channel(topic, {
     config: {
@@ -76,12 +81,16 @@ test('keeps rooms for a while, and lets whoever has the id in', async () => {
   )) as [Room, Room];
   expect(same).toEqual(room);
   const link = await done<Room>(create(omar, null));
-  const about = { id: room.id, call_type: 'video', conversation_id: family };
-  expect(await done(find(sami, room))).toEqual({ ...about, title: 'Family' });
-  expect(await done(find(sami, link))).toMatchObject({
-    title: 'Call link',
-    conversation_id: null,
-  });
+  const about = {
+    call_type: 'video',
+    title: 'Family',
+    conversation_id: family,
+  };
+  expect(await done(find(lina, room))).toEqual({ id: room.id, ...about });
+  // Others might take for the application's words what somebody calls a group.
+  const nameless = { ...about, title: 'Group call', conversation_id: null };
+  for (const { id } of [room, link])
+    expect(await done(find(sami, { id }))).toEqual({ id, ...nameless });
 
   const first = join(omar, `room:${room.id}`, 'omar');
   expect(await first.state).toBe('SUBSCRIBED');
@@ -104,12 +113,19 @@ test('keeps rooms for a while, and lets whoever has the id in', async () => {
   expect(await done(find(omar, link))).toBeTruthy();
   expect(await refused(invite(omar, room))).toMatch('has ended');
   expect(await join(amal, `room:${room.id}`).state).toBe('CHANNEL_ERROR');
-  // Somebody was only cut off, while others began anew: whoever comes joins these.
+  await keep(omar, room);
+  expect(await done(find(omar, room))).toBeNull();
+
+  // Members keep and end it, nobody else.
   const next = await done<Room>(create(amal, family));
-  for (const { id } of [room, next])
-    await done(omar.client.rpc('keep_call_room', { target_room: id }));
-  expect(await done(find(omar, room))).toBeTruthy();
+  await pass('40 seconds');
+  await keep(omar, next);
+  await end(sami, next);
+  await pass('40 seconds');
   expect(await done(create(lina, family))).toEqual(next);
+  await keep(sami, next);
+  await pass('40 seconds');
+  expect(await done(find(lina, next))).toBeNull();
   await pass('25 hours');
   await runJob('clear old rooms', url);
   const left = await database.run(sql`select id from private.call_rooms`);
@@ -158,13 +174,16 @@ test('rings only for people who take calls from whoever invites', async () => {
     {
       room_id: room.id,
       call_type: 'video',
-      title: 'Family',
-      conversation_id: family,
+      title: 'Group call',
+      conversation_id: null,
     },
   ]);
+  expect(inboxes[1]?.heard[1]).toMatchObject({
+    title: 'Family',
+    conversation_id: family,
+  });
 
-  // Also when the last to leave came by the link.
-  await done(sami.client.rpc('end_call_room', { target_room: room.id }));
+  await end(amal, room);
   expect(await done(find(lina, room))).toBeNull();
   await expect
     .poll(() => inboxes[1]?.heard.at(-1))
@@ -172,10 +191,62 @@ test('rings only for people who take calls from whoever invites', async () => {
   for (const { client } of people) await client.removeAllChannels();
 });
 
+test('whoever left a group is out of its calls, unless a member rings them', async () => {
+  const guest = await signUp('Guest', url);
+  const removed = await signUp('Removed', url);
+  await keepContact(removed, amal);
+  const member = { group_id: family, member_id: removed.id };
+  const add = () => done(amal.client.rpc('add_group_member', member));
+  const remove = () => done(amal.client.rpc('remove_group_member', member));
+  await add();
+  const room = await done<Room>(create(amal, family));
+  const topic = `room:${room.id}`;
+  const present = join(guest, topic);
+  await present.ready;
+  await remove();
+
+  // Who stays in the channel all the same is let in by nobody.
+  await expect.poll(() => present.heard).toHaveLength(1);
+  const listOut = ({ client }: Person) =>
+    done(
+      client.rpc('list_room_departures', {
+        target_room: room.id,
+        people: [amal.id, removed.id, removed.id.toUpperCase(), sami.id, 'x'],
+      }),
+    );
+  const posed = [removed.id.toUpperCase(), 'x'];
+  expect(await listOut(guest)).toEqual([removed.id, ...posed]);
+  expect(await listOut(removed)).toEqual([removed.id]);
+
+  const isIn = async () => {
+    const { state, channel } = join(removed, topic);
+    const isJoined = (await state) === 'SUBSCRIBED';
+    await removed.client.removeChannel(channel);
+    expect(Boolean(await done(find(removed, room)))).toBe(isJoined);
+    return isJoined;
+  };
+  expect(await isIn()).toBe(false);
+  expect(await refused(invite(removed, room, [guest]))).toMatch('has ended');
+  await invite(guest, room, [removed]);
+  expect(await isIn()).toBe(false);
+  await invite(omar, room, [removed]);
+  expect(await isIn()).toBe(true);
+  expect(await listOut(guest)).toEqual(posed);
+  await add();
+  await remove();
+  expect(await isIn()).toBe(false);
+  await end(amal, room);
+  await guest.client.removeAllChannels();
+});
+
 test('tells sleeping phones of a call in their group', async () => {
   const sleepers = [omar, lina, sami];
   for (const sleeper of sleepers) await claimToken(sleeper);
-  const room = await done<Room>(create(amal, family));
+  let room = await done<Room>(create(amal, family));
+  const beginAnew = async () => {
+    await end(amal, room);
+    room = await done<Room>(create(amal, family));
+  };
   const notify = async (
     { client }: Person,
     conversationId = family,
@@ -204,6 +275,7 @@ test('tells sleeping phones of a call in their group', async () => {
       },
     },
   ]);
+  await beginAnew();
   await done(omar.client.from('blocked_users').insert({ blocked_id: amal.id }));
   await done(
     lina.client

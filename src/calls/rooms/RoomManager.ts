@@ -5,6 +5,7 @@ import { dismissRoomInvite } from './roomInvitations';
 import { createRoom, endRoom, inviteToRoom, keepRoom } from './roomService';
 import { RoomSession } from './roomSession';
 import { type Room, type RoomInvite, useRoomStore } from './roomStore';
+import { titleOf } from './roomTitle';
 
 const ADDRESS = 'ovuwendral://room/';
 
@@ -25,7 +26,7 @@ const store = useRoomStore.getState;
 const roomOf = (invite: RoomInvite): Room => ({
   roomId: invite.roomId,
   callType: invite.callType,
-  title: invite.title,
+  title: titleOf(invite),
   conversationId: invite.conversationId || null,
 });
 
@@ -121,7 +122,10 @@ class RoomManagerImpl {
     if (!(await session.join(known))) return;
     const { roomId, conversationId, participants } = store();
     if (roomId === null || conversationId === null) return;
-    const keep = () => void keepRoom(roomId).catch(() => undefined);
+    const keep = () =>
+      void keepRoom(roomId)
+        .then(() => session.leaveIfEnded())
+        .catch(() => undefined);
     keep();
     this.keeping = setInterval(keep, KEEP_MS);
     if (!known || known !== this.created) return;

@@ -9,6 +9,7 @@ import {
 import { signedInUserId } from '../../services/signedInUser';
 import { inTurn, under } from '../incomingNotification';
 import type { RoomInvite } from './roomStore';
+import { titleOf } from './roomTitle';
 
 /** Two accounts of this phone may be in one group. */
 const idOf = (roomId: string, userId = signedInUserId()) =>
@@ -16,7 +17,7 @@ const idOf = (roomId: string, userId = signedInUserId()) =>
 
 /** In a locked chat it says neither who calls nor where. */
 function textOf(invite: RoomInvite, isHidden: boolean) {
-  const { callType, fromName: name, title } = invite;
+  const { callType, fromName: name } = invite;
   const isVideo = callType === 'video';
   if (isHidden)
     return {
@@ -24,7 +25,7 @@ function textOf(invite: RoomInvite, isHidden: boolean) {
       body: t('callNotification', isVideo ? 'video' : 'voice'),
     };
   return {
-    title: title || APP_NAME,
+    title: titleOf(invite),
     body: t('roomInvite', isVideo ? 'startedVideo' : 'startedVoice', { name }),
   };
 }

@@ -29,7 +29,8 @@ const tray = async () =>
     content.title,
     content.body,
   ]);
-const told = ['Family', 'Amal started a group video call'];
+// Without a chat it has no words of the caller's.
+const told = ['Group call', 'Amal started a group video call'];
 
 let stop = () => undefined as void;
 const show = vi.fn();

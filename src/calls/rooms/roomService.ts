@@ -4,6 +4,7 @@ import { supabase } from '../../services/supabase';
 import { name, nullable, oneOf, rowShape, text } from '../../utils/rowShape';
 import type { CallType } from '../callStore';
 import type { Room } from './roomStore';
+import { titleOf } from './roomTitle';
 
 const roomRow = rowShape('room', {
   id: text,
@@ -15,14 +16,14 @@ const roomRow = rowShape('room', {
 /** Null when there is none. */
 function readRoom(data: unknown): Room | null {
   const row = roomRow.read(data);
-  return (
-    row && {
-      roomId: row.id,
-      callType: row.call_type,
-      title: row.title,
-      conversationId: row.conversation_id,
-    }
-  );
+  if (!row) return null;
+  const { title, conversation_id: conversationId } = row;
+  return {
+    roomId: row.id,
+    callType: row.call_type,
+    title: titleOf({ title, conversationId }),
+    conversationId,
+  };
 }
 
 type NewRoom = {
@@ -60,6 +61,24 @@ export async function endRoom(roomId: string): Promise<void> {
   answerOf(await supabase.rpc('end_call_room', { target_room: roomId }));
 }
 
+/**
+ * Those of the people who are out of the room's chat, and so of its call. Their phones
+ * may still be in its channel.
+ */
+export async function listDepartures(
+  roomId: string,
+  people: string[],
+): Promise<string[]> {
+  const answer = await supabase.rpc('list_room_departures', {
+    target_room: roomId,
+    people,
+  });
+  const departed: unknown = answerOf(answer);
+  return Array.isArray(departed)
+    ? departed.filter((one) => typeof one === 'string')
+    : [];
+}
+
 /** Everybody in the room's chat, or people who may be in none with anybody there. */
 type Invited = { conversationId: string } | { people: string[] };
 
@@ -68,12 +87,12 @@ export async function inviteToRoom(
   roomId: string,
   invited: Invited,
 ): Promise<void> {
-  supabase.functions
-    .invoke('push-notify', { body: { kind: 'group_call', roomId, ...invited } })
-    .catch(() => undefined);
   const answer = await supabase.rpc('invite_to_call_room', {
     target_room: roomId,
     people: 'people' in invited ? invited.people : null,
   });
   answerOf(answer);
+  supabase.functions
+    .invoke('push-notify', { body: { kind: 'group_call', roomId, ...invited } })
+    .catch(() => undefined);
 }

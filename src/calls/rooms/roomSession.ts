@@ -8,6 +8,7 @@ import { LastingChannel } from '../../services/lastingChannel';
 import { requireUserId } from '../../services/signedInUser';
 import { takeSound } from '../../services/soundTurn';
 import { showToast } from '../../store/toasts';
+import { coalesced } from '../../utils/coalesced';
 import { within } from '../../utils/within';
 import { getIceServers } from '../media/iceServers';
 import { DeviceError, OwnStreams } from '../media/ownStreams';
@@ -19,7 +20,7 @@ import {
   type Person,
   readPeople,
 } from './roomPeople';
-import { findRoom } from './roomService';
+import { findRoom, listDepartures } from './roomService';
 import {
   type AddressedSignal,
   isRoomSignal,
@@ -29,6 +30,9 @@ import { MAX_ROOM_SIZE, type Room, useRoomStore } from './roomStore';
 
 const ICE_SERVERS_MS = 8_000;
 const JOIN_MS = 20_000;
+/** A call doesn't wait longer to learn who has left its chat. */
+const DEPARTURES_MS = 3_000;
+const ASK_AGAIN_MS = 30_000;
 const MOST_EARLY = 200;
 const PICTURE = {
   width: { ideal: 960 },
@@ -44,7 +48,8 @@ const wantsCamera = () => store().callType === 'video' && store().isCameraOn;
 
 /** This phone in one room, from the tap until it leaves. */
 export class RoomSession {
-  private readonly key = `${requireUserId()}:${digest.randomUUID().slice(0, 8)}`;
+  private readonly userId = requireUserId();
+  private readonly key = `${this.userId}:${digest.randomUUID().slice(0, 8)}`;
   private readonly own = new OwnStreams(PICTURE);
   private readonly links = new Map<
     string,
@@ -53,6 +58,11 @@ export class RoomSession {
   private readonly channel: LastingChannel;
   private iceServers: RTCIceServer[] = [];
   /** Everybody who shows themselves, as last heard. */
+  private shown = new Map<string, Person>();
+  /** Those of them of whom the server was asked whether they are out of the chat. */
+  private checked = new Set<string>();
+  private departed: string[] = [];
+  /** Those of them who may be here. */
   private present = new Map<string, Person>();
   /** Who was there when this phone was not, or not yet. */
   private before: string[] = [];
@@ -83,6 +93,10 @@ export class RoomSession {
           .on('broadcast', { event: 'signal' }, ({ payload }) => {
             if (isRoomSignal(payload) && payload.to === this.key)
               this.hear(payload);
+          })
+          // Anybody here can say so, but only the server knows.
+          .on('broadcast', { event: 'departure' }, () => {
+            void this.checkDepartures();
           }),
       onJoined: () => this.comeBack(),
     });
@@ -149,13 +163,21 @@ export class RoomSession {
     const { profile } = useAuthStore.getState();
     const { isMuted, isCameraOn, handRaised } = store();
     void this.channel.joined?.track({
-      userId: requireUserId(),
+      userId: this.userId,
       name: profile?.displayName ?? '',
       avatarUrl: profile?.avatarUrl ?? null,
       handRaised,
       muted: isMuted,
       cameraOff: !isCameraOn,
     } satisfies Person);
+  }
+
+  /** Whoever hears nobody would wait in vain: others come into another room. */
+  async leaveIfEnded(): Promise<void> {
+    const isAlone = () =>
+      [...this.links.values()].every(({ link }) => !link.isConnected);
+    if (isAlone() && (await findRoom(this.roomId)) === null && isAlone())
+      this.fail(new NoEntry(t('roomNotice', 'ended')));
   }
 
   close(): void {
@@ -229,12 +251,48 @@ export class RoomSession {
 
   /** The server forgets who was there when a connection breaks. */
   private comeBack(): void {
+    this.checked.clear();
     this.showSelf();
     for (const { link } of this.links.values()) link.look();
   }
 
   private follow(state: Record<string, unknown[]>): void {
-    this.present = readPeople(state);
+    this.shown = readPeople(state);
+    const isKnown = (key: string) => key === this.key || this.checked.has(key);
+    if ([...this.shown.keys()].every(isKnown)) this.count();
+    else void this.checkDepartures();
+  }
+
+  /**
+   * Whoever left the chat or was removed may have stayed in the room's channel. Nobody
+   * is let in before that is known.
+   */
+  private readonly checkDepartures = coalesced(async () => {
+    if (this.isClosed) return;
+    const { shown } = this;
+    const people = [...shown.values()].map(({ userId }) => userId);
+    const asked = [...new Set([this.userId, ...people])];
+    const departed = await within(
+      DEPARTURES_MS,
+      listDepartures(this.roomId, asked),
+    );
+    if (this.isClosed) return;
+    if (departed) this.departed = departed;
+    else setTimeout(() => void this.checkDepartures(), ASK_AGAIN_MS);
+    this.checked = new Set(shown.keys());
+    this.count();
+  });
+
+  private count(): void {
+    if (this.departed.includes(this.userId))
+      return this.fail(new NoEntry(t('refusal', 'notInChat')));
+    this.present = new Map(
+      [...this.shown].filter(
+        ([key, { userId }]) =>
+          key === this.key ||
+          (this.checked.has(key) && !this.departed.includes(userId)),
+      ),
+    );
     this.noteCounted();
     this.keepPlace();
     this.meet();

@@ -156,19 +156,26 @@ test('a voice call opens no camera', async () => {
     expect(opened.tracks.map(({ kind }) => kind)).toEqual(['audio']);
 });
 
-test('a group is called only by somebody who is there to talk', async () => {
-  const signedIn = ({ phone }: Person) => ({
-    id: phone.userId,
-    client: phone.app.supabase,
-  });
-  const { client } = signedIn(amal);
-  await keepContact(signedIn(omar), signedIn(amal));
-  const chat = await done<string>(
-    client.rpc('create_group_conversation', {
+const signedIn = ({ phone }: Person) => ({
+  id: phone.userId,
+  client: phone.app.supabase,
+});
+
+/** Amal's. */
+async function newGroup(...members: Person[]): Promise<string> {
+  for (const member of members)
+    await keepContact(signedIn(member), signedIn(amal));
+  return done<string>(
+    amal.phone.app.supabase.rpc('create_group_conversation', {
       group_title: 'Harbour',
-      member_ids: [omar.phone.userId],
+      member_ids: members.map(({ phone }) => phone.userId),
     }),
   );
+}
+
+test('a group is called only by somebody who is there to talk', async () => {
+  const client = amal.phone.app.supabase;
+  const chat = await newGroup(omar);
   const ask = vi.spyOn(client, 'rpc');
   const calls = () =>
     ask.mock.calls.filter(([name]) => name === 'invite_to_call_room').length;
@@ -239,6 +246,38 @@ test('after a break everyone is heard again', async () => {
   await vi.waitUntil(() => amal.room().participants.length === 1);
   omar.phone.setOnline(true);
   await hearEachOther(amal, omar, rana);
+});
+
+test('whoever is removed from a group is out of its call, which goes on', async () => {
+  const [, , , sami, dina] = people as [Person, Person, Person, Person, Person];
+  const chat = await newGroup(omar, rana);
+  const roomId = await amal.RoomManager.startGroupCall(chat, 'audio', '');
+  // Sami has only the link.
+  for (const { RoomManager } of [amal, rana, sami]) RoomManager.join(roomId);
+  await hearEachOther(amal, rana, sami);
+  // His application minds nothing.
+  const { userId } = omar.phone;
+  const stays = await intrude(omar, roomId, `${userId}:0`);
+
+  for (const { phone } of [omar, rana])
+    await done(
+      amal.phone.app.supabase.rpc('remove_group_member', {
+        group_id: chat,
+        member_id: phone.userId,
+      }),
+    );
+  await vi.waitUntil(() => isOut(rana));
+  expect(rana.room().failure?.message).toBe('You are no longer in this chat.');
+  await hearEachOther(amal, sami);
+
+  await stays.channel.track({ userId, name: 'Omar' });
+  await vi.waitUntil(() =>
+    [amal, sami].every((one) => sees(one, `${userId}:0`)),
+  );
+  dina.RoomManager.join(roomId);
+  await hearEachOther(amal, sami, dina);
+  await stays.leave();
+  expect(stays.heard).toEqual([]);
 });
 
 /** Does in the room's channel what they like. */

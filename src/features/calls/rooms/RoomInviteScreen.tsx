@@ -6,6 +6,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { dismissRoomInvite } from '../../../calls/rooms/roomInvitations';
 import { useRoomStore } from '../../../calls/rooms/roomStore';
+import { titleOf } from '../../../calls/rooms/roomTitle';
 import { Wordmark } from '../../../components/brand/Wordmark';
 import { Icon } from '../../../components/Icon';
 import { useNavigationBarOverride } from '../../../components/navigationBar';
@@ -45,7 +46,7 @@ export function RoomInviteScreen() {
   );
 
   if (!invite) return null;
-  const { roomId, callType, title, fromName: name } = invite;
+  const { roomId, callType, fromName: name } = invite;
   return (
     <View style={[styles.screen, { paddingTop: insets.top + 18 }]}>
       <StatusBar style="light" />
@@ -56,7 +57,7 @@ export function RoomInviteScreen() {
       <CallStage
         heroSize={132}
         heading={
-          <CallHeading name={title}>
+          <CallHeading name={titleOf(invite)}>
             <Text
               numberOfLines={3}
               maxFontSizeMultiplier={1.5}
