@@ -1,8 +1,12 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
+import { sql } from '../../backend/sql';
 import { type ChatPhone, newChatPhone } from '../../test/chatPhone';
+import { ownServer } from '../../test/ownServer';
 import type { CallType } from './callStore';
 import type { CallMedia, CallMediaSettings } from './media/callMedia';
+
+const { database, url } = await ownServer();
 
 /** Sound and picture that work at once. */
 function fakeMedia(settings: CallMediaSettings, log: string[]): CallMedia {
@@ -32,6 +36,7 @@ function fakeMedia(settings: CallMediaSettings, log: string[]): CallMedia {
 async function newCaller(name: string) {
   const phone = await newChatPhone(name, {
     with: () => import('../features/people/blockService'),
+    url,
   });
   const { CallEngine } = await import('./callEngine');
   const { useCallStore } = await import('./callStore');
@@ -89,7 +94,9 @@ const invitationIsGone = () =>
     return (await invitations.select('id')).data?.length === 0;
   });
 
-beforeEach(() => {
+beforeEach(async () => {
+  // They call each other more often than people may.
+  await database.run(sql`delete from private.rings`);
   for (const { engine, log, phone } of [amal, omar]) {
     engine.start(phone.userId);
     log.length = 0;
