@@ -67,11 +67,19 @@ export const peekCachedAttachmentUri = (attachmentId: string): string | null =>
 export const isAttachmentFileGone = (attachment: Attachment | null): boolean =>
   Boolean(attachment?.fileDeletedAt);
 
+/** What the person wants and others may put back. */
+const missed = new Map<string, { isAskedFor: boolean }>();
+
+/** Phones of others were asked for it. */
+export const isAskedFor = (id: string): boolean =>
+  missed.get(id)?.isAskedFor ?? false;
+
 /** Null when the file isn't there. */
 async function keep(id: string, uri: string): Promise<string | null> {
   if (!(await files.infoAsync(uri))) return null;
   const address = await files.viewAddressAsync(uri);
   useKept.setState({ [id]: { uri, address } });
+  missed.delete(id);
   return uri;
 }
 
@@ -162,12 +170,10 @@ async function findOrFetch(id: string, force: boolean): Promise<string | null> {
   return keep(id, uri);
 }
 
-/** The person wants them, and phones of others were asked to put them back. */
-const missed = new Set<string>();
-
 async function askOthersFor(id: string): Promise<void> {
-  missed.add(id);
-  await supabase.rpc('miss_attachments', { ids: [id] });
+  missed.set(id, { isAskedFor: false });
+  const { error } = await supabase.rpc('miss_attachments', { ids: [id] });
+  if (!error) missed.set(id, { isAskedFor: true });
 }
 
 /** For files that were put back. */
@@ -202,8 +208,9 @@ export async function ensureAttachmentCached(
 /** The same for what is drawn or played only now. */
 export const ensureAttachmentAddress = async (
   attachment: Drawn,
+  options?: { force: boolean },
 ): Promise<string | null> =>
-  (await ensureAttachmentCached(attachment)) === null
+  (await ensureAttachmentCached(attachment, options)) === null
     ? null
     : peekAttachmentAddress(attachment);
 

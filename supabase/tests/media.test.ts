@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { beforeAll, expect, test } from 'vitest';
 
 import { openChat, write } from './chats';
+import { newLargeGroup } from '../../test/largeGroup';
 import { done, type Person, refused, signUp } from '../../test/people';
 import { claimToken, pushesTo } from '../../test/pushes';
 import { runJob } from '../../test/runJob';
@@ -28,18 +29,23 @@ async function download(person: Person, path: string): Promise<string> {
 }
 
 /** Sends a photo the way phones do: the message, the file, then its row. */
-async function sendPhoto(sender: Person) {
-  const { id } = await done(write(sender, chat, { message_type: 'image' }));
-  const path = `${sender.id}/${chat}/${randomUUID()}.jpg`;
+async function sendPhoto(sender: Person, to = chat, message_type = 'image') {
+  const { id } = await done(write(sender, to, { message_type }));
+  const path = `${sender.id}/${to}/${randomUUID()}.jpg`;
   expect(await upload(sender, path)).toBe('not refused');
-  const attachment = attach(sender, id, path).select('id').single();
+  const attachment = attach(sender, id, path, to).select('id').single();
   return { message: id, path, id: (await done(attachment)).id as string };
 }
 
-const attach = (sender: Person, message_id: string, storage_path: string) =>
+const attach = (
+  sender: Person,
+  message_id: string,
+  storage_path: string,
+  conversation_id = chat,
+) =>
   sender.client.from('attachments').insert({
     message_id,
-    conversation_id: chat,
+    conversation_id,
     storage_bucket: 'chat-media',
     storage_path,
     mime_type: 'image/jpeg',
@@ -139,6 +145,58 @@ test('removes a file that everybody has, and gets it back when needed', async ()
       .single(),
   );
   expect(row).toEqual({ cipher_nonce: 'another', storage_deleted_at: null });
+});
+
+/** How often somebody's phone was asked for a file. */
+const timesAsked = async (person: Person, id: string) =>
+  (await pushesTo(person)).filter(({ data }) =>
+    data.attachmentIds?.includes(id),
+  ).length;
+
+/** A file of Amal's that all have and the server has let go of. */
+async function letGo(messageType: string) {
+  const { group, people } = await newLargeGroup(amal.client, 2);
+  const photo = await sendPhoto(amal, group, messageType);
+  const everybody = [amal, ...people];
+  for (const person of everybody) {
+    await claimToken(person);
+    await done(
+      person.client.rpc('mark_attachment_copies', { ids: [photo.id] }),
+    );
+  }
+  await runJob('expire stored media');
+  await runJob('storage and media requests');
+  return { ...photo, people };
+}
+
+test('asks for a view-once file only for those who haven’t opened it', async () => {
+  const { id, message, people } = await letGo('view_once_image');
+  const [vera, zeina] = people as [Person, Person];
+  const { conversation_id } = await done<{ conversation_id: string }>(
+    vera.client
+      .from('attachments')
+      .select('conversation_id')
+      .eq('id', id)
+      .single(),
+  );
+  await done(
+    zeina.client
+      .from('view_once_opens')
+      .insert({ message_id: message, conversation_id })
+      .select(),
+  );
+  const miss = async ({ client }: Person) => {
+    expect(await refused(client.rpc('miss_attachments', { ids: [id] }))).toBe(
+      'not refused',
+    );
+    await runJob('storage and media requests');
+  };
+  const asked = () =>
+    Promise.all([amal, vera, zeina].map((person) => timesAsked(person, id)));
+  await miss(zeina);
+  expect(await asked()).toEqual([0, 0, 0]);
+  await miss(vera);
+  expect(await asked()).toEqual([1, 0, 0]);
 });
 
 test('shows pictures as people and groups allow', async () => {

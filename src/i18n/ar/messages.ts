@@ -57,6 +57,7 @@ export const messages = {
     alreadyPlayed: 'سبق أن استمعت إلى هذه الرسالة الصوتية.',
     alreadyOpened: 'سبق أن فتحت هذه الصورة.',
     stillOnWay: 'لا تزال في الطريق. حاول مرة أخرى بعد لحظات.',
+    askedFor: 'طُلب هذا الملف من هواتف أخرى، وسيصل حالما يرسله أحدها.',
     openName: 'فتح {{name}}',
     downloadName: 'تنزيل {{name}}',
     longPressHint: 'اضغط مطولًا للحفظ وإعادة التوجيه',

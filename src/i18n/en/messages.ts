@@ -54,6 +54,8 @@ export const messages = {
     alreadyPlayed: 'You already played this voice message.',
     alreadyOpened: 'You already opened this photo.',
     stillOnWay: 'It is still on its way. Try again in a moment.',
+    askedFor:
+      'Other phones were asked for this file. It comes as soon as one of them sends it.',
     openName: 'Open {{name}}',
     downloadName: 'Download {{name}}',
     longPressHint: 'Long press for save and forward options',

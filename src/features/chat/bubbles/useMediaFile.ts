@@ -1,14 +1,17 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 
 import type { Attachment } from '../../../database/records';
+import { t } from '../../../i18n';
 import {
   ensureAttachmentCached,
+  isAskedFor,
   isAttachmentFileGone,
   peekCachedAttachmentUri,
   useAttachmentAddress,
 } from '../../../media/attachmentCache';
 import { mayAutoDownload } from '../../../media/autoDownload';
 import { useNetworkStore } from '../../../store/networkStore';
+import { showToast } from '../../../store/toasts';
 import type { Fetching } from './tileNote';
 
 const NOT_ANNOUNCED = {
@@ -49,6 +52,13 @@ export function useMediaFile(
       isAttachmentFileGone(attachment ?? null) ||
       (await mayAutoDownload(kind === 'video' ? 'videos' : 'photos')),
   );
+  const answered = useRef(0);
+  /** Once for each tap: the network may bring the same answer again. */
+  const answerTap = useEffectEvent(() => {
+    if (answered.current === timesAsked) return;
+    answered.current = timesAsked;
+    if (isAskedFor(id)) showToast(t('bubble', 'askedFor'));
+  });
   // Nothing of a voice message that is here is needed until it plays.
   const isAtHand = kind === 'voice' && localUri !== null;
   useEffect(() => {
@@ -65,7 +75,9 @@ export function useMediaFile(
       return uri === null ? 'failed' : 'running';
     };
     void fetch().then((state) => {
-      if (isCurrent) setFetching(state);
+      if (!isCurrent) return;
+      setFetching(state);
+      if (state === 'failed') answerTap();
     });
     return () => {
       isCurrent = false;

@@ -2,6 +2,7 @@ import type { Attachment } from '../../../database/records';
 import {
   ensureAttachmentAddress,
   forgetCachedAttachment,
+  isAskedFor,
 } from '../../../media/attachmentCache';
 import { getAttachmentsForMessages } from '../../../media/attachmentStore';
 import { signedInUserId } from '../../../services/signedInUser';
@@ -19,6 +20,7 @@ export type Refusal =
   | 'alreadyOpened'
   | 'alreadyPlayed'
   | 'stillOnWay'
+  | 'askedFor'
   | 'openFailed';
 
 export type Opened =
@@ -64,12 +66,12 @@ export async function openViewOnce(
   const attachment = attachments.get(message.clientMessageId);
   if (!attachment?.storagePath) return { refusal: 'stillOnWay' };
   onFetch?.(attachment.id);
-  const address = await ensureAttachmentAddress(attachment);
+  const address = await ensureAttachmentAddress(attachment, { force: true });
   if (isWanted && !isWanted()) return null;
-  if (address === null)
-    return (await checkOpenedOnServer(messageId, userId))
-      ? already
-      : { refusal: 'openFailed' };
+  if (address === null) {
+    if (await checkOpenedOnServer(messageId, userId)) return already;
+    return { refusal: isAskedFor(attachment.id) ? 'askedFor' : 'openFailed' };
+  }
   if (await recordOpened(message)) return { attachment, address };
   await forgetCachedAttachment(attachment);
   return already;

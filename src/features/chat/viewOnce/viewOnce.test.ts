@@ -5,8 +5,12 @@ import {
   newChatPhone,
   twoInChat,
 } from '../../../../test/chatPhone';
+import { runJob } from '../../../../test/runJob';
 
-const viewOnce = { with: () => import('./openViewOnce') };
+const viewOnce = {
+  with: () =>
+    [import('./openViewOnce'), import('../../../sync/mediaCare')] as const,
+};
 const { amal, omar, chat } = await twoInChat(viewOnce);
 const omarsOther = await newChatPhone('omar', { linkedTo: omar, ...viewOnce });
 
@@ -15,12 +19,16 @@ async function sendOnce(
   messageType: 'view_once_image' | 'view_once_voice',
 ): Promise<string> {
   const file = crypto.getRandomValues(new Uint8Array(9_000));
-  await amal.sendFile(chat, file, { messageType });
-  const newest = async (phone: ChatPhone) =>
-    (await phone.files(chat)).at(-1)?.localUri;
+  const { clientMessageId } = await amal.sendFile(chat, file, { messageType });
+  const find = async () =>
+    (await omar.read(chat)).find(
+      (message) => message.clientMessageId === clientMessageId,
+    )?.id;
+  await expect.poll(find).toBeDefined();
+  const id = (await find())!;
   for (const phone of [omar, omarsOther])
-    await expect.poll(() => newest(phone)).toEqual(expect.any(String));
-  return (await omar.read(chat)).at(-1)!.id;
+    await expect.poll(() => isHeld(phone, id)).toBe(true);
+  return id;
 }
 
 const isHeld = async (phone: ChatPhone, messageId: string) =>
@@ -60,5 +68,37 @@ test('without the network a voice message opens as well, and the server learns o
   await omar.app.finishViewOnceHousekeeping();
   expect(await omarsOther.app.openViewOnce(id)).toEqual({
     refusal: 'alreadyPlayed',
+  });
+});
+
+test('one that was never opened comes back from the sender’s phone, one that was doesn’t', async () => {
+  const [opened, unopened] = [
+    await sendOnce('view_once_image'),
+    await sendOnce('view_once_image'),
+  ];
+  expect(await omar.app.openViewOnce(opened)).toHaveProperty('address');
+  const removed = async () => {
+    await runJob('expire stored media');
+    await runJob('storage and media requests');
+    const { data } = await omar.app.supabase
+      .from('attachments')
+      .select('storage_deleted_at')
+      .eq('message_id', unopened);
+    return data?.[0]?.storage_deleted_at;
+  };
+  await expect.poll(removed).toBeTruthy();
+  await omar.app.deleteLocalMedia();
+
+  expect(await omar.app.openViewOnce(unopened)).toEqual({
+    refusal: 'askedFor',
+  });
+  const comesBack = async () => {
+    await runJob('storage and media requests');
+    return isHeld(omar, unopened);
+  };
+  await expect.poll(comesBack).toBe(true);
+  expect(await omar.app.openViewOnce(unopened)).toHaveProperty('address');
+  expect(await omar.app.openViewOnce(opened)).toEqual({
+    refusal: 'alreadyOpened',
   });
 });

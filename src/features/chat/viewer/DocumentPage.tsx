@@ -45,7 +45,7 @@ export function DocumentPage({ tapped, onClose }: Props) {
   return (
     <View style={styles.page}>
       {file.isGone ? (
-        <GoneNote />
+        <GoneNote isAskedFor={file.isAskedFor} />
       ) : (
         <View style={styles.content}>
           <View style={styles.tile}>

@@ -35,10 +35,10 @@ export function MediaPage({
   ...frame
 }: Props) {
   const file = usePageFile(item.id, { known, isCurrent });
-  const { attachment, address, isGone } = file;
+  const { attachment, address, isGone, isAskedFor } = file;
   useEffect(() => {
-    if (isCurrent) onFile({ attachment, address, isGone });
-  }, [isCurrent, onFile, attachment, address, isGone]);
+    if (isCurrent) onFile({ attachment, address, isGone, isAskedFor });
+  }, [isCurrent, onFile, attachment, address, isGone, isAskedFor]);
 
   return (
     <PageFrame {...frame} isCurrent={isCurrent}>

@@ -18,12 +18,16 @@ export function PageNote({ title, text }: { title?: string; text: string }) {
   );
 }
 
-export function GoneNote() {
+export function GoneNote({ isAskedFor }: { isAskedFor: boolean }) {
   const { t } = useTranslation();
   return (
     <PageNote
       title={t('conversation', 'mediaUnavailable')}
-      text={t('conversation', 'mediaUnavailableHelp')}
+      text={
+        isAskedFor
+          ? t('bubble', 'askedFor')
+          : t('conversation', 'mediaUnavailableHelp')
+      }
     />
   );
 }

@@ -17,7 +17,7 @@ type Props = {
 /** A photo: first as the chat shows it, then all of it. */
 export function PhotoPage({ file, page, onSize }: Props) {
   const { t } = useTranslation();
-  const { attachment, address, isGone } = file;
+  const { attachment, address, isGone, isAskedFor } = file;
   const [loaded, setLoaded] = useState<Size | null>(null);
   const [isBroken, setIsBroken] = useState(false);
   const width = loaded?.width ?? attachment?.width;
@@ -27,7 +27,7 @@ export function PhotoPage({ file, page, onSize }: Props) {
     onSize?.(width && height ? { width, height } : null);
   }, [onSize, width, height]);
 
-  if (isGone) return <GoneNote />;
+  if (isGone) return <GoneNote isAskedFor={isAskedFor} />;
   if (!attachment) return null;
   const preview = attachment.thumbnail;
   const hasPicture = address !== null && !isBroken;

@@ -19,8 +19,8 @@ type Props = {
 /** A video, over its still: leaving the page ends it. */
 export function VideoPage({ file, page, isCurrent, ...controls }: Props) {
   const insets = useSafeAreaInsets();
-  const { attachment, address, isGone } = file;
-  if (isGone) return <GoneNote />;
+  const { attachment, address, isGone, isAskedFor } = file;
+  if (isGone) return <GoneNote isAskedFor={isAskedFor} />;
   if (!attachment) return null;
   const { id, width, height, thumbnail } = attachment;
   const size = width && height ? { width, height } : null;

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import type { Attachment } from '../../../database/records';
 import {
   ensureAttachmentCached,
+  isAskedFor,
   isAttachmentFileGone,
   useAttachmentAddress,
 } from '../../../media/attachmentCache';
@@ -19,6 +20,8 @@ export type PageFile = {
   address: string | null;
   /** Nobody can bring it back this moment. */
   isGone: boolean;
+  /** Phones that may have it were asked to. */
+  isAskedFor: boolean;
 };
 
 /**
@@ -31,6 +34,7 @@ export function usePageFile(
 ): PageFile {
   const [attachment, setAttachment] = useState(known ?? undefined);
   const [isGone, setIsGone] = useState(false);
+  const [wasAskedFor, setWasAskedFor] = useState(false);
   const address = useAttachmentAddress(attachment);
   const backOnlineAt = useNetworkStore((state) => state.backOnlineAt);
   const isHere = address !== null;
@@ -51,7 +55,9 @@ export function usePageFile(
       const uri = await ensureAttachmentCached(row, { force: isCurrent });
       if (uri === null && isCurrent) {
         const now = await read();
-        if (isOpen) setIsGone(isAttachmentFileGone(now));
+        if (!isOpen) return;
+        setIsGone(isAttachmentFileGone(now));
+        setWasAskedFor(isAskedFor(id));
       }
     }
     const report = (error: unknown) =>
@@ -66,5 +72,10 @@ export function usePageFile(
     };
   }, [id, isCurrent, isHere, backOnlineAt]);
 
-  return { attachment, address, isGone: isGone && !isHere };
+  return {
+    attachment,
+    address,
+    isGone: isGone && !isHere,
+    isAskedFor: wasAskedFor,
+  };
 }
