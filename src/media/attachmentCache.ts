@@ -84,13 +84,14 @@ async function keep(id: string, uri: string): Promise<string | null> {
 }
 
 /**
- * Came down whole and doesn't open: fetching it again would bring the same. One
- * that was put back anew has another nonce.
+ * Came down whole and isn't the sender's: fetching it again would bring the same.
+ * One that was put back anew has another nonce or place.
  */
 const damaged = new Set<string>();
-const sealOf = ({ id, cipherNonce }: Attachment) => `${id} ${cipherNonce}`;
+const copyOf = ({ id, cipherNonce, storagePath }: Attachment) =>
+  `${id} ${cipherNonce} ${storagePath}`;
 
-/** What the server says of it now: one that was put back has another nonce. */
+/** What the server says of it now. */
 async function readPresentRow({ id }: Attachment): Promise<Attachment | null> {
   const { data } = await supabase
     .from('attachments')
@@ -128,7 +129,7 @@ async function fetchAndOpen(attachment: Attachment): Promise<string | null> {
       onProgress: (part) => note(id, part),
     });
     if (!isOpen || !(await isSendersFile(attachment, uri)))
-      damaged.add(sealOf(attachment));
+      damaged.add(copyOf(attachment));
     else if (!signal.aborted) return uri;
     await files.removeAsync(uri);
     return null;
@@ -137,14 +138,31 @@ async function fetchAndOpen(attachment: Attachment): Promise<string | null> {
   }
 }
 
-/** One that was put back is sealed anew, so the server's present row decides. */
+/** Others may have put back another file, and the server can't tell. */
+async function reportWrong({ id, storagePath }: Attachment): Promise<void> {
+  missed.set(id, { isAskedFor: false });
+  await supabase.rpc('report_wrong_file', {
+    target_attachment: id,
+    wrong_path: storagePath,
+  });
+}
+
+function orGone(error: unknown): FileGoneError {
+  if (error instanceof FileGoneError) return error;
+  throw error;
+}
+
+/** One that was put back lies elsewhere, so the server's present row decides. */
 async function fetchLatest(attachment: Attachment): Promise<string | null> {
-  const uri = await fetchAndOpen(attachment);
-  if (uri !== null) return uri;
+  let found = await fetchAndOpen(attachment).catch(orGone);
+  if (typeof found === 'string') return found;
   const present = await readPresentRow(attachment);
-  return present && present.cipherNonce !== attachment.cipherNonce
-    ? fetchAndOpen(present)
-    : null;
+  if (present && copyOf(present) !== copyOf(attachment))
+    found = await fetchAndOpen(present);
+  if (found instanceof FileGoneError) throw found;
+  if (found === null && present && damaged.has(copyOf(present)))
+    await reportWrong(present);
+  return found;
 }
 
 async function findOrFetch(id: string, force: boolean): Promise<string | null> {
@@ -156,7 +174,7 @@ async function findOrFetch(id: string, force: boolean): Promise<string | null> {
 
   let uri: string | null = cacheFileFor(attachment);
   if (!(await files.infoAsync(uri))) {
-    const isFutile = fileDeletedAt !== null || damaged.has(sealOf(attachment));
+    const isFutile = fileDeletedAt !== null || damaged.has(copyOf(attachment));
     if (!signedInUserId() || (isFutile && !force)) return null;
     uri = (await hasKey(attachment)) ? await fetchLatest(attachment) : null;
   }

@@ -1,4 +1,5 @@
 import { fileDigest } from '../crypto/fileDigest';
+import { newFileNonce } from '../crypto/newNonce';
 import { readAttachment } from '../database/dao/attachmentsDao';
 import type { Attachment } from '../database/records';
 import { cacheFileFor } from '../media/mediaFolder';
@@ -16,20 +17,31 @@ async function findLocalFile(attachment: Attachment): Promise<string | null> {
 }
 
 /**
- * The file goes back with the nonce that it had, so it gets the same bytes again:
- * whoever else puts parts of it back meanwhile, they fit together and open. That
- * is safe only with the very file that was sent, which its digest tells.
+ * The file goes to a place of its own and is sealed anew: what somebody else has
+ * put back, with whichever nonce, doesn't matter then.
  */
 async function restore(id: string): Promise<void> {
   const attachment = await readAttachment(id);
   const uri = attachment && (await findLocalFile(attachment));
   if (!uri) return;
+  const { data: place, error: refusal } = await supabase.rpc('place_for_file', {
+    target_attachment: id,
+  });
+  if (refusal) throw new Error(refusal.message, { cause: refusal });
+  // Somebody else was first.
+  if (typeof place !== 'string') return;
   if ((await fileDigest(uri, attachment)) !== attachment.digest)
     throw new Error('This phone holds another file than the one that was sent');
-  await storeFile(uri, attachment, { goesOn: true });
+  const cipherNonce =
+    attachment.encryptionVersion === 0
+      ? null
+      : newFileNonce(attachment.cipherChunkBytes !== null);
+  const form = { ...attachment, storagePath: place, cipherNonce };
+  await storeFile(uri, form, { goesOn: false });
   const { error } = await supabase.rpc('restore_attachment_storage', {
     target_attachment: id,
-    new_nonce: null,
+    new_nonce: cipherNonce,
+    new_path: place,
   });
   if (error) throw new Error(error.message, { cause: error });
 }

@@ -169,6 +169,56 @@ async function letGo(messageType: string) {
   return { ...photo, people };
 }
 
+test('takes a file from somebody else where a wrong one was put back', async () => {
+  const { id, path, people } = await letGo('image');
+  const [vera, mallory] = people as [Person, Person];
+  const complain = ({ client }: Person, wrong_path: string) =>
+    done(
+      client
+        .rpc('report_wrong_file', { target_attachment: id, wrong_path })
+        .select(),
+    );
+  const placeFor = async ({ client }: Person) =>
+    (await client.rpc('place_for_file', { target_attachment: id }))
+      .data as string;
+  const putBack = ({ client }: Person, new_path?: string) =>
+    refused(
+      client.rpc('restore_attachment_storage', {
+        target_attachment: id,
+        new_path,
+      }),
+    );
+  expect(await upload(mallory, path, 'Garbage')).toBe('not refused');
+  expect(await putBack(mallory)).toBe('not refused');
+
+  await complain(stranger, path);
+  expect(await placeFor(amal)).toBeNull();
+  await complain(vera, path);
+  await runJob('storage and media requests');
+  expect(await timesAsked(amal, id)).toBe(1);
+  expect(await placeFor(mallory)).toBeNull();
+  const place = await placeFor(amal);
+  expect(await upload(mallory, place, 'Garbage')).not.toBe('not refused');
+  expect(await putBack(amal, place)).toBe(
+    'The file has not arrived completely.',
+  );
+  expect(await download(vera, path)).toBe('Garbage');
+  expect(await upload(amal, place)).toBe('not refused');
+  expect(await putBack(amal, place)).toBe('not refused');
+  const row = vera.client
+    .from('attachments')
+    .select('storage_path')
+    .eq('id', id);
+  expect(await done(row)).toEqual([{ storage_path: place }]);
+
+  // Whoever says so of the sender's own file changes nothing.
+  await complain(mallory, place);
+  await runJob('storage and media requests');
+  for (const person of [amal, vera]) expect(await placeFor(person)).toBeNull();
+  expect(await download(vera, path)).toBe('not found');
+  expect(await download(vera, place)).toBe('A photo');
+});
+
 test('asks for a view-once file only for those who haven’t opened it', async () => {
   const { id, message, people } = await letGo('view_once_image');
   const [vera, zeina] = people as [Person, Person];

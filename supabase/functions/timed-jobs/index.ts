@@ -28,11 +28,11 @@ type MediaRequest = {
   tokens: string[];
 };
 
-/** Asks phones that hold a removed file to put it back for those who need it. */
-async function requestMedia(): Promise<void> {
+/** Asks phones that hold a file to put it back for those who need it. */
+async function requestMedia(list: string): Promise<void> {
   for (const { holder, attachment_ids, objects, tokens } of await call<
     MediaRequest[]
-  >('next_media_requests')) {
+  >(list)) {
     for (const names of objects) await remove(names);
     await call('request_media', { holder, attachment_ids });
     await sendPushes(
@@ -51,6 +51,7 @@ async function requestMedia(): Promise<void> {
 serve(async (request) => {
   await requireScheduler(request);
   await removeObjects();
-  await requestMedia();
+  await requestMedia('next_media_requests');
+  await requestMedia('next_replacement_requests');
   return { ok: true };
 });
