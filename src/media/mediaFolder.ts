@@ -37,9 +37,13 @@ export async function discardPicked(uri: string): Promise<void> {
   if (isOwnCopy(uri)) await files.removeAsync(uri).catch(() => undefined);
 }
 
+/** Whether it is still there when the application has ended and begun again. */
+export const outlivesApplication = (uri: string): boolean =>
+  !uri.startsWith('blob:');
+
 /**
- * Keeps a picked file before anything says that it will be sent. Returns where
- * it lies now.
+ * Keeps a picked file before anything of it is sent. Returns where it lies now,
+ * which is never a part of it.
  */
 export async function persistOutgoingFile(
   uri: string,
@@ -47,8 +51,9 @@ export async function persistOutgoingFile(
 ): Promise<string> {
   if (uri.startsWith(MEDIA_FOLDER)) return uri;
   picked.add(name);
-  const bring = isOwnCopy(uri) ? files.moveAsync : files.copyAsync;
-  await bring(uri, MEDIA_FOLDER + name);
+  const own = isOwnCopy(uri) ? uri : files.cacheFolder + name;
+  if (own !== uri) await files.copyAsync(uri, own);
+  await files.moveAsync(own, MEDIA_FOLDER + name);
   return MEDIA_FOLDER + name;
 }
 

@@ -15,6 +15,7 @@ import { signedInUserId } from '../services/signedInUser';
 import { dismissAlerts } from '../store/dialogs';
 import { useToastStore } from '../store/toasts';
 import { hasUnstoredWords } from '../sync/unstoredWords';
+import { within } from '../utils/within';
 import { isSomebodyElses, prepareLocalAccount } from './localAccount';
 import {
   hasSignedInPart,
@@ -24,12 +25,15 @@ import {
 } from './signedInPartLoader';
 import { useStartupStore } from './startupStore';
 
+/** A long video may still have to be copied. It goes on meanwhile. */
+const LONGEST_WAIT_MS = 5_000;
+
 /** One after another: the next user's data mustn't meet the last one's. */
 let preparation: Promise<void> = Promise.resolve();
 
 async function storeLastWords(userId: string): Promise<void> {
   await loadSignedInPart();
-  await signedInPart().restoreWords(userId);
+  await within(LONGEST_WAIT_MS, signedInPart().restoreWords(userId));
 }
 
 /** Afterwards this user's screens and services have all that they need. */

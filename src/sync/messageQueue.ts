@@ -32,7 +32,10 @@ import {
   refreshConversationEncryption,
   settleEncryptionState,
 } from './conversationState';
-import { processMediaUploadQueueOnce } from './mediaUploadQueue';
+import {
+  isOutgoingFileHere,
+  processMediaUploadQueueOnce,
+} from './mediaUploadQueue';
 import { notifyRecipients } from './recipientPush';
 import { heldBySlowMode, ownReason } from './refusals';
 import { repeatWhileQueued } from './repeatWhileQueued';
@@ -183,6 +186,9 @@ async function deliver(message: QueuedMessage): Promise<void> {
     throw new SendError('Not signed in', false);
   if ((await readMembership(conversationId)) !== 'in')
     throw new SendError(ownReason('notInChat'), true);
+  const hasFile = kindOf(message.payload.messageType).file !== null;
+  if (hasFile && !(await isOutgoingFileHere(clientMessageId)))
+    throw new SendError(ownReason('fileGone'), true);
   const payload = await sealIfNeeded(message, message.payload);
 
   const local = await readMessageByClientId(conversationId, clientMessageId);
@@ -195,8 +201,7 @@ async function deliver(message: QueuedMessage): Promise<void> {
   const isStillHere = await markMessageSynced(message, copy);
   if (!isStillHere) return;
   // Its file may follow now.
-  if (kindOf(payload.messageType).file !== null)
-    void processMediaUploadQueueOnce();
+  if (hasFile) void processMediaUploadQueueOnce();
   void notifyRecipients(copy.id);
 }
 

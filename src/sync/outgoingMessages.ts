@@ -5,11 +5,12 @@ import {
 } from '../database/dao/outboxDao';
 import type { OutgoingFile } from '../database/dao/uploadQueueDao';
 import type { Attachment, Message, MessageType } from '../database/records';
+import { outlivesApplication } from '../media/mediaFolder';
 import { digest } from '../platform/digest';
 import { chatsChanged } from '../services/chatChanges';
 import { serverNow } from '../services/serverClock';
 import { sealAtHand } from './sealing';
-import { holdWords } from './unstoredWords';
+import { holdPicked, holdWords } from './unstoredWords';
 
 export type OutgoingMessage = {
   conversationId: string;
@@ -119,6 +120,16 @@ export async function storeWritten(
 /** A long preview has no room in the note, and is made anew. */
 const toNote = (file: OutgoingFile): OutgoingFile =>
   file.preparation === null ? file : { ...file, thumbnail: null };
+
+/** Files that are still to be copied: they go out whatever ends the application. */
+export const notePicked = (
+  picked: { message: Message & { draft?: string }; file: OutgoingFile }[],
+): void =>
+  holdPicked(
+    picked
+      .filter(({ file }) => outlivesApplication(file.localUri))
+      .map(({ message, file }) => ({ message, file: toNote(file) })),
+  );
 
 let storing: Promise<unknown> = Promise.resolve();
 

@@ -1,14 +1,17 @@
 import { saveConversationDraft } from '../database/dao/draftsDao';
-import { noteAsPicked } from '../media/mediaFolder';
+import { keepFileAfterAll } from '../media/keepFile';
+import { requireStill } from '../services/signedInUser';
 import { storeWritten } from './outgoingMessages';
 import { holdWords, takeUpWords, type UnstoredWords } from './unstoredWords';
 
-async function keep(words: UnstoredWords): Promise<void> {
+async function keep(words: UnstoredWords, userId: string): Promise<void> {
   const stored = holdWords(words);
   if ('message' in words) {
-    const { file } = words;
     const { draft, ...message } = words.message;
-    if (file) noteAsPicked(file.localUri);
+    const file =
+      words.file &&
+      (await keepFileAfterAll(message.clientMessageId, words.file));
+    requireStill(userId);
     // The page's last moment may have been enough.
     await storeWritten(message, { draft, file });
   } else await saveConversationDraft(words.conversationId, words.draft);
@@ -21,7 +24,7 @@ async function keep(words: UnstoredWords): Promise<void> {
  */
 export async function restoreWords(userId: string): Promise<void> {
   try {
-    for (const words of takeUpWords(userId)) await keep(words);
+    for (const words of takeUpWords(userId)) await keep(words, userId);
   } catch (error) {
     console.warn('[Messages] Could not store what was written last:', error);
   }

@@ -67,15 +67,37 @@ export function holdWords(words: UnstoredWords): () => void {
   };
 }
 
+/**
+ * The same for messages whose files are still to be copied. That takes long, so
+ * a phone notes them at once, too.
+ */
+export function holdPicked(
+  picked: (UnstoredWords & { message: Message })[],
+): void {
+  if (picked.length === 0) return;
+  for (const words of picked) held.set(nameOf(words), words);
+  note();
+}
+
+/** Its file couldn't be copied. */
+export const forgetPicked = (clientMessageId: string): void =>
+  forget(clientMessageId);
+
 /** Whether the application ended before everything written was stored. */
 export const hasUnstoredWords = () => keyValueStore.getItem(KEY) !== null;
 
-/** What this person had written when the application ended, held again. */
+/**
+ * What this person had written when the application ended, held again. What is
+ * held already is being stored.
+ */
 export function takeUpWords(userId: string): UnstoredWords[] {
   const text = keyValueStore.getItem(KEY);
   if (text === null) return [];
   const noted = JSON.parse(text) as Note;
-  const words = noted.userId === userId ? noted.words : [];
+  const words =
+    noted.userId === userId
+      ? noted.words.filter((some) => !held.has(nameOf(some)))
+      : [];
   for (const some of words) held.set(nameOf(some), some);
   note();
   return words;

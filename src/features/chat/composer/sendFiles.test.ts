@@ -61,6 +61,45 @@ test('one file that is gone holds up no other, and all keep their order', async 
   });
 });
 
+test('photos go out in their order although the application ends before they are copied', async () => {
+  const friend = await signUp('friend');
+  const amal = await newChatPhone('amal');
+  const app = await load();
+  const id = await amal.app.openDirectConversation(friend.id);
+  const captions = ['first', 'second', 'gone', 'last'];
+  const items = captions.map((caption) => photo(app, caption));
+  for (const { caption, file } of items)
+    await app.files.writeAsync(file.localUri, `photo of the ${caption}`);
+
+  const { moveAsync } = app.files;
+  let moved = 0;
+  app.files.moveAsync = async (...way) => {
+    moved += 1;
+    return moved > 1 ? new Promise(() => undefined) : moveAsync(...way);
+  };
+  const feed = app.createMessageFeed(id);
+  void app.sendFiles({ id, ownUserId: amal.userId, feed }, items);
+  await expect.poll(() => moved).toBe(2);
+  await app.files.removeAsync(items[2]?.file.localUri ?? '');
+  amal.end();
+
+  await amal.reopen();
+  expect(await amal.texts(id)).toEqual(captions);
+  await expect
+    .poll(async () =>
+      (await amal.read(id)).map(({ content, refusal }) => [content, refusal]),
+    )
+    .toEqual([
+      ['first', null],
+      ['second', null],
+      ['last', null],
+      ['gone', 'This file is no longer on your phone.'],
+    ]);
+  await expect
+    .poll(() => friend.client.from('attachments').select('id'))
+    .toMatchObject({ data: { length: 3 } });
+});
+
 test('what was copied before the application ended is sent after it', async () => {
   const friend = await signUp('friend');
   const amal = await newChatPhone('amal');

@@ -1,10 +1,9 @@
 import type { Recording } from '../../../database/dao/recordingsDao';
 import type { OutgoingFile } from '../../../database/dao/uploadQueueDao';
 import type { Message, MessageType } from '../../../database/records';
-import { extensionOf, persistOutgoingFile } from '../../../media/mediaFolder';
+import { keepFile } from '../../../media/keepFile';
 import { STICKER_PIXELS } from '../../../media/myStickers';
 import type { PickedDocument } from '../../../media/pickDocument';
-import { files } from '../../../platform/files';
 import type { PickedMedia } from '../../../platform/imagePicker.types';
 import { chatsChanged } from '../../../services/chatChanges';
 import { processQueueOnce } from '../../../sync/messageQueue';
@@ -12,7 +11,9 @@ import {
   insertOutgoingMediaMessage,
   newAttachment,
   newMessage,
+  notePicked,
 } from '../../../sync/outgoingMessages';
+import { forgetPicked } from '../../../sync/unstoredWords';
 import type { Outgoing } from '../conversation/messageFeed';
 import { filesBefore, keepsFiles } from './filesBefore';
 
@@ -128,29 +129,12 @@ export const voiceItem = ({
   },
 });
 
-function endingOf({ fileName, localUri, preparation }: OutgoingFile): string {
-  if (fileName !== null) return extensionOf(fileName);
-  return extensionOf(localUri) || (preparation === 'video' ? '.mp4' : '.jpg');
-}
-
 type Shown = { item: PickedItem; message: Message };
 
-/** The file as it lies on this phone from now on. */
-async function keep({ item, message }: Shown): Promise<OutgoingFile> {
-  const { file, made } = item;
-  await made;
-  const localUri = await persistOutgoingFile(
-    file.localUri,
-    message.clientMessageId + endingOf(file),
-  );
-  const info = await files.infoAsync(localUri);
-  return { ...file, localUri, byteSize: info?.size ?? file.byteSize };
-}
-
 /**
- * All are in the chat at once. One after another they are then kept on the
- * phone, each with its message, and leave. Returns those that couldn't be kept;
- * they are out of the chat again.
+ * All are in the chat at once, and noted. One after another they are then kept on
+ * the phone, each with its message, and leave. Returns those that couldn't be
+ * kept; they are out of the chat again.
  */
 export async function sendFiles(
   {
@@ -174,6 +158,12 @@ export async function sendFiles(
     feed.show(message, made ? { ...shownFile, localUri: null } : shownFile);
     return { item, message };
   });
+  notePicked(
+    shown.flatMap(({ item: { file, made, draft }, message }) =>
+      // What is still made has its own way back.
+      made ? [] : [{ message: { ...message, draft }, file }],
+    ),
+  );
   const failed: PickedItem[] = [];
   let stored = filesBefore(conversationId);
   const areKept = keepsFiles(conversationId);
@@ -181,12 +171,14 @@ export async function sendFiles(
     const { clientMessageId } = message;
     const takeBack = (error: unknown) => {
       console.warn('[Conversation] Could not keep a file:', error);
+      forgetPicked(clientMessageId);
       feed.takeBack(clientMessageId);
       chatsChanged([conversationId]);
       failed.push(item);
     };
     try {
-      const file = await keep({ item, message });
+      await item.made;
+      const file = await keepFile(clientMessageId, item.file);
       // The next is copied meanwhile: what isn't here is lost with the page.
       stored = insertOutgoingMediaMessage(
         { ...message, draft: item.draft },
