@@ -171,6 +171,37 @@ test('what was written outlives a page that is closed in the same moment', async
   expect(await arrived.count()).toBe(texts.length);
 });
 
+const LINE_HEIGHT = 22;
+
+test('a text of 40,000 lines in two languages opens, and can be read from end to end', async () => {
+  const { page } = await openPhoneOf('Amal Haddad');
+  const lines = Array.from({ length: 40_000 }, (_, place) =>
+    place % 2 === 0 ? `line ${place}` : `سطر ${place}`,
+  );
+  await editDatabase(page, (database) => {
+    addYearsOfUse(database, { chats: 1, messages: 1 });
+    database.prepare('UPDATE messages SET content = ?').run(lines.join('\n'));
+  });
+  await page.getByTestId('chat-row').click();
+  await page.getByText('سطر 39999').waitFor();
+  await picture(page, 'conversation-long-text');
+  // Nobody could wait until all of them are drawn.
+  expect(await page.getByText(/^line /).count()).toBeLessThan(500);
+
+  await page.mouse.move(180, 300);
+  for (const line of [39_700, 20_000, 0]) {
+    const { y = 0 } = (await page.getByRole('article').boundingBox()) ?? {};
+    await page.mouse.wheel(0, y + line * LINE_HEIGHT - 200);
+    const places = () =>
+      page
+        .getByText(`line ${line}`, { exact: true })
+        .evaluateAll((all) => all.map((one) => one.getBoundingClientRect().y));
+    // Near the top: the first can't be scrolled as far down as others.
+    await expect.poll(places).toEqual([expect.closeTo(180, -2.3)]);
+  }
+  await picture(page, 'conversation-long-text-begins');
+});
+
 test('a chat of years: finding a message, and a phone that is full', async () => {
   const { page } = await openPhoneOf('Amal Haddad');
   await editDatabase(page, (database) => {

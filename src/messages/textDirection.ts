@@ -34,13 +34,13 @@ const withinBlocks = (line: string): string[] =>
     ? (line.match(/.{1,3999}(?:\s|$)|.{1,4000}/gsu) ?? [])
     : [line];
 
+export type TextPart = { text: string; isRtl: boolean };
+
 /**
  * Lines that follow each other and read the same way, as far as one block holds
  * them: people write in two languages below each other.
  */
-export function splitByDirection(
-  text: string,
-): { text: string; isRtl: boolean }[] {
+export function splitByDirection(text: string): TextPart[] {
   const parts: {
     lines: string[];
     length: number;

@@ -1,7 +1,10 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useMemo } from 'react';
 import { StyleSheet, Text } from 'react-native';
 
-import { splitByDirection } from '../../../messages/textDirection';
+import {
+  splitByDirection,
+  type TextPart,
+} from '../../../messages/textDirection';
 import { layoutDirection } from '../../../platform/layoutDirection';
 import { useChatTextScale } from '../../../theme/appearanceStore';
 import { spacing, typography } from '../../../theme/tokens';
@@ -10,11 +13,15 @@ import { leftToRight } from '../../../utils/leftToRight';
 import { openLinkWithWarning } from '../text/openLink';
 import { parseRichText, type RichTextSegment } from '../text/richText';
 import { shownText } from '../text/shownText';
+import { PartsInSight } from './PartsInSight';
 import type { BubbleColors } from './useBubbleColors';
 
 const LINE_HEIGHT = 22;
 /** Longer lines are hard to read: a tablet has room for them. */
 export const WIDEST = 560;
+/** Each more takes a phone half a millisecond. */
+const MOST_PARTS = 300;
+
 /** From the sides of the bubble. */
 export const INSET = spacing.md - 1;
 
@@ -37,19 +44,20 @@ export function MessageText({
   children,
 }: Props) {
   const scale = useChatTextScale();
-  const parts = splitByDirection(text);
-  return parts.map((part, place) => (
+  const lineHeight = Math.round(LINE_HEIGHT * scale);
+  const parts = useMemo(() => splitByDirection(text), [text]);
+  const draw = ({ text, isRtl }: TextPart, place: number) => (
     <Text
       key={place}
       style={{
         maxWidth: WIDEST,
         color: colors.text,
         fontSize: Math.round(typography.sizeMd * scale),
-        lineHeight: Math.round(LINE_HEIGHT * scale),
-        textAlign: layoutDirection.textAlignFor(part.isRtl ? 'rtl' : 'ltr'),
+        lineHeight,
+        textAlign: layoutDirection.textAlignFor(isRtl ? 'rtl' : 'ltr'),
       }}
     >
-      {parseRichText(part.text).map((segment, index) => (
+      {parseRichText(text).map((segment, index) => (
         <Segment
           key={index}
           segment={segment}
@@ -61,7 +69,16 @@ export function MessageText({
       ))}
       {place === parts.length - 1 && children}
     </Text>
-  ));
+  );
+  if (parts.length <= MOST_PARTS) return parts.map(draw);
+  return (
+    <PartsInSight
+      key={text}
+      parts={parts}
+      lineHeight={lineHeight}
+      draw={draw}
+    />
+  );
 }
 
 type SegmentProps = Pick<Props, 'colors' | 'onLongPress' | 'onPressMention'> & {

@@ -19,6 +19,7 @@ import { useReducedMotion } from '../../../components/useReducedMotion';
 import { useStableCallback } from '../../../components/useStableCallback';
 import type { Message } from '../../../database/records';
 import { isWaiting } from '../../../sync/messageOrder';
+import { messagesMoved } from '../bubbles/messagesMoved';
 import type { MessageFeed } from './messageFeed';
 import { holdRows } from './holdRows';
 import { rowsBeside } from './rowsToFill';
@@ -175,6 +176,7 @@ export function useListPosition(
     }),
     onScroll: useStableCallback(
       ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
+        messagesMoved();
         const { y } = nativeEvent.contentOffset;
         setFarIn(y > FAR_FROM_NEWEST ? part : null);
         feed.readsBack(y > FAR_FROM_NEWEST);
