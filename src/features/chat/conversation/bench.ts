@@ -214,6 +214,29 @@ test('a chat opens at once', async () => {
   within('tap to messages, from the phone', middleOf(unknown), 250, 'ms');
 });
 
+test('a text of very many lines keeps its chat shut no longer than others', async () => {
+  await editDatabase(page, (database) => {
+    const lines = Array.from({ length: 40_000 }, (_, place) =>
+      place % 2 === 0 ? 'a' : 'ا',
+    );
+    database
+      .prepare(
+        `UPDATE messages SET content = ?, encryption_version = 0 WHERE id = (
+           SELECT m.id FROM messages AS m JOIN conversations AS c
+             ON c.id = m.conversation_id
+           WHERE c.title = 'Person 1' ORDER BY m.created_at DESC LIMIT 1)`,
+      )
+      .run(lines.join('\n'));
+  });
+  await rows().first().waitFor();
+  await pause(5_000);
+  await phone.slowDown();
+  const plain = await openChat(await scrollTo('Person 2'));
+  await goBack();
+  const long = await openChat(await scrollTo('Person 1'));
+  within('tap to a text of 40,000 lines / others', long / plain, 2);
+});
+
 test('writing and receiving draw only what changes', async () => {
   // The first chat after a start also loads what draws all of them.
   await openChat(longChat());
