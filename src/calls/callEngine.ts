@@ -53,7 +53,10 @@ export class CallEngine {
     this.stops = [
       hearSignals(userId, {
         hear: (signal) => this.hear(signal),
-        onJoined: () => this.catchUp(),
+        onJoined: () => {
+          this.take({ type: 'joined' });
+          this.catchUp();
+        },
       }),
       appState.onChange((visibility) => this.follow(visibility)),
       onPageLeave(() => this.take({ type: 'leave' })),

@@ -76,6 +76,7 @@ function newPhone() {
     dropped: () => take({ type: 'dropped', key: key() }),
     fail: () => take({ type: 'failed', key: key(), error: null }),
     leave: () => take({ type: 'leave' }),
+    join: () => take({ type: 'joined' }),
     lose: (callId: string) => take({ type: 'gone', callId }),
     /** Woken whenever it asked to be. */
     wait(ms: number) {
@@ -155,19 +156,33 @@ test('the caller gave up: while it rings, and just as it is answered', () => {
   expect(phoneIn('talking').lose('a')).toEqual([]);
 });
 
-test('a caller learns that it was declined, whatever got lost', () => {
-  const phones = [phoneIn('calling'), phoneIn('calling')] as const;
-  for (const phone of phones) {
+test('a caller learns what became of the call, whatever got lost', () => {
+  function missed(): Phone {
+    const phone = phoneIn('calling');
     // The words may just be on their way.
     expect(phone.lose('a')).toEqual([]);
     expect(phone.wait(1_000)).toEqual(['look a']);
     expect(phone.lose('a')).toEqual(['listenAnew']);
+    expect(phone.join()).toEqual(['media-state to omar about a']);
+    return phone;
   }
-  const [declined, answered] = phones;
-  expect(declined.wait(9_000)).toEqual(
-    expect.arrayContaining(['ends as declined', 'says declined']),
+  const hears = (kind: CallSignal['kind']) => missed().hear(kind, 'a', 'omar');
+  expect(hears('decline')).toContain('says declined');
+  expect(hears('answer')).toContain('settle');
+  expect(hears('end')).toContain('says neverConnected');
+  expect(missed().wait(9_000)).toEqual(
+    expect.arrayContaining([
+      'cancel to omar about a',
+      'ends as cancelled',
+      'says neverConnected',
+    ]),
   );
-  expect(answered.hear('answer', 'a', 'omar')).toContain('settle');
+
+  const asked = phoneIn('ringing');
+  asked.press('decline');
+  expect(asked.hear('media-state', 'a', 'omar')).toEqual([
+    'decline to omar about a',
+  ]);
 });
 
 test('a page that is closed ends its call, unless it still rings there', () => {

@@ -4,6 +4,7 @@ import type {
   CallEvent,
   CallState,
   Deed,
+  EndedCall,
   Invitation,
   NewCall,
   Notice,
@@ -87,6 +88,9 @@ class Turn {
         return;
       case 'gone':
         if (call?.callId === event.callId) this.lose(call);
+        return;
+      case 'joined':
+        if (call?.stage === 'calling' && call.isTaken) this.askWhy(call);
         return;
       case 'leave':
         // One that rings does so again in the new page.
@@ -261,6 +265,8 @@ class Turn {
     this.end(call);
     // Somebody waits to hear the caller.
     if (call.stage === 'answering') this.say('ended', call);
+    if (call.stage === 'calling' && call.isTaken)
+      this.say('neverConnected', call);
   }
 
   /** Its invitation is gone: the other one has done so. */
@@ -282,9 +288,9 @@ class Turn {
     this.deeds.push({ do: 'listenAnew' });
   }
 
-  private refuse(call: Call): void {
-    this.end(call, 'declined');
-    this.say('declined', call);
+  /** Only a phone on which the call is over says something to this. */
+  private askWhy({ callId, peer }: Call): void {
+    if (callId !== null) this.tell(peer.userId, callId, 'media-state');
   }
 
   private hear(signal: CallSignal): void {
@@ -313,7 +319,8 @@ class Turn {
       case 'decline':
         if (isAsked(call)) return;
         if (call.stage === 'active') return this.end(call);
-        return this.refuse(call);
+        this.end(call, 'declined');
+        return this.say('declined', call);
       case 'cancel':
       case 'end':
         return this.giveUp(call);
@@ -328,19 +335,24 @@ class Turn {
 
   private hearLate({ kind, callId }: CallSignal): void {
     if (callId === this.state.call?.callId) return;
+    const ended = this.endedCall(callId);
     if (kind === 'cancel' || kind === 'end')
-      return this.remember(callId, this.endedCall(callId)?.peerId ?? null);
-    const peerId = this.endedCall(callId)?.peerId;
+      return this.remember(ended ?? { callId, peerId: null, word: 'end' });
     // They haven't heard that it is over.
-    if (peerId && STILL_TALKING.has(kind)) this.tell(peerId, callId, 'end');
+    if (ended?.peerId && STILL_TALKING.has(kind))
+      this.tell(ended.peerId, callId, ended.word);
   }
 
   private pass(call: Call): void {
     const isDue = (at: number) => this.now >= at;
     switch (call.stage) {
       case 'calling':
-        if (isDue(call.endsAt))
-          return call.isTaken ? this.refuse(call) : this.part(call);
+        if (isDue(call.endsAt)) {
+          this.part(call);
+          // They have answered, or declined: nobody can tell.
+          if (call.isTaken) this.say('neverConnected', call);
+          return;
+        }
         if (isDue(call.lookAt)) return this.look(call);
         if (!isDue(call.ringbackAt)) return;
         this.change({ ...call, ringbackAt: Infinity });
@@ -400,7 +412,8 @@ class Turn {
     this.state = { ...this.state, call: null };
     this.deeds.push({ do: 'end', call, outcome, talkedMs });
     if (callId === null) return;
-    this.remember(callId, peer.userId);
+    const word = outcome === 'declined' ? 'decline' : 'end';
+    this.remember({ callId, peerId: peer.userId, word });
     // Whoever answered has taken it away already.
     if (isCaller || stage !== 'active') this.withdraw(call);
   }
@@ -415,11 +428,12 @@ class Turn {
     );
   }
 
-  private remember(callId: string, peerId: string | null): void {
+  private remember(call: Omit<EndedCall, 'at'>): void {
     const recent = this.state.ended.filter(
-      (one) => one.callId !== callId && this.now - one.at <= REMEMBER_MS,
+      ({ callId, at }) =>
+        callId !== call.callId && this.now - at <= REMEMBER_MS,
     );
-    const ended = [...recent, { callId, peerId, at: this.now }];
+    const ended = [...recent, { ...call, at: this.now }];
     this.state = { ...this.state, ended };
   }
 

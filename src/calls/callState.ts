@@ -53,7 +53,15 @@ export type CallState = {
   call: Call | null;
   lastKey: number;
   /** Whatever still comes of these is late. */
-  ended: readonly { callId: string; peerId: string | null; at: number }[];
+  ended: readonly EndedCall[];
+};
+
+export type EndedCall = {
+  callId: string;
+  peerId: string | null;
+  at: number;
+  /** What its other phone hears of it again. */
+  word: 'decline' | 'end';
 };
 
 export const noCalls = (userId: string): CallState => ({
@@ -75,6 +83,8 @@ export type CallEvent =
   /** Read from the server: the caller is who it says, and may call. */
   | { type: 'found'; invitation: Invitation; show: boolean }
   | { type: 'gone'; callId: string }
+  /** Signals arrive again. What was said before is lost. */
+  | { type: 'joined' }
   /** The page is closed or loaded anew. */
   | { type: 'leave' }
   | { type: 'signal'; signal: CallSignal }
@@ -86,7 +96,8 @@ export type Notice =
   'ended' | 'declined' | 'busy' | 'unusable' | 'neverConnected' | 'dropped';
 
 /** Signals that say nothing more than their kind. */
-export type Word = Exclude<ControlSignal['kind'], 'offer' | 'answer'>;
+export type Word =
+  Exclude<ControlSignal['kind'], 'offer' | 'answer'> | 'media-state';
 
 type CallDeed = 'begin' | 'place' | 'announce' | 'ring' | 'talk' | 'cancelPush';
 
