@@ -5,6 +5,7 @@ import { calls } from '../../src/i18n/ar/calls';
 import { chats } from '../../src/i18n/ar/chats';
 import {
   openToldPhone,
+  press,
   pressButton,
   setHidden,
   trayOf,
@@ -12,7 +13,7 @@ import {
 import { picture } from '../phone';
 import { lockWith, typePin } from '../security/pin';
 import { signUp } from '../signUp';
-import { button, findByUsername, readsAfter } from '../talk';
+import { button, findByUsername, readsAfter, seen } from '../talk';
 import { offerFiles } from '../twoInChat';
 import { callByVoice, getsMore, keepClear, openCaller } from './callers';
 
@@ -78,6 +79,39 @@ test('whoever is elsewhere answers or declines in the notification, in each acco
   await getsMore(amal, 'sound');
   await omar.getByTestId('call-end').click();
   await isOver(amal);
+});
+
+test('a missed call leads to all calls, whatever was in front', async () => {
+  const { amal, omar } = await callerAndCalled();
+  const missed = 'Tap to view your calls.';
+  async function miss(): Promise<void> {
+    await setHidden(omar, true);
+    await callByVoice(amal);
+    await expect.poll(() => trayOf(omar)).toHaveLength(1);
+    await amal.getByTestId('call-end').click();
+    await expect.poll(async () => (await trayOf(omar))[0]?.[1]).toBe(missed);
+    await isOver(amal);
+  }
+  const calls = (page: Page) => seen(page.getByTestId('call-row').first());
+
+  await miss();
+  await press(omar, missed);
+  await setHidden(omar, false);
+  await calls(omar).waitFor();
+
+  await omar.getByRole('tab', { name: 'Chats' }).click();
+  await omar.getByTestId('chat-row').click();
+  await miss();
+  await press(omar, missed);
+  await setHidden(omar, false);
+  await calls(omar).waitFor();
+
+  await miss();
+  await omar.close();
+  await press(omar, missed);
+  const reopened = await omar.context().newPage();
+  await reopened.goto(inject('appUrl'));
+  await calls(reopened).waitFor();
 });
 
 test('a locked application lets people talk, and opens nothing', async () => {

@@ -5,6 +5,7 @@ import type { PendingAccountAction } from '../services/accountSlots';
 import {
   noteScreensTakenDown,
   openConversation,
+  openScreen,
   takeChatOpenAtRebuild,
   useScreensForChats,
 } from '../services/openConversation';
@@ -33,7 +34,8 @@ function open(asked: PendingAccountAction): void {
     case 'open_room':
       return void openCall(() => signedInPart().enterRoom(asked.roomId));
     case 'calls_tab':
-      return router.dismissTo('/calls');
+      // By its address it isn't found from another tab.
+      return openScreen('(tabs)', { screen: 'calls' }, 'POP_TO');
     case 'open_call':
     case 'answer_call':
       return void openCall(() => signedInPart().followAskedCall(asked));
