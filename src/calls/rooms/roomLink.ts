@@ -20,6 +20,8 @@ const QUALITY = { maxBitrate: 1_200_000, maxFramerate: 24 };
 
 /** A little more each time: a slow network needs longer, not more tries. */
 const CONNECT_MS = 10_000;
+/** It may have recovered long before. */
+const LONGEST_CONNECT_MS = 30_000;
 /** Many a lost connection comes back by itself. */
 const PATIENCE_MS = 2_000;
 /** The offer of a new connection is still on its way. */
@@ -110,12 +112,18 @@ export class RoomLink {
     // Whoever comes back to the room looks by themselves.
     if (this.isClosed || !isReachable()) return;
     this.tries += 1;
-    this.lookLater(CONNECT_MS * this.tries);
-    if (makesOffers)
-      this.open()
-        .offerAgain({ iceRestart: false })
-        .catch(() => undefined); // It is tried again.
-    else send({ type: 'ask' });
+    this.lookIfNotConnected();
+    if (!makesOffers) return send({ type: 'ask' });
+    // What a connection is told as it closes is never done, and would hold up the rest.
+    this.heard = Promise.resolve();
+    this.open()
+      .offerAgain({ iceRestart: false })
+      .catch(() => undefined); // It is tried again.
+  }
+
+  private lookIfNotConnected(): void {
+    const wait = CONNECT_MS * Math.max(1, this.tries);
+    this.lookLater(Math.min(wait, LONGEST_CONNECT_MS));
   }
 
   private lookLater(ms: number): void {
@@ -126,6 +134,8 @@ export class RoomLink {
   private open(): CallLine {
     const { makesOffers, iceServers, own, isVideo } = this.settings;
     this.line?.close();
+    // Only the other one may have noticed so far.
+    if (this.stream) this.noteLost();
     this.openedAt = performance.now();
     const line: CallLine = new CallLine({
       iceServers,
@@ -158,17 +168,18 @@ export class RoomLink {
     if (state === 'connected') {
       this.tries = 0;
       clearTimeout(this.next);
-      this.noteLost(false);
+      this.isLost = false;
+      this.settings.onChange();
     } else if (state === 'disconnected') {
       this.lookLater(PATIENCE_MS);
-      this.noteLost(true);
+      this.noteLost();
       this.settings.onLost();
     } else if (state === 'failed') this.lookLater(0);
   }
 
-  private noteLost(isLost: boolean): void {
-    if (isLost === this.isLost) return;
-    this.isLost = isLost;
+  private noteLost(): void {
+    if (this.isLost) return;
+    this.isLost = true;
     this.settings.onChange();
   }
 
@@ -209,7 +220,7 @@ export class RoomLink {
       return this.line.takeReoffer(sdp);
     // Of a connection that this phone has replaced.
     if (this.settings.makesOffers) return;
-    this.lookLater(CONNECT_MS * Math.max(1, this.tries));
+    this.lookIfNotConnected();
     await this.open().takeReoffer(sdp);
   }
 
