@@ -18,7 +18,7 @@ export type Writer = {
   avatarUrl: string | null;
 };
 
-/** By person: whoever wrote something that was read to be shown. */
+/** By person: whoever wrote something that is shown, or talks in a group call. */
 export type Writers = Partial<Record<string, Writer>>;
 
 export const useWritersStore = create<Writers>()(() => ({}));
@@ -47,17 +47,18 @@ async function read(userIds: string[]): Promise<void> {
 }
 
 /** Who wrote the messages is known before these are drawn. */
-export async function readWritersOf(messages: Message[]): Promise<void> {
+export const readWritersOf = (messages: Message[]): Promise<void> =>
+  readWriters(messages.map(({ senderId }) => senderId));
+
+export async function readWriters(userIds: string[]): Promise<void> {
   const known = useWritersStore.getState();
-  const fresh = [...new Set(messages.map(({ senderId }) => senderId))].filter(
-    (id) => !known[id],
-  );
+  const fresh = [...new Set(userIds)].filter((id) => !known[id]);
   if (fresh.length === 0) return;
   await read(fresh);
   const strangers = fresh.filter((id) => !useWritersStore.getState()[id]?.name);
   if (strangers.length > 0)
     void meetPeople(strangers).catch(() =>
-      // Looked up again with the next messages.
+      // Looked up again the next time.
       useWritersStore.setState(
         Object.fromEntries(strangers.map((id) => [id, undefined])),
       ),

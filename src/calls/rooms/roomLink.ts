@@ -49,6 +49,8 @@ type Settings = {
 export class RoomLink {
   stream: MediaStream | null = null;
   isLost = false;
+  /** Null until there was a connection: it is only made with whom they sign as. */
+  provedUserId: string | null = null;
   private line: CallLine | null = null;
   private openedAt = -Infinity;
   private tries = 0;
@@ -169,6 +171,7 @@ export class RoomLink {
       this.tries = 0;
       clearTimeout(this.next);
       this.isLost = false;
+      this.provedUserId = this.settings.userId;
       this.settings.onChange();
     } else if (state === 'disconnected') {
       this.lookLater(PATIENCE_MS);

@@ -1,26 +1,18 @@
 import { rtc } from '../../platform/rtc';
-import {
-  flag,
-  name,
-  nullable,
-  type Row,
-  rowShape,
-  text,
-} from '../../utils/rowShape';
+import { flag, nullable, type Row, rowShape, text } from '../../utils/rowShape';
+import type { Writers } from '../../sync/writers';
 import { sameData } from '../../utils/sameData';
 import type { RoomLink } from './roomLink';
 import type { RoomParticipant } from './roomStore';
 
 const personShape = rowShape('person in a call', {
   userId: text,
-  name,
-  avatarUrl: nullable(text),
   handRaised: nullable(flag),
   muted: nullable(flag),
   cameraOff: nullable(flag),
 });
 
-/** What people in a room say of themselves. */
+/** What people in a room say of themselves. Who they are they have to prove. */
 export type Person = Row<typeof personShape>;
 
 /** Everybody in the room's channel who shows themselves, by key. */
@@ -41,20 +33,28 @@ export function readPeople(
 
 export const participantOf = (
   key: string,
-  { userId, name, avatarUrl, handRaised, muted, cameraOff }: Person,
-  { stream, isLost }: Pick<RoomLink, 'stream' | 'isLost'>,
-): RoomParticipant => ({
-  key,
-  userId,
-  name,
-  avatarUrl,
-  streamUrl: stream && rtc.addressOf(stream),
-  handRaised: handRaised ?? false,
-  muted: muted ?? false,
-  isLost,
-  // A camera that was switched on just now may still be on its way.
-  cameraOff: cameraOff || !stream?.getVideoTracks().length,
-});
+  { handRaised, muted, cameraOff }: Person,
+  {
+    stream,
+    isLost,
+    provedUserId,
+  }: Pick<RoomLink, 'stream' | 'isLost' | 'provedUserId'>,
+  known: Writers,
+): RoomParticipant => {
+  const who = known[provedUserId ?? ''];
+  return {
+    key,
+    userId: provedUserId,
+    name: who?.name ?? '',
+    avatarUrl: who?.avatarUrl ?? null,
+    streamUrl: stream && rtc.addressOf(stream),
+    handRaised: handRaised ?? false,
+    muted: muted ?? false,
+    isLost,
+    // A camera that was switched on just now may still be on its way.
+    cameraOff: cameraOff || !stream?.getVideoTracks().length,
+  };
+};
 
 /** Whoever hasn't changed stays the same object, and isn't drawn again. */
 export function keepUnchanged(

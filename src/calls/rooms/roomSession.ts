@@ -8,6 +8,7 @@ import { LastingChannel } from '../../services/lastingChannel';
 import { requireUserId } from '../../services/signedInUser';
 import { takeSound } from '../../services/soundTurn';
 import { showToast } from '../../store/toasts';
+import { readWriters, useWritersStore } from '../../sync/writers';
 import { coalesced } from '../../utils/coalesced';
 import { within } from '../../utils/within';
 import { getIceServers } from '../media/iceServers';
@@ -73,6 +74,9 @@ export class RoomSession {
   private isChangingCamera = false;
   private isClosed = false;
   private giveSoundBack: () => void = () => undefined;
+  private readonly stopNames = useWritersStore.subscribe(() =>
+    this.showOthers(),
+  );
   private noteCounted: () => void = () => undefined;
 
   constructor(
@@ -162,14 +166,18 @@ export class RoomSession {
     if (!this.showsItself) return;
     const { profile } = useAuthStore.getState();
     const { isMuted, isCameraOn, handRaised } = store();
-    void this.channel.joined?.track({
+    const person: Person = {
       userId: this.userId,
-      name: profile?.displayName ?? '',
-      avatarUrl: profile?.avatarUrl ?? null,
       handRaised,
       muted: isMuted,
       cameraOff: !isCameraOn,
-    } satisfies Person);
+    };
+    void this.channel.joined?.track({
+      ...person,
+      // Older versions show nobody without.
+      name: profile?.displayName ?? '',
+      avatarUrl: profile?.avatarUrl ?? null,
+    });
   }
 
   /** Whoever hears nobody would wait in vain: others come into another room. */
@@ -184,6 +192,7 @@ export class RoomSession {
     if (this.isClosed) return;
     this.isClosed = true;
     this.channel.leave();
+    this.stopNames();
     this.own.close();
     for (const { link } of this.links.values()) link.close();
     this.giveSoundBack();
@@ -329,7 +338,7 @@ export class RoomSession {
       const link = known?.link ?? this.connect(key, person);
       this.links.set(key, { person, link });
     }
-    this.showOthers();
+    this.nameOthers();
     const { early } = this;
     this.early = [];
     early.forEach((signal) => this.hear(signal));
@@ -345,7 +354,7 @@ export class RoomSession {
       isReachable: () => this.channel.joined !== null,
       send: (signal) => this.send(key, signal),
       onLost: () => this.noteLoss(),
-      onChange: () => this.showOthers(),
+      onChange: () => this.nameOthers(),
     });
   }
 
@@ -371,9 +380,20 @@ export class RoomSession {
     else this.early = [...this.early, signal].slice(-MOST_EARLY);
   }
 
+  private nameOthers(): void {
+    const proved = [...this.links.values()].flatMap(
+      ({ link }) => link.provedUserId ?? [],
+    );
+    readWriters(proved).catch((error: unknown) =>
+      console.warn('[rooms] Could not read names:', error),
+    );
+    this.showOthers();
+  }
+
   private showOthers(): void {
+    const known = useWritersStore.getState();
     const others = [...this.links].map(([key, { person, link }]) =>
-      participantOf(key, person, link),
+      participantOf(key, person, link, known),
     );
     const before = store().participants;
     const now = keepUnchanged(before, others);

@@ -9,7 +9,9 @@ export const MAX_ROOM_SIZE = 4;
 export type RoomParticipant = {
   /** One person may be there with two phones. */
   key: string;
-  userId: string;
+  /** Null until they have proved who they are. */
+  userId: string | null;
+  /** As this phone knows them. Empty until then. */
   name: string;
   avatarUrl: string | null;
   /** Null until something is heard or seen of them. */

@@ -36,7 +36,7 @@ export function useRoomPerson(key: string) {
     streamUrl,
     name: isSelf ? profile?.displayName || you : shown.name,
     avatarUrl: isSelf ? (profile?.avatarUrl ?? null) : shown.avatarUrl,
-    title: isSelf ? you : shown.name,
+    title: isSelf ? you : shown.name || t('call', 'connecting'),
   };
 }
 
