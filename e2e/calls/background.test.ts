@@ -13,7 +13,7 @@ import {
 import { picture } from '../phone';
 import { lockWith, typePin } from '../security/pin';
 import { signUp } from '../signUp';
-import { button, findByUsername, readsAfter, seen } from '../talk';
+import { button, findByUsername, readsAfter, seen, write } from '../talk';
 import { offerFiles } from '../twoInChat';
 import { callByVoice, getsMore, keepClear, openCaller } from './callers';
 
@@ -84,22 +84,29 @@ test('whoever is elsewhere answers or declines in the notification, in each acco
 test('a missed call leads to all calls, whatever was in front', async () => {
   const { amal, omar } = await callerAndCalled();
   const missed = 'Tap to view your calls.';
+  const shows = (text: string) =>
+    expect.poll(async () => (await trayOf(omar)).flat()).toContain(text);
   async function miss(): Promise<void> {
     await setHidden(omar, true);
     await callByVoice(amal);
-    await expect.poll(() => trayOf(omar)).toHaveLength(1);
+    await shows('Incoming voice call');
     await amal.getByTestId('call-end').click();
-    await expect.poll(async () => (await trayOf(omar))[0]?.[1]).toBe(missed);
+    await shows(missed);
     await isOver(amal);
   }
   const calls = (page: Page) => seen(page.getByTestId('call-row').first());
 
+  await write(amal, 'Call me');
+  await omar.getByTestId('chat-row').click({ button: 'right' });
+  await button(omar, 'Pin chat').waitFor();
   await miss();
   await press(omar, missed);
   await setHidden(omar, false);
-  await calls(omar).waitFor();
+  // Nothing that was open there lies over them.
+  await calls(omar).click({ trial: true });
 
   await omar.getByRole('tab', { name: 'Chats' }).click();
+  await omar.keyboard.press('Escape');
   await omar.getByTestId('chat-row').click();
   await miss();
   await press(omar, missed);

@@ -1,4 +1,6 @@
+import { useIsFocused } from 'expo-router';
 import { TopTabs } from 'expo-router/js-top-tabs';
+import { type ReactNode, use } from 'react';
 
 import { CanopyProvider, useCanopyInFront } from '../components/Canopy';
 import { clipped } from '../components/clipped';
@@ -6,7 +8,17 @@ import { InsideTabBarContext } from '../components/Screen';
 import { useSplitView } from '../components/splitView';
 import { TabBar, type TabBarProps } from '../components/TabBar';
 import { useTranslation } from '../i18n';
+import { CoveredContext } from '../platform/coveredScreen';
 import { useTheme } from '../theme/ThemeProvider';
+
+/** What a tab has opened doesn't lie over another, to which a notification leads. */
+function Tab({ children }: { children: ReactNode }) {
+  const isCovered = use(CoveredContext);
+  const isInFront = useIsFocused();
+  return (
+    <CoveredContext value={isCovered || !isInFront}>{children}</CoveredContext>
+  );
+}
 
 /** Home: the main screens side by side, to tap or to swipe. */
 export function TabsLayout() {
@@ -20,6 +32,9 @@ export function TabsLayout() {
         <TopTabs
           style={clipped}
           tabBarPosition="bottom"
+          screenLayout={({ children }: { children: ReactNode }) => (
+            <Tab>{children}</Tab>
+          )}
           tabBar={(props: TabBarProps) => <TabBar {...props} />}
           screenOptions={{
             lazy: true,
