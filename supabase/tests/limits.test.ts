@@ -82,7 +82,11 @@ test.each([20, 400])(
     const cursors = new Map(chats.map((chat) => [chat, '']));
     const received = new Map(chats.map((chat) => [chat, new Set<string>()]));
     const sizes: number[] = [];
-    for (let more = true; more;) {
+    const [, fromOmar = ''] = chats;
+    for (let more = true; more && sizes.length < 20;) {
+      // He goes on meanwhile, and keeps nobody else's from coming either.
+      const { id } = await done(write(omar, fromOmar));
+      sent.get(fromOmar)?.push(id);
       const page = await done<{ messages: Row[]; more: boolean }>(
         vera.client.rpc('sync_messages', {
           cursors: [...cursors].map(([c, t]) => ({ c, t })),
@@ -95,7 +99,6 @@ test.each([20, 400])(
         received.get(row.conversation_id)?.add(row.id);
       for (const next of cursorsAfter(page.messages, more))
         cursors.set(next.conversationId, next.createdAt);
-      const [, fromOmar = ''] = chats;
       expect([...(received.get(fromOmar) ?? [])]).toEqual(sent.get(fromOmar));
     }
     expect(sizes[0]).toBeLessThan(110_000);
