@@ -11,6 +11,7 @@ const omar = await newChatPhone('omar', {
   with: () => [
     import('../database/dao/membershipDao'),
     import('../database/dao/outboxDao'),
+    import('../database/dao/reactionsDao'),
     import('../messages/messageSummary'),
     import('../platform/notifications.node'),
     import('./deleteConversation'),
@@ -125,6 +126,25 @@ test('whoever comes back finds refused words as they were, and the others leave'
     );
   await expect.poll(tray).toEqual(['Message not sent. Try again.']);
   app.setAppVisibility('active');
+});
+
+test('whoever is out of a group keeps the reactions of before', async () => {
+  const group = await newGroup();
+  const { id } = await done(write(amal, group));
+  await call('toggle_message_reaction', {
+    target_message: id,
+    target_emoji: '👍',
+  });
+  const shown = async () =>
+    (await app.getReactionsForMessages([id])).get(id)?.length;
+  await app.catchUpConversationOnce(group);
+  expect(await shown()).toBe(1);
+  await call('remove_group_member', {
+    group_id: group,
+    member_id: omar.userId,
+  });
+  await app.catchUpConversationOnce(group);
+  expect(await shown()).toBe(1);
 });
 
 test('words that slow mode holds say so, and go out by themselves', async () => {
