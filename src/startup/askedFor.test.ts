@@ -66,6 +66,9 @@ test('a link is for whoever comes, once, unless somebody was signed in', async (
   const restarted = await start('omar');
   expect(restarted.redirectSystemPath(link)).toBe('/');
   expect(restarted.takeAwaited()).toBeNull();
+  // The screens were taken down since, and another link brings them back.
+  restarted.redirectSystemPath({ path: 'ovuwendral://u/lina', initial: true });
+  expect(restarted.takeAwaited()).toMatchObject({ path: '/u/lina' });
 
   const next = await start('amal');
   next.rememberAccount({

@@ -28,6 +28,9 @@ export function keepForLater(path: string, userId: string | null): boolean {
  */
 export const startPath = () => (accountInSlot(ACTIVE_SLOT) ? '/chats' : '/');
 
+/** The first path after a restart: that of a link has been followed before. */
+let repeated: string | null = null;
+
 /** The path to open for a link that the system hands over; null for none. */
 export function redirectSystemPath(link: {
   path: string;
@@ -38,7 +41,8 @@ export function redirectSystemPath(link: {
     // Over the main screens, so that there is a way back to them.
     if (!link.initial) return link.path;
     const path = link.path.replace(/^\w+:\/+/, '/');
-    if (path === '/' || (isRestarted && HANDED_OUT.test(path)))
+    if (isRestarted) repeated ??= path;
+    if (path === '/' || (path === repeated && HANDED_OUT.test(path)))
       return startPath();
     const userId = accountInSlot(ACTIVE_SLOT)?.userId ?? null;
     return keepForLater(path, userId) ? startPath() : link.path;
