@@ -131,8 +131,8 @@ async function pullMessages(cursors: Cursors, userId: string): Promise<number> {
 
 /**
  * Brings everything that happened while this phone was away: chats, messages,
- * what was edited or deleted since, reactions in open chats, what another phone
- * of the account read, and who has read the own ones.
+ * what was edited or deleted since, what another phone of the account read, who
+ * has read the own ones, and reactions in open chats.
  */
 export const catchUpAllConversations = coalesced(async () => {
   const userId = signedInUserId();
@@ -152,12 +152,12 @@ export const catchUpAllConversations = coalesced(async () => {
   await restoreConversationsWithNewMessages();
   await syncChanges(changesSince, newest);
   await syncHiddenChanges(conversationIds, changesSince);
-  // The others follow when they are opened.
-  await Promise.all(RealtimeManager.watchedConversations().map(syncReactions));
   await syncNewestReceipts(userId);
   await meetWriters();
   await fetchMissingFileRows(userId);
   fetchFilesAhead();
+  // Last, as a large group has many. Other chats follow when they are opened.
+  await Promise.all(RealtimeManager.watchedConversations().map(syncReactions));
 });
 
 async function catchUp(conversationId: string): Promise<number> {

@@ -314,7 +314,13 @@ test('an open chat follows reactions that it missed', async () => {
   amal.setOnline(false);
   await toggle('🎉');
   await toggle('👍');
+  await omar.open(chat);
+  // Reading them all may take long, and holds up nothing else.
+  const answers = amal.holdAnswers(/message_reactions/);
   amal.setOnline(true);
+  await expect.poll(() => statusOf(amal, 'dinner at eight')).toBe('read');
+  expect(await shown()).toEqual(['🎉']);
+  answers.release();
   await expect.poll(shown).toEqual(['👍']);
   close();
 });
