@@ -261,13 +261,20 @@ test('a photo whose file was held back says nothing new where only admins write'
   );
   const announce = async () =>
     (await done(write(omar, group, { message_type: 'image' }))).id;
+  const pathOf = (message_id: string) =>
+    `${omar.id}/${group}/${message_id}.jpg`;
+  const store = async (message_id: string) => {
+    const files = omar.client.storage.from('chat-media');
+    const { error } = await files.upload(pathOf(message_id), 'A photo');
+    return error?.message ?? 'not refused';
+  };
   const attach = (message_id: string) =>
     refused(
       omar.client.from('attachments').insert({
         message_id,
         conversation_id: group,
         storage_bucket: 'chat-media',
-        storage_path: `${omar.id}/${group}/${message_id}.jpg`,
+        storage_path: pathOf(message_id),
         mime_type: 'image/jpeg',
         byte_size: 7,
       }),
@@ -285,7 +292,11 @@ test('a photo whose file was held back says nothing new where only admins write'
     }),
   );
   expect(await attach(heldBack)).toBe('42501');
+  expect(await store(onItsWay)).toBe('not refused');
   expect(await attach(onItsWay)).toBe('not refused');
+  // Nor does another one take its place.
+  await omar.client.storage.from('chat-media').remove([pathOf(onItsWay)]);
+  expect(await store(onItsWay)).toMatch(/row-level security/);
 });
 
 test('lets each person make keys in measure, and one more when somebody left', async () => {
