@@ -41,6 +41,12 @@ test('a code signs in; a wrong one and a lost connection are told apart', async 
     .catch((error: unknown) => error);
   expect(lost).not.toBeInstanceOf(app.AuthError);
   app.phone.setOnline(true);
+  const busy = { error_code: 'over_request_rate_limit', msg: 'Too many' };
+  app.phone.setFate(() => Response.json(busy, { status: 429 }));
+  await expect(app.verifyPhoneCode(number, '123456')).rejects.toThrow(
+    new app.AuthError('Too many attempts. Try again in a few minutes.'),
+  );
+  app.phone.setFate(() => 'arrives');
   await app.verifyPhoneCode(number, ` ${await codeTextedTo(number)} `);
 
   await app.completeProfileSetup('first.comer', 'First');

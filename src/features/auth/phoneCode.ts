@@ -12,6 +12,8 @@ import { supabase } from '../../services/supabase';
 function wordsFor(error: SignInError): string | undefined {
   if (error.code === 'phone_exists') return t('linkPhone', 'phoneTaken');
   if (error.code === 'same_password') return t('signIn', 'samePassword');
+  // Also for whoever shares an address with others, and has the right code.
+  if (error.code === 'over_request_rate_limit') return t('verify', 'tooMany');
   return undefined;
 }
 

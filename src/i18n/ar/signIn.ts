@@ -42,6 +42,7 @@ export const signIn = {
     resendIn: 'إعادة إرسال الرمز بعد {{time}}',
     verifyFailed: 'تعذّر التحقق من الرمز.',
     wrongCode: 'الرمز غير صحيح أو انتهت صلاحيته.',
+    tooMany: 'محاولات كثيرة. حاول مرة أخرى بعد بضع دقائق.',
     resendFailed: 'تعذّرت إعادة إرسال الرمز.',
   },
   profileSetup: {

@@ -40,6 +40,7 @@ export const signIn = {
     resendIn: 'Resend code in {{time}}',
     verifyFailed: 'Could not verify the code.',
     wrongCode: 'That code is incorrect or has expired.',
+    tooMany: 'Too many attempts. Try again in a few minutes.',
     resendFailed: 'Could not resend the code.',
   },
   profileSetup: {
