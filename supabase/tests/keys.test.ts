@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { beforeAll, expect, test } from 'vitest';
 
 import { openChat, write } from './chats';
+import { linkBrowser } from '../../test/linkBrowser';
 import {
   done,
   newClient,
@@ -178,7 +179,7 @@ test('hands chat keys to the devices of the chat, and to no other', async () => 
 test('takes another copy for a device that has no use for the first', async () => {
   const tablet = await phoneOf(omar);
   const refuse = (by: Device, wrapped: string) =>
-    done(
+    refused(
       by.client.rpc('refuse_conversation_key', {
         target_conversation: chat,
         target_epoch: 1,
@@ -190,8 +191,11 @@ test('takes another copy for a device that has no use for the first', async () =
   // Only what the device has seen goes, and not for others.
   await refuse(tablet, 'another');
   await refuse(omar, 'added');
+  const computer = newClient();
+  await linkBrowser(computer, omar.client);
+  expect(await refuse({ ...tablet, client: computer }, 'added')).toBe('42501');
   expect(await share(omar, [tablet])).toBe(0);
-  await refuse(tablet, 'added');
+  expect(await refuse(tablet, 'added')).toBe('not refused');
   expect(await lacking(amal)).not.toHaveProperty(tablet.device);
   expect(await share(amal, [tablet])).toBe(0);
   expect(await lacking(omar)).toHaveProperty(tablet.device);
