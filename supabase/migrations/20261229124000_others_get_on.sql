@@ -15,6 +15,12 @@ declare
   -- Of a chat, as long as others come to their end in the same answer: on a weak line
   -- these would wait for all the rest of it.
   small_share constant integer := 100000;
+  -- What has come a moment ago waits for others: else whoever goes on writing there
+  -- would keep a text that fills an answer from ever coming.
+  served constant uuid[] := array(
+    select c from jsonb_to_recordset(cursors) wanted (c uuid, t text)
+    where nullif(t, '')::timestamptz > now() - interval '30 seconds'
+  );
   answer jsonb;
 begin
   with begun as materialized (
@@ -64,11 +70,13 @@ begin
   -- Chats of which little waits come to their end first.
   placed as (
     select *, row_number() over in_order as place, sum(bytes) over in_order as total,
-      (message).conversation_id = first_value((message).conversation_id) over in_order
-        as is_least,
+      (message).conversation_id = first_value((message).conversation_id)
+        over (order by share, created_at, id) as is_least,
       bool_or(is_last and share <= small_share) over in_order as ends_one
     from sized
-    window in_order as (order by share, created_at, id)
+    window in_order as (
+      order by (message).conversation_id = any (served), share, created_at, id
+    )
   ),
   sent as (
     select * from placed

@@ -77,12 +77,17 @@ test.each([20, 400])(
         ids.push((await done(write(sender, chat, { content }))).id);
       sent.set(chat, ids);
     }
+    const [fromAmal = '', fromOmar = ''] = sent.keys();
+    const longest = { content: 'س'.repeat(100_000) };
+    sent.get(fromAmal)?.push((await done(write(amal, fromAmal, longest))).id);
+    await database.run(sql`
+      update public.messages set created_at = created_at - interval '1 minute'
+      where conversation_id = ${fromAmal}`);
     type Row = { id: string; conversation_id: string; created_at: string };
     const chats = [...sent.keys()];
     const cursors = new Map(chats.map((chat) => [chat, '']));
     const received = new Map(chats.map((chat) => [chat, new Set<string>()]));
     const sizes: number[] = [];
-    const [, fromOmar = ''] = chats;
     for (let more = true; more && sizes.length < 20;) {
       // He goes on meanwhile, and keeps nobody else's from coming either.
       const { id } = await done(write(omar, fromOmar));
@@ -99,7 +104,8 @@ test.each([20, 400])(
         received.get(row.conversation_id)?.add(row.id);
       for (const next of cursorsAfter(page.messages, more))
         cursors.set(next.conversationId, next.createdAt);
-      expect([...(received.get(fromOmar) ?? [])]).toEqual(sent.get(fromOmar));
+      if (sizes.length === 1)
+        expect([...received.get(fromOmar)!]).toEqual(sent.get(fromOmar));
     }
     expect(sizes[0]).toBeLessThan(110_000);
     expect([...received].map(([chat, ids]) => [chat, [...ids]])).toEqual([
