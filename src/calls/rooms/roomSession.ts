@@ -67,6 +67,8 @@ export class RoomSession {
   private present = new Map<string, Person>();
   /** Who was there when this phone was not, or not yet. */
   private before: string[] = [];
+  /** Who comes first where there isn't room for all. Null until this phone is there. */
+  private ahead: string[] | null = null;
   private hasPlace = false;
   private showsItself = false;
   /** From people who aren't known to be here yet. */
@@ -267,6 +269,7 @@ export class RoomSession {
 
   private follow(state: Record<string, unknown[]>): void {
     this.shown = readPeople(state);
+    this.queue();
     const isKnown = (key: string) => key === this.key || this.checked.has(key);
     if ([...this.shown.keys()].every(isKnown)) this.count();
     else void this.checkDepartures();
@@ -307,19 +310,30 @@ export class RoomSession {
     this.meet();
   }
 
-  /** Several may have come at once for the last place, or while this phone was away. */
-  private keepPlace(): void {
+  /**
+   * Several may have come at once for the last place, or while this phone was away. All
+   * phones hear of them in the same order, but not as soon who of them may be here.
+   */
+  private queue(): void {
     const { before, key } = this;
-    const present = [...this.present.keys()];
-    if (!present.includes(key)) {
-      this.before = present;
+    const shown = [...this.shown.keys()];
+    if (!shown.includes(key)) {
+      this.before = shown;
+      this.ahead = null;
       this.hasPlace = false;
-    } else if (!this.hasPlace) {
-      const newcomers = present.filter((one) => !before.includes(one)).sort();
-      const place = before.length + newcomers.indexOf(key);
-      this.hasPlace = place < MAX_ROOM_SIZE;
-      if (!this.hasPlace) this.fail(this.full());
+    } else if (!this.ahead) {
+      const newcomers = shown.filter((one) => !before.includes(one)).sort();
+      this.ahead = [...before, ...newcomers.slice(0, newcomers.indexOf(key))];
     }
+  }
+
+  private keepPlace(): void {
+    if (!this.ahead || this.hasPlace) return;
+    const ahead = this.ahead.filter((one) => this.shown.has(one));
+    if (!ahead.every((one) => this.checked.has(one))) return;
+    const place = ahead.filter((one) => this.present.has(one)).length;
+    this.hasPlace = place < MAX_ROOM_SIZE;
+    if (!this.hasPlace) this.fail(this.full());
   }
 
   /** Connects with whoever came, and lets go of whoever left. */
