@@ -6,6 +6,12 @@ type Field<T> = (value: unknown) => T | undefined;
 export const text: Field<string> = (value) =>
   typeof value === 'string' ? value : undefined;
 
+const ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
+
+/** Where others may have made it up: the server refuses a whole list for one bad id. */
+export const id: Field<string> = (value) =>
+  typeof value === 'string' && ID.test(value) ? value : undefined;
+
 /** What people call themselves and their groups. */
 export const name: Field<string> = (value) =>
   typeof value === 'string' ? withFewAccents(value) : undefined;

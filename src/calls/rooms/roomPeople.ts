@@ -1,12 +1,12 @@
 import { rtc } from '../../platform/rtc';
-import { flag, nullable, type Row, rowShape, text } from '../../utils/rowShape';
+import { flag, id, nullable, type Row, rowShape } from '../../utils/rowShape';
 import type { Writers } from '../../sync/writers';
 import { sameData } from '../../utils/sameData';
 import type { RoomLink } from './roomLink';
 import type { RoomParticipant } from './roomStore';
 
 const personShape = rowShape('person in a call', {
-  userId: text,
+  userId: id,
   handRaised: nullable(flag),
   muted: nullable(flag),
   cameraOff: nullable(flag),

@@ -1,8 +1,7 @@
 import { SessionKeyService } from '../../crypto/SessionKeyService';
 import { type PushRecord, pushRecordsOf } from '../../services/pushRecords';
 import { restoreAttachments } from '../../sync/mediaRestore';
-
-const ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
+import { id } from '../../utils/rowShape';
 
 function listOf(value: unknown): unknown {
   if (typeof value !== 'string') return value;
@@ -17,7 +16,7 @@ function listOf(value: unknown): unknown {
 function fileIdsOf({ kind, attachmentIds }: PushRecord): string[] {
   const ids = kind === 'media_request' ? listOf(attachmentIds) : null;
   if (!Array.isArray(ids)) return [];
-  const found = ids.map((id) => String(id).trim()).filter((id) => ID.test(id));
+  const found = ids.flatMap((one) => id(String(one).trim()) ?? []);
   return [...new Set(found)];
 }
 
