@@ -121,14 +121,17 @@ class RoomManagerImpl {
   private async enter(session: RoomSession, known: Room | null) {
     if (!(await session.join(known))) return;
     const { roomId, conversationId, participants } = store();
-    if (roomId === null || conversationId === null) return;
-    const keep = () =>
-      void keepRoom(roomId)
+    if (roomId === null) return;
+    // Only members keep a room, but everybody has to learn that theirs has ended.
+    const keep = () => {
+      void session.checkDepartures();
+      keepRoom(roomId)
         .then(() => session.leaveIfEnded())
         .catch(() => undefined);
+    };
     keep();
     this.keeping = setInterval(keep, KEEP_MS);
-    if (!known || known !== this.created) return;
+    if (conversationId === null || !known || known !== this.created) return;
     this.created = null;
     if (participants.length > 0) return;
     inviteToRoom(roomId, { conversationId }).catch((error: unknown) =>

@@ -33,7 +33,8 @@ const ICE_SERVERS_MS = 8_000;
 const JOIN_MS = 20_000;
 /** A call doesn't wait longer to learn who has left its chat. */
 const DEPARTURES_MS = 3_000;
-const ASK_AGAIN_MS = 30_000;
+/** Everybody in the call can have the others ask, and a group may lose many at once. */
+const GATHER_MS = 1_000;
 const MOST_EARLY = 200;
 const PICTURE = {
   width: { ideal: 960 },
@@ -63,6 +64,7 @@ export class RoomSession {
   /** Those of them of whom the server was asked whether they are out of the chat. */
   private checked = new Set<string>();
   private departed: string[] = [];
+  private asking: ReturnType<typeof setTimeout> | undefined;
   /** Those of them who may be here. */
   private present = new Map<string, Person>();
   /** Who was there when this phone was not, or not yet. */
@@ -102,7 +104,10 @@ export class RoomSession {
           })
           // Anybody here can say so, but only the server knows.
           .on('broadcast', { event: 'departure' }, () => {
-            void this.checkDepartures();
+            this.asking ??= setTimeout(() => {
+              this.asking = undefined;
+              void this.checkDepartures();
+            }, GATHER_MS);
           }),
       onJoined: () => this.comeBack(),
     });
@@ -195,6 +200,7 @@ export class RoomSession {
     this.isClosed = true;
     this.channel.leave();
     this.stopNames();
+    clearTimeout(this.asking);
     this.own.close();
     for (const { link } of this.links.values()) link.close();
     this.giveSoundBack();
@@ -277,9 +283,10 @@ export class RoomSession {
 
   /**
    * Whoever left the chat or was removed may have stayed in the room's channel. Nobody
-   * is let in before that is known.
+   * is let in before that is known. The answer and the word to ask can both get lost, so
+   * it is asked for again and again.
    */
-  private readonly checkDepartures = coalesced(async () => {
+  readonly checkDepartures = coalesced(async () => {
     if (this.isClosed) return;
     const { shown } = this;
     const people = [...shown.values()].map(({ userId }) => userId);
@@ -290,7 +297,6 @@ export class RoomSession {
     );
     if (this.isClosed) return;
     if (departed) this.departed = departed;
-    else setTimeout(() => void this.checkDepartures(), ASK_AGAIN_MS);
     this.checked = new Set(shown.keys());
     this.count();
   });

@@ -35,7 +35,7 @@ beforeAll(async () => {
   vi.spyOn(console, 'info').mockReturnValue();
   vi.spyOn(console, 'warn').mockReturnValue();
   people = [];
-  for (const name of ['amal', 'omar', 'rana', 'sami', 'dina'])
+  for (const name of ['amal', 'omar', 'rana', 'sami', 'dina', 'nour'])
     people.push(await newPerson(name));
   [amal, omar, rana] = people as [Person, Person, Person];
 });
@@ -257,6 +257,7 @@ test('after a break everyone is heard again', async () => {
 test('whoever is removed from a group is out of its call, which goes on', async () => {
   const [, , , sami, dina] = people as [Person, Person, Person, Person, Person];
   const chat = await newGroup(omar, rana);
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   const roomId = await amal.RoomManager.startGroupCall(chat, 'audio', '');
   // Sami has only the link.
   for (const { RoomManager } of [amal, rana, sami]) RoomManager.join(roomId);
@@ -264,6 +265,10 @@ test('whoever is removed from a group is out of its call, which goes on', async 
   // His application minds nothing.
   const { userId } = omar.phone;
   const stays = await intrude(omar, roomId, `${userId}:0`);
+  // The server can't read a question that names this one.
+  const unreadable = await intrude(people[5]!, roomId, '\0:0');
+  await unreadable.channel.track({ userId: '\0', name: 'Omar' });
+  await vi.waitUntil(() => [amal, sami].every((one) => sees(one, '\0:0')));
 
   for (const { phone } of [omar, rana])
     await done(
@@ -272,6 +277,9 @@ test('whoever is removed from a group is out of its call, which goes on', async 
         member_id: phone.userId,
       }),
     );
+  // Nobody hears what the server tells right after they joined.
+  vi.advanceTimersByTime(30_000);
+  vi.useRealTimers();
   await vi.waitUntil(() => isOut(rana));
   expect(rana.room().failure?.message).toBe('You are no longer in this chat.');
   await hearEachOther(amal, sami);
@@ -282,8 +290,34 @@ test('whoever is removed from a group is out of its call, which goes on', async 
   );
   dina.RoomManager.join(roomId);
   await hearEachOther(amal, sami, dina);
-  await stays.leave();
   expect(stays.heard).toEqual([]);
+
+  // Whoever says again and again that somebody left keeps no phone busy.
+  const ask = vi.spyOn(amal.phone.app.supabase, 'rpc').mockClear();
+  for (let count = 0; count < 50; count += 1) {
+    await stays.channel.send({ type: 'broadcast', event: 'departure' });
+    await new Promise((resolve) => setTimeout(resolve, 10));
+  }
+  expect(ask.mock.calls.length).toBeLessThan(20);
+  ask.mockRestore();
+  await Promise.all([stays.leave(), unreadable.leave()]);
+});
+
+test('whoever came by the link leaves, too, when all others have and the call is over', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  const chat = await newGroup(omar);
+  const roomId = await amal.RoomManager.startGroupCall(chat, 'audio', '');
+  for (const { RoomManager } of [amal, rana]) RoomManager.join(roomId);
+  await hearEachOther(amal, rana);
+  amal.RoomManager.leave();
+  await vi.waitUntil(() => rana.room().participants.length === 0);
+  await done(
+    amal.phone.app.supabase.rpc('end_call_room', { target_room: roomId }),
+  );
+  vi.advanceTimersByTime(30_000);
+  vi.useRealTimers();
+  await vi.waitUntil(() => isOut(rana));
+  expect(rana.room().failure?.message).toMatch('This call has ended');
 });
 
 /** Does in the room's channel what they like. */
