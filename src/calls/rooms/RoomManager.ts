@@ -10,6 +10,8 @@ import { titleOf } from './roomTitle';
 const ADDRESS = 'ovuwendral://room/';
 
 const KEEP_MS = 30_000;
+/** By then people who talk already are heard. */
+const MEET_MS = 10_000;
 
 type Entry = {
   /**
@@ -133,10 +135,16 @@ class RoomManagerImpl {
     this.keeping = setInterval(keep, KEEP_MS);
     if (conversationId === null || !known || known !== this.created) return;
     this.created = null;
-    if (participants.length > 0) return;
-    inviteToRoom(roomId, { conversationId }).catch((error: unknown) =>
-      console.warn('[RoomManager] Could not invite the group:', error),
-    );
+    const invite = () =>
+      inviteToRoom(roomId, { conversationId }).catch((error: unknown) =>
+        console.warn('[RoomManager] Could not invite the group:', error),
+      );
+    if (participants.length === 0) return void invite();
+    // A lost phone seems to be there for a while, and anybody can seem to be anybody.
+    setTimeout(() => {
+      const isAlone = store().participants.every(({ userId }) => !userId);
+      if (this.session === session && isAlone) void invite();
+    }, MEET_MS);
   }
 
   toggleHand(): void {

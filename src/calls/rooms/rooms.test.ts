@@ -197,6 +197,21 @@ test('a group is called only by somebody who is there to talk', async () => {
   await call();
   await vi.waitUntil(() => calls() === 1);
   expect(amal.room().status).toBe('active');
+
+  // Only seems to be there: a lost phone, or one that can't prove whose it is.
+  const { userId } = rana.phone;
+  const ghost = await intrude(people[3]!, amal.room().roomId!, `${userId}:0`);
+  await ghost.channel.track({ userId, name: 'Rana' });
+  await vi.waitUntil(() => amal.room().participants.length === 1);
+  amal.RoomManager.leave();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await call();
+  await vi.waitUntil(() => amal.room().status === 'active');
+  expect(calls()).toBe(1);
+  vi.advanceTimersByTime(10_000);
+  vi.useRealTimers();
+  await vi.waitUntil(() => calls() === 2);
+  await ghost.leave();
 });
 
 test('a group call goes on when another cannot be joined because somebody calls', async () => {
