@@ -205,6 +205,8 @@ test('takes a file from somebody else where a wrong one was put back', async () 
   expect(await download(vera, path)).toBe('Garbage');
   expect(await upload(amal, place)).toBe('not refused');
   expect(await putBack(amal, place)).toBe('not refused');
+  // Everybody had the file before: it stays until Vera has it again.
+  await runJob('expire stored media');
   const row = vera.client
     .from('attachments')
     .select('storage_path')
