@@ -1,4 +1,5 @@
 import { readEncryptionState } from '../database/dao/conversationsDao';
+import { deleteMessageLocally } from '../database/dao/messageRemovalDao';
 import {
   type OutboxPayload,
   storeOutgoingMessage,
@@ -10,7 +11,7 @@ import { digest } from '../platform/digest';
 import { chatsChanged } from '../services/chatChanges';
 import { serverNow } from '../services/serverClock';
 import { sealAtHand } from './sealing';
-import { holdPicked, holdWords } from './unstoredWords';
+import { holdPicked, holdWords, isGivenUp } from './unstoredWords';
 
 export type OutgoingMessage = {
   conversationId: string;
@@ -113,6 +114,8 @@ export async function storeWritten(
     { conversationId, messageType, replyToMessageId, ...stored },
     extras,
   );
+  if (isGivenUp(message.clientMessageId))
+    await deleteMessageLocally(message.clientMessageId);
   chatsChanged([conversationId]);
   return { ...shown, createdAt, content };
 }

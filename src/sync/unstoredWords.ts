@@ -83,6 +83,17 @@ export function holdPicked(
 export const forgetPicked = (clientMessageId: string): void =>
   forget(clientMessageId);
 
+const givenUp = new Set<string>();
+
+/** Its writer deletes it: it goes again as soon as it is stored. */
+export function giveUp(clientMessageId: string): void {
+  givenUp.add(clientMessageId);
+  forget(clientMessageId);
+}
+
+export const isGivenUp = (clientMessageId: string): boolean =>
+  givenUp.has(clientMessageId);
+
 /** Whether the application ended before everything written was stored. */
 export const hasUnstoredWords = () => keyValueStore.getItem(KEY) !== null;
 

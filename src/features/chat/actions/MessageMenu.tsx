@@ -115,7 +115,11 @@ export function MessageMenu({
         return confirmDelete(chosen, {
           // What is gone for everyone can only leave this phone as well.
           isOwn: chosen.senderId === ownUserId && !chosen.deletedAt,
-          onDone: () => reload(chosen),
+          onDone() {
+            feed.takeBack(chosen.clientMessageId);
+            inView.takeBack(chosen.clientMessageId);
+            reload(chosen);
+          },
         });
       case 'star':
         return mark(chosen, () => setMessageStarred(id, !starred));

@@ -10,21 +10,28 @@ import { supabase } from '../../../services/supabase';
 import { chatsChanged } from '../../../services/chatChanges';
 import { isWaiting } from '../../../sync/messageOrder';
 import { deletion, processQueueOnce } from '../../../sync/messageQueue';
+import { giveUp } from '../../../sync/unstoredWords';
 
 /** As it is by now: sending it gives a message another id. */
 const current = ({ conversationId, clientMessageId }: Message) =>
   readMessageByClientId(conversationId, clientMessageId);
 
+/** For what is to go, even if its file is still being copied and it isn't there yet. */
+function findToDelete(message: Message) {
+  if (isWaiting(message)) giveUp(message.clientMessageId);
+  return current(message);
+}
+
 /** The others keep theirs. One that hasn't left never goes out. */
 export async function deleteForMe(message: Message): Promise<void> {
-  const stored = await current(message);
+  const stored = await findToDelete(message);
   if (stored) await deleteMessageLocally(stored.id);
   chatsChanged([message.conversationId]);
 }
 
 /** Fails unless the server has done it. */
 export async function deleteForEveryone(message: Message): Promise<void> {
-  let stored = await current(message);
+  let stored = await findToDelete(message);
   if (stored && isWaiting(stored)) {
     await deleteMessageLocally(stored.id);
     // Takes it back where it has arrived without an answer.

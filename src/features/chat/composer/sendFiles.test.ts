@@ -7,6 +7,7 @@ import { newPhone } from '../../../../test/phone';
 const load = async () => ({
   ...(await import('../../../database/dao/uploadQueueDao')),
   ...(await import('../../../platform/files')),
+  ...(await import('../actions/changeMessage')),
   ...(await import('../conversation/messageFeed')),
   ...(await import('./sendFiles')),
 });
@@ -98,6 +99,29 @@ test('photos go out in their order although the application ends before they are
   await expect
     .poll(() => friend.client.from('attachments').select('id'))
     .toMatchObject({ data: { length: 3 } });
+});
+
+test('a photo that is deleted before it is copied never goes out', async () => {
+  const friend = await signUp('friend');
+  const amal = await newChatPhone('amal');
+  const app = await load();
+  const id = await amal.app.openDirectConversation(friend.id);
+  const captions = ['first', 'regretted', 'last'];
+  const items = captions.map((caption) => photo(app, caption));
+  for (const { caption, file } of items)
+    await app.files.writeAsync(file.localUri, `photo of the ${caption}`);
+  const feed = app.createMessageFeed(id);
+  const sending = app.sendFiles({ id, ownUserId: amal.userId, feed }, items);
+  const regretted = feed.store
+    .getState()
+    .messages.find(({ content }) => content === 'regretted');
+  await app.deleteForEveryone(regretted ?? expect.fail());
+  await sending;
+
+  expect(await amal.texts(id)).toEqual(['first', 'last']);
+  await expect
+    .poll(() => friend.client.from('attachments').select('id'))
+    .toMatchObject({ data: { length: 2 } });
 });
 
 test('what was copied before the application ended is sent after it', async () => {
