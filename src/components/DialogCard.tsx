@@ -110,6 +110,12 @@ const styles = StyleSheet.create({
     borderWidth: StyleSheet.hairlineWidth,
   },
   hint: { fontSize: typography.sizeSm, lineHeight: 20, marginTop: 2 },
-  buttons: { flexDirection: 'row', alignItems: 'center', gap: 10 },
-  button: { flex: 1 },
+  // Below each other where long labels or large letters need it.
+  buttons: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    gap: 10,
+  },
+  button: { flexGrow: 1, maxWidth: '100%' },
 });
