@@ -202,6 +202,24 @@ test('a text of 40,000 lines in two languages opens, and can be read from end to
   await picture(page, 'conversation-long-text-begins');
 });
 
+test('what a text of very many lines said before an edit can be read to its end', async () => {
+  const { amal } = await twoInChat();
+  const lines = Array.from({ length: 1_000 }, (_, place) =>
+    place % 2 === 0 ? `line ${place}` : `سطر ${place}`,
+  );
+  await write(amal, lines.join('\n'));
+  const last = amal.getByRole('article').getByText('سطر 999');
+  await last.waitFor();
+  await choose(last, 'Edit');
+  await amal.getByLabel('Edited message').fill('Short');
+  await button(amal, 'Save').click();
+  await choose(message(amal, 'Short'), 'Edit history');
+  await amal.getByText('سطر 1', { exact: true }).waitFor();
+  await amal.mouse.move(180, 450);
+  await amal.mouse.wheel(0, lines.length * LINE_HEIGHT);
+  await amal.getByText('سطر 999').waitFor();
+});
+
 test('a chat of years: finding a message, and a phone that is full', async () => {
   const { page } = await openPhoneOf('Amal Haddad');
   await editDatabase(page, (database) => {

@@ -25,6 +25,7 @@ type Props = {
   header?: ReactNode;
   /** Off for a long list, which scrolls by itself. */
   scrollable?: boolean;
+  onScroll?: () => void;
   children: ReactNode;
 };
 
@@ -60,6 +61,7 @@ function Surface({
   onClose,
   header,
   scrollable = true,
+  onScroll,
   children,
 }: SurfaceProps) {
   const theme = useTheme();
@@ -100,6 +102,8 @@ function Surface({
           overScrollMode="never"
           keyboardShouldPersistTaps="handled"
           showsVerticalScrollIndicator={false}
+          onScroll={onScroll}
+          scrollEventThrottle={32}
           style={styles.content}
         >
           {children}

@@ -10,6 +10,7 @@ import { useTheme } from '../../../theme/ThemeProvider';
 import { spacing, typography } from '../../../theme/tokens';
 import { formatDayAndTime } from '../../../utils/date';
 import { reasonOf } from '../../../utils/reasonOf';
+import { messagesMoved } from '../bubbles/messagesMoved';
 import { MessageText } from '../bubbles/MessageText';
 import { useBubbleColors } from '../bubbles/useBubbleColors';
 
@@ -26,6 +27,7 @@ export function EditHistorySheet({ message, onClose }: Props) {
     <Sheet
       visible={message !== null}
       onClose={onClose}
+      onScroll={messagesMoved}
       header={<SheetTitle>{t('messageActions', 'history')}</SheetTitle>}
     >
       {message && <Versions key={message.id} message={message} />}

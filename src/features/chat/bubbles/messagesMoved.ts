@@ -6,6 +6,6 @@ export function onMessagesMoved(listener: () => void): () => void {
   return () => void listeners.delete(listener);
 }
 
-/** Says that the messages of the open chat stand elsewhere now. */
+/** Says that the texts of messages stand elsewhere now. */
 export const messagesMoved = (): void =>
   listeners.forEach((listener) => listener());
