@@ -87,9 +87,13 @@ export async function fetchFile(
   const { signal, onProgress } = options;
   const paths = storageObjectPaths(attachment);
   const parts = paths.map((_, index) => `${target}.p${index}`);
+  let hadBegun = false;
   for (const [index, path] of paths.entries()) {
     const part = `${target}.p${index}`;
-    if (await files.infoAsync(part)) continue;
+    if (await files.infoAsync(part)) {
+      hadBegun = true;
+      continue;
+    }
     const link = await linkTo(attachment.storageBucket, path);
     const { status } = await files.downloadAsync(link, part, {
       signal,
@@ -99,9 +103,12 @@ export async function fetchFile(
     });
     if (status !== 200) throw new Error(`The server answered ${status}`);
   }
+  let isOpen = false;
   try {
-    return await openInto(target, parts, attachment);
+    isOpen = await openInto(target, parts, attachment);
   } finally {
     for (const part of parts) await files.removeAsync(part);
   }
+  // Since it began, the file may have been put back, sealed anew.
+  return isOpen || (hadBegun && fetchFile(attachment, target, options));
 }

@@ -200,6 +200,10 @@ test('the server lets go of a file that both have, and a new phone gets it back'
     with: () => import('../media/attachmentCache'),
   });
   await newPhone.app.catchUpAllConversations();
+  // A download broke off before; what is put back is sealed anew and doesn't fit.
+  const known = (await find(newPhone, id)).file ?? expect.fail();
+  const begun = `${newPhone.app.cacheFileFor(known)}.p0`;
+  await newPhone.app.files.writeAsync(begun, newBytes(400));
   // Told while nobody listens: the new phone has to ask by itself.
   newPhone.setUnheard(/"attachment"/);
   await expect
