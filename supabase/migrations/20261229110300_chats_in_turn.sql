@@ -15,6 +15,12 @@ declare
   -- Of a chat, as long as others come to their end in the same answer: on a weak line
   -- these would wait for all the rest of it.
   small_share constant integer := 100000;
+  -- What has come a moment ago waits for others: else whoever goes on writing there
+  -- would keep a text that fills an answer from ever coming.
+  served constant uuid[] := array(
+    select c from jsonb_to_recordset(cursors) wanted (c uuid, t text)
+    where nullif(t, '')::timestamptz > now() - interval '30 seconds'
+  );
   answer jsonb;
 begin
   with begun as materialized (
@@ -64,18 +70,23 @@ begin
   -- Chats of which little waits come to their end first.
   placed as (
     select *, row_number() over in_order as place, sum(bytes) over in_order as total,
+      (message).conversation_id = first_value((message).conversation_id)
+        over (order by share, created_at, id) as is_least,
       bool_or(is_last and share <= small_share) over in_order as ends_one
     from sized
-    window in_order as (order by share, created_at, id)
+    window in_order as (
+      order by (message).conversation_id = any (served), share, created_at, id
+    )
   ),
   sent as (
     select * from placed
     where place = 1 or total <= max_bytes and (share <= small_share or not ends_one)
   )
   select jsonb_build_object(
-    -- While there is more, phones ask again for what has the time of the last message.
-    -- In this order that belongs to the chat of which most waits.
-    'messages', coalesce(jsonb_agg(to_jsonb(message) order by place), '[]'),
+    -- While there is more, phones ask again for the last message of an answer. It is one
+    -- of the chat of which least waits: otherwise whoever wrote a short text elsewhere
+    -- for each answer would keep the fullest chat from ever getting on.
+    'messages', coalesce(jsonb_agg(to_jsonb(message) order by is_least, place), '[]'),
     'attachments', coalesce(
       jsonb_agg(to_jsonb(attachment) order by place)
         filter (where (attachment).id is not null), '[]'),

@@ -51,14 +51,18 @@ create trigger put_out_of_calls after delete on public.conversation_members
 
 -- Those of these people who are out of the room's chat and of its call. In the channel
 -- anybody can show any id, so what nobody has counts as theirs.
+-- Four can be in a call: of a long list only the first are looked up, as a hundred
+-- thousand names would take seconds.
 create function public.list_room_departures(target_room uuid, people text[])
 returns text[]
 language sql stable security definer set search_path = '' as $$
   select array(
-    select person from private.call_rooms room, unnest(people) person
+    select person
+    from private.call_rooms room, unnest(people) with ordinality _ (person, place)
     where room.id = target_room
       and (person = private.caller()::text or private.is_welcome(room, private.caller()))
-      and case when person ~ '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$'
+      and case
+        when place <= 100 and person ~ '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$'
         then not private.is_welcome(room, person::uuid) else true end
   )
 $$;
