@@ -2,6 +2,7 @@ import type { Database } from './database';
 import { sql, Sql } from './sql';
 
 const MINUTE_MS = 60_000;
+const EVERY_MINUTE = '* * * * *';
 
 type Job = { name: string; schedule: string; run(): Promise<unknown> };
 
@@ -49,7 +50,10 @@ export class Jobs {
   constructor(
     private readonly database: Database,
     private readonly ownUrl: string,
-    private readonly log: (line: string) => void,
+    private readonly options: {
+      rareJobs: boolean;
+      log: (line: string) => void;
+    },
   ) {}
 
   async start(): Promise<void> {
@@ -65,7 +69,7 @@ export class Jobs {
     }));
     this.jobs.push({
       name: 'vacuum',
-      schedule: '* * * * *',
+      schedule: EVERY_MINUTE,
       run: () => this.database.vacuum(),
     });
     for (const job of this.jobs) {
@@ -78,7 +82,7 @@ export class Jobs {
 
     await this.database.listen('http_requests', () => {
       const sending = this.sendRequests().catch((error: unknown) =>
-        this.log(`Request of the database: ${String(error)}`),
+        this.options.log(`Request of the database: ${String(error)}`),
       );
       this.requests.add(sending);
       void sending.then(() => this.requests.delete(sending));
@@ -94,8 +98,10 @@ export class Jobs {
     const rest = MINUTE_MS - (Date.now() % MINUTE_MS);
     this.minute = setTimeout(() => {
       const now = new Date();
-      for (const job of this.jobs)
-        if (isDue(job.schedule, now)) void this.run(job);
+      for (const job of this.jobs) {
+        const isWanted = this.options.rareJobs || job.schedule === EVERY_MINUTE;
+        if (isWanted && isDue(job.schedule, now)) void this.run(job);
+      }
       this.waitForMinute();
     }, rest);
   }
@@ -104,7 +110,7 @@ export class Jobs {
     try {
       await run();
     } catch (error) {
-      this.log(`Job "${name}": ${String(error)}`);
+      this.options.log(`Job "${name}": ${String(error)}`);
     }
   }
 

@@ -25,6 +25,8 @@ export type BackendOptions = {
   empty?: boolean;
   /** What differs from the settings of a hosted project. */
   signIn?: Partial<SignInSettings>;
+  /** Off: jobs that are due less than every minute run only when they are asked for. */
+  rareJobs?: boolean;
   log?: (line: string) => void;
 };
 
@@ -43,6 +45,7 @@ export async function startBackend({
   port = 0,
   empty = false,
   signIn,
+  rareJobs = true,
   log = () => undefined,
 }: BackendOptions): Promise<Backend> {
   // What has been opened so far, to be closed in the opposite order.
@@ -75,6 +78,7 @@ export async function startBackend({
       filesFolder: join(folder, 'files'),
       functionsFolder: join(product, 'functions'),
       signIn: { ...readSignInSettings(config), ...signIn },
+      rareJobs,
       log,
     });
     closing.push(() => services.stop());

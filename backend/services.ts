@@ -25,6 +25,7 @@ type Setting = {
   filesFolder: string;
   functionsFolder: string;
   signIn: SignInSettings;
+  rareJobs: boolean;
   log: (line: string) => void;
 };
 
@@ -36,6 +37,7 @@ export async function startServices({
   filesFolder,
   functionsFolder,
   signIn: settings,
+  rareJobs,
   log,
 }: Setting): Promise<{ handler: Handler; stop(): void }> {
   const codes = new PhoneCodes(database, settings, log);
@@ -46,7 +48,7 @@ export async function startServices({
   const pushRelay = new PushRelay();
   const gifProvider = new GifProvider();
   const nfcField = new NfcField();
-  const jobs = new Jobs(database, web.url, log);
+  const jobs = new Jobs(database, web.url, { rareJobs, log });
 
   const functions = new Functions(functionsFolder, {
     SUPABASE_URL: web.url,

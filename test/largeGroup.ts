@@ -18,6 +18,7 @@ export async function allOf<Result>(
 export async function newLargeGroup(
   owner: SupabaseClient,
   others: number,
+  url?: string,
 ): Promise<{ group: string; people: Person[] }> {
   const people: Person[] = [];
   const names = Array.from(
@@ -25,7 +26,7 @@ export async function newLargeGroup(
     (_, place) => `villager${place}`,
   );
   for (const some of chunksOf(names, AT_ONCE))
-    people.push(...(await Promise.all(some.map((name) => signUp(name)))));
+    people.push(...(await Promise.all(some.map((name) => signUp(name, url)))));
   await allOf(people, ({ id, client }) =>
     done(
       client

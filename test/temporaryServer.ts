@@ -22,6 +22,8 @@ export async function startTemporaryServer({
   const server = await startBackend({
     ...options,
     signIn: { ...signInSettings, ...signIn },
+    // Once an hour they would change what a test is just looking at.
+    rareJobs: false,
     folder,
   });
   return {
