@@ -46,6 +46,10 @@ begin
   if givers is null then
     return;
   end if;
+  -- They have none that is right, though they once reported one: the next is kept until
+  -- they have fetched it.
+  delete from private.attachment_copies
+  where attachment_id = target_attachment and user_id = me;
   insert into private.wrong_copies as known
     (attachment_id, user_id, storage_path, passed_over)
   values (target_attachment, me, wrong_path, givers)

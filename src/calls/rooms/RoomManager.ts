@@ -125,14 +125,14 @@ class RoomManagerImpl {
     const { roomId, conversationId, participants } = store();
     if (roomId === null) return;
     // Only members keep a room, but everybody has to learn that theirs has ended.
-    const keep = () => {
+    const keep = () => keepRoom(roomId).catch(() => undefined);
+    void keep();
+    this.keeping = setInterval(() => {
       void session.checkDepartures();
-      keepRoom(roomId)
+      keep()
         .then(() => session.leaveIfEnded())
         .catch(() => undefined);
-    };
-    keep();
-    this.keeping = setInterval(keep, KEEP_MS);
+    }, KEEP_MS);
     if (conversationId === null || !known || known !== this.created) return;
     this.created = null;
     const invite = () =>

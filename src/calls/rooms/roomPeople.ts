@@ -1,6 +1,6 @@
 import { rtc } from '../../platform/rtc';
-import { flag, id, nullable, type Row, rowShape } from '../../utils/rowShape';
 import type { Writers } from '../../sync/writers';
+import { flag, id, nullable, type Row, rowShape } from '../../utils/rowShape';
 import { sameData } from '../../utils/sameData';
 import type { RoomLink } from './roomLink';
 import type { RoomParticipant } from './roomStore';
