@@ -107,6 +107,36 @@ test('tells everybody concerned what happened, and nobody else', async () => {
   expect(await stranger.hears(0)).toEqual([]);
 });
 
+test('tells a sender only the first delivery and the first reading', async () => {
+  const amal = await listener('Amal');
+  const [omar, lina] = [await signUp('Omar'), await signUp('Lina')];
+  for (const person of [omar, lina]) await keepContact(person, amal);
+  const group = await done<string>(
+    amal.client.rpc('create_group_conversation', {
+      group_title: 'Harbour',
+      member_ids: [omar.id, lina.id],
+    }),
+  );
+  const { id } = await done(write(amal, group));
+  await amal.hears(3);
+
+  const mark = ({ client }: Person, how: 'delivered' | 'read') =>
+    done(
+      client.rpc(`mark_messages_${how}`, {
+        target_conversation: group,
+        target_messages: [id],
+      }),
+    );
+  await mark(omar, 'delivered');
+  await expect.poll(amal.last).toMatchObject({ user_id: omar.id });
+  await mark(lina, 'delivered');
+  await mark(lina, 'read');
+  await expect.poll(amal.last).toMatchObject({ user_id: lina.id });
+  await mark(omar, 'read');
+  await done(write(amal, group));
+  expect(await amal.hears(3)).toEqual(['receipt', 'receipt', 'message_insert']);
+});
+
 test('tells many people only what is small, and no account’s end word by word', async () => {
   const amal = await signUp('Amal');
   const omar = await listener('Omar');
