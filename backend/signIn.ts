@@ -292,10 +292,7 @@ function recognise(error: unknown): AuthError {
   if (error instanceof AuthError) return error;
   if (error instanceof TokenError)
     return new AuthError(403, 'bad_jwt', `invalid JWT: ${error.message}`);
-  // A trigger on the service's tables may refuse, with a status in its code.
-  const { code = '', message } = error as { code?: string; message: string };
-  const [, status] = /^PT(\d{3})$/.exec(code) ?? [];
-  if (status) return new AuthError(Number(status), code, message);
+  // Also when a trigger on the service's tables refuses: clients aren't told why.
   throw error;
 }
 

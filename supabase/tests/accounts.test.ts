@@ -62,14 +62,18 @@ test('lets nobody change how its owner gets in', async () => {
   const amal = await signUp('Amal', url);
 
   const change = async (client: SupabaseClient, fields: UserAttributes) =>
-    (await client.auth.updateUser(fields)).error?.message ?? 'done';
+    (await client.auth.updateUser(fields)).error?.status ?? 'done';
+  const mayAddNumber = (client: SupabaseClient) =>
+    done<boolean>(client.rpc('may_add_number'));
+  // The sign-in service doesn't say why.
+  const no = 500;
   const password = 'a password of the thief';
   const phone = newNumber();
   const mail = { email: 'thief@example.com' };
-  expect(await change(amal.client, { password })).toMatch(/has no password/);
-  expect(await change(amal.client, { phone })).toMatch(/keeps its phone/);
-  expect(await change(amal.client, mail)).toMatch(/no e-mail/);
-  expect(await change(named, mail)).toMatch(/no e-mail/);
+  expect(await change(amal.client, { password })).toBe(no);
+  expect(await change(amal.client, { phone })).toBe(no);
+  expect(await change(amal.client, mail)).toBe(no);
+  expect(await change(named, mail)).toBe(no);
   // Nor does the sign-in service make another of these accounts for anybody.
   const signUpByMail = database.run(sql`
     set local role supabase_auth_admin;
@@ -80,18 +84,20 @@ test('lets nobody change how its owner gets in', async () => {
   // At a linked computer, right after its owner signed in, and some time later.
   const computer = newClient(url);
   await linkBrowser(computer, named, url);
-  expect(await change(computer, { password })).toMatch(/present password/);
+  expect(await change(computer, { password })).toBe(no);
   await database.run(sql`
     update auth.sessions set created_at = now() - interval '11 minutes'`);
   await named.auth.refreshSession();
   for (const client of [named, computer]) {
-    expect(await change(client, { password })).toMatch(/present password/);
-    expect(await change(client, { phone })).toMatch(/linked computers/);
+    expect(await change(client, { password })).toBe(no);
+    expect(await mayAddNumber(client)).toBe(false);
+    expect(await change(client, { phone })).toBe(no);
     expect(await refused(client.rpc('delete_own_account'))).toMatch(/confirm/);
   }
 
   await named.auth.signInWithPassword({ email, password: older.password });
   expect(await change(named, { password: 'correct horse' })).toBe('done');
+  expect(await mayAddNumber(named)).toBe(true);
   expect(await change(named, { phone })).toBe('done');
   const token = await codeTextedTo(phone, url);
   await named.auth.verifyOtp({ phone, token, type: 'phone_change' });

@@ -45,17 +45,14 @@ export async function verifyPhoneCode(
   if (error) throw failure(error, t('verify', 'wrongCode'));
 }
 
-/**
- * Where a linked computer might be what asks, the server wants a sign-in that is
- * new.
- */
-const NEEDS_NEW_SIGN_IN = 'PT422';
-
 /** The account that is signed in gets the number once its code is confirmed. */
 async function sendLinkPhoneCode(phone: string): Promise<void> {
+  // Where a linked computer might be what asks, the server wants a sign-in that is
+  // new, and the sign-in service can't say so. An older server isn't asked first.
+  const { data: isWelcome } = await supabase.rpc('may_add_number');
+  if (isWelcome === false)
+    throw new AuthError(t('linkPhone', 'computersFirst'));
   const { error } = await supabase.auth.updateUser({ phone });
-  if (error?.code === NEEDS_NEW_SIGN_IN)
-    throw failure(error, t('linkPhone', 'computersFirst'));
   if (error) throw failure(error);
 }
 
