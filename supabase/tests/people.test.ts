@@ -120,6 +120,23 @@ test('finds people by name and by number', async () => {
   await keepContact(amal, omar);
   expect(await phoneOf(amal.id)).toBe(amal.phone);
 
+  // A letter or two only find where words begin.
+  await done(
+    amal.client
+      .from('profiles')
+      .update({ display_name: 'Amal Żółć_q' })
+      .eq('id', amal.id)
+      .select('id'),
+  );
+  for (const [term, isFound] of [
+    ['żÓ', true],
+    ['ół', false],
+    ['ółć', true],
+    ['ż_', false],
+    ['_q', false],
+  ] as const)
+    expect((await search(term)).includes(amal.id), term).toBe(isFound);
+
   await done(
     amal.client
       .from('blocked_users')
