@@ -294,6 +294,19 @@ test('takes what a phone measured, and later what its owner says', async () => {
   expect(
     (await reports().update({ rating: 6 }).eq('id', id)).error,
   ).toBeTruthy();
+
+  await done(reports().insert(callReport(chat)));
+  for (const message of ['New', 'Old'])
+    await done(amal.client.from('client_errors').insert({ message }));
+  await database.run(sql`
+    update public.call_quality_reports
+    set created_at = now() - interval '91 days' where id = ${id};
+    update public.client_errors
+    set created_at = now() - interval '91 days' where message = 'Old'`);
+  await runJob('clear old reports', url);
+  expect(await done(reports().select())).toMatchObject([{ rating: null }]);
+  const errors = await database.run(sql`select message from client_errors`);
+  expect(errors).toEqual([{ message: 'New' }]);
 });
 
 afterEach(() => vi.unstubAllEnvs());
