@@ -333,7 +333,7 @@ export class Realtime {
     const sessions = members.map(({ caller }) => caller.claims.session_id);
     const alive = await this.database.run<{ id: string }>(sql`
       select id from auth.sessions
-      where id::text in (select jsonb_array_elements_text(${sessions}))`);
+      where id in (select jsonb_array_elements_text(${sessions})::uuid)`);
     const ids = new Set(alive.map(({ id }) => id));
     for (const member of members)
       if (!ids.has(member.caller.claims.session_id ?? ''))
