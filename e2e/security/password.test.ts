@@ -1,7 +1,9 @@
 import type { Page } from 'playwright-core';
 import { inject, test } from 'vitest';
 
-import { signUp } from '../../test/people';
+import { linkBrowser } from '../../test/linkBrowser';
+import { newClient, signUp } from '../../test/people';
+import { clientOf } from '../clientOf';
 import { codeFor, openPhone, picture } from '../phone';
 import { newNumber, signIn } from '../signUp';
 import { button, seen } from '../talk';
@@ -80,6 +82,15 @@ test('the owner of an older account gets in without the password, and later with
   await typeInto(other.page, 'link-phone', [`+${taken}`]);
   await says(other.page, 'هذا الرقم مرتبط بحساب آخر.');
   const number = newNumber();
+  const computer = newClient();
+  await linkBrowser(computer, (await clientOf(other.page)).client);
+  await typeInto(other.page, 'link-phone', [`+44${number}`]);
+  await says(
+    other.page,
+    'أزل أجهزة الكمبيوتر المرتبطة أولًا، أو سجّل الدخول من جديد.',
+  );
+  await picture(other.page, 'password-computers-first');
+  await computer.auth.signOut({ scope: 'local' });
   await typeInto(other.page, 'link-phone', [`+44${number}`]);
   await other.page.getByTestId('verify-code').waitFor();
   await other.page.keyboard.type(await codeFor(`44${number}`));
