@@ -11,7 +11,10 @@ import { spacing, typography } from '../../../theme/tokens';
 import { withFewAccents } from '../../../utils/fewAccents';
 import { leftToRight } from '../../../utils/leftToRight';
 import { openLinkWithWarning } from '../text/openLink';
-import { parseRichText, type RichTextSegment } from '../text/richText';
+import {
+  parseRichText,
+  type RichTextSegment,
+} from '../../../messages/richText';
 import { shownText } from '../text/shownText';
 import { PartsInSight } from './PartsInSight';
 import type { BubbleColors } from './useBubbleColors';

@@ -8,7 +8,7 @@ import {
 import { parseTopicTag } from '../../../sync/topics';
 import { isViewOnce } from '../../../sync/viewOnce';
 import { emojiOnlyOf } from '../emoji/emojiText';
-import { firstUrl } from '../text/links';
+import { firstUrl } from '../../../messages/links';
 
 type Notice =
   | 'deleted'

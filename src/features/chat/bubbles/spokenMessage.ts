@@ -2,7 +2,7 @@ import type { Message, SyncStatus } from '../../../database/records';
 import { t } from '../../../i18n';
 import type { PlainKey } from '../../../i18n/types';
 import { messageSummary } from '../../../messages/messageSummary';
-import { parseRichText } from '../text/richText';
+import { parseRichText } from '../../../messages/richText';
 
 const STATUS: Record<SyncStatus, PlainKey<'bubble'>> = {
   sending: 'sendingShort',

@@ -19,7 +19,7 @@ import { spacing } from '../../../theme/tokens';
 import { SwipeToReply } from '../actions/SwipeToReply';
 import { sightOfList } from '../bubbles/inSight';
 import { sameRun } from '../bubbles/runs';
-import { firstUrl } from '../text/links';
+import { firstUrl } from '../../../messages/links';
 import { dayLabelFor, sameChatDay } from './dayLabels';
 import { EmptyChat } from './EmptyChat';
 import type { MessageFeed } from './messageFeed';

@@ -1,5 +1,5 @@
 import { getNewestTexts } from '../../../sync/messageStore';
-import { splitLinks } from './links';
+import { splitLinks } from '../../../messages/links';
 
 const TEXTS = 1_000;
 

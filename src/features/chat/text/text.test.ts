@@ -6,14 +6,14 @@ import {
   withPhoneNumbersInOrder,
 } from '../../../messages/textDirection';
 import { withFewAccents } from '../../../utils/fewAccents';
-import { firstUrl, splitLinks } from './links';
+import { firstUrl, splitLinks } from '../../../messages/links';
 import { linkSafetyWarning } from './linkSafety';
 import {
   activeMentionQuery,
   completeMention,
   suggestMembers,
 } from './mentions';
-import { mentionedUsernames, parseRichText } from './richText';
+import { mentionedUsernames, parseRichText } from '../../../messages/richText';
 
 /** Links as [text](address), the rest as it stands. */
 const shown = (text: string) =>

@@ -1,4 +1,4 @@
-import { splitLinks } from './links';
+import { splitLinks } from '../../../messages/links';
 
 /** Written with signs in between or in place of letters it is still the name. */
 const I = '[iI1!\\u0131]';
