@@ -2,9 +2,15 @@ import { lockedState } from '../crypto/placeholders';
 import { kindOf } from '../database/messageKinds';
 import type { Message } from '../database/records';
 import { t } from '../i18n';
+import { plainWords } from './plainWords';
 import { parseStatusReply } from './statusReply';
 import { systemSummary } from './systemMessage';
 import { marked, typeLabel } from './typeLabel';
+
+/** A text, which may hold no more than a topic, or than a status that it answers. */
+export const textSummary = (content: string | null): string =>
+  plainWords(content) ||
+  (parseStatusReply(content) ? t('bubble', 'statusReply') : (content ?? ''));
 
 /**
  * What a message reads outside its chat, in a line or two: in quotes, sheets,
@@ -15,13 +21,9 @@ export function messageSummary(message: Message): string {
   if (deletedAt) return t('bubble', 'deleted');
   if (lockedState(message)) return `🔒 ${t('preview', 'encrypted')}`;
   if (messageType === 'system') return systemSummary(message);
-  if (messageType === 'text') {
-    const statusReply = parseStatusReply(content);
-    if (!statusReply) return content ?? '';
-    return statusReply.body || t('bubble', 'statusReply');
-  }
+  if (messageType === 'text') return textSummary(content);
   const { hasWords, quoteMark } = kindOf(messageType);
-  const caption = hasWords ? content?.trim() : '';
+  const caption = hasWords ? plainWords(content) : '';
   // Only what a newer release sends has no name here.
   const label = typeLabel(messageType) ?? t('chat', 'message');
   return marked(quoteMark, caption || label);

@@ -1,7 +1,8 @@
 import { kindOf } from '../../database/messageKinds';
 import type { MessageType } from '../../database/records';
 import { t } from '../../i18n';
-import { parseStatusReply } from '../../messages/statusReply';
+import { textSummary } from '../../messages/messageSummary';
+import { plainWords } from '../../messages/plainWords';
 import { withPhoneNumbersInOrder } from '../../messages/textDirection';
 import { marked, typeLabel } from '../../messages/typeLabel';
 import type { PushRecord } from '../../services/pushRecords';
@@ -28,24 +29,18 @@ const shorten = (line: string): string =>
 const asShown = (words: string): string =>
   withPhoneNumbersInOrder(shorten(words));
 
-function textOf(content: string | null): string | null {
-  const reply = parseStatusReply(content);
-  if (!reply) return content?.trim() || null;
-  return reply.body.trim() || t('bubble', 'statusReply');
-}
-
 /** What a message says. Null: its label says all that a notification should. */
 export function notificationLine(
   type: MessageType,
   content: string | null,
 ): string | null {
   if (type === 'text') {
-    const text = textOf(content);
-    return text && asShown(text);
+    const text = textSummary(content).trim();
+    return text ? asShown(text) : null;
   }
   const { notificationSays, notificationMark } = kindOf(type);
   if (notificationSays === null) return null;
-  const words = notificationSays === 'words' && content?.trim();
+  const words = notificationSays === 'words' && plainWords(content);
   return words
     ? asShown(marked(notificationMark, words))
     : labelOf({ messageType: type });

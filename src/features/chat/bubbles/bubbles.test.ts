@@ -19,9 +19,9 @@ const STATUS_REPLY =
 test.each<[what: string, Message, shown: object, summary: string]>([
   [
     'a topic with a text',
-    message('#design The mark is ready'),
-    { kind: 'text', topic: 'design', text: 'The mark is ready', link: null },
-    '#design The mark is ready',
+    message('#design The *mark* is ready'),
+    { kind: 'text', topic: 'design', text: 'The *mark* is ready', link: null },
+    'The mark is ready',
   ],
   [
     'a topic alone',

@@ -2,7 +2,6 @@ import type { Message, SyncStatus } from '../../../database/records';
 import { t } from '../../../i18n';
 import type { PlainKey } from '../../../i18n/types';
 import { messageSummary } from '../../../messages/messageSummary';
-import { parseRichText } from '../../../messages/richText';
 
 const STATUS: Record<SyncStatus, PlainKey<'bubble'>> = {
   sending: 'sendingShort',
@@ -25,10 +24,7 @@ export function spokenMessage(
 ): string {
   const { syncStatus } = message;
   const who = isOwn ? t('chat', 'you') : senderName;
-  // Without the signs that make words bold or struck through.
-  const said = parseRichText(messageSummary(message))
-    .map(({ text }) => text)
-    .join('');
+  const said = messageSummary(message);
   const status =
     isOwn && syncStatus !== 'failed' ? spokenStatus(syncStatus) : null;
   return [who ? `${who}: ${said}` : said, footer, status]

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 
+import { textMessage } from '../../../../test/textMessage';
 import type { ConversationPreview } from '../../../database/records';
 import { isMuted } from './isMuted';
-import { foundWords } from '../search/foundWords';
+import { foundIn, foundWords } from '../search/foundWords';
 import { partsOf, previewLabel } from './previewLabel';
 import { passing, rowMoves, rowsToFollow } from './rowMoves';
 import { type ChatListView, visibleChats } from './visibleChats';
@@ -43,7 +44,8 @@ const MISSED =
 test.each<[string, Partial<ConversationPreview>]>([
   ['See you', { lastContent: 'See you' }],
   ['You: See you', { lastContent: 'See you', isLastOwn: true }],
-  ['Amal: See you', { lastContent: 'See you', kind: 'group' }],
+  ['Amal: See you', { lastContent: '#hotel _See_ you', kind: 'group' }],
+  ['#hotel', { lastContent: '#hotel' }],
   ['You:', { isLastOwn: true }],
   ['And', { lastContent: 'See you', isLastOwn: true, draft: 'And' }],
   ['Voice message', { lastContent: 'See you', hasRecording: true }],
@@ -114,6 +116,16 @@ test('a found text shows the words around it', () => {
     match: '',
     after: '',
   });
+});
+
+test.each([
+  ['at platform', ['Meet ', 'at platform', ' 4']],
+  ['*platform', ['#hotel Meet at ', '*platform', ' 4*']],
+  ['#hotel', ['', '#hotel', ' Meet at *platform 4*']],
+  ['ferry', ['Meet at platform 4', '', '']],
+])('a found message shows %j', (query, words) => {
+  const message = textMessage('#hotel Meet at *platform 4*');
+  expect(Object.values(foundIn(message, query))).toEqual(words);
 });
 
 test('a mute ends with its time', () => {

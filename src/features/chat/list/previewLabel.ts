@@ -4,7 +4,7 @@ import type {
   MessageType,
 } from '../../../database/records';
 import { t } from '../../../i18n';
-import { parseStatusReply } from '../../../messages/statusReply';
+import { plainWords } from '../../../messages/plainWords';
 import { isRtlText } from '../../../messages/textDirection';
 import { marked, typeLabel } from '../../../messages/typeLabel';
 import { callEntryLabel, parseCallEntry } from '../../../services/callEntry';
@@ -12,7 +12,7 @@ import { callEntryLabel, parseCallEntry } from '../../../services/callEntry';
 /** What the message itself says, rather than what it is. */
 function ownWords(type: MessageType, preview: ConversationPreview): string {
   if (type === 'text') return textBody(preview);
-  const words = kindOf(type).hasWords ? preview.lastContent?.trim() : null;
+  const words = kindOf(type).hasWords ? plainWords(preview.lastContent) : '';
   return words || (preview.fileName ?? '');
 }
 
@@ -26,7 +26,7 @@ function bodyOf(preview: ConversationPreview): string {
 }
 
 function textBody({ lastContent, lastContentLocked }: ConversationPreview) {
-  if (lastContent) return parseStatusReply(lastContent)?.body || lastContent;
+  if (lastContent) return plainWords(lastContent) || lastContent;
   return lastContentLocked ? `🔒 ${t('preview', 'encrypted')}` : '';
 }
 

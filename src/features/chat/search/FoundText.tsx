@@ -1,19 +1,17 @@
 import { StyleSheet, Text } from 'react-native';
 
 import type { Message } from '../../../database/records';
-import { messageSummary } from '../../../messages/messageSummary';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { typeStyles, typography } from '../../../theme/tokens';
-import { withFewAccents } from '../../../utils/fewAccents';
 import { withCustomEmoji } from '../emoji/EmojiGlyph';
-import { foundWords } from './foundWords';
+import { foundIn } from './foundWords';
 
 type Props = { message: Message; query: string; color: string };
 
 /** What a found message says, with the words that were searched for. */
 export function FoundText({ message, query, color }: Props) {
   const theme = useTheme();
-  const words = foundWords(withFewAccents(messageSummary(message)), query);
+  const words = foundIn(message, query);
   return (
     <Text
       numberOfLines={2}

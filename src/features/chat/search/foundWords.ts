@@ -1,4 +1,8 @@
+import type { Message } from '../../../database/records';
+import { messageSummary } from '../../../messages/messageSummary';
 import { withPhoneNumbersInOrder } from '../../../messages/textDirection';
+import { withFewAccents } from '../../../utils/fewAccents';
+import { readableText } from '../actions/quoteOf';
 import { LONGEST_PREVIEW } from '../text/shownText';
 
 const CONTEXT = 30;
@@ -34,4 +38,12 @@ export function foundWords(summary: string, query: string): FoundWords {
     match,
     after: text.slice(end, end + LONGEST_PREVIEW),
   };
+}
+
+/** As a message reads outside its bubble; as typed where only that was found. */
+export function foundIn(message: Message, query: string): FoundWords {
+  const wordsOf = (text: string) => foundWords(withFewAccents(text), query);
+  const read = wordsOf(messageSummary(message));
+  const typed = read.match ? null : wordsOf(readableText(message) ?? '');
+  return typed?.match ? typed : read;
 }

@@ -9,15 +9,18 @@ import { messageSummary } from '../../../messages/messageSummary';
 import { serverNow } from '../../../services/serverClock';
 import { openMessages } from '../../../sync/openedMessages';
 import { readWritersOf } from '../../../sync/writers';
+import { readableText } from '../actions/quoteOf';
 
 const OPENED_AT_ONCE = 200;
 
 const now = () => serverNow().toISOString();
 
-/** People search for what they have read, not for what is stored. */
+/** People search for what they have read, or for what they typed. */
 const says = (message: Message, needle: string) =>
   !lockedState(message) &&
-  messageSummary(message).toLowerCase().includes(needle);
+  [readableText(message) ?? '', messageSummary(message)].some((text) =>
+    text.toLowerCase().includes(needle),
+  );
 
 /**
  * Sealed texts can only be searched one by one, so it looks at the newest and
