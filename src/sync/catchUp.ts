@@ -16,6 +16,7 @@ import {
   syncConversations,
 } from './conversationSync';
 import { cursorsAfter } from './cursors';
+import { finishFirstCatchUp } from './firstCatchUp';
 import { beginChanges, syncChanges, syncHiddenChanges } from './messageChanges';
 import { syncOwnMembership } from './ownMembership';
 import { meetWriters } from './people';
@@ -150,6 +151,7 @@ export const catchUpAllConversations = coalesced(async () => {
   await settleClearedChats(cleared);
   await settleReadMarks();
   await restoreConversationsWithNewMessages();
+  await finishFirstCatchUp();
   await syncChanges(changesSince, newest);
   await syncHiddenChanges(conversationIds, changesSince);
   await syncNewestReceipts(userId);

@@ -17,6 +17,7 @@ import { useNetworkStore } from '../store/networkStore';
 import { retryDelay } from '../utils/retryDelay';
 import { registerBackgroundSend, sendAll } from './backgroundSend';
 import { catchUpAllConversations } from './catchUp';
+import { noteFirstCatchUp } from './firstCatchUp';
 import { purgeExpired, watchLifetimes } from './lifetimes';
 import { makeAllDue } from './makeAllDue';
 import { tidyMedia, watchFiles } from './mediaCare';
@@ -107,6 +108,7 @@ async function catchUp(): Promise<boolean> {
     return true;
   } catch (error) {
     report(error);
+    noteFirstCatchUp('failed');
     // Several may have waited for the run that failed.
     if (!stopRunning || nextTry) return false;
     failures += 1;

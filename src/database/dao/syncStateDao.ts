@@ -48,3 +48,16 @@ export async function listSyncStateKeys(prefix: string): Promise<string[]> {
   );
   return rows.map(({ key }) => key);
 }
+
+/** Stands from the first start until all that the account has is here. */
+export const FIRST_CATCH_UP_KEY = 'first_catch_up';
+
+export async function isFirstCatchUpDue(): Promise<boolean> {
+  const db = await getDatabase();
+  const row = await db.getFirstAsync<{ due: number }>(
+    `SELECT NOT EXISTS (SELECT 1 FROM conversations)
+       OR EXISTS (SELECT 1 FROM sync_state WHERE key = ?) AS due`,
+    [FIRST_CATCH_UP_KEY],
+  );
+  return row?.due === 1;
+}

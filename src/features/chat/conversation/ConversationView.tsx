@@ -1,6 +1,12 @@
 import { router } from 'expo-router';
 import { useFocusEffect } from 'expo-router/react-navigation';
-import { useCallback, useEffect, useRef, useState } from 'react';
+import {
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
 import { View } from 'react-native';
 
 import { OfflineBanner } from '../../../components/OfflineBanner';
@@ -11,6 +17,7 @@ import type { ConversationPreview, Message } from '../../../database/records';
 import { isOurPicture } from '../../../services/avatarLinks';
 import type { ConversationParams } from '../../../services/openConversation';
 import { setFocusedConversation } from '../../../services/visibleChat';
+import { useFirstCatchUp } from '../../../sync/firstCatchUp';
 import { ChatMenu } from '../actions/ChatMenu';
 import { MessageMenu } from '../actions/MessageMenu';
 import { reactTo } from '../actions/reactTo';
@@ -26,6 +33,7 @@ import { leaveVoices, silenceDeleted } from '../voice/voicePlayer';
 import { useIsOpened } from './afterOpening';
 import { ChatGround } from './ChatGround';
 import { ChatHeader } from './ChatHeader';
+import { UnreachedChat } from './EmptyChat';
 import type { MessageListHandle } from './MessageList';
 import { useOpenChat } from './openChat';
 import { openChatInfo } from './openChatInfo';
@@ -65,6 +73,11 @@ export function ConversationView({
   const canWrite = membership === 'in';
   const composing = useComposing(chat);
   const wasAsked = useCatchUp(chat);
+  const firstCatchUp = useFirstCatchUp(({ state }) => state);
+  let empty: ReactNode;
+  // A chat that isn't here yet is hardly one without messages.
+  if (!wasAsked && (!listed || firstCatchUp !== 'done')) empty = <Waiting />;
+  else if (firstCatchUp === 'failed') empty = <UnreachedChat />;
   useEffect(() => {
     const unfollow = chat.feed.store.subscribe(({ messages }) =>
       silenceDeleted(messages),
@@ -158,8 +171,7 @@ export function ConversationView({
           isPeerTrusted={details.peer?.isContact ?? false}
           focusMessageId={focusMessageId}
           actions={actions}
-          // A chat that isn't here yet is hardly one without messages.
-          {...(!listed && !wasAsked && { empty: <Waiting /> })}
+          empty={empty}
         />
       </ChatGround>
       {membership === 'in' ? (

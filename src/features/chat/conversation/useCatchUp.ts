@@ -25,7 +25,12 @@ export function useCatchUp({ id, ownUserId, feed }: OpenChat): boolean {
           await feed.reload();
           perfMark('chat', 'local-messages');
           if (!isOpen) return;
-          await catchUpConversationOnce(id).finally(() => setWasAsked(true));
+          await catchUpConversationOnce(id).finally(async () => {
+            // What came mustn't be missing when it is said that nothing did.
+            if (feed.store.getState().messages.length === 0)
+              await feed.reload();
+            setWasAsked(true);
+          });
           perfMark('chat', 'catch-up');
           await processReceiptQueueOnce();
           await syncOwnMessageReceipts(id, ownUserId);

@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
+import { type DimensionValue, StyleSheet, Text, View } from 'react-native';
 
 import { AnimatedPressable } from '../../../components/AnimatedPressable';
 import { Avatar } from '../../../components/Avatar';
@@ -21,6 +21,7 @@ import {
 } from '../../../theme/tokens';
 import { formatListTime } from '../../../utils/date';
 import { shownText } from '../text/shownText';
+import { useChatListStore } from './chatListStore';
 import { isMuted } from './isMuted';
 import { LastMessageTick } from './LastMessageTick';
 import { draftLabel, labelled, partsOf, previewLabel } from './previewLabel';
@@ -62,12 +63,16 @@ export const ChatRow = memo(function ChatRow(props: Props) {
         (pressed || isSelected) && { backgroundColor: theme.surfaceRaised },
       ]}
     >
-      <Avatar
-        name={chat.title}
-        url={chat.avatarUrl}
-        size={AVATAR}
-        isOnline={isOnline}
-      />
+      {chat.title ? (
+        <Avatar
+          name={chat.title}
+          url={chat.avatarUrl}
+          size={AVATAR}
+          isOnline={isOnline}
+        />
+      ) : (
+        <ToCome width={AVATAR} height={AVATAR} />
+      )}
       <View style={styles.lines}>
         <TitleLine chat={chat} />
         <PreviewLine chat={chat} />
@@ -75,6 +80,23 @@ export const ChatRow = memo(function ChatRow(props: Props) {
     </AnimatedPressable>
   );
 });
+
+type Room = { width: DimensionValue; height: number };
+
+/** Keeps the place of a face or a line that isn't here yet. */
+function ToCome({ width, height }: Room) {
+  const theme = useTheme();
+  return (
+    <View
+      style={{
+        width,
+        height,
+        borderRadius: height / 2,
+        backgroundColor: theme.surfaceRaised,
+      }}
+    />
+  );
+}
 
 function TitleLine({ chat }: { chat: ConversationPreview }) {
   const theme = useTheme();
@@ -99,11 +121,10 @@ function TitleLine({ chat }: { chat: ConversationPreview }) {
             accessible
             role="img"
             aria-label={t('chatList', 'loadingName')}
-            style={[
-              styles.nameToCome,
-              { backgroundColor: theme.surfaceRaised },
-            ]}
-          />
+            style={styles.nameToCome}
+          >
+            <ToCome width={120} height={12} />
+          </View>
         )}
         {chat.kind === 'direct' && (
           <VerifiedBadge userId={chat.peerUserId} size={15} />
@@ -186,6 +207,13 @@ const LastMessageMarks = ({ chat }: { chat: ConversationPreview }) => (
 function LastMessage({ chat }: { chat: ConversationPreview }) {
   const theme = useTheme();
   const { t } = useTranslation();
+  const firstCatchUp = useChatListStore((state) => state.firstCatchUp);
+  if (!chat.lastMessageAt && !draftLabel(chat) && firstCatchUp !== 'done')
+    return (
+      <View style={[styles.fill, styles.textToCome]}>
+        {firstCatchUp === 'running' && <ToCome width="70%" height={12} />}
+      </View>
+    );
   const [name, text] = partsOf(textOf(chat, t));
   const look = draftLabel(chat)
     ? { color: theme.danger }
@@ -225,7 +253,8 @@ const styles = StyleSheet.create({
   fill: { flex: 1 },
   title: { flex: 1, flexDirection: 'row', alignItems: 'center' },
   name: { flexShrink: 1, lineHeight: 22 },
-  nameToCome: { width: 120, height: 12, marginVertical: 5, borderRadius: 6 },
+  nameToCome: { paddingVertical: 5 },
+  textToCome: { paddingVertical: 4 },
   time: { fontSize: typography.sizeXs },
   message: { flexDirection: 'row', alignItems: 'center', gap: 4 },
   writer: { flexShrink: 0, maxWidth: '50%' },

@@ -2,10 +2,13 @@ import { useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 
 import { Button } from '../../../components/Button';
+import { LoadFailed } from '../../../components/LoadFailed';
 import { StateView } from '../../../components/StateView';
 import { useTranslation } from '../../../i18n';
+import { useAuthStore } from '../../../services/authStore';
 import { openWithoutLockList } from '../../../services/chatLock';
 import { useAppLockState } from '../../../store/appLockState';
+import { syncFromServer, useChatListStore } from './chatListStore';
 import { useListViewStore } from './listView';
 
 /** Says why no chat is shown. */
@@ -13,6 +16,8 @@ export function EmptyChatList() {
   const { t } = useTranslation();
   const router = useRouter();
   const { query, filter, isFolderOpen } = useListViewStore();
+  const firstCatchUp = useChatListStore((state) => state.firstCatchUp);
+  const userId = useAuthStore((state) => state.session?.user.id);
   if (query !== '')
     return (
       <StateView
@@ -27,6 +32,15 @@ export function EmptyChatList() {
         icon="chatbubbles-outline"
         title={t('chats', 'emptyFilterTitle')}
         message={t('chats', 'emptyFilterMessage')}
+      />
+    );
+  if (firstCatchUp === 'running') return <LoadingChatList />;
+  if (firstCatchUp === 'failed')
+    return (
+      <LoadFailed
+        title={t('people', 'serverUnreachable')}
+        message={t('chat', 'checkConnection')}
+        onRetry={() => userId && void syncFromServer(userId)}
       />
     );
   return (

@@ -20,6 +20,13 @@ import {
   syncMyMuteSettings,
 } from '../../../sync/conversationStore';
 import { syncConversations } from '../../../sync/conversationSync';
+import {
+  finishFirstCatchUp,
+  type FirstCatchUp,
+  noteFirstCatchUp,
+  openFirstCatchUp,
+  useFirstCatchUp,
+} from '../../../sync/firstCatchUp';
 import { loadStandings } from '../../../sync/standing';
 import { coalesced } from '../../../utils/coalesced';
 import { reuseItems } from '../../../utils/reuse';
@@ -43,9 +50,15 @@ type ChatList = {
   chats: ConversationPreview[];
   /** Nobody knows yet whether there are any. */
   isLoading: boolean;
+  /** What the phone knew as it read them. */
+  firstCatchUp: FirstCatchUp;
 };
 
-const UNKNOWN: ChatList = { chats: [], isLoading: true };
+const UNKNOWN: ChatList = {
+  chats: [],
+  isLoading: true,
+  firstCatchUp: 'done',
+};
 
 /** What every list of chats on the screen draws. */
 export const useChatListStore = create<ChatList>()(() => UNKNOWN);
@@ -66,6 +79,7 @@ async function read(userId: string, changed?: string[]): Promise<void> {
   const isWhole = shownRead > 0 && shownRead === lastRead;
   const ids = isWhole ? changed : undefined;
   const turn = (lastRead += 1);
+  const firstCatchUp = useFirstCatchUp.getState().state;
   const fresh = await getConversationPreviews(userId, ids && { ids });
   // The first one opens many texts and may end after a newer one.
   if (signedInUserId() !== userId || turn < shownRead) return;
@@ -81,7 +95,9 @@ async function read(userId: string, changed?: string[]): Promise<void> {
     idOf,
   );
   useChatListStore.setState(
-    anyNamed(chats) ? { chats, isLoading: false } : { chats },
+    anyNamed(chats)
+      ? { chats, firstCatchUp, isLoading: false }
+      : { chats, firstCatchUp },
   );
   useUnreadBadgeStore
     .getState()
@@ -107,14 +123,19 @@ async function showFirst(userId: string): Promise<void> {
   const chats = await getConversationPreviews(userId, 'first');
   if (signedInUserId() !== userId || shownRead > 0 || chats.length === 0)
     return;
-  useChatListStore.setState({ chats, isLoading: false });
+  const firstCatchUp = useFirstCatchUp.getState().state;
+  useChatListStore.setState({ chats, firstCatchUp, isLoading: false });
 }
 
 /** Before the first screen, so that it never stands there without its chats. */
 export async function openChatList(userId: string): Promise<void> {
   void useChatLockStore.getState().load();
   // All chats follow, and the server says again how people stand to each other.
-  await Promise.allSettled([showFirst(userId), loadStandings()]);
+  await Promise.allSettled([
+    openFirstCatchUp(),
+    showFirst(userId),
+    loadStandings(),
+  ]);
 }
 
 let calm: ReturnType<typeof setTimeout> | undefined;
@@ -232,10 +253,12 @@ export async function visitChatList(userId: string): Promise<void> {
 
 /** Asks the server for everything new. */
 export async function syncFromServer(userId: string): Promise<void> {
+  noteFirstCatchUp('running');
   try {
     await catchUpAllConversations();
     await refreshNewest(userId);
   } catch (error) {
+    noteFirstCatchUp('failed');
     report(error);
   }
 }
@@ -245,7 +268,8 @@ async function begin(userId: string): Promise<void> {
     await show(userId);
     if (anyNamed(useChatListStore.getState().chats)) return;
     // A new phone: the account may have many chats all the same.
-    await syncConversations();
+    const { conversationIds } = await syncConversations();
+    if (conversationIds.length === 0) await finishFirstCatchUp();
     await read(userId);
     await findNames(userId).catch(() => undefined); // Asked again in a while.
     await show(userId);
@@ -266,6 +290,7 @@ export function startChatList(userId: string): () => void {
   const stops = [
     onChatsChanged(reloadChats),
     onPeopleChanged(() => void reloadChatList()),
+    useFirstCatchUp.subscribe(() => void reloadChatList()),
     useChatListStore.subscribe(({ chats }) => typing.follow(chats)),
     typing.stop,
   ];
