@@ -28,11 +28,20 @@ import { supabase } from '../services/supabase';
 import { chatsChanged } from '../services/chatChanges';
 import { idChunksOf } from '../utils/chunksOf';
 import { fetchConversation } from './conversationState';
+import { withNoticeName } from './noticeNames';
 
 async function open({
   preview,
   lastMessage,
 }: StoredPreview): Promise<ConversationPreview> {
+  if (lastMessage && preview.lastMessageType === 'system')
+    return {
+      ...preview,
+      lastContent: await withNoticeName(
+        lastMessage.storedContent,
+        lastMessage.senderId,
+      ),
+    };
   if (
     !lastMessage?.storedContent ||
     lastMessage.encryptionVersion === 0 ||

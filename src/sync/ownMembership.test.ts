@@ -12,6 +12,7 @@ const omar = await newChatPhone('omar', {
     import('../database/dao/membershipDao'),
     import('../database/dao/outboxDao'),
     import('../database/dao/reactionsDao'),
+    import('../features/chat/list/previewLabel'),
     import('../messages/messageSummary'),
     import('../platform/notifications.node'),
     import('./deleteConversation'),
@@ -34,6 +35,21 @@ const newGroup = (): Promise<string> =>
     group_title: 'Soup',
     member_ids: [omar.userId],
   });
+
+test('whoever is added to a group without texts reads that they joined', async () => {
+  const lina = await signUp('lina');
+  await keepContact(lina, amal);
+  const group = await call('create_group_conversation', {
+    group_title: 'Bread',
+    member_ids: [lina.id],
+  });
+  await call('add_group_member', { group_id: group, member_id: omar.userId });
+  const row = async () => {
+    const chats = await app.getConversationPreviews(omar.userId, { id: group });
+    return chats.map((chat) => [app.previewLabel(chat), chat.unreadCount]);
+  };
+  await expect.poll(row).toEqual([['You joined', 1]]);
+});
 
 test.each(['looks on', 'is away'])(
   'who is removed while he %s reads so, and sends his words again himself once he is back',

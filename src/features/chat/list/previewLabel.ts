@@ -5,6 +5,7 @@ import type {
 } from '../../../database/records';
 import { t } from '../../../i18n';
 import { plainWords } from '../../../messages/plainWords';
+import { formatSystemMessage } from '../../../messages/systemMessage';
 import { isRtlText } from '../../../messages/textDirection';
 import { marked, typeLabel } from '../../../messages/typeLabel';
 import { callEntryLabel, parseCallEntry } from '../../../services/callEntry';
@@ -49,7 +50,9 @@ export function previewLabel(preview: ConversationPreview): string {
   const { lastMessageType: type, lastContent, isLastOwn } = preview;
   if (type === 'system') {
     const call = parseCallEntry(lastContent);
-    return call ? callEntryLabel(call, isLastOwn) : '';
+    return call
+      ? callEntryLabel(call, isLastOwn)
+      : formatSystemMessage(lastContent);
   }
   const body = bodyOf(preview);
   const writer = writerOf(preview);
