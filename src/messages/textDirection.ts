@@ -25,6 +25,10 @@ export function textAlignOf(text: string): 'left' | 'right' | undefined {
   return direction ? layoutDirection.textAlignFor(direction) : undefined;
 }
 
+/** A line that begins on the layout's side, whatever language its first word is. */
+export const alongLayout = (line: string): string =>
+  `${layoutDirection.isRtl() ? '\u200f' : '\u200e'}${line}`;
+
 /** Of one block, twice as much text can take a browser four times as long. */
 const LONGEST_BLOCK = 4_000;
 

@@ -5,7 +5,6 @@ import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { messageSummary } from '../../../messages/messageSummary';
 import type { StatusReply } from '../../../messages/statusReply';
-import { textAlignOf } from '../../../messages/textDirection';
 import { haptics } from '../../../platform/haptics';
 import { radius, spacing, typography } from '../../../theme/tokens';
 import { shownPreview } from '../text/shownText';
@@ -20,13 +19,7 @@ const QuoteBlock = ({ title, text, colors }: BlockProps) => (
     <Text numberOfLines={1} style={[styles.title, { color: colors.accent }]}>
       {title}
     </Text>
-    <Text
-      numberOfLines={2}
-      style={[
-        styles.text,
-        { color: colors.quiet, textAlign: textAlignOf(text) },
-      ]}
-    >
+    <Text numberOfLines={2} style={[styles.text, { color: colors.quiet }]}>
       {shownPreview(text)}
     </Text>
   </View>

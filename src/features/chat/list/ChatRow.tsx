@@ -9,6 +9,7 @@ import { VerifiedBadge } from '../../../components/VerifiedBadge';
 import type { ConversationPreview } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
 import type { Translate } from '../../../i18n/types';
+import { alongLayout } from '../../../messages/textDirection';
 import { isChatLocked } from '../../../services/chatLock';
 import { prefetchChat } from '../../../sync/chatWarmup';
 import { useTheme } from '../../../theme/ThemeProvider';
@@ -158,7 +159,7 @@ function PreviewLine({ chat }: { chat: ConversationPreview }) {
           numberOfLines={1}
           style={[styles.preview, styles.fill, { color: theme.brand }]}
         >
-          {typist.name && `${typist.name} `}
+          {typist.name && alongLayout(`${typist.name} `)}
           {t('chatList', typist.state)}
         </Text>
       ) : (
@@ -227,9 +228,12 @@ function LastMessage({ chat }: { chat: ConversationPreview }) {
       {!isRecording && <LastMessageMarks chat={chat} />}
       {/* In one text with it, a browser would cut off the other's beginning. */}
       {name !== '' && (
-        <Text numberOfLines={1} style={[styles.preview, styles.writer, look]}>
-          {name}
-        </Text>
+        <View style={styles.writer}>
+          <Text numberOfLines={1} style={[styles.preview, look]}>
+            {name}
+          </Text>
+          <Text style={[styles.preview, styles.colon, look]}>: </Text>
+        </View>
       )}
       <Text numberOfLines={1} style={[styles.preview, look]}>
         {shownText(oneLine(text))}
@@ -257,6 +261,7 @@ const styles = StyleSheet.create({
   textToCome: { paddingVertical: 4 },
   time: { fontSize: typography.sizeXs },
   message: { flexDirection: 'row', alignItems: 'center', gap: 4 },
-  writer: { flexShrink: 0, maxWidth: '50%' },
+  writer: { flexDirection: 'row', flexShrink: 0, maxWidth: '50%' },
+  colon: { flexShrink: 0 },
   preview: { ...typeStyles.rowSubtitle, flexShrink: 1, lineHeight: 20 },
 });

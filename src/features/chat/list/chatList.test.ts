@@ -65,12 +65,13 @@ test.each<[string, Partial<ConversationPreview>]>([
   expect(previewLabel(chat(about))).toBe(label),
 );
 
-test('a text that runs the other way stands apart from its writer', () => {
-  const line = previewLabel(
-    chat({ lastContent: 'إلى\nاللقاء', isLastOwn: true }),
-  );
-  expect(partsOf(line)).toEqual(['You: ', 'إلى\nاللقاء']);
-  expect(partsOf('You: See you')).toEqual(['', 'You: See you']);
+test.each([
+  ['Amal', 'إلى\nاللقاء', ['Amal', 'إلى\nاللقاء']],
+  ['ليلى', 'شكرا', ['ليلى', 'شكرا']],
+  ['Amal', 'See you', ['', 'Amal: See you']],
+])('%s stands before %j as the list reads', (lastSenderName, said, parts) => {
+  const about = { kind: 'group', lastSenderName, lastContent: said } as const;
+  expect(partsOf(previewLabel(chat(about)))).toEqual(parts);
 });
 
 const CHATS = [

@@ -8,6 +8,7 @@ import { plainWords } from '../../../messages/plainWords';
 import { formatSystemMessage } from '../../../messages/systemMessage';
 import { isRtlText } from '../../../messages/textDirection';
 import { marked, typeLabel } from '../../../messages/typeLabel';
+import { layoutDirection } from '../../../platform/layoutDirection';
 import { callEntryLabel, parseCallEntry } from '../../../services/callEntry';
 
 /** What the message itself says, rather than what it is. */
@@ -59,15 +60,17 @@ export function previewLabel(preview: ConversationPreview): string {
   return (writer ? labelled(writer, body) : body).trim();
 }
 
+const runsAlong = (text: string) => isRtlText(text) === layoutDirection.isRtl();
+
 /** Keeps the full stop of an English text at its end behind an Arabic name. */
 export const labelled = (name: string, text: string): string =>
-  text !== '' && isRtlText(text) !== isRtlText(name)
-    ? `${name}: \u2068${text}\u2069`
-    : `${name}: ${text}`;
+  text === '' || (runsAlong(name) && runsAlong(text))
+    ? `${name}: ${text}`
+    : `${name}: \u2068${text}\u2069`;
 
-/** The name, where the text behind it runs the other way, and the text. */
+/** The name, where it or the text runs against the layout, and the text. */
 export function partsOf(line: string): [name: string, text: string] {
   const [, name = '', text = line] =
-    /^(.+: )\u2068(.*)\u2069$/s.exec(line) ?? [];
+    /^(.+?): \u2068(.*)\u2069$/s.exec(line) ?? [];
   return [name, text];
 }
