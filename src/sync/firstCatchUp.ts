@@ -12,17 +12,27 @@ import { onSignOut } from '../services/signOutHooks';
 export type FirstCatchUp = 'running' | 'failed' | 'done';
 
 /** Until it is done, a chat or list without anything in it is hardly empty. */
-export const useFirstCatchUp = create<{ state: FirstCatchUp }>()(() => ({
-  state: 'done',
+export const useFirstCatchUp = create(() => ({
+  state: 'done' as FirstCatchUp,
+  /** The phones that have them are handing over the keys of what came. */
+  areKeysComing: false,
 }));
-onSignOut(() => useFirstCatchUp.setState({ state: 'done' }));
+
+/** Afterwards whoever has a key is hardly online. */
+const KEYS_MS = 10_000;
+let keysTimer: ReturnType<typeof setTimeout> | undefined;
+
+onSignOut(() => {
+  clearTimeout(keysTimer);
+  useFirstCatchUp.setState({ state: 'done', areKeysComing: false });
+});
 
 const isDone = () => useFirstCatchUp.getState().state === 'done';
 
 /** Before the first screen. One that was broken off runs again. */
 export async function openFirstCatchUp(): Promise<void> {
   if (!(await isFirstCatchUpDue())) return;
-  useFirstCatchUp.setState({ state: 'running' });
+  useFirstCatchUp.setState({ state: 'running', areKeysComing: true });
   await writeSyncState(FIRST_CATCH_UP_KEY, '');
 }
 
@@ -30,6 +40,10 @@ export async function finishFirstCatchUp(): Promise<void> {
   if (isDone()) return;
   await removeSyncState(FIRST_CATCH_UP_KEY);
   useFirstCatchUp.setState({ state: 'done' });
+  keysTimer = setTimeout(
+    () => useFirstCatchUp.setState({ areKeysComing: false }),
+    KEYS_MS,
+  );
 }
 
 export function noteFirstCatchUp(state: 'running' | 'failed'): void {

@@ -12,6 +12,7 @@ import type { Translate } from '../../../i18n/types';
 import { alongLayout } from '../../../messages/textDirection';
 import { isChatLocked } from '../../../services/chatLock';
 import { prefetchChat } from '../../../sync/chatWarmup';
+import { useFirstCatchUp } from '../../../sync/firstCatchUp';
 import { useTheme } from '../../../theme/ThemeProvider';
 import {
   layout,
@@ -209,10 +210,14 @@ function LastMessage({ chat }: { chat: ConversationPreview }) {
   const theme = useTheme();
   const { t } = useTranslation();
   const firstCatchUp = useChatListStore((state) => state.firstCatchUp);
-  if (!chat.lastMessageAt && !draftLabel(chat) && firstCatchUp !== 'done')
+  const areKeysComing = useFirstCatchUp((state) => state.areKeysComing);
+  const isUnknown = chat.lastMessageAt
+    ? areKeysComing && chat.lastMessageType === 'text' && chat.lastContentLocked
+    : firstCatchUp !== 'done';
+  if (isUnknown && !draftLabel(chat))
     return (
       <View style={[styles.fill, styles.textToCome]}>
-        {firstCatchUp === 'running' && <ToCome width="70%" height={12} />}
+        {firstCatchUp !== 'failed' && <ToCome width="70%" height={12} />}
       </View>
     );
   const [name, text] = partsOf(textOf(chat, t));
@@ -232,7 +237,7 @@ function LastMessage({ chat }: { chat: ConversationPreview }) {
           <Text numberOfLines={1} style={[styles.preview, look]}>
             {name}
           </Text>
-          <Text style={[styles.preview, styles.colon, look]}>: </Text>
+          <Text style={[styles.preview, styles.colon, look]}>:</Text>
         </View>
       )}
       <Text numberOfLines={1} style={[styles.preview, look]}>
