@@ -43,7 +43,7 @@ type Props = {
 
 /** What can be done with one message, and what some of it opens. */
 export function MessageMenu({
-  message,
+  message: opened,
   chat: { id: chatId, feed, topics, ownUserId },
   details: { known, conversation, membership, name, nameOf },
   onClose,
@@ -56,6 +56,16 @@ export function MessageMenu({
   const [earlier, setEarlier] = useState<Message | null>(null);
   const [moved, setMoved] = useState<Message | null>(null);
   const inView = useStore(topics.store, ({ chosen }) => chosen?.feed ?? feed);
+  // It may leave, or lose its text, while the menu is open.
+  const message = useStore(
+    inView.store,
+    ({ messages }) =>
+      opened &&
+      (messages.find(
+        ({ clientMessageId }) => clientMessageId === opened.clientMessageId,
+      ) ??
+        opened),
+  );
   const hasTopics = useStore(topics.store, ({ known }) => known.length > 0);
   const reactions = useStore(inView.store, (state) =>
     state.reactions.get(message?.id ?? ''),
