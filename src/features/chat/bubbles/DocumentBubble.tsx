@@ -67,7 +67,7 @@ export function DocumentBubble({
   function detail(): string {
     const percent = part === undefined ? '' : ` ${Math.round(part * 100)} %`;
     if (isPending) return t('bubble', 'sending') + percent;
-    if (!attachment) return t('bubble', 'unavailable');
+    if (!attachment) return t('bubble', 'onItsWay');
     if (percent) return t('bubble', 'downloading') + percent;
     const next = isHere
       ? t('bubble', 'tapOpen')
@@ -79,7 +79,11 @@ export function DocumentBubble({
 
   return (
     <Pressable
-      aria-label={t('bubble', isHere ? 'openName' : 'downloadName', { name })}
+      aria-label={
+        attachment
+          ? t('bubble', isHere ? 'openName' : 'downloadName', { name })
+          : `${name}: ${detail()}`
+      }
       accessibilityHint={t('bubble', 'longPressHint')}
       disabled={!onRetry && (isPending || !attachment)}
       onPress={() => {

@@ -42,10 +42,16 @@ export function MediaBubble({
   const theme = useTheme();
   const { address, fetching, fetchNow } = useMediaFile(attachment, kind);
   const isHere = address !== null;
-  const note = useTileNote(message, attachment, { isHere, fetching });
+  const preview = attachment?.thumbnail ?? null;
+  const [broken, setBroken] = useState<string | null>(null);
+  const isBroken = isHere && broken === address;
+  const note = useTileNote(message, attachment, {
+    isHere,
+    isUnreadable: isBroken && preview === null,
+    fetching,
+  });
   const isVideo = kind === 'video';
   const [wasHere] = useState(Boolean(address ?? attachment?.localUri));
-  const preview = attachment?.thumbnail ?? null;
   // Of thirty at once the browser would decode every original.
   const isPreviewEnough =
     isVideo ||
@@ -73,7 +79,8 @@ export function MediaBubble({
       <TilePicture
         address={isPreviewEnough ? null : address}
         preview={preview}
-        isPreviewSharp={wasHere || (isVideo && isHere)}
+        isPreviewSharp={wasHere || isBroken || (isVideo && isHere)}
+        onError={() => setBroken(address)}
       />
       {isVideo && (preview || !note) && note !== 'waitsForTap' && <PlaySign />}
       {note && (
@@ -83,7 +90,7 @@ export function MediaBubble({
           kind={kind}
           attachment={attachment}
           isNarrow={size.width < WIDE}
-          isOver={preview !== null || (!isVideo && isHere)}
+          isOver={preview !== null || (!isVideo && isHere && !isBroken)}
         />
       )}
       {isVideo && attachment?.durationMs ? (

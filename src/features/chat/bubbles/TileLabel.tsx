@@ -46,6 +46,8 @@ function wordsOf({ note, kind, attachment }: Props, part: number): string {
         : t('bubble', 'download');
     case 'tapRetry':
       return t('bubble', 'tapRetry');
+    case 'unreadable':
+      return t('bubble', 'photoUnreadable');
     case 'gone':
       return t('conversation', 'mediaUnavailable');
   }

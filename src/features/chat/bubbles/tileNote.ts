@@ -5,12 +5,20 @@ export type Fetching = 'running' | 'waitsForTap' | 'failed';
 
 /** What a tile says about its picture. */
 export type TileNote =
-  'sending' | 'loading' | 'onItsWay' | 'waitsForTap' | 'tapRetry' | 'gone';
+  | 'sending'
+  | 'loading'
+  | 'onItsWay'
+  | 'waitsForTap'
+  | 'tapRetry'
+  | 'gone'
+  | 'unreadable';
 
 type Facts = {
   /** The server has told of the file, or it is this phone's own. */
   isAnnounced: boolean;
   isHere: boolean;
+  /** It is here, and nothing can be drawn of it. */
+  isUnreadable?: boolean;
   /** Of the message. */
   status: SyncStatus;
   /** The message has been there for a while. */
@@ -24,6 +32,7 @@ type Facts = {
 export function tileNote({
   isAnnounced,
   isHere,
+  isUnreadable = false,
   status,
   isLate,
   isGone,
@@ -31,7 +40,7 @@ export function tileNote({
 }: Facts): TileNote | null {
   if (status === 'sending') return 'sending';
   if (status === 'failed') return 'tapRetry';
-  if (isHere) return null;
+  if (isHere) return isUnreadable ? 'unreadable' : null;
   if (!isAnnounced) return isLate ? 'onItsWay' : 'loading';
   if (fetching === 'failed') return isGone ? 'gone' : 'tapRetry';
   return fetching === 'waitsForTap' ? 'waitsForTap' : 'loading';

@@ -17,6 +17,7 @@ type Facts = Parameters<typeof tileNote>[0];
 
 test.each<[what: string, Partial<Facts>, note: string | null]>([
   ['is here', { isHere: true }, null],
+  ["can't be read", { isHere: true, isUnreadable: true }, 'unreadable'],
   ['is being fetched', {}, 'loading'],
   ['may not come by itself', { fetching: 'waitsForTap' }, 'waitsForTap'],
   ["didn't come", { fetching: 'failed' }, 'tapRetry'],

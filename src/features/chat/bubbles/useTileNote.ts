@@ -13,7 +13,7 @@ const LATE_MS = 120_000;
 export function useTileNote(
   { createdAt, syncStatus }: Pick<Message, 'createdAt' | 'syncStatus'>,
   attachment: Attachment | undefined,
-  file: { isHere: boolean; fetching: Fetching },
+  file: { isHere: boolean; isUnreadable?: boolean; fetching: Fetching },
 ): TileNote | null {
   const [lateIn] = useState(
     () => Date.parse(createdAt) + LATE_MS - serverNow().getTime(),

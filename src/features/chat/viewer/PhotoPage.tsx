@@ -49,7 +49,15 @@ export function PhotoPage({ file, page, onSize }: Props) {
           onError={() => setIsBroken(true)}
         />
       </View>
-      {isBroken && <PageNote text={t('viewer', 'notFullSize')} />}
+      {isBroken && (
+        <PageNote
+          text={
+            preview
+              ? t('viewer', 'notFullSize')
+              : t('bubble', 'photoUnreadable')
+          }
+        />
+      )}
       {address === null && <PageProgress id={attachment.id} />}
     </View>
   );
