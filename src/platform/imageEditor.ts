@@ -1,15 +1,21 @@
+import { requireNativeModule } from 'expo';
 import {
   ImageManipulator,
+  type ImageRef,
   SaveFormat,
-  type SaveOptions,
 } from 'expo-image-manipulator';
 
 import type { ImageEdit, ImageEditor, SavedImage } from './imageEditor.types';
 
-async function save(
+type JpegModule = {
+  /** On white, where the picture is see-through. */
+  saveJpeg(image: ImageRef, quality: number): Promise<string>;
+};
+
+async function edited(
   uri: string,
   { crop, resize, quarterTurns }: ImageEdit,
-  options: SaveOptions,
+  save: (image: ImageRef) => Promise<string>,
 ): Promise<SavedImage> {
   const context = ImageManipulator.manipulate(uri);
   if (crop) context.crop(crop);
@@ -17,9 +23,9 @@ async function save(
   if (quarterTurns) context.rotate(quarterTurns * 90);
   const image = await context.renderAsync();
   const { width, height } = image;
-  const saved = await image.saveAsync(options);
+  const saved = await save(image);
   image.release();
-  return { uri: saved.uri, width, height };
+  return { uri: saved, width, height };
 }
 
 export const imageEditor: ImageEditor = {
@@ -30,6 +36,13 @@ export const imageEditor: ImageEditor = {
     return { width, height };
   },
   saveJpegAsync: (uri, edit) =>
-    save(uri, edit, { format: SaveFormat.JPEG, compress: edit.quality }),
-  savePngAsync: (uri, edit) => save(uri, edit, { format: SaveFormat.PNG }),
+    edited(uri, edit, (image) =>
+      requireNativeModule<JpegModule>('OvuMedia').saveJpeg(image, edit.quality),
+    ),
+  savePngAsync: (uri, edit) =>
+    edited(
+      uri,
+      edit,
+      async (image) => (await image.saveAsync({ format: SaveFormat.PNG })).uri,
+    ),
 };

@@ -48,8 +48,8 @@ async function edited({
   const context = canvas.getContext('2d');
   if (!context) throw new Error('The browser gives no drawing surface');
   if (as.type === 'image/jpeg') {
-    // It has no transparency. People draw on black, and often in white.
-    context.fillStyle = plan ? '#000000' : '#FFFFFF';
+    // It has no transparency, and would show black there.
+    context.fillStyle = '#FFFFFF';
     context.fillRect(0, 0, width, height);
   }
   context.imageSmoothingQuality = 'high';

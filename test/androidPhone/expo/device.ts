@@ -198,6 +198,7 @@ export function device(make: (name: string) => Native) {
         readPhoto: () => ({ width: 4000, height: 3000, orientation: 6 }),
         paintPhoto: (_uri: string, { turn }: { turn: number[] }) =>
           `file:///painted-${turn.join('')}.jpg`,
+        saveJpeg: () => 'file:///saved.jpg',
         cutVideo: (_uri: string, startMs: number, endMs: number) => ({
           uri: 'file:///cut.mp4',
           durationMs: endMs - startMs,

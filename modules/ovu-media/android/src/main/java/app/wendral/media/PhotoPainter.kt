@@ -8,6 +8,7 @@ import android.graphics.Color
 import android.graphics.Matrix
 import android.graphics.Paint
 import android.graphics.Path
+import android.graphics.PorterDuff
 import android.graphics.Typeface
 import android.media.ExifInterface
 import android.net.Uri
@@ -80,9 +81,20 @@ internal class PhotoPainter(private val context: Context, private val folder: Fi
       val canvas = Canvas(picture)
       order.strokes.forEach { canvas.draw(it) }
       order.lines.forEach { canvas.write(it, order.shadow) }
-      return save(picture, (order.quality * 100).roundToInt())
+      return save(picture, order.quality)
     } finally {
       picture.recycle()
+    }
+  }
+
+  fun saveJpeg(picture: Bitmap, quality: Float): String {
+    if (!picture.hasAlpha()) return save(picture, quality)
+    val opaque = picture.copy(Bitmap.Config.ARGB_8888, true)
+    try {
+      opaque.fillGround()
+      return save(opaque, quality)
+    } finally {
+      opaque.recycle()
     }
   }
 
@@ -101,6 +113,7 @@ internal class PhotoPainter(private val context: Context, private val folder: Fi
     if (place.isIdentity && stored.width == order.width && stored.height == order.height) {
       // For bright screens: a second picture, in which all can be read that is painted over.
       if (Build.VERSION.SDK_INT >= 34) stored.setGainmap(null)
+      if (stored.hasAlpha()) stored.fillGround()
       return stored
     }
 
@@ -109,11 +122,15 @@ internal class PhotoPainter(private val context: Context, private val folder: Fi
       place.postScale(order.width.toFloat(), order.height.toFloat())
       val turned = Bitmap.createBitmap(order.width, order.height, Bitmap.Config.ARGB_8888)
       Canvas(turned).drawBitmap(stored, place, Paint(Paint.FILTER_BITMAP_FLAG))
+      if (stored.hasAlpha()) turned.fillGround()
       return turned
     } finally {
       stored.recycle()
     }
   }
+
+  /** A JPEG has no transparency, and would show black there. */
+  private fun Bitmap.fillGround() = Canvas(this).drawColor(Color.WHITE, PorterDuff.Mode.DST_OVER)
 
   private fun Canvas.draw(stroke: Stroke) {
     val points = stroke.points
@@ -150,9 +167,9 @@ internal class PhotoPainter(private val context: Context, private val folder: Fi
     restore()
   }
 
-  private fun save(picture: Bitmap, quality: Int): String {
-    val file = File.createTempFile("painted", ".jpg", folder)
-    val isSaved = file.outputStream().use { picture.compress(Bitmap.CompressFormat.JPEG, quality, it) }
+  private fun save(picture: Bitmap, quality: Float): String {
+    val file = File.createTempFile("picture", ".jpg", folder)
+    val isSaved = file.outputStream().use { picture.compress(Bitmap.CompressFormat.JPEG, (quality * 100).roundToInt(), it) }
     if (!isSaved) {
       file.delete()
       throw CodedException("The photo could not be written")
