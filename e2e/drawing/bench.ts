@@ -97,7 +97,7 @@ async function draw({
   for (let run = 0; run < runs; run += 1) {
     const plain = await timeOf(bare);
     const own = await timeOf(() =>
-      doors.photoPainter.paintAsync(uri, drawing, {
+      doors.photoPainter.paintAsync({ uri, quarterTurns: 0 }, drawing, {
         longestSide: 4_096,
         quality,
       }),

@@ -19,6 +19,7 @@ import {
   type CropRequest,
   type CropShape,
 } from '../store/cropRequests';
+import { showToast } from '../store/toasts';
 import { palette, spacing } from '../theme/tokens';
 import {
   cropPixels,
@@ -28,6 +29,7 @@ import {
   NOWHERE,
 } from './cropFrame';
 import { CropGrips } from './CropGrips';
+import { pictureGround } from './pictureGround';
 import { Pressable } from './Pressable';
 import { Window } from './Window';
 
@@ -57,6 +59,7 @@ function CropScreen({ request }: { request: CropRequest }) {
   const [area, setArea] = useState<ImageSize | null>(null);
   const [shape, setShape] = useState<CropShape>(request.shape);
   const [busy, setBusy] = useState(false);
+  const [isShown, setIsShown] = useState(false);
   const frame = useSharedValue(NOWHERE);
 
   const square = shape === 'square';
@@ -81,6 +84,7 @@ function CropScreen({ request }: { request: CropRequest }) {
       request.finish(cut.uri);
     } catch (error) {
       console.warn('[Crop] Failed:', error);
+      showToast(t('editor', 'changeFailed'), 'error');
       request.finish(request.uri);
     }
   }
@@ -104,9 +108,20 @@ function CropScreen({ request }: { request: CropRequest }) {
           setArea(nativeEvent.layout)
         }
       >
+        {fit && isShown && (
+          <View
+            style={[
+              styles.picture,
+              { left: fit.x, top: fit.y, width: fit.w, height: fit.h },
+            ]}
+          >
+            <View style={pictureGround} />
+          </View>
+        )}
         <Image
           source={{ uri: request.uri }}
           contentFit="contain"
+          onLoad={() => setIsShown(true)}
           style={StyleSheet.absoluteFill}
         />
         {fit ? (
@@ -192,6 +207,7 @@ export function CropHost() {
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: '#000000' },
   area: { flex: 1, margin: 16 },
+  picture: { position: 'absolute' },
   centred: { alignItems: 'center', justifyContent: 'center' },
   shapes: {
     flexDirection: 'row',

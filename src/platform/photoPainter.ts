@@ -12,10 +12,10 @@ type PhotoModule = {
 };
 
 export const photoPainter: PhotoPainter = {
-  async paintAsync(uri, drawing, { longestSide, quality }) {
+  async paintAsync({ uri, quarterTurns }, drawing, { longestSide, quality }) {
     const media = requireNativeModule<PhotoModule>('OvuMedia');
     const stored = await media.readPhoto(uri);
-    const { size, sample, turn } = readingOf(stored, longestSide);
+    const { size, sample, turn } = readingOf(stored, longestSide, quarterTurns);
     const plan = planPhoto(size, drawing, longestSide);
     const painted = await media.paintPhoto(uri, {
       ...plan,

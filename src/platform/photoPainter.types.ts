@@ -30,6 +30,9 @@ export type PhotoDrawing = {
   labels: PhotoLabel[];
 };
 
+/** A photo, and how often it is turned right by a quarter before it is drawn on. */
+export type TurnedPhoto = { uri: string; quarterTurns: number };
+
 export interface PhotoPainter {
   /**
    * Writes a new JPEG: the photo as it is seen, at its own size up to the given
@@ -37,7 +40,7 @@ export interface PhotoPainter {
    * are sharp. It fails rather than leave a line out.
    */
   paintAsync(
-    uri: string,
+    photo: TurnedPhoto,
     drawing: PhotoDrawing,
     output: { longestSide: number; quality: number },
   ): Promise<{ uri: string } & ImageSize>;

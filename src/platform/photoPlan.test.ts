@@ -27,6 +27,15 @@ test('a photo stands upright however its camera was held', () => {
   ]);
 });
 
+test('a photo that its camera turned can be turned on', () => {
+  const stored = { width: 4000, height: 3000, orientation: 6 };
+  expect(readingOf(stored, Infinity, 3)).toEqual({
+    size: { width: 4000, height: 3000 },
+    sample: 1,
+    turn: [1, 0, 0, 0, 1, 0, 0, 0, 1],
+  });
+});
+
 test.each([
   ['as large as it is', [4000, 3000, 1], 4096, [4000, 3000, 1]],
   ['held sideways', [4000, 3000, 6], 4096, [3000, 4000, 1]],

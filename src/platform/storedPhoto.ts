@@ -18,6 +18,11 @@ const TURNS: Record<number, Turn> = {
   8: { across: [0, 1], down: [-1, 0] },
 };
 
+const turnedRight = ({ across, down: [x, y] }: Turn): Turn => ({
+  across: [0 - x, 0 - y],
+  down: across,
+});
+
 /** What fits into a cheap phone's memory beside the photo that goes out. */
 const MOST_PIXELS = 34_000_000;
 
@@ -36,6 +41,7 @@ export type Reading = {
 export function readingOf(
   { width, height, orientation }: StoredPhoto,
   longestSide: number,
+  quarterTurns = 0,
 ): Reading {
   let sample = 1;
   while (
@@ -44,7 +50,10 @@ export function readingOf(
   )
     sample *= 2;
 
-  const { across, down } = TURNS[orientation] ?? UPRIGHT;
+  let turn = TURNS[orientation] ?? UPRIGHT;
+  for (let turns = 0; turns < quarterTurns; turns += 1)
+    turn = turnedRight(turn);
+  const { across, down } = turn;
   const row = ([x, y]: [number, number]) => [x, y, x + y < 0 ? 1 : 0];
   const stored = {
     width: Math.floor(width / sample),

@@ -86,12 +86,17 @@ type Question = {
   onYes: () => void;
 };
 
-/** Before anything is done that can't be taken back. */
-export const askFirst = ({ title, body, yes, onYes }: Question): void =>
-  showAlert(title, body, [
+/** Like `askFirst`. Returns what takes the question back. */
+export const askInPassing = ({ title, body, yes, onYes }: Question) =>
+  showPassingAlert(title, body, [
     { text: t('common', 'cancel'), style: 'cancel' },
     { text: yes, style: 'destructive', onPress: onYes },
   ]);
+
+/** Before anything is done that can't be taken back. */
+export function askFirst(question: Question): void {
+  askInPassing(question);
+}
 
 export const cancelButtonOf = ({ buttons }: AlertRequest) =>
   buttons.find(({ style }) => style === 'cancel');

@@ -408,7 +408,7 @@ export const doors: Record<string, Door> = {
   photoPainter: {
     ask: () =>
       photoPainter.paintAsync(
-        'file:///sideways.jpg',
+        { uri: 'file:///sideways.jpg', quarterTurns: 0 },
         {
           shown: { width: 300, height: 400 },
           strokes: [{ d: 'M1.0,2.0 L3.0,4.0', color: '#FFFFFF', width: 9 }],

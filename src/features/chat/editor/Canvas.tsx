@@ -33,7 +33,7 @@ export function Canvas({
   onEditLabel,
 }: Props) {
   const pen = usePenStore();
-  const { fit, sheet } = photo;
+  const { fit, sheet, area, coming } = photo;
   const { gesture: pinch, pinched } = useLabelPinch(drawing, sheet);
   return (
     <LeftToRight
@@ -42,7 +42,24 @@ export function Canvas({
     >
       <GestureDetector gesture={pinch} touchAction="none">
         <View style={StyleSheet.absoluteFill}>
-          <TurnedPicture photo={photo} />
+          <TurnedPicture
+            key={photo.uri}
+            uri={photo.uri}
+            quarterTurns={photo.quarterTurns}
+            size={photo.size}
+            area={area}
+            fades
+            onLoad={photo.setSize}
+          />
+          {coming && (
+            <TurnedPicture
+              key={coming.uri}
+              {...coming}
+              quarterTurns={0}
+              size={null}
+              area={area}
+            />
+          )}
           <Ground
             aria-hidden
             tabIndex={-1}

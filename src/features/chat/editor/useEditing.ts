@@ -1,11 +1,14 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 
 import { t } from '../../../i18n';
 import { discardPicked } from '../../../media/mediaFolder';
 import { photoLimits } from '../../../media/processMedia';
 import { haptics } from '../../../platform/haptics';
 import { imageEditor } from '../../../platform/imageEditor';
-import type { ImageSize } from '../../../platform/imageEditor.types';
+import type {
+  ImageSize,
+  SavedImage,
+} from '../../../platform/imageEditor.types';
 import { photoPainter } from '../../../platform/photoPainter';
 import { cropImage } from '../../../store/cropRequests';
 import { showAlert } from '../../../store/dialogs';
@@ -23,11 +26,15 @@ export type EditedPhoto = {
   isFinal: boolean;
 };
 
+/** Of what is worked on further; hardly anything is lost each time. */
+const PAINTED = { longestSide: Infinity, quality: 1 };
+
 /** The photo with what lies on it, and what can be done with both. */
 export function useEditing(uri: string) {
   const photo = usePhoto(uri);
   const drawing = useDrawing();
   const [isWorking, runOnce] = useBusy();
+  const [isPainted, setIsPainted] = useState(false);
   const isOpen = useRef(true);
   const job = useRef<Promise<void>>(undefined);
   /** Files made on the way. Those that nobody was given go with the editor. */
@@ -49,19 +56,47 @@ export function useEditing(uri: string) {
     return whole;
   }
 
-  async function crop(): Promise<void> {
-    haptics.selection();
+  /** With all that lies on it. */
+  async function paint(output: typeof PAINTED): Promise<SavedImage> {
+    if (!photo.sheet) throw new Error('Nobody has seen the photo yet');
+    const painted = await photoPainter.paintAsync(
+      photo,
+      drawing.onSheet(photo.sheet),
+      output,
+    );
+    made.current.add(painted.uri);
+    return painted;
+  }
+
+  /** Where it fails, the photo and what lies on it stay as they were. */
+  async function change(work: () => Promise<void>): Promise<void> {
     try {
-      const whole = await wholePhoto();
-      const part = await cropImage(whole);
-      if (part === null || part === whole) return;
-      made.current.add(part);
-      drawing.clear();
-      photo.replaceBy(part);
+      await work();
     } catch (error) {
-      console.warn('[PhotoEditor] Could not crop:', error);
+      if (!isOpen.current) return;
+      console.warn('[PhotoEditor] Could not change the photo:', error);
+      showToast(t('editor', 'changeFailed'), 'error');
     }
   }
+  function showInstead(other: string, onShow?: () => void): Promise<void> {
+    return photo.replaceBy(other, () => {
+      if (!drawing.isEmpty) setIsPainted(true);
+      drawing.clear();
+      onShow?.();
+    });
+  }
+  async function crop(): Promise<void> {
+    const whole = drawing.isEmpty
+      ? await wholePhoto()
+      : (await paint(PAINTED)).uri;
+    if (!isOpen.current) return;
+    const part = await cropImage(whole);
+    if (part === null || part === whole) return;
+    made.current.add(part);
+    await showInstead(part);
+  }
+  const turnPainted = async () =>
+    showInstead((await paint(PAINTED)).uri, photo.turn);
 
   async function save(): Promise<void> {
     const failed = t('editor', 'savePhotoWrong');
@@ -82,18 +117,12 @@ export function useEditing(uri: string) {
   }
 
   async function finished(hd: boolean): Promise<EditedPhoto> {
-    const whole = await wholePhoto();
     if (drawing.isEmpty) {
+      const whole = await wholePhoto();
       const size = whole === uri ? null : await imageEditor.sizeAsync(whole);
       return { uri: whole, size, isFinal: false };
     }
-    if (!photo.sheet) throw new Error('Nobody has seen the photo yet');
-    const { uri: painted, ...size } = await photoPainter.paintAsync(
-      whole,
-      drawing.onSheet(photo.sheet),
-      photoLimits(hd),
-    );
-    made.current.add(painted);
+    const { uri: painted, ...size } = await paint(photoLimits(hd));
     return { uri: painted, size, isFinal: true };
   }
 
@@ -101,13 +130,18 @@ export function useEditing(uri: string) {
     photo,
     drawing,
     isWorking,
+    /** Something of the person's own would go with the editor. */
+    isDrawnOn: isPainted || !drawing.isEmpty,
     turn(): void {
       if (!photo.size) return;
       haptics.selection();
-      drawing.clear();
-      photo.turn();
+      if (drawing.isEmpty) photo.turn();
+      else run(() => change(turnPainted));
     },
-    crop: () => run(crop),
+    crop(): void {
+      haptics.selection();
+      run(() => change(crop));
+    },
     save: () => run(save),
     /** Hands nothing on when it fails, nor when the editor was closed meanwhile. */
     finish: (hd: boolean, onDone: (photo: EditedPhoto) => void) =>

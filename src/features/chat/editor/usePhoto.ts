@@ -1,40 +1,45 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 
 import { fitPicture } from '../../../components/cropFrame';
 import { imageEditor } from '../../../platform/imageEditor';
 import type { ImageSize } from '../../../platform/imageEditor.types';
+import type { TurnedPhoto } from '../../../platform/photoPainter.types';
+import { turnedBy } from '../../../platform/turnedBy';
 
 const TURNED_QUALITY = 0.95;
-
-export const turnedBy = (
-  turns: number,
-  { width, height }: ImageSize,
-): ImageSize =>
-  turns % 2 === 0 ? { width, height } : { width: height, height: width };
 
 function sizeIn(area: ImageSize, photo: ImageSize): ImageSize {
   const { w, h } = fitPicture(photo, area);
   return { width: w, height: h };
 }
 
+type Coming = {
+  uri: string;
+  onLoad: (size: ImageSize) => void;
+  onFail: (reason: Error) => void;
+};
+
 /** The photo that is worked on, and where it lies on the screen. */
 export function usePhoto(picked: string) {
-  const [{ uri, turns }, setPhoto] = useState({
+  const [photo, setPhoto] = useState<TurnedPhoto>({
     uri: picked,
-    /** To the right, by a quarter each. */
-    turns: 0,
+    quarterTurns: 0,
   });
-  /** As it lies there, before it is turned. */
+  /** Of its file, before it is turned. */
   const [size, setSize] = useState<ImageSize | null>(null);
   const [area, setArea] = useState<ImageSize | null>(null);
   const [firstArea, setFirstArea] = useState<ImageSize | null>(null);
+  const [coming, setComing] = useState<Coming | null>(null);
+  useEffect(() => () => coming?.onFail(new Error('Closed')), [coming]);
 
-  const seen = size && turnedBy(turns, size);
+  const { uri, quarterTurns } = photo;
+  const seen = size && turnedBy(quarterTurns, size);
   return {
-    uri,
-    turns,
+    ...photo,
     size,
     setSize,
+    /** What is to take its place. Until it can be seen, nothing changes. */
+    coming,
     area,
     setArea(now: ImageSize): void {
       setArea(now);
@@ -46,16 +51,27 @@ export function usePhoto(picked: string) {
      * is on the photo when the window becomes another one.
      */
     sheet: seen && firstArea && sizeIn(firstArea, seen),
-    turn: () => setPhoto({ uri, turns: turns + 1 }),
-    replaceBy(other: string): void {
-      setSize(null);
-      setPhoto({ uri: other, turns: 0 });
+    turn: () =>
+      setPhoto((before) => ({
+        ...before,
+        quarterTurns: before.quarterTurns + 1,
+      })),
+    async replaceBy(other: string, onShow: () => void): Promise<void> {
+      try {
+        const found = await new Promise<ImageSize>((onLoad, onFail) =>
+          setComing({ uri: other, onLoad, onFail }),
+        );
+        setPhoto({ uri: other, quarterTurns: 0 });
+        setSize(found);
+        onShow();
+      } finally {
+        setComing(null);
+      }
     },
     /** As it is seen. It is written anew only when it was turned. */
     async fileAsync(): Promise<string> {
-      const quarterTurns = turns % 4;
-      if (quarterTurns === 0) return uri;
-      const edit = { quarterTurns, quality: TURNED_QUALITY };
+      if (quarterTurns % 4 === 0) return uri;
+      const edit = { quarterTurns: quarterTurns % 4, quality: TURNED_QUALITY };
       return (await imageEditor.saveJpegAsync(uri, edit)).uri;
     },
   };
