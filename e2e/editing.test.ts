@@ -13,30 +13,50 @@ async function takePhoto(page: Page): Promise<void> {
   await button(page, SEND).waitFor();
 }
 
-async function drawAcross(page: Page): Promise<void> {
+async function drawAcross(page: Page, colour: string): Promise<void> {
   await button(page, 'Draw').click();
+  await button(page, `Colour ${colour}`).click();
   await page.mouse.move(40, 300);
   await page.mouse.down();
   await page.mouse.move(330, 320, { steps: 10 });
   await page.mouse.up();
-  await button(page, 'Undo last stroke').waitFor();
+  await undo(page).waitFor();
   await button(page, 'Draw').click();
 }
 
-/** Size of the photo that came, and whether a red line runs across its middle. */
+const undo = (page: Page) => button(page, 'Undo last stroke');
+
+/** Shape of the photo that came, and whether the lines run across its middle. */
 const photoOf = (page: Page) =>
   seen(page.getByRole('button', { name: 'Open image' }))
     .locator('img')
     .last()
     .evaluate((image: HTMLImageElement) => {
       const { naturalWidth: width, naturalHeight: height } = image;
-      const pen = new OffscreenCanvas(1, height).getContext('2d');
-      pen?.drawImage(image, -width / 2, 0);
-      const { data = [] } = pen?.getImageData(0, 0, 1, height) ?? {};
-      const isRed = [...data].some(
-        (red, at) => at % 4 === 0 && red > 200 && (data[at + 1] ?? 255) < 120,
-      );
-      return { isSquare: width === height, isLarge: width > 320, isRed };
+      const pen = new OffscreenCanvas(width, height).getContext('2d');
+      pen?.drawImage(image, 0, 0);
+      const has = (
+        [x, y, w, h]: [number, number, number, number],
+        isOne: (red: number, green: number, blue: number) => boolean,
+      ) => {
+        const { data = [] } = pen?.getImageData(x, y, w, h) ?? {};
+        return [...data].some(
+          (red, at) =>
+            at % 4 === 0 && isOne(red, data[at + 1] ?? 0, data[at + 2] ?? 0),
+        );
+      };
+      return {
+        isSquare: width === height,
+        isLarge: width > 320,
+        isRedDown: has(
+          [width / 2, 0, 1, height],
+          (red, green) => red > 200 && green < 120,
+        ),
+        isVioletAcross: has(
+          [0, height / 2, width, 1],
+          (red, green, blue) => red < 200 && green < 110 && blue > 220,
+        ),
+      };
     });
 
 test('a photo goes out as its sender made it, or not at all', async () => {
@@ -45,23 +65,30 @@ test('a photo goes out as its sender made it, or not at all', async () => {
 
   await button(page, 'Take a photo').click();
   await takePhoto(page);
-  await drawAcross(page);
+  await drawAcross(page, '#B14CFF');
   // What was painted over would go out readable.
   await page.route(WORKER, (route) => route.abort());
   await readsAfter(page, 'Could not send the photo.', () =>
     button(page, SEND).click(),
   );
+  await readsAfter(page, 'Could not change this photo.', () =>
+    button(page, 'Rotate').click(),
+  );
   await page.unroute(WORKER);
 
+  await button(page, 'Crop').click();
+  await button(page, 'Square').waitFor();
+  await button(page, 'Cancel').last().click();
+  await button(page, 'Draw').click();
+  await undo(page).waitFor();
   await button(page, 'Rotate').click();
+  await undo(page).waitFor({ state: 'detached' });
+  await button(page, 'Draw').click();
   await button(page, 'Crop').click();
   await button(page, 'Square').click();
   await button(page, 'Done').click();
   await button(page, 'Square').waitFor({ state: 'hidden' });
-  await button(page, 'Draw').click();
-  await button(page, 'Colour #FF3B5C').click();
-  await button(page, 'Draw').click();
-  await drawAcross(page);
+  await drawAcross(page, '#FF3B5C');
   for (const words of ['غدا', 'اليوم']) {
     await button(page, 'Add text').click();
     const typed = page.getByPlaceholder('Add text');
@@ -79,7 +106,12 @@ test('a photo goes out as its sender made it, or not at all', async () => {
   await omar.getByTestId('chat-row').click();
   await expect
     .poll(() => photoOf(omar))
-    .toEqual({ isSquare: true, isLarge: true, isRed: true });
+    .toEqual({
+      isSquare: true,
+      isLarge: true,
+      isRedDown: true,
+      isVioletAcross: true,
+    });
 
   // Nothing is said with what opens once, but no word is lost.
   await field(page).fill('See you at six');
@@ -87,6 +119,10 @@ test('a photo goes out as its sender made it, or not at all', async () => {
   await button(page, 'Don’t allow').click();
   await button(page, 'Camera').click();
   await takePhoto(page);
+  await drawAcross(page, '#FFD400');
+  await button(page, 'Cancel').click();
+  await button(page, 'Discard').waitFor();
+  await button(page, 'Cancel').last().click();
   const caption = page.getByLabel('Add a caption');
   expect(await caption.inputValue()).toBe('See you at six');
   await caption.fill('See you at seven');

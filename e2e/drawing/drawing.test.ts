@@ -100,6 +100,9 @@ test('a drawing arrives as it stood on the screen, and sharper', async () => {
   await words.waitFor({ state: 'detached' });
   await amal.getByRole('switch', { name: 'HD quality' }).click();
   const screen = (await amal.screenshot({ clip: PART })).toString('base64');
+  // All around: it is painted into the photo before the first turn.
+  for (let turns = 0; turns < 4; turns += 1)
+    await button(amal, 'Rotate').click();
   await button(amal, 'Send photo to Omar Darwish').click();
 
   await omar.getByTestId('chat-row').click();

@@ -1,7 +1,10 @@
 import { Keyboard, Pressable as Ground, StyleSheet, View } from 'react-native';
 import { GestureDetector } from 'react-native-gesture-handler';
+import Animated from 'react-native-reanimated';
 
 import { LeftToRight } from '../../../components/LeftToRight';
+import { useReducedMotion } from '../../../components/useReducedMotion';
+import { motion } from '../../../theme/tokens';
 import { DraggableLabel } from './DraggableLabel';
 import type { Label } from './drawing';
 import { Pen } from './Pen';
@@ -16,6 +19,8 @@ type Props = {
   photo: Photo;
   drawing: Drawing;
   isDrawing: boolean;
+  /** By a quarter, with all that lies on it. */
+  isTurning: boolean;
   /** A finger is at work. */
   onTouch: (isTouching: boolean) => void;
   /** Whose words are being changed elsewhere. */
@@ -23,17 +28,34 @@ type Props = {
   onEditLabel: (label: Label) => void;
 };
 
+const upright = {
+  ...StyleSheet.absoluteFill,
+  pointerEvents: 'box-none',
+  transform: [{ rotate: '0deg' }, { scale: 1 }],
+  transitionProperty: 'transform',
+  transitionDuration: 0,
+} as const;
+
 /** The photo, and what lies on it. Left stays left in every language. */
 export function Canvas({
   photo,
   drawing,
   isDrawing,
+  isTurning,
   onTouch,
   editedLabel,
   onEditLabel,
 }: Props) {
   const pen = usePenStore();
   const { fit, sheet, area, coming } = photo;
+  const reducedMotion = useReducedMotion();
+  const placed = {
+    ...upright,
+    ...(isTurning && {
+      transform: [{ rotate: '90deg' }, { scale: photo.turnedScale }],
+      transitionDuration: reducedMotion ? 0 : motion.standard,
+    }),
+  };
   const { gesture: pinch, pinched } = useLabelPinch(drawing, sheet);
   return (
     <LeftToRight
@@ -42,23 +64,20 @@ export function Canvas({
     >
       <GestureDetector gesture={pinch} touchAction="none">
         <View style={StyleSheet.absoluteFill}>
-          <TurnedPicture
-            key={photo.uri}
-            uri={photo.uri}
-            quarterTurns={photo.quarterTurns}
-            size={photo.size}
-            area={area}
-            fades
-            onLoad={photo.setSize}
-          />
-          {coming && (
+          <Animated.View key={photo.uri} style={placed}>
             <TurnedPicture
-              key={coming.uri}
-              {...coming}
-              quarterTurns={0}
-              size={null}
+              uri={photo.uri}
+              quarterTurns={photo.quarterTurns}
+              size={photo.size}
               area={area}
+              fades
+              onLoad={photo.setSize}
             />
+          </Animated.View>
+          {coming && (
+            <Animated.View key={coming.uri} style={upright}>
+              <TurnedPicture {...coming} area={area} />
+            </Animated.View>
           )}
           <Ground
             aria-hidden
@@ -70,7 +89,7 @@ export function Canvas({
             style={[StyleSheet.absoluteFill, styles.ground]}
           />
           {fit && sheet && (
-            <>
+            <Animated.View style={placed}>
               <View style={[boxOf(fit), styles.strokes]}>
                 {drawing.layers.map((strokes, place) => (
                   <Strokes key={place} strokes={strokes} sheet={sheet} />
@@ -113,16 +132,16 @@ export function Canvas({
                     />
                   ))}
               </View>
-              {isDrawing && (
-                <Pen
-                  {...pen}
-                  fit={fit}
-                  sheet={sheet}
-                  onTouch={onTouch}
-                  onStroke={drawing.addStroke}
-                />
-              )}
-            </>
+            </Animated.View>
+          )}
+          {isDrawing && fit && sheet && (
+            <Pen
+              {...pen}
+              fit={fit}
+              sheet={sheet}
+              onTouch={onTouch}
+              onStroke={drawing.addStroke}
+            />
           )}
         </View>
       </GestureDetector>

@@ -130,6 +130,7 @@ export function PhotoEditor({
           photo={photo}
           drawing={drawing}
           isDrawing={isDrawing}
+          isTurning={editing.isTurning}
           onTouch={hideControls}
           editedLabel={writing?.label ?? null}
           onEditLabel={write}

@@ -13,6 +13,7 @@ import { photoPainter } from '../../../platform/photoPainter';
 import { cropImage } from '../../../store/cropRequests';
 import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
+import { motion } from '../../../theme/tokens';
 import { saveMedia } from '../actions/saveFile';
 import { useBusy } from '../viewer/useBusy';
 import { useDrawing } from './useDrawing';
@@ -35,6 +36,7 @@ export function useEditing(uri: string) {
   const drawing = useDrawing();
   const [isWorking, runOnce] = useBusy();
   const [isPainted, setIsPainted] = useState(false);
+  const [isTurning, setIsTurning] = useState(false);
   const isOpen = useRef(true);
   const job = useRef<Promise<void>>(undefined);
   /** Files made on the way. Those that nobody was given go with the editor. */
@@ -78,13 +80,12 @@ export function useEditing(uri: string) {
       showToast(t('editor', 'changeFailed'), 'error');
     }
   }
-  function showInstead(other: string, onShow?: () => void): Promise<void> {
-    return photo.replaceBy(other, () => {
+  const showInstead: typeof photo.replaceBy = (other, onShow) =>
+    photo.replaceBy(other, () => {
       if (!drawing.isEmpty) setIsPainted(true);
       drawing.clear();
-      onShow?.();
+      onShow();
     });
-  }
   async function crop(): Promise<void> {
     const whole = drawing.isEmpty
       ? await wholePhoto()
@@ -93,10 +94,24 @@ export function useEditing(uri: string) {
     const part = await cropImage(whole);
     if (part === null || part === whole) return;
     made.current.add(part);
-    await showInstead(part);
+    const other = { uri: part, quarterTurns: 0, size: null };
+    await showInstead(other, () => undefined);
   }
-  const turnPainted = async () =>
-    showInstead((await paint(PAINTED)).uri, photo.turn);
+  /** One sees it turn at once, long before it is painted. */
+  async function turnWithDrawing(): Promise<void> {
+    setIsTurning(true);
+    try {
+      const [{ uri: painted, ...size }] = await Promise.all([
+        paint(PAINTED),
+        new Promise((resolve) => setTimeout(resolve, motion.standard)),
+      ]);
+      await showInstead({ uri: painted, quarterTurns: 1, size }, () =>
+        setIsTurning(false),
+      );
+    } finally {
+      setIsTurning(false);
+    }
+  }
 
   async function save(): Promise<void> {
     const failed = t('editor', 'savePhotoWrong');
@@ -130,13 +145,15 @@ export function useEditing(uri: string) {
     photo,
     drawing,
     isWorking,
+    /** By a quarter, with all that lies on it. */
+    isTurning,
     /** Something of the person's own would go with the editor. */
     isDrawnOn: isPainted || !drawing.isEmpty,
     turn(): void {
       if (!photo.size) return;
       haptics.selection();
       if (drawing.isEmpty) photo.turn();
-      else run(() => change(turnPainted));
+      else run(() => change(turnWithDrawing));
     },
     crop(): void {
       haptics.selection();

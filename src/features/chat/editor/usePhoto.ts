@@ -13,15 +13,16 @@ function sizeIn(area: ImageSize, photo: ImageSize): ImageSize {
   return { width: w, height: h };
 }
 
-type Coming = {
-  uri: string;
+type Replacement = TurnedPhoto & { size: ImageSize | null };
+
+type Coming = Replacement & {
   onLoad: (size: ImageSize) => void;
   onFail: (reason: Error) => void;
 };
 
 /** The photo that is worked on, and where it lies on the screen. */
 export function usePhoto(picked: string) {
-  const [photo, setPhoto] = useState<TurnedPhoto>({
+  const [{ uri, quarterTurns }, setPhoto] = useState<TurnedPhoto>({
     uri: picked,
     quarterTurns: 0,
   });
@@ -32,10 +33,13 @@ export function usePhoto(picked: string) {
   const [coming, setComing] = useState<Coming | null>(null);
   useEffect(() => () => coming?.onFail(new Error('Closed')), [coming]);
 
-  const { uri, quarterTurns } = photo;
+  const fitTurned = (turns: number) =>
+    size && area && fitPicture(turnedBy(turns, size), area);
+  const fit = fitTurned(quarterTurns);
   const seen = size && turnedBy(quarterTurns, size);
   return {
-    ...photo,
+    uri,
+    quarterTurns,
     size,
     setSize,
     /** What is to take its place. Until it can be seen, nothing changes. */
@@ -45,23 +49,22 @@ export function usePhoto(picked: string) {
       setArea(now);
       setFirstArea((first) => first ?? now);
     },
-    fit: seen && area && fitPicture(seen, area),
+    fit,
+    /** How much larger it is drawn after another quarter. */
+    turnedScale: (fitTurned(quarterTurns + 1)?.scale ?? 1) / (fit?.scale ?? 1),
     /**
      * What is drawn on it is measured on a sheet of this size: it stays where it
      * is on the photo when the window becomes another one.
      */
     sheet: seen && firstArea && sizeIn(firstArea, seen),
-    turn: () =>
-      setPhoto((before) => ({
-        ...before,
-        quarterTurns: before.quarterTurns + 1,
-      })),
-    async replaceBy(other: string, onShow: () => void): Promise<void> {
+    turn: () => setPhoto({ uri, quarterTurns: quarterTurns + 1 }),
+    /** `onShow` is for what changes in the same moment. */
+    async replaceBy(other: Replacement, onShow: () => void): Promise<void> {
       try {
         const found = await new Promise<ImageSize>((onLoad, onFail) =>
-          setComing({ uri: other, onLoad, onFail }),
+          setComing({ ...other, onLoad, onFail }),
         );
-        setPhoto({ uri: other, quarterTurns: 0 });
+        setPhoto(other);
         setSize(found);
         onShow();
       } finally {
