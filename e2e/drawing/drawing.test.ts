@@ -100,10 +100,13 @@ test('a drawing arrives as it stood on the screen, and sharper', async () => {
   await words.waitFor({ state: 'detached' });
   await amal.getByRole('switch', { name: 'HD quality' }).click();
   const screen = (await amal.screenshot({ clip: PART })).toString('base64');
-  // All around: it is painted into the photo before the first turn.
-  for (let turns = 0; turns < 4; turns += 1)
-    await button(amal, 'Rotate').click();
-  await button(amal, 'Send photo to Omar Darwish').click();
+  // All around: it is painted into the photo with the first turn.
+  const send = button(amal, 'Send photo to Omar Darwish');
+  for (let half = 0; half < 2; half += 1) {
+    await button(amal, 'Rotate').dblclick();
+    await expect.poll(() => send.isEnabled()).toBe(true);
+  }
+  await send.click();
 
   await omar.getByTestId('chat-row').click();
   const sight = { screen, part: PART, edge: EDGE, photo: PHOTO };

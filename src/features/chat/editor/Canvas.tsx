@@ -19,8 +19,6 @@ type Props = {
   photo: Photo;
   drawing: Drawing;
   isDrawing: boolean;
-  /** By a quarter, with all that lies on it. */
-  isTurning: boolean;
   /** A finger is at work. */
   onTouch: (isTouching: boolean) => void;
   /** Whose words are being changed elsewhere. */
@@ -41,18 +39,20 @@ export function Canvas({
   photo,
   drawing,
   isDrawing,
-  isTurning,
   onTouch,
   editedLabel,
   onEditLabel,
 }: Props) {
   const pen = usePenStore();
-  const { fit, sheet, area, coming } = photo;
+  const { fit, sheet, area, coming, turnsAhead } = photo;
   const reducedMotion = useReducedMotion();
   const placed = {
     ...upright,
-    ...(isTurning && {
-      transform: [{ rotate: '90deg' }, { scale: photo.turnedScale }],
+    ...(turnsAhead > 0 && {
+      transform: [
+        { rotate: `${turnsAhead * 90}deg` },
+        { scale: photo.scaleAhead },
+      ],
       transitionDuration: reducedMotion ? 0 : motion.standard,
     }),
   };
@@ -76,7 +76,11 @@ export function Canvas({
           </Animated.View>
           {coming && (
             <Animated.View key={coming.uri} style={upright}>
-              <TurnedPicture {...coming} area={area} />
+              <TurnedPicture
+                {...coming}
+                quarterTurns={turnsAhead}
+                area={area}
+              />
             </Animated.View>
           )}
           <Ground

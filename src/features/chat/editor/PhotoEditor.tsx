@@ -96,7 +96,7 @@ export function PhotoEditor({
     controls.set(withTiming(isHidden ? 0 : 1, { duration: motion.quick }));
 
   function write(label: Label | null): void {
-    if (!photo.size) return;
+    if (!photo.size || isWorking) return;
     if (label) usePenStore.setState({ color: label.color });
     setWriting({ label, text: label?.text ?? '' });
     hideControls(true);
@@ -130,7 +130,6 @@ export function PhotoEditor({
           photo={photo}
           drawing={drawing}
           isDrawing={isDrawing}
-          isTurning={editing.isTurning}
           onTouch={hideControls}
           editedLabel={writing?.label ?? null}
           onEditLabel={write}
@@ -152,7 +151,7 @@ export function PhotoEditor({
           {!isKeyboardOpen && drawing.activeId === null && (
             <Animated.View
               entering={FadeIn.duration(motion.quick)}
-              style={isWorking && styles.resting}
+              style={isWorking && photo.turnsAhead === 0 && styles.resting}
             >
               <Tools
                 hd={showHdToggle ? hd : null}
@@ -163,6 +162,7 @@ export function PhotoEditor({
                 onCrop={editing.crop}
                 onWrite={() => write(null)}
                 onDraw={() => {
+                  if (isWorking) return;
                   drawing.setActiveId(null);
                   setIsDrawing(!isDrawing);
                 }}

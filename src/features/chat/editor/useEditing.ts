@@ -36,7 +36,6 @@ export function useEditing(uri: string) {
   const drawing = useDrawing();
   const [isWorking, runOnce] = useBusy();
   const [isPainted, setIsPainted] = useState(false);
-  const [isTurning, setIsTurning] = useState(false);
   const isOpen = useRef(true);
   const job = useRef<Promise<void>>(undefined);
   /** Files made on the way. Those that nobody was given go with the editor. */
@@ -80,11 +79,10 @@ export function useEditing(uri: string) {
       showToast(t('editor', 'changeFailed'), 'error');
     }
   }
-  const showInstead: typeof photo.replaceBy = (other, onShow) =>
+  const showInstead = (other: Parameters<typeof photo.replaceBy>[0]) =>
     photo.replaceBy(other, () => {
       if (!drawing.isEmpty) setIsPainted(true);
       drawing.clear();
-      onShow();
     });
   async function crop(): Promise<void> {
     const whole = drawing.isEmpty
@@ -94,22 +92,19 @@ export function useEditing(uri: string) {
     const part = await cropImage(whole);
     if (part === null || part === whole) return;
     made.current.add(part);
-    const other = { uri: part, quarterTurns: 0, size: null };
-    await showInstead(other, () => undefined);
+    await showInstead({ uri: part, size: null });
   }
   /** One sees it turn at once, long before it is painted. */
   async function turnWithDrawing(): Promise<void> {
-    setIsTurning(true);
+    photo.turnAhead();
     try {
       const [{ uri: painted, ...size }] = await Promise.all([
         paint(PAINTED),
         new Promise((resolve) => setTimeout(resolve, motion.standard)),
       ]);
-      await showInstead({ uri: painted, quarterTurns: 1, size }, () =>
-        setIsTurning(false),
-      );
+      await showInstead({ uri: painted, size });
     } finally {
-      setIsTurning(false);
+      photo.turnBack();
     }
   }
 
@@ -145,13 +140,12 @@ export function useEditing(uri: string) {
     photo,
     drawing,
     isWorking,
-    /** By a quarter, with all that lies on it. */
-    isTurning,
     /** Something of the person's own would go with the editor. */
     isDrawnOn: isPainted || !drawing.isEmpty,
     turn(): void {
       if (!photo.size) return;
       haptics.selection();
+      if (photo.turnFurtherAhead() || isWorking) return;
       if (drawing.isEmpty) photo.turn();
       else run(() => change(turnWithDrawing));
     },

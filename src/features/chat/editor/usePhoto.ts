@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 
 import { fitPicture } from '../../../components/cropFrame';
 import { imageEditor } from '../../../platform/imageEditor';
@@ -13,7 +13,8 @@ function sizeIn(area: ImageSize, photo: ImageSize): ImageSize {
   return { width: w, height: h };
 }
 
-type Replacement = TurnedPhoto & { size: ImageSize | null };
+/** `size` is null where nobody knows it yet. */
+type Replacement = { uri: string; size: ImageSize | null };
 
 type Coming = Replacement & {
   onLoad: (size: ImageSize) => void;
@@ -33,6 +34,13 @@ export function usePhoto(picked: string) {
   const [coming, setComing] = useState<Coming | null>(null);
   useEffect(() => () => coming?.onFail(new Error('Closed')), [coming]);
 
+  const turnsAhead = useRef(0);
+  const [shownAhead, setShownAhead] = useState(0);
+  function turnAhead(turns: number): void {
+    turnsAhead.current = turns;
+    setShownAhead(turns);
+  }
+
   const fitTurned = (turns: number) =>
     size && area && fitPicture(turnedBy(turns, size), area);
   const fit = fitTurned(quarterTurns);
@@ -50,8 +58,18 @@ export function usePhoto(picked: string) {
       setFirstArea((first) => first ?? now);
     },
     fit,
-    /** How much larger it is drawn after another quarter. */
-    turnedScale: (fitTurned(quarterTurns + 1)?.scale ?? 1) / (fit?.scale ?? 1),
+    /** It is seen turned by so many more, with all that lies on it. */
+    turnsAhead: shownAhead,
+    scaleAhead:
+      (fitTurned(quarterTurns + shownAhead)?.scale ?? 1) / (fit?.scale ?? 1),
+    turnAhead: () => turnAhead(1),
+    /** False when it isn't seen so any more. */
+    turnFurtherAhead(): boolean {
+      if (turnsAhead.current === 0) return false;
+      turnAhead(turnsAhead.current + 1);
+      return true;
+    },
+    turnBack: () => turnAhead(0),
     /**
      * What is drawn on it is measured on a sheet of this size: it stays where it
      * is on the photo when the window becomes another one.
@@ -64,7 +82,8 @@ export function usePhoto(picked: string) {
         const found = await new Promise<ImageSize>((onLoad, onFail) =>
           setComing({ ...other, onLoad, onFail }),
         );
-        setPhoto(other);
+        setPhoto({ uri: other.uri, quarterTurns: turnsAhead.current });
+        turnAhead(0);
         setSize(found);
         onShow();
       } finally {
