@@ -38,6 +38,7 @@ import { restartRuntime } from '../../../src/platform/restart';
 import { openRingtone } from '../../../src/platform/ringtone';
 import { rtc } from '../../../src/platform/rtc';
 import { satelliteLink } from '../../../src/platform/satelliteLink';
+import { sayAloud } from '../../../src/platform/sayAloud';
 import { screenCapture } from '../../../src/platform/screenCapture';
 import { secureStore } from '../../../src/platform/secureStore';
 import { share } from '../../../src/platform/share';
@@ -504,6 +505,7 @@ export const doors: Record<string, Door> = {
     // Without its module nothing is reported.
     ask: () => satelliteLink.onChange(() => undefined)(),
   },
+  sayAloud: { ask: () => sayAloud('Omar: hello') },
   screenCapture: {
     async ask() {
       await screenCapture.preventAsync();
