@@ -20,8 +20,8 @@ test('two phones touch, and each knows whose the other is', async () => {
 
   // Whoever leaves the screen is asked on the next one.
   await button(omar, 'Go back').click();
-  const banner = omar.getByRole('alert').filter({ hasText: 'Amal Haddad' });
-  await banner.getByText('wants to connect with you').waitFor();
+  const banner = omar.getByText('wants to connect with you');
+  await banner.waitFor();
   await picture(omar, 'nfc-banner');
   await button(omar, 'Reject').click();
   await banner.waitFor({ state: 'detached' });

@@ -80,7 +80,7 @@ test('whoever finds the page after a minute finds a PIN pad and nothing else', a
     for (let count = 0; count < 5; count += 1) {
       expect(await pause.count()).toBe(0);
       await amal.keyboard.type('9876');
-      await amal.getByLabel('0 of 4 digits').waitFor();
+      await amal.getByText('0 of 4 digits').waitFor();
     }
     await pause.waitFor();
   }

@@ -2,6 +2,7 @@ import { type StyleProp, StyleSheet, Text, type TextStyle } from 'react-native';
 
 import { useTheme } from '../theme/ThemeProvider';
 import { typography } from '../theme/tokens';
+import { LiveRegion } from './LiveRegion';
 
 const LINE = 20;
 
@@ -15,19 +16,21 @@ type Props = {
 /** Why a form went no further; nothing while the text is empty. */
 export function FormError({ text, keepsRoom = false, style }: Props) {
   const theme = useTheme();
-  if (text === '' && !keepsRoom) return null;
   return (
-    <Text
-      role="alert"
-      style={[
-        styles.text,
-        { color: theme.danger },
-        keepsRoom && styles.room,
-        style,
-      ]}
-    >
-      {text}
-    </Text>
+    <LiveRegion>
+      {(text !== '' || keepsRoom) && (
+        <Text
+          style={[
+            styles.text,
+            { color: theme.danger },
+            keepsRoom && styles.room,
+            style,
+          ]}
+        >
+          {text}
+        </Text>
+      )}
+    </LiveRegion>
   );
 }
 

@@ -18,6 +18,7 @@ import {
   typography,
 } from '../theme/tokens';
 import { Icon } from './Icon';
+import { LiveRegion } from './LiveRegion';
 import { noOutline } from './noOutline';
 
 type Props = TextInputProps & {
@@ -99,20 +100,21 @@ export function FormField({
         />
         {right}
       </View>
-      {line && (
-        <Text
-          aria-live="polite"
-          style={[
-            styles.line,
-            {
-              color: error ? theme.danger : theme.textSecondary,
-              fontSize: typography.sizeXs,
-            },
-          ]}
-        >
-          {line}
-        </Text>
-      )}
+      <LiveRegion>
+        {line && (
+          <Text
+            style={[
+              styles.line,
+              {
+                color: error ? theme.danger : theme.textSecondary,
+                fontSize: typography.sizeXs,
+              },
+            ]}
+          >
+            {line}
+          </Text>
+        )}
+      </LiveRegion>
     </View>
   );
 }

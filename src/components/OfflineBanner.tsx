@@ -6,15 +6,13 @@ import type { IconName } from '../theme/iconName';
 import { useTheme } from '../theme/ThemeProvider';
 import { spacing, typography } from '../theme/tokens';
 import { Icon } from './Icon';
+import { LiveRegion } from './LiveRegion';
 
 /** One line across the screen about what goes on around it. */
 export function Banner(props: { icon: IconName; text: string; color: string }) {
   const theme = useTheme();
   return (
-    <View
-      aria-live="polite"
-      style={[styles.bar, { backgroundColor: props.color }]}
-    >
+    <View style={[styles.bar, { backgroundColor: props.color }]}>
       <Icon name={props.icon} size={15} color={theme.textInverse} />
       <Text
         style={[
@@ -34,21 +32,25 @@ export function OfflineBanner() {
   const { t } = useTranslation();
   const { isConnected, isInternetReachable, onSatellite } = useNetworkStore();
   // Not known yet is not offline.
-  if (isConnected === false || isInternetReachable === false)
-    return (
-      <Banner
-        icon="cloud-offline-outline"
-        text={t('misc', 'noSignal')}
-        color={theme.danger}
-      />
-    );
-  if (!onSatellite) return null;
+  const isOffline = isConnected === false || isInternetReachable === false;
   return (
-    <Banner
-      icon="planet-outline"
-      text={t('misc', 'satellite')}
-      color={theme.brand}
-    />
+    <LiveRegion>
+      {isOffline ? (
+        <Banner
+          icon="cloud-offline-outline"
+          text={t('misc', 'noSignal')}
+          color={theme.danger}
+        />
+      ) : (
+        onSatellite && (
+          <Banner
+            icon="planet-outline"
+            text={t('misc', 'satellite')}
+            color={theme.brand}
+          />
+        )
+      )}
+    </LiveRegion>
   );
 }
 

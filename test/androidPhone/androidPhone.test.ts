@@ -156,6 +156,10 @@ test('a phone with a PIN asks for it when it starts anew', async () => {
   await again.press('Forgot PIN?');
   await again.see('Forgot your PIN?');
   await again.press('Cancel');
+  await again.press('1');
+  await again.hear('1 of 4 digits');
+  for (const digit of '111') await again.press(digit);
+  await again.hear('Wrong PIN. Try again.');
   await typePin(again);
   await again.press('New chat');
   await again.see('Find by username');

@@ -23,6 +23,20 @@ export function owner(name: string, phone: AndroidPhone) {
 
   const see = (label: string) => find(label, () => true);
 
+  /**
+   * Waits until a screen reader would say it: a phone tells of what changes in a live
+   * region alone, and builds no view that does nothing but lay out its children.
+   */
+  const hear = (text: string) =>
+    vi.waitUntil(() =>
+      views().some(
+        ({ props, text: said }) =>
+          props.accessibilityLiveRegion === 'polite' &&
+          props.collapsable === false &&
+          said === text,
+      ),
+    );
+
   async function press(label: string): Promise<void> {
     const { identity } = await see(label);
     // React may have made it already, and the phone not yet drawn it.
@@ -59,6 +73,7 @@ export function owner(name: string, phone: AndroidPhone) {
 
   return {
     see,
+    hear,
     press,
     write,
     scan,

@@ -14,6 +14,7 @@ import {
 import { digitsOf } from '../../utils/digits';
 import { Icon } from '../Icon';
 import { LeftToRight } from '../LeftToRight';
+import { LiveRegion } from '../LiveRegion';
 import { noOutline } from '../noOutline';
 import { PressableRow } from '../PressableRow';
 import { countryByDial, countryByIso } from './countries';
@@ -148,21 +149,22 @@ export function PhoneNumberField({
           {...focus}
         />
       </LeftToRight>
-      <Text
-        aria-live="polite"
-        style={[
-          styles.country,
-          {
-            color: country ? theme.textSecondary : theme.danger,
-            fontSize: typography.sizeXs,
-          },
-        ]}
-      >
-        {country?.name ??
-          (countryCode
-            ? t('login', 'unknownDialCode')
-            : t('countryPicker', 'title'))}
-      </Text>
+      <LiveRegion>
+        <Text
+          style={[
+            styles.country,
+            {
+              color: country ? theme.textSecondary : theme.danger,
+              fontSize: typography.sizeXs,
+            },
+          ]}
+        >
+          {country?.name ??
+            (countryCode
+              ? t('login', 'unknownDialCode')
+              : t('countryPicker', 'title'))}
+        </Text>
+      </LiveRegion>
       <CountryPicker
         visible={isPicking}
         selectedIso={country?.iso}

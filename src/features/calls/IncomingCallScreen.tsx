@@ -6,6 +6,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { CallManager } from '../../calls/CallManager';
 import { useCallStore } from '../../calls/callStore';
 import { Icon } from '../../components/Icon';
+import { LiveRegion } from '../../components/LiveRegion';
 import { useNavigationBarOverride } from '../../components/navigationBar';
 import { Pressable } from '../../components/Pressable';
 import { useTranslation } from '../../i18n';
@@ -80,9 +81,11 @@ export function IncomingCallScreen() {
               </Text>
             </View>
             <CallHeading name={name}>
-              <Text aria-live="polite" style={styles.status}>
-                {t('call', ended ? 'callEnded' : 'ringing')}
-              </Text>
+              <LiveRegion>
+                <Text style={styles.status}>
+                  {t('call', ended ? 'callEnded' : 'ringing')}
+                </Text>
+              </LiveRegion>
             </CallHeading>
           </View>
         }

@@ -4,6 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { CallManager } from '../../calls/CallManager';
 import { useCallStore } from '../../calls/callStore';
+import { LiveRegion } from '../../components/LiveRegion';
 import { useNavigationBarOverride } from '../../components/navigationBar';
 import { useTranslation } from '../../i18n';
 import { typography } from '../../theme/tokens';
@@ -141,20 +142,20 @@ function Notes({ name }: { name: string }) {
   const isActive = useCallStore((call) => call.status === 'active');
   return (
     <View style={styles.notes}>
-      {isActive && isMuted && (
-        <CallPill isNews icon="mic-off" text={t('call', 'isMuted', { name })} />
-      )}
+      <LiveRegion>
+        {isActive && isMuted && (
+          <CallPill icon="mic-off" text={t('call', 'isMuted', { name })} />
+        )}
+      </LiveRegion>
       {awaitsVideo && (
         <CallPill
           icon="videocam-outline"
           text={t('call', 'waitingVideo', { name })}
         />
       )}
-      {error !== null && (
-        <Text role="alert" style={styles.error}>
-          {error}
-        </Text>
-      )}
+      <LiveRegion>
+        {error !== null && <Text style={styles.error}>{error}</Text>}
+      </LiveRegion>
     </View>
   );
 }

@@ -12,6 +12,7 @@ import { Chip } from '../../components/Chip';
 import { ChipRow } from '../../components/ChipRow';
 import { FormField } from '../../components/FormField';
 import { Icon } from '../../components/Icon';
+import { LiveRegion } from '../../components/LiveRegion';
 import { useTranslation } from '../../i18n';
 import { LONGEST_USERNAME } from '../../services/signInRules';
 import { useTheme } from '../../theme/ThemeProvider';
@@ -110,12 +111,11 @@ function Hint(props: {
   };
   const [text, color] = hints[props.status];
   return (
-    <Text
-      aria-live="polite"
-      style={[styles.hint, { color, fontSize: typography.sizeXs }]}
-    >
-      {text}
-    </Text>
+    <LiveRegion>
+      <Text style={[styles.hint, { color, fontSize: typography.sizeXs }]}>
+        {text}
+      </Text>
+    </LiveRegion>
   );
 }
 

@@ -16,6 +16,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { BrandMark } from '../../components/brand/BrandMark';
 import { LeftToRight } from '../../components/LeftToRight';
+import { LiveRegion } from '../../components/LiveRegion';
 import { useReducedMotion } from '../../components/useReducedMotion';
 import { useStableCallback } from '../../components/useStableCallback';
 import { useTranslation } from '../../i18n';
@@ -68,6 +69,10 @@ export function PinPad({
     typed.current = next;
     setEntry(next);
   };
+  // Nobody wants to hear each second of a pause.
+  const [said, setSaid] = useState({ error, errorKey, isCounting: false });
+  if (error !== said.error || errorKey !== said.errorKey)
+    setSaid({ error, errorKey, isCounting: errorKey === said.errorKey });
 
   async function complete() {
     try {
@@ -149,12 +154,15 @@ export function PinPad({
             })}
             space={gap}
           />
-          <Text
-            aria-live="polite"
-            style={[styles.error, { color: theme.danger }]}
-          >
-            {error}
-          </Text>
+          <LiveRegion aria-live={said.isCounting ? 'off' : 'polite'}>
+            {/* The same words again are news, too. */}
+            <Text
+              key={errorKey}
+              style={[styles.error, { color: theme.danger }]}
+            >
+              {error}
+            </Text>
+          </LiveRegion>
         </View>
         <LeftToRight style={{ gap }}>
           {ROWS.map((row) => (
@@ -208,7 +216,7 @@ function Dots(props: {
     <Animated.View
       style={[{ marginTop: space + spacing.sm, marginBottom: space }, shaken]}
     >
-      <LeftToRight role="img" accessible aria-label={label} style={styles.dots}>
+      <LeftToRight aria-hidden style={styles.dots}>
         {Array.from({ length: PIN_LENGTH }, (_, index) => (
           <View
             key={index}
@@ -220,6 +228,11 @@ function Dots(props: {
           />
         ))}
       </LeftToRight>
+      <LiveRegion style={StyleSheet.absoluteFill}>
+        <Text numberOfLines={1} style={styles.said}>
+          {label}
+        </Text>
+      </LiveRegion>
     </Animated.View>
   );
 }
@@ -252,6 +265,8 @@ const styles = StyleSheet.create({
   },
   dots: { flexDirection: 'row', gap: 20 },
   dot: { width: 14, height: 14, borderRadius: 7, borderWidth: 1.5 },
+  // For screen readers alone: the others see the dots.
+  said: { color: 'transparent', fontSize: 14 },
   row: { flexDirection: 'row', justifyContent: 'center' },
   footer: { alignItems: 'center', justifyContent: 'center' },
 });

@@ -4,6 +4,7 @@ import { StyleSheet, Text, View } from 'react-native';
 
 import { Button } from '../../components/Button';
 import { Icon } from '../../components/Icon';
+import { LiveRegion } from '../../components/LiveRegion';
 import { Screen } from '../../components/Screen';
 import { useGoBack } from '../../components/useGoBack';
 import { useStableCallback } from '../../components/useStableCallback';
@@ -132,12 +133,12 @@ function Mark({ check: { phone, isVerified }, reload }: Props) {
   const { icon, color, text } = isVerified === null ? NOT_TOLD : status;
   return (
     <>
-      <View aria-live="polite" style={styles.status}>
+      <LiveRegion style={styles.status}>
         <Icon name={icon} size={20} color={theme[color]} />
         <Text style={[styles.statusText, { color: theme[color] }]}>
           {t('securityCode', text)}
         </Text>
-      </View>
+      </LiveRegion>
       {isVerified === null ? (
         <Button
           variant="outline"

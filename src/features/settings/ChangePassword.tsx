@@ -4,6 +4,7 @@ import { StyleSheet, Text, type TextInput } from 'react-native';
 import { Button } from '../../components/Button';
 import { Card } from '../../components/Card';
 import { FormError } from '../../components/FormError';
+import { LiveRegion } from '../../components/LiveRegion';
 import { claimAccountIfFresh } from '../../crypto/accountClaim';
 import { useTranslation } from '../../i18n';
 import { markFreshSignIn } from '../../services/freshSignIn';
@@ -83,11 +84,13 @@ export function ChangePassword() {
         onSubmitEditing={submit}
       />
       <FormError text={error} />
-      {isChanged && (
-        <Text role="status" style={[styles.changed, { color: theme.success }]}>
-          {t('accountScreen', 'passwordChanged')}
-        </Text>
-      )}
+      <LiveRegion>
+        {isChanged && (
+          <Text style={[styles.changed, { color: theme.success }]}>
+            {t('accountScreen', 'passwordChanged')}
+          </Text>
+        )}
+      </LiveRegion>
       <Button
         testID="password-change"
         label={t('accountScreen', 'changePassword')}

@@ -4,6 +4,7 @@ import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { AnimatedPressable } from '../../components/AnimatedPressable';
 import { Card } from '../../components/Card';
 import { Icon } from '../../components/Icon';
+import { LiveRegion } from '../../components/LiveRegion';
 import { Screen, ScreenTitle } from '../../components/Screen';
 import { SettingsIntro } from '../../components/SettingsIntro';
 import {
@@ -79,26 +80,28 @@ export function LanguageScreen() {
           ))}
         </View>
       </Card>
-      {restart !== 'none' && (
-        <View aria-live="polite" style={styles.notice}>
-          {restart === 'under way' ? (
-            <ActivityIndicator size="small" color={theme.brand} />
-          ) : (
-            <Icon name="information-circle" size={20} color={theme.brand} />
-          )}
-          <Text
-            style={[
-              styles.noticeText,
-              { color: theme.textSecondary, fontSize: typography.sizeSm },
-            ]}
-          >
-            {t(
-              'language',
-              restart === 'under way' ? 'restarting' : 'restartNeeded',
+      <LiveRegion style={styles.notice}>
+        {restart !== 'none' && (
+          <>
+            {restart === 'under way' ? (
+              <ActivityIndicator size="small" color={theme.brand} />
+            ) : (
+              <Icon name="information-circle" size={20} color={theme.brand} />
             )}
-          </Text>
-        </View>
-      )}
+            <Text
+              style={[
+                styles.noticeText,
+                { color: theme.textSecondary, fontSize: typography.sizeSm },
+              ]}
+            >
+              {t(
+                'language',
+                restart === 'under way' ? 'restarting' : 'restartNeeded',
+              )}
+            </Text>
+          </>
+        )}
+      </LiveRegion>
     </Screen>
   );
 }

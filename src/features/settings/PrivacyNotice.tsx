@@ -2,6 +2,7 @@ import type { Ref } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../components/Icon';
+import { LiveRegion } from '../../components/LiveRegion';
 import { SettingsIntro } from '../../components/SettingsIntro';
 import { useLater } from '../../components/useLater';
 import { useTranslation } from '../../i18n';
@@ -22,7 +23,9 @@ export function PrivacyNotice({ saving, ref }: Props) {
         text={t('privacyScreen', 'notice')}
       />
       {saving === 'saving' && <Busy />}
-      {saving === 'failed' && <Failed />}
+      <LiveRegion style={StyleSheet.absoluteFill}>
+        {saving === 'failed' && <Failed />}
+      </LiveRegion>
     </View>
   );
 }
@@ -50,7 +53,6 @@ function Failed() {
   const { t } = useTranslation();
   return (
     <View
-      role="alert"
       style={[
         styles.over,
         { backgroundColor: theme.surface, borderColor: theme.danger },

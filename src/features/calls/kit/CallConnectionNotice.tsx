@@ -1,4 +1,5 @@
 import { useCallStore } from '../../../calls/callStore';
+import { LiveRegion } from '../../../components/LiveRegion';
 import { useTranslation } from '../../../i18n';
 import { CALL_COLORS, onCall } from './callColors';
 import { CallPill } from './CallPill';
@@ -16,16 +17,18 @@ function troubleOf({ isReconnecting, lowData, connectionQuality }: State) {
 export function CallConnectionNotice({ onDark = false }: { onDark?: boolean }) {
   const { t } = useTranslation();
   const trouble = useCallStore(troubleOf);
-  if (trouble === null) return null;
   return (
-    <CallPill
-      isNews
-      onDark={onDark}
-      icon={trouble === 'reconnecting' ? 'sync' : 'cellular'}
-      iconColor={
-        trouble === 'poorConnection' ? CALL_COLORS.red : onCall.warning
-      }
-      text={t('call', trouble)}
-    />
+    <LiveRegion>
+      {trouble !== null && (
+        <CallPill
+          onDark={onDark}
+          icon={trouble === 'reconnecting' ? 'sync' : 'cellular'}
+          iconColor={
+            trouble === 'poorConnection' ? CALL_COLORS.red : onCall.warning
+          }
+          text={t('call', trouble)}
+        />
+      )}
+    </LiveRegion>
   );
 }

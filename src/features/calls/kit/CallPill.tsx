@@ -10,24 +10,13 @@ type Props = {
   text: string;
   iconColor?: string;
   onDark?: boolean;
-  /** Read out when it appears and when it changes. */
-  isNews?: boolean;
 };
 
 /** A few words about the call. */
-export function CallPill({
-  icon,
-  text,
-  iconColor,
-  onDark = true,
-  isNews = false,
-}: Props) {
+export function CallPill({ icon, text, iconColor, onDark = true }: Props) {
   const color = onDark ? onCall.text : palette.neutral900;
   return (
-    <View
-      {...(isNews && { role: 'alert', 'aria-live': 'polite' })}
-      style={[styles.pill, onDark ? styles.onDark : styles.onLight]}
-    >
+    <View style={[styles.pill, onDark ? styles.onDark : styles.onLight]}>
       <Icon name={icon} size={14} color={iconColor ?? color} />
       <Text
         numberOfLines={2}

@@ -1,9 +1,11 @@
 import { StatusBar } from 'expo-status-bar';
+import { useEffect } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { Button } from '../../../components/Button';
 import { Icon } from '../../../components/Icon';
 import { useTranslation } from '../../../i18n';
+import { sayAloud } from '../../../platform/sayAloud';
 import { typography } from '../../../theme/tokens';
 import { leaveCallScreen } from '../callScreens';
 import { CallBackdrop } from '../kit/CallBackdrop';
@@ -12,6 +14,7 @@ import { onCall } from '../kit/callColors';
 /** Why the person isn't in the call. */
 export function RoomFailure({ message }: { message: string }) {
   const { t } = useTranslation();
+  useEffect(() => sayAloud(message), [message]);
   return (
     <View style={styles.screen}>
       <StatusBar style="light" />
@@ -19,9 +22,7 @@ export function RoomFailure({ message }: { message: string }) {
       <View style={styles.disc}>
         <Icon name="call-outline" size={36} color={onCall.text} />
       </View>
-      <Text role="alert" style={styles.message}>
-        {message}
-      </Text>
+      <Text style={styles.message}>{message}</Text>
       <Button label={t('callSheet', 'close')} onPress={leaveCallScreen} />
     </View>
   );

@@ -3,6 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 
 import { Avatar } from '../../../components/Avatar';
 import { Button } from '../../../components/Button';
+import { LiveRegion } from '../../../components/LiveRegion';
 import { AboveLockContext } from '../../../components/useOpensUnlocked';
 import { useTranslation } from '../../../i18n';
 import { typography } from '../../../theme/tokens';
@@ -28,9 +29,11 @@ export function WaitingForOthers() {
     <View style={[styles.room, self.streamUrl !== null && styles.belowFace]}>
       <View style={[styles.block, isLow && styles.beside]}>
         <Avatar name={self.name} url={self.avatarUrl} size={isLow ? 48 : 96} />
-        <Text aria-live="polite" style={styles.text}>
-          {t('room', room.isJoined ? 'waitingOthers' : 'joining')}
-        </Text>
+        <LiveRegion style={styles.words}>
+          <Text style={styles.text}>
+            {t('room', room.isJoined ? 'waitingOthers' : 'joining')}
+          </Text>
+        </LiveRegion>
         {id !== null && !room.hasChat && !isAboveLock && (
           <Button
             icon="link"
@@ -55,8 +58,8 @@ const styles = StyleSheet.create({
   belowFace: { justifyContent: 'flex-end', paddingBottom: 12 },
   block: { maxWidth: '100%', alignItems: 'center', gap: 16 },
   beside: { flexDirection: 'row' },
+  words: { flexShrink: 1 },
   text: {
-    flexShrink: 1,
     color: onCall.text,
     fontSize: typography.sizeMd,
     fontWeight: '600',

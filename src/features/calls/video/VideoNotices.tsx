@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
+import { LiveRegion } from '../../../components/LiveRegion';
 import { useTranslation } from '../../../i18n';
 import { CallConnectionNotice } from '../kit/CallConnectionNotice';
 import { CallPill } from '../kit/CallPill';
@@ -14,11 +15,9 @@ export function VideoNotices({ call }: { call: VideoCall }) {
   return (
     <>
       <View style={[styles.notices, { top: insets.top + 64 }]}>
-        {error && (
-          <Text role="alert" style={[styles.ground, styles.error]}>
-            {error}
-          </Text>
-        )}
+        <LiveRegion>
+          {error && <Text style={[styles.ground, styles.error]}>{error}</Text>}
+        </LiveRegion>
         {isActive && (
           <View style={styles.ground}>
             <CallConnectionNotice onDark />
@@ -26,17 +25,16 @@ export function VideoNotices({ call }: { call: VideoCall }) {
         )}
       </View>
       <View style={[styles.notices, { bottom: insets.bottom + 128 }]}>
-        {isActive && call.remoteMuted && (
-          <View style={styles.ground}>
+        <LiveRegion style={styles.ground}>
+          {isActive && call.remoteMuted && (
             <CallPill
-              isNews
               icon="mic-off"
               text={
                 name ? t('call', 'isMuted', { name }) : t('call', 'theyMuted')
               }
             />
-          </View>
-        )}
+          )}
+        </LiveRegion>
         {call.isScreenSharing && (
           <View style={styles.ground}>
             <CallPill

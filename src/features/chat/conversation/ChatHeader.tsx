@@ -134,11 +134,7 @@ function Subtitle({
   );
   const typing = typingLabel(typists, t, nameOf);
   const line = (text: string, color: string) => (
-    <Text
-      aria-live="polite"
-      numberOfLines={1}
-      style={[styles.subtitle, { color }]}
-    >
+    <Text numberOfLines={1} style={[styles.subtitle, { color }]}>
       {text}
     </Text>
   );

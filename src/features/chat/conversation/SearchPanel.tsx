@@ -1,6 +1,7 @@
 import { FlatList, StyleSheet, Text, View } from 'react-native';
 
 import { useKeyboardAtOnce } from '../../../components/bringKeyboard';
+import { LiveRegion } from '../../../components/LiveRegion';
 import { Pressable } from '../../../components/Pressable';
 import { SearchInput } from '../../../components/SearchInput';
 import { useBackButton } from '../../../components/useBackButton';
@@ -50,17 +51,18 @@ export function SearchPanel({
         placeholder={t('conversation', 'searchPlaceholder')}
         loading={isAsked && hits === null}
       />
-      {isAsked && (
-        <Text
-          aria-live="polite"
-          style={[
-            styles.count,
-            { color: theme.textSecondary, fontSize: typography.sizeXs },
-          ]}
-        >
-          {resultLine(hits, t)}
-        </Text>
-      )}
+      <LiveRegion>
+        {isAsked && (
+          <Text
+            style={[
+              styles.count,
+              { color: theme.textSecondary, fontSize: typography.sizeXs },
+            ]}
+          >
+            {resultLine(hits, t)}
+          </Text>
+        )}
+      </LiveRegion>
       {isAsked && hits !== null && hits.length > 0 && (
         <FlatList
           data={hits}

@@ -2,6 +2,7 @@ import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
 import { IconButton } from '../../../components/IconButton';
+import { LiveRegion } from '../../../components/LiveRegion';
 import { Pressable } from '../../../components/Pressable';
 import type { Attachment } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
@@ -55,14 +56,13 @@ export function DocumentPage({ tapped, onClose }: Props) {
               color="#FFFFFF"
             />
           </View>
-          {!isHere ? (
-            <>
-              <ActivityIndicator size="large" color="#FFFFFF" />
-              <Text role="status" style={styles.detail}>
-                {t('bubble', 'downloading')}
-              </Text>
-            </>
-          ) : (
+          {!isHere && <ActivityIndicator size="large" color="#FFFFFF" />}
+          <LiveRegion>
+            {!isHere && (
+              <Text style={styles.detail}>{t('bubble', 'downloading')}</Text>
+            )}
+          </LiveRegion>
+          {isHere && (
             <>
               <Text role="heading" numberOfLines={3} style={styles.name}>
                 {fileName || t('preview', 'document')}

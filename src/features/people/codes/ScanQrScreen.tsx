@@ -7,6 +7,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Button } from '../../../components/Button';
 import { Icon } from '../../../components/Icon';
 import { IconButton } from '../../../components/IconButton';
+import { LiveRegion } from '../../../components/LiveRegion';
 import { useNavigationBarOverride } from '../../../components/navigationBar';
 import { useGoBack } from '../../../components/useGoBack';
 import { Waiting } from '../../../components/Waiting';
@@ -119,13 +120,15 @@ export function ScanQrScreen({ forWeb }: { forWeb: boolean }) {
       </View>
       {camera.access === 'granted' && <View style={styles.frame} />}
       <WayToCamera {...camera} onPicture={() => void readPicture()} />
-      {(camera.access === 'granted' || isUnknown) && (
-        <Text aria-live="polite" style={[styles.text, styles.caption]}>
-          {forWeb && !isUnknown
-            ? t('webLink', 'scanHint')
-            : t('addPeople', isUnknown ? 'notWendralCode' : 'pointCamera')}
-        </Text>
-      )}
+      <LiveRegion style={styles.below}>
+        {(camera.access === 'granted' || isUnknown) && (
+          <Text style={[styles.text, styles.caption]}>
+            {forWeb && !isUnknown
+              ? t('webLink', 'scanHint')
+              : t('addPeople', isUnknown ? 'notWendralCode' : 'pointCamera')}
+          </Text>
+        )}
+      </LiveRegion>
       {isLinking && <Waiting isAbove />}
     </View>
   );
@@ -200,11 +203,10 @@ const styles = StyleSheet.create({
     lineHeight: 22,
     textAlign: 'center',
   },
-  caption: {
-    maxWidth: 340,
+  below: {
     alignSelf: 'center',
     marginTop: 'auto',
     marginBottom: spacing.xxl,
-    paddingHorizontal: spacing.md,
   },
+  caption: { maxWidth: 340, paddingHorizontal: spacing.md },
 });

@@ -79,7 +79,6 @@ export function NfcBanner({ person, isSaved }: Props) {
   return (
     <View style={[styles.place, { top: insets.top + spacing.sm }]}>
       <Animated.View
-        role="alert"
         style={[
           styles.card,
           shadows.large,

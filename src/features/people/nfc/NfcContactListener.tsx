@@ -1,5 +1,7 @@
 import { useEffect } from 'react';
+import { StyleSheet } from 'react-native';
 
+import { LiveRegion } from '../../../components/LiveRegion';
 import { appState } from '../../../platform/appState';
 import { nfc } from '../../../platform/nfc';
 import { useAuthStore } from '../../../services/authStore';
@@ -44,7 +46,15 @@ function Exchange() {
   useOwnLinks();
   useOthersLinks();
   const { touch, isScreenActive } = useNfcStore();
-  if (touch.phase !== 'found' || isScreenActive) return null;
-  const { person, isSaved } = touch;
-  return <NfcBanner key={person.id} person={person} isSaved={isSaved} />;
+  return (
+    <LiveRegion style={styles.over}>
+      {touch.phase === 'found' && !isScreenActive && (
+        <NfcBanner key={touch.person.id} {...touch} />
+      )}
+    </LiveRegion>
+  );
 }
+
+const styles = StyleSheet.create({
+  over: { ...StyleSheet.absoluteFill, pointerEvents: 'box-none' },
+});

@@ -21,7 +21,7 @@ type Props = {
 export function NfcNotice({ icon, color, around, title, text }: Props) {
   const theme = useTheme();
   return (
-    <View aria-live="polite" style={styles.block}>
+    <View style={styles.block}>
       <View>
         {around}
         <View style={[styles.disc, { backgroundColor: tint(color, 0.12) }]}>

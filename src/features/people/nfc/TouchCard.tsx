@@ -5,6 +5,7 @@ import Animated, { FadeIn, ReduceMotion } from 'react-native-reanimated';
 import { Avatar } from '../../../components/Avatar';
 import { Button } from '../../../components/Button';
 import { Icon } from '../../../components/Icon';
+import { LiveRegion } from '../../../components/LiveRegion';
 import { Pressable } from '../../../components/Pressable';
 import { useTranslation } from '../../../i18n';
 import { useTheme } from '../../../theme/ThemeProvider';
@@ -30,13 +31,13 @@ export function TouchCard() {
   const theme = useTheme();
   const touch = useNfcStore((state) => state.touch);
   return (
-    <View
+    <LiveRegion
       style={[styles.card, shadows.small, { backgroundColor: theme.surface }]}
     >
       {touch.phase === 'ready' && <Ready />}
       {touch.phase === 'connecting' && <Connecting name={touch.name} />}
       {touch.phase === 'found' && <Found key={touch.person.id} {...touch} />}
-    </View>
+    </LiveRegion>
   );
 }
 

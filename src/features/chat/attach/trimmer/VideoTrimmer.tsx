@@ -5,6 +5,7 @@ import { useSharedValue } from 'react-native-reanimated';
 import { DarkWindow } from '../../../../components/DarkWindow';
 import { Icon } from '../../../../components/Icon';
 import { IconButton } from '../../../../components/IconButton';
+import { LiveRegion } from '../../../../components/LiveRegion';
 import { Pressable } from '../../../../components/Pressable';
 import { useTranslation } from '../../../../i18n';
 import type { PickedMedia } from '../../../../platform/imagePicker.types';
@@ -134,11 +135,11 @@ export function VideoTrimmer({
             />
           </View>
         </View>
-        {hasFailed && (
-          <Text role="alert" style={styles.error}>
-            {t('editor', 'videoFailed')}
-          </Text>
-        )}
+        <LiveRegion>
+          {hasFailed && (
+            <Text style={styles.error}>{t('editor', 'videoFailed')}</Text>
+          )}
+        </LiveRegion>
       </TopShade>
       <BottomShade />
       <SendPreviewBar
