@@ -1,10 +1,11 @@
 import type { ReactNode } from 'react';
-import { StyleSheet } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 
 import { useAppearanceStore } from '../theme/appearanceStore';
 import { applyAccent, darkTheme } from '../theme/themes';
 import { ThemeProvider } from '../theme/ThemeProvider';
+import { WindowToasts } from './Toast';
 import { Window } from './Window';
 
 type Props = { onClose: () => void; children: ReactNode };
@@ -17,6 +18,9 @@ export function DarkWindow({ onClose, children }: Props) {
       <ThemeProvider value={applyAccent(darkTheme, accentKey, 'dark')}>
         <GestureHandlerRootView style={styles.screen}>
           {children}
+          <View style={styles.belowTools}>
+            <WindowToasts />
+          </View>
         </GestureHandlerRootView>
       </ThemeProvider>
     </Window>
@@ -25,4 +29,9 @@ export function DarkWindow({ onClose, children }: Props) {
 
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: '#000000' },
+  belowTools: {
+    ...StyleSheet.absoluteFill,
+    top: 60,
+    pointerEvents: 'box-none',
+  },
 });

@@ -23,6 +23,7 @@ import { useTheme } from '../theme/ThemeProvider';
 import { layout, motion } from '../theme/tokens';
 import { noteClosing } from './bringKeyboard';
 import { noOutline } from './noOutline';
+import { WindowToasts } from './Toast';
 import { useBackOverWindow } from './useBackOverWindow';
 import { useOpensUnlocked } from './useOpensUnlocked';
 import { useQuietReturn } from './useQuietReturn';
@@ -168,6 +169,7 @@ function OverlayWindow({
             <Lingering visible={visible}>{children}</Lingering>
           </Animated.View>
         </KeyboardAvoidingView>
+        <WindowToasts isOpen={visible} />
       </GestureHandlerRootView>
     </Modal>
   );

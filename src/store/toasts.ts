@@ -20,6 +20,6 @@ export const useToastStore = create<ToastState>()((set) => ({
   hide: () => set({ message: null }),
 }));
 
-/** One short message near the bottom; it takes the place of the last one. */
+/** One short message at the top; it takes the place of the last one. */
 export const showToast = (message: string, tone?: ToastTone): void =>
   useToastStore.getState().show(message, tone);

@@ -14,6 +14,7 @@ export const general = {
     loading: 'جارٍ التحميل…',
     checking: 'جارٍ التحقق…',
     error: 'حدث خطأ ما',
+    dismissToast: 'إغلاق الإشعار',
   },
   language: {
     label: 'اللغة',

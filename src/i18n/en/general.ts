@@ -11,6 +11,7 @@ export const general = {
     loading: 'Loading…',
     checking: 'Checking…',
     error: 'Something went wrong',
+    dismissToast: 'Dismiss notification',
   },
   language: {
     label: 'Language',

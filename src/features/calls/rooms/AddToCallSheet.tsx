@@ -15,7 +15,6 @@ import { Sheet } from '../../../components/Sheet';
 import { SheetRow } from '../../../components/SheetRow';
 import { SheetTitle } from '../../../components/SheetTitle';
 import { StateView } from '../../../components/StateView';
-import { ToastViewport } from '../../../components/Toast';
 import { useStableCallback } from '../../../components/useStableCallback';
 import { Waiting } from '../../../components/Waiting';
 import { useTranslation } from '../../../i18n';
@@ -58,8 +57,6 @@ export function AddToCallSheet({ visible, onClose, roomId }: Props) {
           />
         }
       />
-      {/* The one of the screen lies below. */}
-      <ToastViewport />
     </Sheet>
   );
 }

@@ -10,7 +10,6 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { DarkWindow } from '../../../components/DarkWindow';
 import { bringKeyboard } from '../../../components/bringKeyboard';
-import { ToastViewport } from '../../../components/Toast';
 import { useKeyboardOpen } from '../../../components/useKeyboardOpen';
 import { useTranslation } from '../../../i18n';
 import { askInPassing } from '../../../store/dialogs';
@@ -196,9 +195,6 @@ export function PhotoEditor({
           />
         )}
       </Animated.View>
-      <View style={styles.toast}>
-        <ToastViewport />
-      </View>
       <TextDialog
         isOpen={writing !== null}
         text={writing?.text ?? ''}
@@ -216,11 +212,6 @@ const styles = StyleSheet.create({
     alignItems: 'flex-start',
     justifyContent: 'space-between',
     paddingHorizontal: spacing.md,
-    pointerEvents: 'box-none',
-  },
-  toast: {
-    ...StyleSheet.absoluteFill,
-    bottom: 80,
     pointerEvents: 'box-none',
   },
 });
