@@ -6,10 +6,12 @@ import {
 } from 'react-native';
 import type { Ref } from 'react';
 
-import { rightClick } from './rightClick';
+import { chosen } from './chosen';
+import { holding } from './holding';
 import { TouchReach } from './TouchReach';
 
-export type PressableProps = Omit<PlatformProps, 'hitSlop'> & {
+export type PressableProps = Omit<PlatformProps, 'hitSlop' | 'onLongPress'> & {
+  onLongPress?: (() => void) | null;
   /** How far the touch area goes beyond the edges: all, or [sides, ends]. */
   reach?: number | [horizontal: number, vertical: number];
   ref?: Ref<View>;
@@ -32,8 +34,9 @@ export function Pressable({
       role="button"
       hitSlop={by}
       delayLongPress={LONG_PRESS}
-      {...rightClick(props.onLongPress)}
+      {...holding(props.onLongPress)}
       {...props}
+      {...chosen(props['aria-selected'], props.role)}
       style={(state) => [
         styles.focus,
         typeof style === 'function' ? style(state) : style,

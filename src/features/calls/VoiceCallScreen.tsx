@@ -175,6 +175,7 @@ function Dock() {
       <DockButton
         icon={call.isSpeakerOn ? 'volume-high' : 'volume-medium-outline'}
         label={t('call', 'speaker')}
+        isChoice
         active={call.isSpeakerOn}
         onPress={() => CallManager.toggleSpeaker()}
       />

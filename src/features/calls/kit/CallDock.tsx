@@ -19,6 +19,8 @@ type Props = {
   label: string;
   onPress: () => void;
   active?: boolean;
+  /** Its label doesn't tell whether it is on. */
+  isChoice?: boolean;
   disabled?: boolean;
   /** `danger` ends the call, whatever icon is given. */
   tone?: 'default' | 'danger';
@@ -32,6 +34,7 @@ export function DockButton({
   label,
   onPress,
   active = false,
+  isChoice = false,
   disabled = false,
   tone = 'default',
   showLabel = true,
@@ -42,7 +45,7 @@ export function DockButton({
     <Pressable
       testID={testID}
       aria-label={label}
-      aria-selected={active}
+      aria-selected={isChoice ? active : undefined}
       disabled={disabled}
       onPress={() => {
         if (endsCall) haptics.notice('error');

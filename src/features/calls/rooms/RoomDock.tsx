@@ -45,6 +45,7 @@ export function RoomDock() {
         showLabel={false}
         icon={room.isSpeakerOn ? 'volume-high' : 'volume-medium-outline'}
         label={t('call', 'speaker')}
+        isChoice
         active={room.isSpeakerOn}
         onPress={() => RoomManager.toggleSpeaker()}
       />

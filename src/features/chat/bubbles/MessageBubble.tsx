@@ -31,9 +31,6 @@ export type Sender = { id: string; name: string; avatarUrl: string | null };
 /** Without it the last word would follow the footer's room to a new line. */
 const MAY_BREAK = '\u200b';
 
-/** Lets a screen reader offer what holding a message does. */
-const ACCESSIBILITY_ACTIONS = [{ name: 'longpress' }];
-
 export type BubbleProps = {
   message: Message;
   isOwnMessage: boolean;
@@ -159,8 +156,6 @@ function WrittenMessage({
           isOwn: isOwnMessage,
           footer,
         })}
-        accessibilityActions={ACCESSIBILITY_ACTIONS}
-        onAccessibilityAction={openActions}
         onLongPress={openActions}
         onPress={retry}
         style={({ pressed }) => [

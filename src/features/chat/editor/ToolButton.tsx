@@ -16,11 +16,11 @@ export const ToolPlate = ({ style, ...props }: ViewProps) => (
   <View {...props} style={[styles.plate, style]} />
 );
 
-export function ToolButton({ icon, label, isActive = false, onPress }: Props) {
+export function ToolButton({ icon, label, isActive, onPress }: Props) {
   return (
     <Pressable
       aria-label={label}
-      aria-pressed={isActive}
+      aria-selected={isActive}
       onPress={onPress}
       style={({ pressed }) => [
         styles.tool,

@@ -51,7 +51,7 @@ export const ChatRow = memo(function ChatRow(props: Props) {
   return (
     <AnimatedPressable
       testID="chat-row"
-      aria-selected={isSelected}
+      aria-selected={isSelected || undefined}
       activeScale={0.985}
       haptic={false}
       containerStyle={[styles.place, { height }]}
