@@ -18,7 +18,7 @@ test('a person changes how others see them, and ends the account', async () => {
 
   const username = `baker.${phone.slice(-6)}`;
   await page.getByTestId('profile-username').click();
-  await page.getByLabel('Username').fill(username);
+  await page.getByTestId('change-username').fill(username);
   await page.getByText(`@${username} is available`).waitFor();
   await readsAfter(page, `Your username is now @${username}.`, () =>
     press('Save username'),
@@ -26,7 +26,7 @@ test('a person changes how others see them, and ends the account', async () => {
   await picture(page, 'profile');
   await page.getByTestId('profile-username').click();
   await page.getByText('You can change it again on').waitFor();
-  expect(await page.getByLabel('Username').isEditable()).toBe(false);
+  expect(await page.getByTestId('change-username').isEditable()).toBe(false);
   await page.keyboard.press('Escape');
   await press('Go back');
   await page.getByText('Huda K.').waitFor();
@@ -36,7 +36,7 @@ test('a person changes how others see them, and ends the account', async () => {
   const code = page.getByLabel('6-digit code sent to');
   async function endAccount() {
     await page.getByTestId('account-delete').click();
-    const question = page.getByRole('alertdialog');
+    const question = page.getByRole('dialog');
     await question.getByRole('button', { name: 'Delete Account' }).click();
   }
   await code.fill('000000');

@@ -156,7 +156,7 @@ test('each account of a phone is told until it signs out', async () => {
   await omar.goto(`${inject('appUrl')}/settings`);
   await omar.getByTestId('settings-sign-out').click();
   await omar
-    .getByRole('alertdialog')
+    .getByRole('dialog')
     .getByRole('button', { name: 'Sign Out' })
     .click();
   await omar.getByText('Omar at work').waitFor();

@@ -7,7 +7,7 @@ import { button, findByUsername, seen, write } from '../talk';
 
 /** Somebody was signed out, reads why, and closes the dialog. */
 async function isToldWhy(page: Page, why: string, close = 'OK') {
-  const dialog = page.getByRole('alertdialog');
+  const dialog = page.getByRole('dialog');
   await dialog.getByText(why).waitFor();
   await picture(page, why.slice(0, 20));
   await dialog.getByRole('button', { name: close }).click();

@@ -99,7 +99,7 @@ test('the owner of an older account gets in without the password, and later with
 
   await button(page, 'OK').click();
   // While it goes away, it keeps the keys.
-  await page.getByRole('alertdialog').waitFor({ state: 'detached' });
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
   await signIn(page, `+44${number}`);
   await page.getByRole('tab', { name: 'Chats' }).waitFor();
   await page.getByRole('tab', { name: 'Settings' }).click();
@@ -109,7 +109,7 @@ test('the owner of an older account gets in without the password, and later with
   const endAccount = async (typed: string) => {
     await page.getByTestId('account-delete-password').fill(typed);
     await page.getByTestId('account-delete').click();
-    const question = page.getByRole('alertdialog');
+    const question = page.getByRole('dialog');
     await question.getByRole('button', { name: 'Delete Account' }).click();
   };
   await endAccount(password);

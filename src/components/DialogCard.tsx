@@ -49,8 +49,6 @@ export function DialogCard({
   const size = start ? 'sm' : 'md';
   return (
     <View
-      role="dialog"
-      aria-label={title}
       style={[
         styles.card,
         shadows.large,

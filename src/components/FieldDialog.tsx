@@ -34,7 +34,12 @@ type Props = CardProps & { visible: boolean };
 
 /** Changes a name or another short text. */
 export const FieldDialog = ({ visible, ...card }: Props) => (
-  <Overlay visible={visible} from="middle" onDismiss={card.onClose}>
+  <Overlay
+    visible={visible}
+    label={card.title}
+    from="middle"
+    onDismiss={card.onClose}
+  >
     {visible && <Card {...card} />}
   </Overlay>
 );

@@ -38,6 +38,7 @@ export function OptionsSheet<Key extends string>({
   return (
     <Sheet
       visible={visible}
+      label={title}
       onClose={onClose}
       closeLabel={closeLabel}
       header={

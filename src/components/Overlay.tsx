@@ -1,10 +1,5 @@
 import { memo, use, useEffect, useState, type ReactNode } from 'react';
-import {
-  Modal,
-  Pressable as Backdrop,
-  StyleSheet,
-  useWindowDimensions,
-} from 'react-native';
+import { Modal, StyleSheet, useWindowDimensions } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import Animated, {
@@ -23,6 +18,7 @@ import { useTheme } from '../theme/ThemeProvider';
 import { layout, motion } from '../theme/tokens';
 import { noteClosing } from './bringKeyboard';
 import { noOutline } from './noOutline';
+import { Pressable } from './Pressable';
 import { WindowToasts } from './Toast';
 import { useBackOverWindow } from './useBackOverWindow';
 import { useOpensUnlocked } from './useOpensUnlocked';
@@ -32,6 +28,8 @@ import { useStableCallback } from './useStableCallback';
 
 type Props = {
   visible: boolean;
+  /** What a screen reader calls it when it opens. */
+  label: string | undefined;
   /** The back button, Escape, or a tap beside the content. */
   onDismiss: () => void;
   /** What a tap beside the content does, for screen readers. */
@@ -72,6 +70,7 @@ export function Overlay(props: Props) {
 
 function OverlayWindow({
   visible,
+  label,
   onDismiss,
   dismissLabel = t('callSheet', 'close'),
   dismissBeside = true,
@@ -81,7 +80,7 @@ function OverlayWindow({
   onGone,
 }: Props & { isCovered: boolean; onGone: () => void }) {
   const theme = useTheme();
-  const { height } = useWindowDimensions();
+  const { width, height } = useWindowDimensions();
   const reducedMotion = useReducedMotion();
   const gone = useStableCallback(onGone);
   const isOnTop = useOpensUnlocked(!isCovered);
@@ -133,6 +132,7 @@ function OverlayWindow({
       navigationBarTranslucent
       animationType="none"
       onRequestClose={onDismiss}
+      aria-label={label}
     >
       <GestureHandlerRootView style={styles.fill}>
         <Animated.View
@@ -149,18 +149,12 @@ function OverlayWindow({
             from === 'bottom' ? styles.atBottom : styles.inMiddle,
           ]}
         >
-          {dismissBeside && (
-            <Backdrop
-              role="button"
-              aria-label={dismissLabel}
-              onPress={onDismiss}
-              style={[StyleSheet.absoluteFill, styles.backdrop]}
-            />
-          )}
           <Animated.View
+            // Browsers begin here, and not with the first button.
+            tabIndex={-1}
             style={[
               styles.content,
-              from === 'middle' && styles.card,
+              from === 'middle' ? styles.card : styles.sheet,
               // What is on its way out can't be pressed a second time.
               { pointerEvents: visible ? 'auto' : 'none' },
               arriving,
@@ -168,6 +162,17 @@ function OverlayWindow({
           >
             <Lingering visible={visible}>{children}</Lingering>
           </Animated.View>
+          {dismissBeside && (
+            <Pressable
+              aria-label={dismissLabel}
+              onPress={onDismiss}
+              reach={[width, height]}
+              style={[
+                styles.beside,
+                from === 'middle' ? styles.card : styles.sheet,
+              ]}
+            />
+          )}
         </KeyboardAvoidingView>
         <WindowToasts isOpen={visible} />
       </GestureHandlerRootView>
@@ -177,16 +182,26 @@ function OverlayWindow({
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
-  // No hand over the whole dimmed screen, and no frame around it.
-  backdrop: { cursor: 'auto', ...noOutline },
+  // Screen readers go by where things stand: it comes after the content, and is
+  // pressed all around that. No hand over the dimmed screen, and no frame around it.
+  beside: {
+    position: 'absolute',
+    bottom: 0,
+    width: '100%',
+    height: 20,
+    cursor: 'auto',
+    ...noOutline,
+  },
   room: { flex: 1, alignItems: 'center' },
   atBottom: { justifyContent: 'flex-end' },
   inMiddle: { justifyContent: 'center', padding: 20 },
   content: {
+    zIndex: 1,
     flexShrink: 1,
     width: '100%',
-    maxWidth: layout.sheetMaxWidth,
     alignItems: 'center',
+    ...noOutline,
   },
+  sheet: { maxWidth: layout.sheetMaxWidth },
   card: { maxWidth: 420 },
 });

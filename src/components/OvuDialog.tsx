@@ -63,7 +63,6 @@ function Card({ request }: { request: AlertRequest }) {
   const others = request.buttons.filter((button) => button !== cancel);
   return (
     <View
-      role="alertdialog"
       style={[
         styles.card,
         shadows.large,
@@ -168,6 +167,7 @@ export function DialogHost({ aboveLock = false }) {
         <Overlay
           from="middle"
           visible={current === card}
+          label={card.title}
           onDismiss={() => dismissAlert(card)}
         >
           <Card key={card.id} request={card} />
@@ -176,6 +176,7 @@ export function DialogHost({ aboveLock = false }) {
       {sheet && (
         <Sheet
           visible={current === sheet}
+          label={sheet.title}
           onClose={() => dismissAlert(sheet)}
           header={
             <View style={styles.sheetWords}>

@@ -85,6 +85,7 @@ export function PermissionPrimerHost({ aboveLock = false }) {
     <Overlay
       from="middle"
       visible={current !== undefined}
+      label={last.message}
       dismissBeside={false}
       onDismiss={() => last.answer('notnow')}
     >

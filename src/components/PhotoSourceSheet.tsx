@@ -30,6 +30,7 @@ export function PhotoSourceSheet({
 }: Props) {
   const theme = useTheme();
   const { t } = useTranslation();
+  const heading = title ?? t('accountScreen', 'profilePhoto');
   const row = (source: PhotoSource, icon: IconName, label: string) => (
     <SheetRow
       disc
@@ -45,6 +46,7 @@ export function PhotoSourceSheet({
   return (
     <Sheet
       visible={visible}
+      label={heading}
       onClose={onClose}
       header={
         <Text
@@ -54,7 +56,7 @@ export function PhotoSourceSheet({
             { color: theme.textPrimary, fontSize: typography.sizeLg },
           ]}
         >
-          {title ?? t('accountScreen', 'profilePhoto')}
+          {heading}
         </Text>
       }
     >

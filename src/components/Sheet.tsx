@@ -17,6 +17,8 @@ import { SheetHandle } from './SheetHandle';
 
 type Props = {
   visible: boolean;
+  /** What a screen reader calls it when it opens. */
+  label: string | undefined;
   /** Back button, a tap beside the sheet, or the sheet pulled down. */
   onClose: () => void;
   /** Says of what it closes, for screen readers. */
@@ -34,7 +36,13 @@ const FAR = 90;
 const FAST = 700;
 
 /** Rises from the bottom over any screen. */
-export function Sheet({ visible, onClose, closeLabel, ...content }: Props) {
+export function Sheet({
+  visible,
+  label,
+  onClose,
+  closeLabel,
+  ...content
+}: Props) {
   const pulled = useSharedValue(0);
   useEffect(() => {
     if (visible) pulled.set(0);
@@ -42,6 +50,7 @@ export function Sheet({ visible, onClose, closeLabel, ...content }: Props) {
   return (
     <Overlay
       visible={visible}
+      label={label}
       onDismiss={onClose}
       dismissLabel={closeLabel}
       from="bottom"
@@ -51,7 +60,7 @@ export function Sheet({ visible, onClose, closeLabel, ...content }: Props) {
   );
 }
 
-type SurfaceProps = Omit<Props, 'visible' | 'closeLabel'> & {
+type SurfaceProps = Omit<Props, 'visible' | 'label' | 'closeLabel'> & {
   /** How far a finger has pulled it down. */
   pulled: SharedValue<number>;
 };

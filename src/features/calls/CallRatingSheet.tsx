@@ -63,6 +63,10 @@ export function CallRatingSheet() {
   return (
     <Sheet
       visible={question !== null && !isBusy}
+      label={t(
+        'call',
+        question?.callType === 'video' ? 'howWasVideo' : 'howWasVoice',
+      )}
       onClose={clear}
       closeLabel={t('call', 'notNow')}
     >

@@ -21,6 +21,7 @@ export function StartCallSheet({ visible, onClose, onSelect }: Props) {
   return (
     <Sheet
       visible={visible}
+      label={t('callSheet', 'title')}
       onClose={onClose}
       header={<SheetTitle>{t('callSheet', 'title')}</SheetTitle>}
     >

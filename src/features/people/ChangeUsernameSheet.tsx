@@ -24,6 +24,7 @@ export function ChangeUsernameSheet({ visible, onClose }: Props) {
   return (
     <Sheet
       visible={visible}
+      label={t('accountScreen', 'changeUsername')}
       onClose={onClose}
       header={<SheetTitle>{t('accountScreen', 'changeUsername')}</SheetTitle>}
     >

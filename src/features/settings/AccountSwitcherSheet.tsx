@@ -47,6 +47,7 @@ export function AccountSwitcherSheet({ visible, onClose }: Props) {
   return (
     <Sheet
       visible={visible}
+      label={t('settings', 'accounts')}
       onClose={onClose}
       header={
         <Text

@@ -40,6 +40,7 @@ export function AddToCallSheet({ visible, onClose, roomId }: Props) {
   return (
     <Sheet
       visible={visible}
+      label={t('room', 'addToCall')}
       onClose={onClose}
       scrollable={false}
       header={<Header />}

@@ -78,6 +78,7 @@ export function ChatActionsSheet({
   return (
     <Sheet
       visible={visible}
+      label={peer.displayName}
       onClose={onClose}
       header={<PeerHeader {...peer} />}
     >

@@ -26,6 +26,7 @@ export function EditHistorySheet({ message, onClose }: Props) {
   return (
     <Sheet
       visible={message !== null}
+      label={t('messageActions', 'history')}
       onClose={onClose}
       onScroll={messagesMoved}
       header={<SheetTitle>{t('messageActions', 'history')}</SheetTitle>}

@@ -33,6 +33,7 @@ export function ForwardPickerSheet({ visible, title, ...choice }: Props) {
   return (
     <Sheet
       visible={visible}
+      label={title}
       onClose={choice.onClose}
       scrollable={false}
       header={<SheetTitle>{title}</SheetTitle>}

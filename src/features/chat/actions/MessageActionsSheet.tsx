@@ -56,7 +56,7 @@ export function MessageActionsSheet({
   }
   if (!message)
     return (
-      <Sheet visible={false} onClose={close}>
+      <Sheet visible={false} label={undefined} onClose={close}>
         {null}
       </Sheet>
     );
@@ -64,6 +64,7 @@ export function MessageActionsSheet({
   return (
     <Sheet
       visible
+      label={t('call', 'moreOptions')}
       onClose={close}
       scrollable={!showsAllEmoji}
       header={

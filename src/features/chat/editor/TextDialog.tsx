@@ -56,6 +56,7 @@ export function TextDialog({ isOpen, onDone, ...field }: Props) {
   return (
     <Overlay
       visible={isOpen}
+      label={t('editor', 'addText')}
       from="middle"
       dismissLabel={t('common', 'done')}
       onDismiss={onDone}

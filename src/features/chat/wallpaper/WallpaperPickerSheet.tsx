@@ -35,6 +35,7 @@ export function WallpaperPickerSheet({ conversationId, onClose }: Props) {
   return (
     <Sheet
       visible={conversationId !== null}
+      label={t('chatMenu', 'wallpaper')}
       onClose={onClose}
       header={
         <Text

@@ -1,0 +1,51 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+
+import { write } from './talk';
+import { twoInChat } from './twoInChat';
+
+/** Notes from now on what changes in the regions that were there before. */
+const listen = (page: Page) =>
+  page.evaluate(() => {
+    const said: string[] = [];
+    const regions = new Set(document.querySelectorAll('[aria-live]'));
+    new MutationObserver((changes) => {
+      for (const { target } of changes)
+        for (const region of regions)
+          if (region.contains(target)) said.push(region.textContent);
+    }).observe(document.body, {
+      subtree: true,
+      childList: true,
+      characterData: true,
+    });
+    Object.assign(window, { said });
+  });
+const said = (page: Page) =>
+  page.evaluate(() => (window as unknown as { said: string[] }).said);
+
+/** What the focus is on. */
+const focused = (page: Page) =>
+  page.evaluate(() => document.activeElement?.textContent);
+
+test('whoever listens and has only keys mutes a chat from the list', async () => {
+  const { amal, omar } = await twoInChat();
+  await write(amal, 'The ferry leaves at nine');
+  const row = omar.getByTestId('chat-row');
+  await row.waitFor();
+  await listen(omar);
+
+  await row.focus();
+  await omar.keyboard.press('Shift+F10');
+  const menu = omar.getByRole('dialog', { name: 'Amal Haddad' });
+  await menu.waitFor();
+  // First all that stands there, then one choice after the other.
+  expect(await focused(omar)).toMatch(/^Amal Haddad.*Delete chat/);
+  for (const choice of ['Pin chat', 'Archive chat', 'Mute notifications']) {
+    await omar.keyboard.press('Tab');
+    expect(await focused(omar)).toContain(choice);
+  }
+  await omar.keyboard.press('Enter');
+  await expect
+    .poll(() => said(omar))
+    .toContainEqual(expect.stringContaining('Notifications muted.'));
+});
