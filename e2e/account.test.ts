@@ -19,7 +19,7 @@ test('a person changes how others see them, and ends the account', async () => {
   const username = `baker.${phone.slice(-6)}`;
   await page.getByTestId('profile-username').click();
   await page.getByTestId('change-username').fill(username);
-  await page.getByText(`@${username} is available`).waitFor();
+  await page.getByText('Available.').waitFor();
   await readsAfter(page, `Your username is now @${username}.`, () =>
     press('Save username'),
   );

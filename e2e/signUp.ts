@@ -91,12 +91,12 @@ export async function signIn(page: Page, phone: string): Promise<void> {
 
 /** Where the own photo can be changed: takes a picture of the screen. */
 export async function choosePhoto(page: Page): Promise<void> {
-  const press = (name: string) =>
+  const press = (name: string | RegExp) =>
     page.getByRole('button', { name, exact: true }).click();
   await page.getByTestId('own-photo').click();
   const [chooser] = await Promise.all([
     page.waitForEvent('filechooser'),
-    press('Choose from library'),
+    press(/^Choose from (library|gallery)$/),
   ]);
   await chooser.setFiles({
     name: 'photo.png',

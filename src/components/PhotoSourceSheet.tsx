@@ -18,6 +18,8 @@ type Props = {
   canRemove?: boolean;
   /** "Profile photo" unless given. */
   title?: string;
+  /** Where a screen calls the choices something else. */
+  words?: { camera: string; library: string; cancel: string };
 };
 
 /** Asks where a photo comes from. */
@@ -27,6 +29,7 @@ export function PhotoSourceSheet({
   onChoose,
   canRemove = false,
   title,
+  words,
 }: Props) {
   const theme = useTheme();
   const { t } = useTranslation();
@@ -60,10 +63,21 @@ export function PhotoSourceSheet({
         </Text>
       }
     >
-      {row('camera', 'camera-outline', t('sheets', 'takePhoto'))}
-      {row('library', 'images-outline', t('sheets', 'chooseLibrary'))}
+      {row(
+        'camera',
+        'camera-outline',
+        words?.camera ?? t('sheets', 'takePhoto'),
+      )}
+      {row(
+        'library',
+        'images-outline',
+        words?.library ?? t('sheets', 'chooseLibrary'),
+      )}
       {canRemove &&
         row('remove', 'trash-outline', t('accountScreen', 'removePhoto'))}
+      {words && (
+        <SheetRow disc icon="close" label={words.cancel} onPress={onClose} />
+      )}
     </Sheet>
   );
 }

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type ComponentProps, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { PhotoButton } from '../../components/PhotoButton';
@@ -19,6 +19,7 @@ type Props = {
   changeLabel: string;
   /** Of the label, where it stands on a colour of its own. */
   labelColor?: string;
+  sourceWords?: ComponentProps<typeof PhotoSourceSheet>['words'];
   onFailure: (source: PhotoSource) => void;
 };
 
@@ -51,6 +52,7 @@ export function OwnPhoto({ size, name, onFailure, ...props }: Props) {
       </Pressable>
       <PhotoSourceSheet
         visible={isChoosing}
+        words={props.sourceWords}
         canRemove={photo !== null}
         onClose={() => setIsChoosing(false)}
         onChoose={(source) => void change(source)}

@@ -59,6 +59,11 @@ export function ProfileScreen() {
           addLabel={t('accountScreen', 'addPhoto')}
           changeLabel={t('profileScreen', 'changePhoto')}
           labelColor={onCanopy.text}
+          sourceWords={{
+            camera: t('accountScreen', 'takePhoto'),
+            library: t('accountScreen', 'chooseGallery'),
+            cancel: t('common', 'cancel'),
+          }}
           onFailure={tellPhotoFailed}
         />
         <View style={styles.nameRow}>
