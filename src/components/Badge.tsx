@@ -6,6 +6,7 @@ import {
   type ViewStyle,
 } from 'react-native';
 
+import { t } from '../i18n';
 import { useTheme } from '../theme/ThemeProvider';
 
 type Props = {
@@ -30,7 +31,7 @@ export function Badge(props: Props) {
     <View
       accessible
       role="img"
-      aria-label={`${text} unread`}
+      aria-label={t('misc', 'unread', { count: text })}
       style={[styles.pill, { backgroundColor: theme.unread }, props.style]}
     >
       <Text

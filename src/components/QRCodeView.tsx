@@ -2,6 +2,7 @@ import { memo, useMemo } from 'react';
 import { PixelRatio, StyleSheet, View } from 'react-native';
 import Svg, { Path } from 'react-native-svg';
 
+import { t } from '../i18n';
 import { BrandMark } from './brand/BrandMark';
 import { qrCode, type QrCode } from './qrCode';
 
@@ -48,7 +49,7 @@ export const QRCodeView = memo(function QRCodeView({
     <View
       accessible
       role="img"
-      aria-label="QR code"
+      aria-label={t('misc', 'qrCode')}
       style={[
         styles.centred,
         { width: size, height: size, backgroundColor: background },

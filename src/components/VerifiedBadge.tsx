@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { View } from 'react-native';
 
+import { t } from '../i18n';
 import { fetchVerified, peekVerified } from '../services/verifiedPeople';
 import { useTheme } from '../theme/ThemeProvider';
 import { Icon } from './Icon';
@@ -35,7 +36,7 @@ export function VerifiedBadge({ userId, size = 16, color }: Props) {
     <View
       accessible
       role="img"
-      aria-label="Verified"
+      aria-label={t('misc', 'verified')}
       style={{ marginStart: 4 }}
     >
       <Icon name="checkmark-circle" size={size} color={color ?? theme.brand} />

@@ -15,11 +15,7 @@ export function CountryFlag({ iso, size }: { iso: string; size: number }) {
   const width = Math.round(size * 1.2);
   const stripe = Math.round((width * 2) / 9);
   return (
-    <View
-      aria-label="Syria flag"
-      role="img"
-      style={[styles.flag, { width, height: stripe * 3 }]}
-    >
+    <View aria-hidden style={[styles.flag, { width, height: stripe * 3 }]}>
       <View style={{ height: stripe, backgroundColor: '#007A3D' }} />
       <View style={[styles.stars, { height: stripe }]}>
         {[1, 2, 3].map((star) => (

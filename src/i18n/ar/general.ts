@@ -78,6 +78,9 @@ export const general = {
     recents: 'الأخيرة',
     loading: 'جارٍ التحميل',
     copyValue: 'نسخ {{value}}',
+    unread: '{{count}} غير مقروءة',
+    verified: 'موثّق',
+    qrCode: 'رمز QR',
   },
   permissions: {
     settings: 'الإعدادات',

@@ -1,6 +1,8 @@
 import type { ReactNode } from 'react';
 import { Text, type StyleProp, type TextStyle } from 'react-native';
 
+import { isRtl } from '../../../i18n';
+import { isRtlText } from '../../../messages/textDirection';
 import {
   CUSTOM_EMOJI_FONT,
   customEmojiOf,
@@ -10,8 +12,11 @@ import {
 
 const customFont = { fontFamily: CUSTOM_EMOJI_FONT };
 
+const spokenName = (entry: CustomEmoji | null) =>
+  entry?.names.find((name) => isRtlText(name) === isRtl());
+
 const CustomGlyph = ({ entry }: { entry: CustomEmoji }) => (
-  <Text aria-label={entry.names[0]} style={customFont}>
+  <Text aria-label={spokenName(entry)} style={customFont}>
     {entry.typed}
   </Text>
 );
@@ -37,7 +42,7 @@ export function EmojiGlyph({ emoji, size, style }: Props) {
   return (
     <Text
       allowFontScaling={false}
-      aria-label={entry?.names[0]}
+      aria-label={spokenName(entry)}
       style={[{ fontSize: size }, entry && customFont, style]}
     >
       {entry?.typed ?? emoji}

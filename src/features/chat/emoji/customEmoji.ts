@@ -8,7 +8,7 @@ export type CustomEmoji = {
   typed: string;
   /** The picker's category that lists it. */
   category: string;
-  /** Lower case, for the search; the first is read out. */
+  /** Lower case, for the search; the first in each script is read out. */
   names: readonly [string, ...string[]];
 };
 
