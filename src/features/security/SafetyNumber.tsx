@@ -1,12 +1,12 @@
+import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { LeftToRight } from '../../components/LeftToRight';
 import { useTheme } from '../../theme/ThemeProvider';
 import { radius, spacing, typography } from '../../theme/tokens';
 
-/** Half of the groups, each with the sign that follows it. */
-const LENGTH = 15;
-const NO_BREAK = '\u00a0';
+/** Half of the groups, with the signs between them. */
+const LENGTH = 14;
 
 /**
  * In two lines of three groups, so that people find the place again where they
@@ -24,15 +24,17 @@ export function SafetyNumber({ number }: { number: string }) {
       ]}
     >
       <LeftToRight>
-        {/* Equally long, so that large letters shrink equally. */}
-        <Line text={number.slice(0, LENGTH)} />
-        <Line text={number.slice(LENGTH).padEnd(LENGTH, NO_BREAK)} />
+        <Line text={number.slice(0, LENGTH)}>
+          {/* Only whoever copies the number needs the sign between the lines. */}
+          <Text style={styles.unseen}>{number.charAt(LENGTH)}</Text>
+        </Line>
+        <Line text={number.slice(LENGTH + 1)} />
       </LeftToRight>
     </View>
   );
 }
 
-function Line({ text }: { text: string }) {
+function Line({ text, children }: { text: string; children?: ReactNode }) {
   const theme = useTheme();
   return (
     <Text
@@ -50,6 +52,7 @@ function Line({ text }: { text: string }) {
           part
         ),
       )}
+      {children}
     </Text>
   );
 }
@@ -70,4 +73,5 @@ const styles = StyleSheet.create({
     lineHeight: typography.sizeXxl * 1.5,
     letterSpacing: 1,
   },
+  unseen: { fontSize: 1, letterSpacing: 0, color: 'transparent' },
 });
