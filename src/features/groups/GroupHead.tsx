@@ -169,5 +169,11 @@ const styles = StyleSheet.create({
   name: { flexShrink: 1, textAlign: 'center' },
   pressed: { opacity: 0.6 },
   subtitle: { marginTop: 2, textAlign: 'center' },
-  tiles: { flexDirection: 'row', gap: spacing.md, marginTop: spacing.lg },
+  tiles: {
+    alignSelf: 'stretch',
+    flexDirection: 'row',
+    justifyContent: 'center',
+    gap: spacing.sm,
+    marginTop: spacing.lg,
+  },
 });

@@ -80,8 +80,8 @@ export function DockButton({
       </View>
       {showLabel && (
         <Text
-          numberOfLines={1}
-          maxFontSizeMultiplier={1.3}
+          numberOfLines={2}
+          maxFontSizeMultiplier={1.15}
           adjustsFontSizeToFit
           minimumFontScale={0.8}
           style={styles.label}
@@ -104,7 +104,7 @@ const styles = StyleSheet.create({
     maxWidth: 460,
     paddingTop: 10,
     paddingBottom: 12,
-    paddingHorizontal: 4,
+    paddingHorizontal: 6,
     borderRadius: 34,
     borderWidth: 1,
     borderColor: onCall.edge,
@@ -139,10 +139,12 @@ const styles = StyleSheet.create({
   low: { height: 48 },
   label: {
     marginTop: 4,
-    // Few are as long as the room, and their neighbours are shorter.
-    marginHorizontal: -6,
+    // Few words are as long as the room, and their neighbours are shorter.
+    marginHorizontal: -3,
     color: 'rgba(255,255,255,0.92)',
     fontSize: 12,
+    lineHeight: 16,
     fontWeight: '600',
+    textAlign: 'center',
   },
 });
