@@ -1,4 +1,10 @@
-import { StyleSheet, Text, View } from 'react-native';
+import {
+  StyleSheet,
+  Text,
+  View,
+  type StyleProp,
+  type ViewStyle,
+} from 'react-native';
 
 import { useTranslation } from '../i18n';
 import { useNetworkStore } from '../store/networkStore';
@@ -8,11 +14,18 @@ import { spacing, typography } from '../theme/tokens';
 import { Icon } from './Icon';
 import { LiveRegion } from './LiveRegion';
 
+type Props = {
+  icon: IconName;
+  text: string;
+  color: string;
+  style?: StyleProp<ViewStyle>;
+};
+
 /** One line across the screen about what goes on around it. */
-export function Banner(props: { icon: IconName; text: string; color: string }) {
+export function Banner(props: Props) {
   const theme = useTheme();
   return (
-    <View style={[styles.bar, { backgroundColor: props.color }]}>
+    <View style={[styles.bar, { backgroundColor: props.color }, props.style]}>
       <Icon name={props.icon} size={15} color={theme.textInverse} />
       <Text
         style={[
@@ -27,7 +40,7 @@ export function Banner(props: { icon: IconName; text: string; color: string }) {
 }
 
 /** Says why nothing goes out or comes in. */
-export function OfflineBanner() {
+export function OfflineBanner({ style }: Pick<Props, 'style'>) {
   const theme = useTheme();
   const { t } = useTranslation();
   const { isConnected, isInternetReachable, onSatellite } = useNetworkStore();
@@ -40,6 +53,7 @@ export function OfflineBanner() {
           icon="cloud-offline-outline"
           text={t('misc', 'noSignal')}
           color={theme.danger}
+          style={style}
         />
       ) : (
         onSatellite && (
@@ -47,6 +61,7 @@ export function OfflineBanner() {
             icon="planet-outline"
             text={t('misc', 'satellite')}
             color={theme.brand}
+            style={style}
           />
         )
       )}

@@ -1,9 +1,10 @@
 import { memo, type Ref } from 'react';
-import type { TextInput } from 'react-native';
+import { StyleSheet, type TextInput } from 'react-native';
 
 import { SheetTop } from '../../../components/Canopy';
 import { OfflineBanner } from '../../../components/OfflineBanner';
 import { useChatLockStore } from '../../../services/chatLock';
+import { layout, radius, spacing } from '../../../theme/tokens';
 import { ChatListSearch } from './ChatListSearch';
 import { useChatListStore } from './chatListStore';
 import { FilterChips } from './FilterChips';
@@ -21,7 +22,7 @@ export const AboveChats = memo(function AboveChats({
     <>
       {!isFolderOpen && <ChatListSearch ref={searchRef} />}
       <SheetTop>
-        <OfflineBanner />
+        <OfflineBanner style={styles.banner} />
         {isFolderOpen ? <BackToAllRow /> : <FilterChips />}
         {!isFolderOpen && <LockedChats />}
       </SheetTop>
@@ -37,3 +38,12 @@ function LockedChats() {
   const isSearching = useListViewStore(({ query }) => query.trim() !== '');
   return count > 0 && !isSearching ? <LockedChatsRow count={count} /> : null;
 }
+
+const styles = StyleSheet.create({
+  // Clear of the round corners, which would cut it.
+  banner: {
+    marginHorizontal: layout.screenGutter,
+    marginTop: spacing.md,
+    borderRadius: radius.md,
+  },
+});
