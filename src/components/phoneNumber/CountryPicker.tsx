@@ -11,7 +11,7 @@ import { IconButton } from '../IconButton';
 import { PressableRow } from '../PressableRow';
 import { SearchInput } from '../SearchInput';
 import { Window } from '../Window';
-import { type Country, searchCountries } from './countries';
+import { type Country, searchCountries, spokenCountry } from './countries';
 import { CountryFlag } from './CountryFlag';
 
 type Props = {
@@ -100,7 +100,7 @@ function CountryRow(props: {
   const { iso, name, dial } = props.country;
   return (
     <PressableRow
-      aria-label={`${name} +${dial}`}
+      aria-label={`${spokenCountry(props.country)} +${dial}`}
       aria-selected={props.selected}
       onPress={props.onPress}
       style={styles.row}

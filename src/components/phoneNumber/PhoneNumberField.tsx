@@ -17,7 +17,7 @@ import { LeftToRight } from '../LeftToRight';
 import { LiveRegion } from '../LiveRegion';
 import { noOutline } from '../noOutline';
 import { PressableRow } from '../PressableRow';
-import { countryByDial, countryByIso } from './countries';
+import { countryByDial, countryByIso, spokenCountry } from './countries';
 import { CountryFlag } from './CountryFlag';
 import { CountryPicker } from './CountryPicker';
 
@@ -96,7 +96,9 @@ export function PhoneNumberField({
       >
         <PressableRow
           testID={part('country')}
-          aria-label={country?.name ?? t('countryPicker', 'title')}
+          aria-label={
+            country ? spokenCountry(country) : t('countryPicker', 'title')
+          }
           onPress={() => setIsPicking(true)}
           style={[styles.row, styles.flag]}
         >

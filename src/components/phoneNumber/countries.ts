@@ -1,3 +1,4 @@
+import { isRtl } from '../../i18n';
 import { nameSortKey } from '../../i18n/names';
 import { asciiDigits, digitsOf } from '../../utils/digits';
 
@@ -8,7 +9,7 @@ export type Country = {
   name: string;
   /** Calling code without "+". */
   dial: string;
-  /** To be found by, not to be shown. */
+  /** To be found by and to be said, not to be shown. */
   arabicName: string;
 };
 
@@ -214,6 +215,10 @@ export const flagEmoji = (iso: string): string =>
       String.fromCodePoint(REGIONAL_INDICATOR_A + letter.charCodeAt(0) - 65),
     )
     .join('');
+
+/** For screen readers, which speak one language at a time. */
+export const spokenCountry = ({ name, arabicName }: Country): string =>
+  isRtl() ? arabicName : name;
 
 export const countryByIso = (iso: string): Country | undefined =>
   COUNTRIES.find((country) => country.iso === iso);
