@@ -1,3 +1,5 @@
+/** A module runs when it is first used: screen readers must see the region first. */
+const REGION_MS = 150;
 /** By then a screen reader has taken it, and nobody comes upon it later. */
 const KEPT_MS = 5_000;
 
@@ -20,6 +22,6 @@ const region = makeRegion();
 export function sayAloud(text: string): void {
   const line = document.createElement('div');
   line.textContent = text;
-  region.append(line);
-  setTimeout(() => line.remove(), KEPT_MS);
+  setTimeout(() => region.append(line), REGION_MS);
+  setTimeout(() => line.remove(), REGION_MS + KEPT_MS);
 }
