@@ -13,6 +13,9 @@ import { button, choose, field, findByUsername, seen, write } from './talk';
 
 const row = (page: Page, text: string) =>
   seen(page.getByTestId('chat-row').filter({ hasText: text }));
+/** What a screen reader says of a chat. */
+const hears = (page: Page, words: RegExp) =>
+  seen(page.getByRole('button', { name: words })).waitFor();
 const search = (page: Page) =>
   seen(page.getByPlaceholder('Search conversations...'));
 
@@ -42,7 +45,10 @@ test('finding people, and keeping the chats with them in order', async () => {
 
   await findByUsername(amal, username, 'Omar Nasser');
   await write(amal, 'The ferry leaves at nine');
-  await row(omar, 'The ferry leaves').getByLabel('1 unread').waitFor();
+  await hears(
+    omar,
+    /^Amal Haddad, 1 unread, The ferry leaves at nine, [\d:]+$/,
+  );
 
   // By number, through the address book.
   await button(lina, 'New chat').click();
@@ -63,7 +69,7 @@ test('finding people, and keeping the chats with them in order', async () => {
     })
     .toBe(true);
   await write(amal, 'Bring a coat');
-  await row(omar, 'Bring a coat').getByLabel('2 unread').waitFor();
+  await hears(omar, /^Amal Haddad, 2 unread, Bring a coat, /);
   await expectFirst(omar, 'Amal');
   await picture(omar, 'chat-list');
 
@@ -92,11 +98,11 @@ test('finding people, and keeping the chats with them in order', async () => {
   await omar.getByText('Back to all chats').click();
 
   await choose(row(omar, 'Lina'), 'Pin chat');
-  await row(omar, 'Lina').getByLabel('1 unread').waitFor();
+  await hears(omar, /^Lina Khoury, 1 unread, .*, Pinned chat$/);
   await choose(row(omar, 'Lina'), 'Mark as read');
-  await row(omar, 'Lina').getByLabel('Pinned chat').waitFor();
+  await hears(omar, /^Lina Khoury, Dinner on Sunday\?, [\d:]+, Pinned chat$/);
   await choose(row(omar, 'Lina'), 'Mute notifications');
-  await row(omar, 'Lina').getByLabel('Muted chat').waitFor();
+  await hears(omar, /^Lina Khoury, .*, Muted chat, Pinned chat$/);
   await choose(row(omar, 'Lina'), 'Archive chat');
   await omar.getByText('No conversations yet').waitFor();
   await button(omar, 'Archived').click();
@@ -148,7 +154,7 @@ test('a list beside the open chat, from right to left', async () => {
   await row(huda, 'The train is late').click();
   await huda.getByRole('article', { name: /The train is late/ }).waitFor();
   await karim.goto(new URL('/chats', karim.url()).href);
-  await row(karim, 'The train is late').getByLabel('Read').waitFor();
+  await hears(karim, /^Huda Salem, You: The train is late, [\d:]+, Read$/);
 
   const answer = huda.getByLabel(arabicChat.conversation.composerPlaceholder);
   await answer.fill('أنا في المحطة');

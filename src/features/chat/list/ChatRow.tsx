@@ -5,7 +5,10 @@ import { AnimatedPressable } from '../../../components/AnimatedPressable';
 import { Avatar } from '../../../components/Avatar';
 import { Badge } from '../../../components/Badge';
 import { Icon } from '../../../components/Icon';
-import { VerifiedBadge } from '../../../components/VerifiedBadge';
+import {
+  useIsVerified,
+  VerifiedBadge,
+} from '../../../components/VerifiedBadge';
 import type { ConversationPreview } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
 import type { Translate } from '../../../i18n/types';
@@ -28,6 +31,7 @@ import { isMuted } from './isMuted';
 import { LastMessageTick } from './LastMessageTick';
 import { draftLabel, labelled, partsOf, previewLabel } from './previewLabel';
 import { PreviewTypeIcon } from './PreviewTypeIcon';
+import { spokenChat } from './spokenChat';
 import { useIsOnline } from './useIsOnline';
 import { useTypist } from './useTypist';
 
@@ -47,10 +51,25 @@ const AVATAR = 52;
 export const ChatRow = memo(function ChatRow(props: Props) {
   const { chat, height, isSelected, onOpen, onLongPress } = props;
   const theme = useTheme();
+  const { t } = useTranslation();
   const isOnline = useIsOnline(chat.peerUserId);
+  const isVerified = useIsVerified(
+    chat.kind === 'direct' ? chat.peerUserId : null,
+  );
+  const typist = useTypist(chat);
+  const typing =
+    typist &&
+    [typist.name && alongLayout(typist.name), t('chatList', typist.state)]
+      .filter(Boolean)
+      .join(' ');
   return (
     <AnimatedPressable
       testID="chat-row"
+      aria-label={spokenChat(chat, {
+        isVerified,
+        line: typing ?? oneLine(textOf(chat, t)),
+        isTyping: typing !== null,
+      })}
       aria-selected={isSelected || undefined}
       activeScale={0.985}
       haptic={false}
@@ -75,9 +94,9 @@ export const ChatRow = memo(function ChatRow(props: Props) {
       ) : (
         <ToCome width={AVATAR} height={AVATAR} />
       )}
-      <View style={styles.lines}>
+      <View aria-hidden style={styles.lines}>
         <TitleLine chat={chat} />
-        <PreviewLine chat={chat} />
+        <PreviewLine chat={chat} typing={typing} />
       </View>
     </AnimatedPressable>
   );
@@ -102,7 +121,6 @@ function ToCome({ width, height }: Room) {
 
 function TitleLine({ chat }: { chat: ConversationPreview }) {
   const theme = useTheme();
-  const { t } = useTranslation();
   const isUnread = chat.unreadCount > 0;
   return (
     <View style={styles.line}>
@@ -119,12 +137,7 @@ function TitleLine({ chat }: { chat: ConversationPreview }) {
             {chat.title}
           </Text>
         ) : (
-          <View
-            accessible
-            role="img"
-            aria-label={t('chatList', 'loadingName')}
-            style={styles.nameToCome}
-          >
+          <View style={styles.nameToCome}>
             <ToCome width={120} height={12} />
           </View>
         )}
@@ -148,36 +161,35 @@ function TitleLine({ chat }: { chat: ConversationPreview }) {
   );
 }
 
-function PreviewLine({ chat }: { chat: ConversationPreview }) {
+type PreviewProps = {
+  chat: ConversationPreview;
+  /** Who writes in it right now. */
+  typing: string | null;
+};
+
+function PreviewLine({ chat, typing }: PreviewProps) {
   const theme = useTheme();
-  const { t } = useTranslation();
-  const typist = useTypist(chat);
   const isUnread = chat.unreadCount > 0;
   return (
     <View style={styles.line}>
-      {typist ? (
+      {typing ? (
         <Text
           numberOfLines={1}
           style={[styles.preview, styles.fill, { color: theme.brand }]}
         >
-          {typist.name && alongLayout(`${typist.name} `)}
-          {t('chatList', typist.state)}
+          {typing}
         </Text>
       ) : (
         <LastMessage chat={chat} />
       )}
       {isMuted(chat) && (
-        <View accessible role="img" aria-label={t('chatList', 'mutedChat')}>
-          <Icon name="notifications-off" size={15} color={theme.textTertiary} />
-        </View>
+        <Icon name="notifications-off" size={15} color={theme.textTertiary} />
       )}
       {isUnread ? (
         <Badge value={chat.unreadCount} />
       ) : (
         chat.pinnedAt && (
-          <View accessible role="img" aria-label={t('chatList', 'pinnedChat')}>
-            <Icon name="pin" size={15} color={theme.textTertiary} />
-          </View>
+          <Icon name="pin" size={15} color={theme.textTertiary} />
         )
       )}
     </View>

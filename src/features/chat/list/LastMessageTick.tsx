@@ -1,22 +1,11 @@
-import { View } from 'react-native';
-
 import { Icon } from '../../../components/Icon';
 import type { SyncStatus } from '../../../database/records';
 import { readTickOnGround } from '../../../theme/themes';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { MessageTicks } from '../bubbles/MessageTicks';
-import { spokenStatus } from '../bubbles/spokenMessage';
 
 /** How far the own message that a chat shows has come. */
 export function LastMessageTick({ status }: { status: SyncStatus }) {
-  return (
-    <View accessible role="img" aria-label={spokenStatus(status)}>
-      <Mark status={status} />
-    </View>
-  );
-}
-
-function Mark({ status }: { status: SyncStatus }) {
   const theme = useTheme();
   switch (status) {
     case 'sending':

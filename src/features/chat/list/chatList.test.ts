@@ -6,6 +6,7 @@ import { isMuted } from './isMuted';
 import { foundIn, foundWords } from '../search/foundWords';
 import { partsOf, previewLabel } from './previewLabel';
 import { passing, rowMoves, rowsToFollow } from './rowMoves';
+import { spokenChat } from './spokenChat';
 import { type ChatListView, visibleChats } from './visibleChats';
 
 const chat = (about: Partial<ConversationPreview>): ConversationPreview => ({
@@ -63,6 +64,25 @@ test.each<[string, Partial<ConversationPreview>]>([
   ],
 ])('a row says %j', (label, about) =>
   expect(previewLabel(chat(about))).toBe(label),
+);
+
+test.each<[string, Partial<ConversationPreview>, isTyping?: boolean]>([
+  ['Amal, Verified, Hi, Read', { isLastOwn: true, lastSyncStatus: 'read' }],
+  [
+    'Amal, Verified, Hi, Not sent',
+    { isLastOwn: true, lastSyncStatus: 'failed' },
+  ],
+  // Of a text that isn't there yet, nothing has gone out.
+  ['Amal, Verified, Hi', { isLastOwn: true, draft: 'Hi' }],
+  ['Amal, Verified, Hi', { isLastOwn: true }, true],
+])('a screen reader says %j of a row', (label, about, isTyping = false) =>
+  expect(
+    spokenChat(chat({ ...about, lastMessageAt: null }), {
+      isVerified: true,
+      line: 'Hi',
+      isTyping,
+    }),
+  ).toBe(label),
 );
 
 test.each([
