@@ -132,7 +132,7 @@ export function ConversationView({
 
   return (
     <Screen withKeyboard style={wholePane}>
-      <WhileVisible chat={chat} />
+      <WhileVisible chat={chat} nameOf={details.nameOf} />
       <OfflineBanner />
       <View
         onLayout={({ nativeEvent: { layout } }) => {

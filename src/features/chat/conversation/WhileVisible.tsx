@@ -1,15 +1,20 @@
 import { useScreenVisible } from '../../../components/useScreenVisible';
 import type { OpenChat } from './openChat';
+import type { NameOf } from './useChatDetails';
 import { useMissingKeys } from './useMissingKeys';
 import { useReadMarking } from './useReadMarking';
+import { useSayingNews } from './useSayingNews';
+
+type Props = { chat: OpenChat; nameOf: NameOf };
 
 /**
  * What goes on while somebody looks at a chat. It draws nothing, so that nothing
  * is drawn anew when another screen covers the chat.
  */
-export function WhileVisible({ chat }: { chat: OpenChat }) {
+export function WhileVisible({ chat, nameOf }: Props) {
   const isVisible = useScreenVisible();
   useReadMarking(chat, isVisible);
   useMissingKeys(chat, isVisible);
+  useSayingNews(chat, nameOf, isVisible);
   return null;
 }
