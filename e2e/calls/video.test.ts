@@ -62,7 +62,15 @@ test('a call goes on over other screens, turns to video and swaps its pictures',
 
   // Nobody needs the buttons while the two look at each other.
   await button(amal, 'Mute').waitFor({ state: 'hidden' });
-  await button(amal, 'Show call buttons').click();
+  // Whoever comes to them by the keyboard needs longer than others.
+  await expect
+    .poll(async () => {
+      await amal.keyboard.press('Tab');
+      return button(amal, 'Mute').isVisible();
+    })
+    .toBe(true);
+  await amal.waitForTimeout(6_000);
+  expect(await button(amal, 'End').isVisible()).toBe(true);
   await keepClear(amal);
   await button(amal, 'Camera').click();
   await expect.poll(() => seenLarge(amal)).toBe('other');

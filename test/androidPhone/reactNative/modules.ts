@@ -104,6 +104,7 @@ export function installNativeModules(
     },
     AccessibilityInfo: {
       isReduceMotionEnabled: (answer: Call) => answer(false),
+      isTouchExplorationEnabled: (answer: Call) => answer(false),
       announceForAccessibility: nothing,
     },
     PermissionsAndroid: {

@@ -6,6 +6,8 @@ import {
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 
+import { useNeedsTime } from '../../../components/useNeedsTime';
+
 const SHOWN_MS = 5_000;
 const FADE_IN_MS = 160;
 const FADE_OUT_MS = 260;
@@ -14,6 +16,7 @@ const QUICK_FADE_OUT_MS = 200;
 
 /** The buttons over a picture: they go when nobody has used them for a while. */
 export function useFadingControls(mayHide: boolean) {
+  const hidesAlone = !useNeedsTime() && mayHide;
   const [areShown, setAreShown] = useState(true);
   const opacity = useSharedValue(1);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -33,8 +36,8 @@ export function useFadingControls(mayHide: boolean) {
     clearTimeout(timer.current);
     opacity.set(withTiming(1, { duration: FADE_IN_MS }));
     setAreShown(true);
-    if (mayHide) timer.current = setTimeout(hide, SHOWN_MS, FADE_OUT_MS);
-  }, [opacity, hide, mayHide]);
+    if (hidesAlone) timer.current = setTimeout(hide, SHOWN_MS, FADE_OUT_MS);
+  }, [opacity, hide, hidesAlone]);
 
   useEffect(() => {
     timer.current = setTimeout(show, 0);

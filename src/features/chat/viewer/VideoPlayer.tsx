@@ -6,6 +6,7 @@ import { Icon } from '../../../components/Icon';
 import { IconButton } from '../../../components/IconButton';
 import { LeftToRight } from '../../../components/LeftToRight';
 import { Pressable } from '../../../components/Pressable';
+import { useNeedsTime } from '../../../components/useNeedsTime';
 import { useStableCallback } from '../../../components/useStableCallback';
 import { useTranslation } from '../../../i18n';
 import { video as videos } from '../../../platform/video';
@@ -52,6 +53,7 @@ function Player({
   const { isPlaying, isMuted, duration } = state;
   const position = sought ?? state.position;
   const isSeeking = sought !== null;
+  const needsTime = useNeedsTime();
 
   useEffect(() => {
     const endTurn = whileHeard(video);
@@ -77,10 +79,10 @@ function Player({
   // What comes next has none that could hide.
   useEffect(() => () => tellControls(true), [tellControls]);
   useEffect(() => {
-    if (!areShown || !isPlaying || isSeeking) return;
+    if (!areShown || !isPlaying || isSeeking || needsTime) return;
     const timer = setTimeout(() => setAreShown(false), SHOWN_MS);
     return () => clearTimeout(timer);
-  }, [areShown, isPlaying, isSeeking]);
+  }, [areShown, isPlaying, isSeeking, needsTime]);
 
   function togglePlay() {
     if (isPlaying) {
