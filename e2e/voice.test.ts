@@ -125,6 +125,8 @@ test('a voice message is played faster, jumped in, and goes on out of sight', as
       return play.isVisible();
     })
     .toBe(true);
+  const said = /^Amal Haddad: .*Voice message, 5:00, /;
+  await omar.getByRole('article', { name: said }).waitFor();
   await play.click();
   await button(omar, 'Pause voice message').waitFor();
   await button(omar, 'Playback speed 1x').click();

@@ -154,6 +154,7 @@ function WrittenMessage({
         aria-label={spokenMessage(message, {
           senderName,
           isOwn: isOwnMessage,
+          durationMs: attachment?.durationMs,
           footer,
         })}
         onLongPress={openActions}

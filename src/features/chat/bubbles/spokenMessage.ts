@@ -1,6 +1,7 @@
 import type { Message, SyncStatus } from '../../../database/records';
 import { t } from '../../../i18n';
 import type { PlainKey } from '../../../i18n/types';
+import { formatDuration } from '../../../media/formats';
 import { messageSummary } from '../../../messages/messageSummary';
 
 const STATUS: Record<SyncStatus, PlainKey<'bubble'>> = {
@@ -15,19 +16,26 @@ const STATUS: Record<SyncStatus, PlainKey<'bubble'>> = {
 export const spokenStatus = (status: SyncStatus): string =>
   t('bubble', STATUS[status]);
 
-type Told = { senderName: string | null; isOwn: boolean; footer: string };
+type Told = {
+  senderName: string | null;
+  isOwn: boolean;
+  /** How long there is to hear or to watch. */
+  durationMs?: number | null;
+  footer: string;
+};
 
 /** A message as a screen reader says it: who, what, when and how far it came. */
 export function spokenMessage(
   message: Message,
-  { senderName, isOwn, footer }: Told,
+  { senderName, isOwn, durationMs, footer }: Told,
 ): string {
   const { syncStatus } = message;
   const who = isOwn ? t('chat', 'you') : senderName;
   const said = messageSummary(message);
   const status =
     isOwn && syncStatus !== 'failed' ? spokenStatus(syncStatus) : null;
-  return [who ? `${who}: ${said}` : said, footer, status]
+  const length = durationMs ? formatDuration(durationMs) : null;
+  return [who ? `${who}: ${said}` : said, length, footer, status]
     .filter(Boolean)
     .join(', ');
 }
