@@ -62,12 +62,13 @@ export const ChatRow = memo(function ChatRow(props: Props) {
     [typist.name && alongLayout(typist.name), t('chatList', typist.state)]
       .filter(Boolean)
       .join(' ');
+  const isToCome = useIsTextToCome(chat);
   return (
     <AnimatedPressable
       testID="chat-row"
       aria-label={spokenChat(chat, {
         isVerified,
-        line: typing ?? oneLine(textOf(chat, t)),
+        line: typing ?? (isToCome ? '' : oneLine(textOf(chat, t))),
         isTyping: typing !== null,
       })}
       aria-selected={isSelected || undefined}
@@ -218,15 +219,23 @@ const LastMessageMarks = ({ chat }: { chat: ConversationPreview }) => (
   </>
 );
 
+/** Of a new phone, which hasn't fetched everything. */
+function useIsTextToCome(chat: ConversationPreview): boolean {
+  const isFetched = useChatListStore(
+    ({ firstCatchUp }) => firstCatchUp === 'done',
+  );
+  const areKeysComing = useFirstCatchUp((state) => state.areKeysComing);
+  if (draftLabel(chat)) return false;
+  return chat.lastMessageAt
+    ? areKeysComing && chat.lastMessageType === 'text' && chat.lastContentLocked
+    : !isFetched;
+}
+
 function LastMessage({ chat }: { chat: ConversationPreview }) {
   const theme = useTheme();
   const { t } = useTranslation();
   const firstCatchUp = useChatListStore((state) => state.firstCatchUp);
-  const areKeysComing = useFirstCatchUp((state) => state.areKeysComing);
-  const isUnknown = chat.lastMessageAt
-    ? areKeysComing && chat.lastMessageType === 'text' && chat.lastContentLocked
-    : firstCatchUp !== 'done';
-  if (isUnknown && !draftLabel(chat))
+  if (useIsTextToCome(chat))
     return (
       <View style={[styles.fill, styles.textToCome]}>
         {firstCatchUp !== 'failed' && <ToCome width="70%" height={12} />}
