@@ -227,6 +227,48 @@ test('shows who is there, and who has gone without a word', async () => {
   await amal.client.removeAllChannels();
 });
 
+test('keeps the limits of the hosted service where it is asked to', async () => {
+  const { url: own } = await ownServer({
+    channelLimits: {
+      joinsASecond: 3,
+      broadcastsASecond: 0.1,
+      presenceUpdates: 2,
+    },
+  });
+  const client = newClient(own);
+  const said: string[] = [];
+  const enter = async (name: string) => {
+    const channel = client.channel(name, {
+      config: { broadcast: { self: true, ack: true } },
+    });
+    channel.on('system', {}, ({ message }) => said.push(message));
+    return { channel, state: await join(channel) };
+  };
+  const [shown, loud] = [await enter('shown'), await enter('loud')];
+  for (const state of [1, 2, 3]) void shown.channel.track({ state });
+  await expect
+    .poll(() => said)
+    .toEqual(['Client presence rate limit exceeded']);
+
+  // Each is sent and heard: six in a minute are allowed.
+  for (let place = 0; place < 4; place += 1)
+    void loud.channel.send({ type: 'broadcast', event: 'noise', payload: {} });
+  await expect.poll(() => said[1]).toBe('Too many messages per second');
+  expect(loud.channel.state).toBe('closed');
+
+  const failures: string[] = [];
+  for (const name of ['a', 'b', 'c', 'd'])
+    client
+      .channel(name)
+      .subscribe((state, error) => error && failures.push(error.message));
+  await expect
+    .poll(() => failures[0])
+    .toBe('ClientJoinRateLimitReached: Too many joins per second');
+  // The whole connection ends, for those who were in as well.
+  await expect.poll(() => failures.length).toBeGreaterThanOrEqual(4);
+  await client.removeAllChannels();
+});
+
 test('keeps private channels to those whom the policies name', async () => {
   const heard: unknown[] = [];
   const listen = async ({ client }: Person, isPrivate: boolean) => {

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
+import { type ChannelLimits, NO_LIMITS } from './channelLimits';
 import {
   emptyFolder,
   holdFolder,
@@ -25,6 +26,8 @@ export type BackendOptions = {
   empty?: boolean;
   /** What differs from the settings of a hosted project. */
   signIn?: Partial<SignInSettings>;
+  /** The hosted service's, for tests of what happens at them. Otherwise none. */
+  channelLimits?: ChannelLimits;
   /** Off: jobs that are due less than every minute run only when they are asked for. */
   rareJobs?: boolean;
   log?: (line: string) => void;
@@ -45,6 +48,7 @@ export async function startBackend({
   port = 0,
   empty = false,
   signIn,
+  channelLimits = NO_LIMITS,
   rareJobs = true,
   log = () => undefined,
 }: BackendOptions): Promise<Backend> {
@@ -78,6 +82,7 @@ export async function startBackend({
       filesFolder: join(folder, 'files'),
       functionsFolder: join(product, 'functions'),
       signIn: { ...readSignInSettings(config), ...signIn },
+      channelLimits,
       rareJobs,
       log,
     });

@@ -1,4 +1,5 @@
 import { readCatalog } from './catalog';
+import type { ChannelLimits } from './channelLimits';
 import { computerPage } from './computer/page';
 import type { Database } from './database';
 import { Functions } from './functions';
@@ -25,6 +26,7 @@ type Setting = {
   filesFolder: string;
   functionsFolder: string;
   signIn: SignInSettings;
+  channelLimits: ChannelLimits;
   rareJobs: boolean;
   log: (line: string) => void;
 };
@@ -37,13 +39,14 @@ export async function startServices({
   filesFolder,
   functionsFolder,
   signIn: settings,
+  channelLimits,
   rareJobs,
   log,
 }: Setting): Promise<{ handler: Handler; stop(): void }> {
   const codes = new PhoneCodes(database, settings, log);
   const signIn = new SignIn(new Users(database), tokens, codes, settings);
   const rest = new Rest(database, tokens, await readCatalog(database));
-  const realtime = new Realtime(database, tokens, log);
+  const realtime = new Realtime(database, tokens, channelLimits, log);
   const storage = new Storage(database, tokens, filesFolder);
   const pushRelay = new PushRelay();
   const gifProvider = new GifProvider();

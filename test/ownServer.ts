@@ -11,7 +11,7 @@ afterAll(() => Promise.all(servers.map((server) => server.stop())));
 
 /** A server of the test's own, whose database it may look into. */
 export async function ownServer(
-  options: Pick<BackendOptions, 'signIn'> = {},
+  options: Pick<BackendOptions, 'signIn' | 'channelLimits'> = {},
 ): Promise<Server> {
   const server = await startTemporaryServer(options);
   servers.push(server);
