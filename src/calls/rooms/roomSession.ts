@@ -3,7 +3,6 @@ import { callDevice } from '../../platform/callDevice';
 import { digest } from '../../platform/digest';
 import { rtc } from '../../platform/rtc';
 import { RealtimeManager } from '../../services/RealtimeManager';
-import { useAuthStore } from '../../services/authStore';
 import { LastingChannel } from '../../services/lastingChannel';
 import { requireUserId } from '../../services/signedInUser';
 import { takeSound } from '../../services/soundTurn';
@@ -15,11 +14,14 @@ import { getIceServers } from '../media/iceServers';
 import { DeviceError, OwnStreams } from '../media/ownStreams';
 import { keepRoomAlive, restAfterRoom } from '../phoneInCall';
 import { RoomLink } from './roomLink';
+import { OwnAppearance } from './ownAppearance';
 import {
+  isNews,
   keepUnchanged,
   participantOf,
   type Person,
   readPeople,
+  readSaid,
 } from './roomPeople';
 import { findRoom, listDepartures } from './roomService';
 import {
@@ -53,11 +55,15 @@ export class RoomSession {
   private readonly userId = requireUserId();
   private readonly key = `${this.userId}:${digest.randomUUID().slice(0, 8)}`;
   private readonly own = new OwnStreams(PICTURE);
-  private readonly links = new Map<
-    string,
-    { person: Person; link: RoomLink }
-  >();
+  private readonly links = new Map<string, RoomLink>();
   private readonly channel: LastingChannel;
+  private readonly appearance = new OwnAppearance(
+    this.userId,
+    this.key,
+    () => this.channel.joined,
+  );
+  /** What each of the others has said last of themselves. */
+  private readonly said = new Map<string, Person>();
   private iceServers: RTCIceServer[] = [];
   /** Everybody who shows themselves, as last heard. */
   private shown = new Map<string, Person>();
@@ -102,6 +108,9 @@ export class RoomSession {
             if (isRoomSignal(payload) && payload.to === this.key)
               this.hear(payload);
           })
+          .on('broadcast', { event: 'person' }, ({ payload }) =>
+            this.hearOf(payload),
+          )
           // Anybody here can say so, but only the server knows.
           .on('broadcast', { event: 'departure' }, () => {
             this.asking ??= setTimeout(() => {
@@ -165,32 +174,18 @@ export class RoomSession {
       .finally(() => (this.isChangingCamera = false));
     if (!turned || turned === camera) return;
     const links = [...this.links.values()];
-    await Promise.all(links.map(({ link }) => link.replaceCamera(turned)));
+    await Promise.all(links.map((link) => link.replaceCamera(turned)));
   }
 
-  /** To the others: what is switched here, and that this phone is here at all. */
+  /** To the others: what is switched here. */
   showSelf(): void {
-    if (!this.showsItself) return;
-    const { profile } = useAuthStore.getState();
-    const { isMuted, isCameraOn, handRaised } = store();
-    const person: Person = {
-      userId: this.userId,
-      handRaised,
-      muted: isMuted,
-      cameraOff: !isCameraOn,
-    };
-    void this.channel.joined?.track({
-      ...person,
-      // Older versions show nobody without.
-      name: profile?.displayName ?? '',
-      avatarUrl: profile?.avatarUrl ?? null,
-    });
+    if (this.showsItself) this.appearance.tell();
   }
 
   /** Whoever hears nobody would wait in vain: others come into another room. */
   async leaveIfEnded(): Promise<void> {
     const isAlone = () =>
-      [...this.links.values()].every(({ link }) => !link.isConnected);
+      [...this.links.values()].every((link) => !link.isConnected);
     if (isAlone() && (await findRoom(this.roomId)) === null && isAlone())
       this.fail(new NoEntry(t('roomNotice', 'ended')));
   }
@@ -199,10 +194,11 @@ export class RoomSession {
     if (this.isClosed) return;
     this.isClosed = true;
     this.channel.leave();
+    this.appearance.stop();
     this.stopNames();
     clearTimeout(this.asking);
     this.own.close();
-    for (const { link } of this.links.values()) link.close();
+    for (const link of this.links.values()) link.close();
     this.giveSoundBack();
     callDevice.setCallAudio(false, false);
     restAfterRoom();
@@ -269,16 +265,31 @@ export class RoomSession {
   /** The server forgets who was there when a connection breaks. */
   private comeBack(): void {
     this.checked.clear();
-    this.showSelf();
-    for (const { link } of this.links.values()) link.look();
+    if (this.showsItself) this.appearance.appear();
+    for (const link of this.links.values()) link.look();
   }
 
   private follow(state: Record<string, unknown[]>): void {
     this.shown = readPeople(state);
+    for (const [key, person] of this.shown) this.note(key, person);
     this.queue();
     const isKnown = (key: string) => key === this.key || this.checked.has(key);
     if ([...this.shown.keys()].every(isKnown)) this.count();
     else void this.checkDepartures();
+  }
+
+  private hearOf(payload: object): void {
+    const said = readSaid(payload);
+    // It may come before the news that they are there.
+    if (said && (this.shown.has(said.key) || this.said.size < MOST_EARLY))
+      this.note(said.key, said.person);
+    this.showOthers();
+  }
+
+  private note(key: string, person: Person): void {
+    if (key === this.key) {
+      if (this.showsItself) this.appearance.outdo(person);
+    } else if (isNews(person, this.said.get(key))) this.said.set(key, person);
   }
 
   /**
@@ -345,18 +356,16 @@ export class RoomSession {
   /** Connects with whoever came, and lets go of whoever left. */
   private meet(): void {
     if (!this.showsItself || this.isClosed) return;
-    for (const [key, { link }] of this.links)
+    for (const [key, link] of this.links)
       if (!this.present.has(key)) {
         link.close();
         this.links.delete(key);
       }
     for (const [key, person] of this.present) {
-      const known = this.links.get(key);
       // One too many would listen without being shown.
       const isFull = this.links.size >= MAX_ROOM_SIZE - 1;
-      if (key === this.key || (!known && isFull)) continue;
-      const link = known?.link ?? this.connect(key, person);
-      this.links.set(key, { person, link });
+      if (key !== this.key && !this.links.has(key) && !isFull)
+        this.links.set(key, this.connect(key, person));
     }
     this.nameOthers();
     const { early } = this;
@@ -380,7 +389,7 @@ export class RoomSession {
 
   private noteLoss(): void {
     // It is this phone that has no network, and its signals may be as dead.
-    if ([...this.links.values()].every(({ link }) => !link.isConnected))
+    if ([...this.links.values()].every((link) => !link.isConnected))
       RealtimeManager.reconnect().catch(() => undefined);
   }
 
@@ -396,13 +405,13 @@ export class RoomSession {
   /** Whoever doesn't show themselves is told nothing: they would listen unseen. */
   private hear(signal: AddressedSignal): void {
     const known = this.links.get(signal.from);
-    if (known) known.link.take(signal);
+    if (known) known.take(signal);
     else this.early = [...this.early, signal].slice(-MOST_EARLY);
   }
 
   private nameOthers(): void {
     const proved = [...this.links.values()].flatMap(
-      ({ link }) => link.provedUserId ?? [],
+      ({ provedUserId }) => provedUserId ?? [],
     );
     readWriters(proved).catch((error: unknown) =>
       console.warn('[rooms] Could not read names:', error),
@@ -412,8 +421,8 @@ export class RoomSession {
 
   private showOthers(): void {
     const known = useWritersStore.getState();
-    const others = [...this.links].map(([key, { person, link }]) =>
-      participantOf(key, person, link, known),
+    const others = [...this.links].map(([key, link]) =>
+      participantOf(key, this.said.get(key), link, known),
     );
     const before = store().participants;
     const now = keepUnchanged(before, others);
@@ -428,7 +437,7 @@ export class RoomSession {
       const camera = await this.own.addCamera(store().cameraFacing);
       keepRoomAlive();
       this.showOwnPicture();
-      for (const { link } of this.links.values())
+      for (const link of this.links.values())
         link.addCamera(camera).catch(() => undefined); // It is made anew.
     } catch (error) {
       if (this.isClosed) return;
