@@ -96,6 +96,9 @@ test('a group talks on while people read, lose the network, leave and return', a
   await setLine();
   await hearEachOther(amal, omar, dana);
 
+  await omar.reload();
+  await hearEachOther(amal, omar, dana);
+
   await endCall(amal);
   await hearEachOther(omar, dana);
   // Whoever missed the ring, or comes back, finds the same call.
@@ -114,7 +117,12 @@ test('a stranger who comes by the link is neither heard nor seen until they want
   await getsMore(ziad, 'sound');
   await getsMore(ziad, 'frames');
   await seen(amal.getByLabel('Muted')).waitFor();
-  expect(await received(amal)).toEqual([{ sound: 0, frames: 0 }]);
+  const silent = { sound: 0, frames: 0 };
+  expect(await received(amal)).toEqual([silent]);
+  // Loading the page anew says nothing more, either.
+  await ziad.reload();
+  await getsMore(ziad, 'sound');
+  expect(await received(amal)).toEqual([silent, silent]);
   await button(ziad, 'Unmute').click();
   await getsMore(amal, 'sound');
   await button(ziad, 'Turn camera on').click();

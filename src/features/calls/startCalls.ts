@@ -2,6 +2,7 @@ import { isAnyCallOn } from '../../calls/anyCall';
 import { CallManager } from '../../calls/CallManager';
 import { useCallStore } from '../../calls/callStore';
 import { followMissedCalls } from '../../calls/missedCalls';
+import { noteForReload } from '../../calls/rooms/beforeReload';
 import { followRoomInvites } from '../../calls/rooms/roomInvitations';
 import { RoomManager } from '../../calls/rooms/RoomManager';
 import { useRoomStore } from '../../calls/rooms/roomStore';
@@ -31,7 +32,10 @@ export function startCalls(userId: string): () => void {
     followRoomInvites(),
     useCallStore.subscribe(lockAtBegin),
     useRoomStore.subscribe(lockAtBegin),
-    onPageLeave(() => RoomManager.leave()),
+    onPageLeave(() => {
+      noteForReload();
+      RoomManager.leave();
+    }),
     useKnownBlocks.subscribe((blocks) => {
       const { peer } = useCallStore.getState();
       if (peer && blocks[peer.userId]) CallManager.hangUp();

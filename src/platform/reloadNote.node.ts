@@ -1,0 +1,6 @@
+import type { ReloadNote } from './reloadNote.types';
+
+export const reloadNote: ReloadNote = {
+  leave: () => undefined,
+  read: () => null,
+};

@@ -1,0 +1,7 @@
+import type { ReloadNote } from './reloadNote.types';
+
+/** Only pages are loaded anew. */
+export const reloadNote: ReloadNote = {
+  leave: () => undefined,
+  read: () => null,
+};
