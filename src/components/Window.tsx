@@ -1,7 +1,12 @@
-import { useEffect } from 'react';
+import { use, useEffect } from 'react';
 import { Modal, type ModalProps } from 'react-native';
+import {
+  SafeAreaInsetsContext,
+  useSafeAreaInsets,
+} from 'react-native-safe-area-context';
 
 import { noteWindow } from '../store/appLockState';
+import { InsetAboveContext } from './insetAbove';
 import { useBackOverWindow } from './useBackOverWindow';
 import { useOpensUnlocked } from './useOpensUnlocked';
 
@@ -12,8 +17,10 @@ type Props = Omit<ModalProps, 'onRequestClose'> & {
 };
 
 /** Covers the whole page, also under the system's bars. */
-export function Window({ visible, onClose, ...props }: Props) {
+export function Window({ visible, onClose, children, ...props }: Props) {
   const isOpen = useOpensUnlocked(visible);
+  const insets = useSafeAreaInsets();
+  const top = insets.top - use(InsetAboveContext);
   useBackOverWindow(isOpen, onClose);
   useEffect(() => (isOpen ? noteWindow() : undefined), [isOpen]);
   return (
@@ -23,6 +30,10 @@ export function Window({ visible, onClose, ...props }: Props) {
       {...props}
       visible={isOpen}
       onRequestClose={onClose}
-    />
+    >
+      <SafeAreaInsetsContext value={{ ...insets, top }}>
+        <InsetAboveContext value={0}>{children}</InsetAboveContext>
+      </SafeAreaInsetsContext>
+    </Modal>
   );
 }

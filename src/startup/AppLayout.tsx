@@ -7,6 +7,7 @@ import { layoutDirection } from '../platform/layoutDirection';
 import { RestsWhenCovered } from '../platform/RestsWhenCovered';
 import { useTheme } from '../theme/ThemeProvider';
 import { displayFont } from '../theme/tokens';
+import { BelowCallPill } from './BelowCallPill';
 import { ScreenBoundary } from './ScreenBoundary';
 import { SignedInArea } from './SignedInArea';
 import { signedInExtra } from './signedInScreen';
@@ -77,9 +78,15 @@ export function AppLayout() {
     <SignedInArea>
       <LocaleProvider direction={rtl ? 'rtl' : 'ltr'}>
         <Stack
-          screenLayout={({ children, route: { key } }) => (
+          screenLayout={({ children, route: { key, name } }) => (
             <RestsWhenCovered screenKey={key} seenThrough={SEEN_THROUGH}>
-              <ScreenBoundary>{children}</ScreenBoundary>
+              {CALL_SCREENS.includes(name) ? (
+                <ScreenBoundary>{children}</ScreenBoundary>
+              ) : (
+                <BelowCallPill hasHeader={!WITHOUT_HEADER.has(name)}>
+                  <ScreenBoundary>{children}</ScreenBoundary>
+                </BelowCallPill>
+              )}
             </RestsWhenCovered>
           )}
           screenOptions={({ route: { name } }) => ({

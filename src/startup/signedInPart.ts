@@ -22,6 +22,7 @@ export { CallOpener } from '../features/calls/CallOpener';
 export { CallRatingSheet } from '../features/calls/CallRatingSheet';
 export { CallsScreen } from '../features/calls/CallsScreen';
 export { IncomingCallScreen } from '../features/calls/IncomingCallScreen';
+export { ReturnToCall } from '../features/calls/mini/ReturnToCall';
 export { RoomInviteScreen } from '../features/calls/rooms/RoomInviteScreen';
 export { RoomScreen } from '../features/calls/rooms/RoomScreen';
 export { VideoCallScreen } from '../features/calls/VideoCallScreen';

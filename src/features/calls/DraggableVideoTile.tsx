@@ -64,10 +64,12 @@ export function DraggableVideoTile({
   const reducedMotion = useReducedMotion();
   const left = insets.left + MARGIN;
   const right = window.width - insets.right - MARGIN - width;
-  const lowest = window.height - clearance - height;
+  const lowest = Math.max(highest, window.height - clearance - height);
 
   const isRight = useSharedValue(side === 'right');
   const x = useSharedValue(side === 'right' ? right : left);
+  /** Where it returns to when there is room again, as below a keyboard. */
+  const home = useSharedValue(top);
   const y = useSharedValue(clamp(top, highest, lowest));
   const start = useSharedValue({ x: 0, y: 0 });
   const isMoved = useSharedValue(false);
@@ -75,8 +77,8 @@ export function DraggableVideoTile({
   // A turned phone and a resized window keep it at its side.
   useEffect(() => {
     x.set(isRight.get() ? right : left);
-    y.set(clamp(y.get(), highest, lowest));
-  }, [x, y, isRight, left, right, highest, lowest]);
+    y.set(clamp(home.get(), highest, lowest));
+  }, [x, y, home, isRight, left, right, highest, lowest]);
 
   const drag = Gesture.Pan()
     .minDistance(0)
@@ -103,6 +105,7 @@ export function DraggableVideoTile({
         x: isRight.get() ? right : left,
         y: clamp(y.get(), highest, lowest),
       };
+      home.set(to.y);
       x.set(reducedMotion ? to.x : withSpring(to.x, SPRING));
       y.set(reducedMotion ? to.y : withSpring(to.y, SPRING));
     });

@@ -8,15 +8,12 @@ import { openCallScreen } from '../callScreens';
 import { useCallCaption } from '../kit/useCallCaption';
 import { PillCaption, ReturnPill } from './ReturnPill';
 
-type Props = { peer: CallPeer; isOnLock?: boolean };
-
-export function ReturnToCallBar({ peer, isOnLock }: Props) {
+export function ReturnToCallBar({ peer }: { peer: CallPeer }) {
   const { t } = useTranslation();
   const isCalling = useCallStore(isUnanswered);
   const name = peer.displayName;
   return (
     <ReturnPill
-      isOnLock={isOnLock}
       icon={isCalling ? 'call' : 'call-outline'}
       text={isCalling ? t('call', 'isCalling', { name }) : name}
       label={t('call', isCalling ? 'isCallingTap' : 'returnToCallWith', {
