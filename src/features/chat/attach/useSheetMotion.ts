@@ -1,4 +1,4 @@
-import { useEffect, useMemo } from 'react';
+import { useLayoutEffect, useMemo } from 'react';
 import { Gesture } from 'react-native-gesture-handler';
 import {
   clamp,
@@ -9,18 +9,21 @@ import {
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 
+import { useStableCallback } from '../../../components/useStableCallback';
+import { useLift } from '../lift/useChatLift';
 import { LIST_TOP, placeAfterDrag, type SheetPlace } from './sheetPlaces';
 
 const SNAP_MS = 240;
-const OUT_OF_SIGHT = 100_000;
 const DIMMED = 0.45;
 
 type Options = {
-  /** False until the sheet has been measured. */
-  isMeasured: boolean;
+  /** False while it goes. */
+  isOpen: boolean;
   /** How far down the collapsed sheet stands. */
   drop: number;
   collapsedHeight: number;
+  /** How far the field stands above where it is without the sheet. */
+  panelHeight: number;
   /** How far down the pictures begin below the options. */
   gridShift: number;
   expanded: boolean;
@@ -30,15 +33,17 @@ type Options = {
 
 /** Moves the sheet and all that goes with it, without the script's thread. */
 export function useSheetMotion({
-  isMeasured,
+  isOpen,
   drop,
+  panelHeight,
   collapsedHeight,
   gridShift,
   expanded,
   canDrag,
   onSettle,
 }: Options) {
-  const at = useSharedValue(OUT_OF_SIGHT);
+  const { slide: field, hold } = useLift();
+  const at = useSharedValue(drop);
   const scrollY = useSharedValue(0);
   const wasExpanded = useSharedValue(false);
   const movesSheet = useSharedValue(false);
@@ -46,17 +51,26 @@ export function useSheetMotion({
   const last = useSharedValue(0);
   const scrolling = useMemo(() => Gesture.Native(), []);
 
-  useEffect(() => {
-    if (isMeasured) at.set(expanded ? 0 : drop);
-  }, [isMeasured, expanded, drop, at]);
+  useLayoutEffect(() => {
+    if (isOpen) at.set(expanded ? 0 : drop);
+    else at.set(withTiming(drop, { duration: SNAP_MS }));
+  }, [isOpen, expanded, drop, at]);
 
   const lowest = drop + collapsedHeight;
+  const settle = useStableCallback((place: SheetPlace) => {
+    hold(false);
+    onSettle(place);
+  });
   function snapTo(place: SheetPlace): void {
     'worklet';
-    const to = { expanded: 0, collapsed: drop, closed: lowest }[place];
+    // The field goes down with it, from where both are.
+    if (place === 'closed') return scheduleOnRN(settle, place);
+    const to = place === 'expanded' ? 0 : drop;
+    if (field.at.get() < panelHeight)
+      field.at.set(withTiming(panelHeight, { duration: SNAP_MS }));
     at.set(
       withTiming(to, { duration: SNAP_MS }, (finished) => {
-        if (finished) scheduleOnRN(onSettle, place);
+        if (finished) scheduleOnRN(settle, place);
       }),
     );
   }
@@ -71,6 +85,8 @@ export function useSheetMotion({
       wasExpanded.set(at.get() < 1);
       movesSheet.set(!wasExpanded.get() || beganAt.get() < LIST_TOP);
       last.set(translationY);
+      field.ms.set(0);
+      if (!wasExpanded.get()) scheduleOnRN(hold, true);
     })
     .onUpdate(({ translationY }) => {
       const step = translationY - last.get();
@@ -78,6 +94,8 @@ export function useSheetMotion({
       const isAtTop = scrollY.get() <= 0.5;
       if (movesSheet.get() || (isAtTop && (step > 0 || at.get() > 0)))
         at.set(clamp(at.get() + step, 0, lowest));
+      const seen = (lowest - at.get()) / collapsedHeight;
+      field.at.set(panelHeight * Math.min(1, seen));
     })
     .onEnd(({ velocityY }) => {
       const place = placeAfterDrag({
@@ -102,7 +120,8 @@ export function useSheetMotion({
     snapTo,
     styles: {
       sheet: useAnimatedStyle(() => ({
-        transform: [{ translateY: at.get() }],
+        // Further down it goes with all that surrounds it.
+        transform: [{ translateY: Math.min(at.get(), drop) }],
       })),
       options: useAnimatedStyle(() => ({
         opacity: interpolate(down(), [0.5, 1], [0, 1], 'clamp'),

@@ -1,5 +1,5 @@
 import { type RefObject, useRef } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet } from 'react-native';
 
 import { useTranslation } from '../../../i18n';
 import { useTheme } from '../../../theme/ThemeProvider';
@@ -9,6 +9,8 @@ import { usePresence } from '../conversation/usePresence';
 import { AttachmentSheet } from '../attach/AttachmentSheet';
 import { PickedPreview } from '../attach/PickedPreview';
 import { useAttaching } from '../attach/useAttaching';
+import { Raised } from '../lift/Raised';
+import { usePanelRoom } from '../lift/usePanelRoom';
 import { Coverable } from '../recorder/Coverable';
 import { useChatRecorder } from '../recorder/useChatRecorder';
 import { Composer, type Words } from './Composer';
@@ -50,9 +52,20 @@ export function WritingArea({
     sendFiles: composing.sendFiles,
     words,
   });
+  const panelRoom = usePanelRoom();
   return (
     <>
-      <View style={[styles.area, { borderTopColor: theme.border }]}>
+      <Raised
+        style={[
+          styles.area,
+          {
+            borderTopColor: theme.border,
+            backgroundColor: theme.background,
+            // Beyond the screen, until it is raised.
+            marginBottom: -panelRoom,
+          },
+        ]}
+      >
         <Coverable recorder={recorder}>
           <PostingIn topics={chat.topics} />
         </Coverable>
@@ -86,15 +99,14 @@ export function WritingArea({
           fieldRef={composing.field}
           wordsRef={words}
         />
-      </View>
-      {attaching.isOpen && (
-        <AttachmentSheet
-          expandedTop={headerBottom.current}
-          onClose={() => attaching.setIsOpen(false)}
-          onSelect={attaching.select}
-          onPick={attaching.pick}
-        />
-      )}
+      </Raised>
+      <AttachmentSheet
+        isOpen={attaching.isOpen}
+        expandedTop={headerBottom.current}
+        onClose={() => attaching.setIsOpen(false)}
+        onSelect={attaching.select}
+        onPick={attaching.pick}
+      />
       {attaching.picked && (
         <PickedPreview
           picked={attaching.picked}

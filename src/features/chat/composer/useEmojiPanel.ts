@@ -2,6 +2,7 @@ import { useEffect, useRef, useState, type RefObject } from 'react';
 import { Keyboard, type TextInput } from 'react-native';
 
 import { useStableCallback } from '../../../components/useStableCallback';
+import { HAS_SCREEN_KEYBOARD } from '../emoji/keyboardPanel';
 
 const KEYBOARD_WAIT_MS = 450;
 
@@ -32,7 +33,10 @@ export function useEmojiPanel(fieldRef: RefObject<TextInput | null>) {
         close();
       };
       const shown = Keyboard.addListener('keyboardDidShow', finish);
-      const timer = setTimeout(finish, KEYBOARD_WAIT_MS);
+      const timer = setTimeout(
+        finish,
+        HAS_SCREEN_KEYBOARD ? KEYBOARD_WAIT_MS : 0,
+      );
       handOver.current = end;
       fieldRef.current?.focus();
     }),

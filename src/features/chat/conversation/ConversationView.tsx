@@ -9,6 +9,7 @@ import {
 } from 'react';
 import { View } from 'react-native';
 
+import { clipped } from '../../../components/clipped';
 import { OfflineBanner } from '../../../components/OfflineBanner';
 import { Screen } from '../../../components/Screen';
 import { useStableCallback } from '../../../components/useStableCallback';
@@ -27,6 +28,8 @@ import type { Sender } from '../bubbles/MessageBubble';
 import { NoLongerIn } from '../composer/NoLongerIn';
 import { useComposing } from '../composer/useComposing';
 import { WritingArea } from '../composer/WritingArea';
+import { RaisedMessages } from '../lift/Raised';
+import { LiftProvider, useChatLift } from '../lift/useChatLift';
 import { TopicBar } from '../topics/TopicBar';
 import { TopicMessages } from '../topics/TopicMessages';
 import { leaveVoices, silenceDeleted } from '../voice/voicePlayer';
@@ -89,6 +92,7 @@ export function ConversationView({
   }, [chat]);
   useFocusEffect(useCallback(() => setFocusedConversation(id), [id]));
 
+  const lift = useChatLift();
   const headerBottom = useRef(0);
   const list = useRef<MessageListHandle>(null);
   const isOpened = useIsOpened();
@@ -131,89 +135,97 @@ export function ConversationView({
   });
 
   return (
-    <Screen withKeyboard style={wholePane}>
-      <WhileVisible chat={chat} nameOf={details.nameOf} />
-      <OfflineBanner />
-      <View
-        onLayout={({ nativeEvent: { layout } }) => {
-          headerBottom.current = Math.round(layout.y + layout.height);
-        }}
-      >
-        <ChatHeader
-          details={details}
-          conversationId={id}
-          onCloseSearch={isSearching ? () => setIsSearching(false) : undefined}
-          onOpenInfo={openInfo}
-          onOpenMenu={() => setIsMenuOpen(true)}
-        />
-      </View>
-      <PinnedBanner feed={chat.feed} />
-      {isGroup && !isSearching && <TopicBar chat={chat} canWrite={canWrite} />}
-      {isSearching && (
-        <SearchPanel
-          conversationId={id}
-          nameOf={details.nameOf}
-          onPick={(messageId) => {
-            setIsSearching(false);
-            list.current?.bringIntoView(messageId);
+    <LiftProvider value={lift}>
+      <Screen style={wholePane}>
+        <WhileVisible chat={chat} nameOf={details.nameOf} />
+        <OfflineBanner />
+        <View
+          onLayout={({ nativeEvent: { layout } }) => {
+            headerBottom.current = Math.round(layout.y + layout.height);
           }}
-          onClose={() => setIsSearching(false)}
-        />
-      )}
-      <ChatGround conversationId={id}>
-        <TopicMessages
-          ref={list}
-          chat={chat}
-          nameOf={details.nameOf}
-          isGroup={isGroup}
-          canWrite={canWrite}
-          peerAvatarUrl={details.peer && details.avatarUrl}
-          isPeerTrusted={details.peer?.isContact ?? false}
-          focusMessageId={focusMessageId}
-          actions={actions}
-          empty={empty}
-        />
-      </ChatGround>
-      {membership === 'in' ? (
-        <WritingArea
-          chat={chat}
-          composing={composing}
-          isGroup={isGroup}
-          nameOf={details.nameOf}
-          chatName={details.name}
-          headerBottom={headerBottom}
-          statusReply={statusReply}
-          draft={listed?.draft ?? ''}
-        />
-      ) : (
-        <NoLongerIn how={membership} />
-      )}
-      {isOpened && (
-        <>
-          <MessageMenu
-            message={selected}
-            chat={chat}
+        >
+          <ChatHeader
             details={details}
-            onClose={() => setSelected(null)}
-            onReply={actions.onReply}
-            forwarded={forwarded}
-            onForward={setForwarded}
-            onToggleReaction={actions.onToggleReaction}
+            conversationId={id}
+            onCloseSearch={
+              isSearching ? () => setIsSearching(false) : undefined
+            }
+            onOpenInfo={openInfo}
+            onOpenMenu={() => setIsMenuOpen(true)}
           />
-          <SenderMenu sender={sender} onClose={() => setSender(null)} />
-          <ChatMenu
-            isOpen={isMenuOpen}
+        </View>
+        <PinnedBanner feed={chat.feed} />
+        {isGroup && !isSearching && (
+          <TopicBar chat={chat} canWrite={canWrite} />
+        )}
+        {isSearching && (
+          <SearchPanel
+            conversationId={id}
+            nameOf={details.nameOf}
+            onPick={(messageId) => {
+              setIsSearching(false);
+              list.current?.bringIntoView(messageId);
+            }}
+            onClose={() => setIsSearching(false)}
+          />
+        )}
+        <ChatGround conversationId={id}>
+          <RaisedMessages>
+            <TopicMessages
+              ref={list}
+              chat={chat}
+              nameOf={details.nameOf}
+              isGroup={isGroup}
+              canWrite={canWrite}
+              peerAvatarUrl={details.peer && details.avatarUrl}
+              isPeerTrusted={details.peer?.isContact ?? false}
+              focusMessageId={focusMessageId}
+              actions={actions}
+              empty={empty}
+            />
+          </RaisedMessages>
+        </ChatGround>
+        {membership === 'in' ? (
+          <WritingArea
             chat={chat}
-            details={details}
-            onClose={() => setIsMenuOpen(false)}
-            onViewContact={openInfo}
-            onSearch={() => setIsSearching(true)}
+            composing={composing}
+            isGroup={isGroup}
+            nameOf={details.nameOf}
+            chatName={details.name}
+            headerBottom={headerBottom}
+            statusReply={statusReply}
+            draft={listed?.draft ?? ''}
           />
-        </>
-      )}
-    </Screen>
+        ) : (
+          <NoLongerIn how={membership} />
+        )}
+        {isOpened && (
+          <>
+            <MessageMenu
+              message={selected}
+              chat={chat}
+              details={details}
+              onClose={() => setSelected(null)}
+              onReply={actions.onReply}
+              forwarded={forwarded}
+              onForward={setForwarded}
+              onToggleReaction={actions.onToggleReaction}
+            />
+            <SenderMenu sender={sender} onClose={() => setSender(null)} />
+            <ChatMenu
+              isOpen={isMenuOpen}
+              chat={chat}
+              details={details}
+              onClose={() => setIsMenuOpen(false)}
+              onViewContact={openInfo}
+              onSearch={() => setIsSearching(true)}
+            />
+          </>
+        )}
+      </Screen>
+    </LiftProvider>
   );
 }
 
 // Other screens keep to a width that is good to read.
-const wholePane = { maxWidth: '100%' } as const;
+const wholePane = { maxWidth: '100%', ...clipped } as const;

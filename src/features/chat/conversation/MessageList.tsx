@@ -21,6 +21,7 @@ import { sightOfList } from '../bubbles/inSight';
 import { sameRun } from '../bubbles/runs';
 import { firstUrl } from '../../../messages/links';
 import { dayLabelFor, sameChatDay } from './dayLabels';
+import { SeenMiddle, SeenRoom } from '../lift/Raised';
 import { EmptyChat } from './EmptyChat';
 import type { MessageFeed } from './messageFeed';
 import { MessageCell } from './MessageCell';
@@ -69,7 +70,7 @@ export const MessageList = memo(function MessageList({
   const { store } = props.chat.feed;
   const isLoaded = useStore(store, (state) => state.isLoaded);
   const isEmpty = useStore(store, ({ messages }) => messages.length === 0);
-  if (isEmpty) return isLoaded && empty;
+  if (isEmpty) return isLoaded && <SeenMiddle>{empty}</SeenMiddle>;
   return <Messages {...props} />;
 });
 
@@ -158,35 +159,37 @@ function Messages({
 
   return (
     <>
-      <SwipeToReply key={position.part}>
-        <FlatList
-          ref={list}
-          inverted
-          CellRendererComponent={MessageCell}
-          data={messages}
-          keyExtractor={keyOf}
-          renderItem={renderItem}
-          keyboardShouldPersistTaps="handled"
-          initialNumToRender={firstRows}
-          // Measured: enough is drawn ahead that a quick finger sees no gap.
-          maxToRenderPerBatch={4}
-          updateCellsBatchingPeriod={16}
-          windowSize={11}
-          onEndReached={feed.loadOlder}
-          // Early: a quick finger shall not come to an end that isn't one.
-          onEndReachedThreshold={4}
-          onStartReached={position.loadNewer}
-          onStartReachedThreshold={1}
-          onContentSizeChange={() => noteOnScreen(messages.length)}
-          onScroll={position.onScroll}
-          {...sightOfList}
-          scrollEventThrottle={32}
-          maintainVisibleContentPosition={position.whileContentGrows}
-          style={styles.list}
-          contentContainerStyle={styles.content}
-          ListFooterComponent={<OlderOnTheirWay feed={feed} />}
-        />
-      </SwipeToReply>
+      <SeenRoom>
+        <SwipeToReply key={position.part}>
+          <FlatList
+            ref={list}
+            inverted
+            CellRendererComponent={MessageCell}
+            data={messages}
+            keyExtractor={keyOf}
+            renderItem={renderItem}
+            keyboardShouldPersistTaps="handled"
+            initialNumToRender={firstRows}
+            // Measured: enough is drawn ahead that a quick finger sees no gap.
+            maxToRenderPerBatch={4}
+            updateCellsBatchingPeriod={16}
+            windowSize={11}
+            onEndReached={feed.loadOlder}
+            // Early: a quick finger shall not come to an end that isn't one.
+            onEndReachedThreshold={4}
+            onStartReached={position.loadNewer}
+            onStartReachedThreshold={1}
+            onContentSizeChange={() => noteOnScreen(messages.length)}
+            onScroll={position.onScroll}
+            {...sightOfList}
+            scrollEventThrottle={32}
+            maintainVisibleContentPosition={position.whileContentGrows}
+            style={styles.list}
+            contentContainerStyle={styles.content}
+            ListFooterComponent={<OlderOnTheirWay feed={feed} />}
+          />
+        </SwipeToReply>
+      </SeenRoom>
       {(position.isFarFromNewest || position.news > 0) && (
         <ToNewest news={position.news} onPress={position.goToNewest} />
       )}

@@ -43,7 +43,15 @@ export function SearchPanel({
   const { query, setQuery, hits } = useChatSearch(conversationId);
   const isAsked = query.trim() !== '';
   return (
-    <View style={[styles.panel, { borderBottomColor: theme.border }]}>
+    <View
+      style={[
+        styles.panel,
+        {
+          borderBottomColor: theme.border,
+          backgroundColor: theme.background,
+        },
+      ]}
+    >
       <SearchInput
         ref={field}
         value={query}
@@ -100,6 +108,8 @@ export function SearchPanel({
 
 const styles = StyleSheet.create({
   panel: {
+    // Over the field, which a keyboard brings up to it on small phones.
+    zIndex: 1,
     paddingHorizontal: spacing.md,
     paddingVertical: spacing.sm,
     borderBottomWidth: StyleSheet.hairlineWidth,

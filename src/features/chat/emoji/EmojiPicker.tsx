@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { Keyboard, Platform, StyleSheet, View } from 'react-native';
+import { Keyboard, StyleSheet, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
 import { IconButton } from '../../../components/IconButton';
@@ -11,7 +11,7 @@ import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, radius, spacing } from '../../../theme/tokens';
 import { EmojiTab, SELECTED } from './EmojiTab';
 import { KeyboardMark } from './KeyboardMark';
-import { useKeyboardPanelHeight } from './keyboardPanel';
+import { HAS_SCREEN_KEYBOARD, useKeyboardPanelHeight } from './keyboardPanel';
 
 type Props = {
   /** Brings the system's keyboard back in the picker's place. */
@@ -21,6 +21,8 @@ type Props = {
   /** Gets what belongs into the text field: our own emoji in their typed form. */
   onPick: (text: string) => void;
   onBackspace: () => void;
+  /** Comes into view from below, instead of all at once. */
+  isRising?: boolean;
   /** What else there is besides emoji. */
   more?: readonly PickerTab[];
 };
@@ -36,7 +38,6 @@ export type PickerTab = {
 
 /** There is room for the search and one row of results. */
 const EMOJI_WHILE_SEARCHING = 112;
-const HAS_SCREEN_KEYBOARD = Platform.OS !== 'web';
 
 /** Stands in the place of the system's keyboard, under a text field. */
 export function EmojiPicker({
@@ -44,6 +45,7 @@ export function EmojiPicker({
   onDismiss,
   onPick,
   onBackspace,
+  isRising = false,
   more = [],
 }: Props) {
   const theme = useTheme();
@@ -71,7 +73,12 @@ export function EmojiPicker({
     ),
     heightWhileSearching: EMOJI_WHILE_SEARCHING,
     content: (onSearching) => (
-      <EmojiTab onPick={onPick} onSearching={onSearching} isLow={isLow} />
+      <EmojiTab
+        onPick={onPick}
+        onSearching={onSearching}
+        isLow={isLow}
+        isRising={isRising}
+      />
     ),
   };
   const tabs = [emoji, ...more];

@@ -1,7 +1,9 @@
 import { useSyncExternalStore } from 'react';
-import { Keyboard } from 'react-native';
+import { Keyboard, Platform } from 'react-native';
 
 import { spacing } from '../../../theme/tokens';
+
+export const HAS_SCREEN_KEYBOARD = Platform.OS !== 'web';
 
 const LOWEST = 240;
 const BEFORE_ANY_KEYBOARD = 300;

@@ -1,0 +1,57 @@
+import type { ComponentProps } from 'react';
+import { StyleSheet, View } from 'react-native';
+import Animated from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+
+import { useReducedMotion } from '../../../components/useReducedMotion';
+import { useTheme } from '../../../theme/ThemeProvider';
+import { spacing } from '../../../theme/tokens';
+import { useKeyboardPanelHeight } from '../emoji/keyboardPanel';
+import { useLift, useShownPanel } from '../lift/useChatLift';
+import { usePanelRoom, useRising } from '../lift/usePanelRoom';
+import { MessagePicker } from './MessagePicker';
+
+type Props = ComponentProps<typeof MessagePicker> & { isOpen: boolean };
+
+/** The room under the field, and the emoji in it while they are wanted. */
+export function EmojiPanel({ isOpen, ...picker }: Props) {
+  const theme = useTheme();
+  const isMotionReduced = useReducedMotion();
+  const panelHeight = useKeyboardPanelHeight();
+  const belowField = useSafeAreaInsets().bottom + spacing.md;
+  const height = usePanelRoom();
+  const rising = useRising(belowField);
+  const { aboveKeyboard } = useLift();
+  const shown = useShownPanel();
+  return (
+    <Animated.View style={[{ height }, rising]}>
+      {(isOpen || shown === 'emoji') && (
+        <View
+          style={[
+            styles.panel,
+            {
+              backgroundColor: theme.surface,
+              pointerEvents: isOpen ? 'auto' : 'none',
+            },
+          ]}
+        >
+          <View
+            onLayout={({ nativeEvent: { layout } }) =>
+              // It is lower while the keyboard is there for its search.
+              aboveKeyboard.set(layout.height < panelHeight ? layout.height : 0)
+            }
+          >
+            <MessagePicker
+              {...picker}
+              isRising={shown === null && !isMotionReduced}
+            />
+          </View>
+        </View>
+      )}
+    </Animated.View>
+  );
+}
+
+const styles = StyleSheet.create({
+  panel: { flex: 1, marginTop: spacing.xs },
+});
