@@ -1,4 +1,4 @@
-import { memo, use, useEffect, useState, type ReactNode } from 'react';
+import { use, useEffect, useState, type ReactNode } from 'react';
 import { Modal, StyleSheet, useWindowDimensions } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
@@ -17,6 +17,7 @@ import { forgetHeldFinger } from '../platform/heldFinger';
 import { useTheme } from '../theme/ThemeProvider';
 import { layout, motion } from '../theme/tokens';
 import { noteClosing } from './bringKeyboard';
+import { Lingering } from './Lingering';
 import { noOutline } from './noOutline';
 import { Pressable } from './Pressable';
 import { WindowToasts } from './Toast';
@@ -40,13 +41,6 @@ type Props = {
   from: 'bottom' | 'middle';
   children: ReactNode;
 };
-
-/** Leaves what was last seen in place while it goes away. */
-const Lingering = memo(
-  ({ children }: { children: ReactNode; visible: boolean }) => children,
-  (_, next) => !next.visible,
-);
-Lingering.displayName = 'Lingering';
 
 /**
  * Dims the screen and shows something over it. Until then it costs nothing:

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useDeferredValue, useState } from 'react';
 import { Pressable as Backdrop, StyleSheet, View } from 'react-native';
 import { GestureDetector } from 'react-native-gesture-handler';
 import Animated from 'react-native-reanimated';
@@ -6,6 +6,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { clipped } from '../../../components/clipped';
 import { IconButton } from '../../../components/IconButton';
+import { Lingering } from '../../../components/Lingering';
 import { SheetHandle } from '../../../components/SheetHandle';
 import { useBackButton } from '../../../components/useBackButton';
 import { useStableCallback } from '../../../components/useStableCallback';
@@ -15,7 +16,7 @@ import type { LibraryItem } from '../../../platform/photoLibrary.types';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, spacing } from '../../../theme/tokens';
 import { useKeyboardPanelHeight } from '../emoji/keyboardPanel';
-import { useShownPanel } from '../lift/useChatLift';
+import { useIsSeen } from '../lift/useChatLift';
 import { usePanelRoom, useRising } from '../lift/usePanelRoom';
 import { AttachOptions, type AttachOption } from './AttachOptions';
 import { AlbumList } from './gallery/AlbumList';
@@ -49,7 +50,7 @@ const LEAST_DROP = 40;
  * the chat. What it lies in is always there, and rises together with the field.
  */
 export function AttachmentSheet({ isOpen, expandedTop, ...props }: Props) {
-  const isShown = useShownPanel() === 'attachments' || isOpen;
+  const isSeen = useIsSeen('attachments', isOpen);
   const [room, setRoom] = useState({ width: 0, height: 0 });
   const rising = useRising(usePanelRoom());
   return (
@@ -64,27 +65,27 @@ export function AttachmentSheet({ isOpen, expandedTop, ...props }: Props) {
       }}
       style={[styles.room, rising]}
     >
-      {isShown && (
-        <SheetBody
-          isOpen={isOpen}
-          expandedTop={expandedTop}
-          width={room.width}
-          height={room.height - expandedTop}
-          {...props}
-        />
+      {isSeen && (
+        <Lingering visible={isOpen}>
+          <SheetBody
+            expandedTop={expandedTop}
+            width={room.width}
+            height={room.height - expandedTop}
+            {...props}
+          />
+        </Lingering>
       )}
     </Animated.View>
   );
 }
 
-type BodyProps = Props & {
+type BodyProps = Omit<Props, 'isOpen'> & {
   /** Of the expanded sheet. */
   width: number;
   height: number;
 };
 
 function SheetBody({
-  isOpen,
   expandedTop,
   width,
   height,
@@ -99,6 +100,8 @@ function SheetBody({
   const [optionsHeight, setOptionsHeight] = useState(160);
   const [expanded, setExpanded] = useState(false);
   const [hd, setHd] = useState(false);
+  /** The rest is seen only once the sheet is pulled up. */
+  const isWhole = useDeferredValue(true, false);
   const gallery = useGallery();
   const selection = useSelection((items) => onPick(items, hd));
   const { albumsOpen } = gallery;
@@ -110,7 +113,6 @@ function SheetBody({
   const canExpand = isGranted && drop > LEAST_DROP;
 
   const motion = useSheetMotion({
-    isOpen,
     drop,
     panelHeight,
     collapsedHeight,
@@ -205,19 +207,23 @@ function SheetBody({
               }}
             />
           </Animated.View>
-          <Animated.View
-            style={[styles.belowGrip, onlyExpanded, motion.styles.header]}
-          >
-            <SheetHeader
-              gallery={gallery}
-              selection={selection}
-              hd={hd}
-              onToggleHd={() => setHd(!hd)}
-              onBack={() => {
-                if (!stepBack()) onClose();
-              }}
-            />
-          </Animated.View>
+          {isWhole && (
+            <Animated.View
+              style={[styles.belowGrip, onlyExpanded, motion.styles.header]}
+            >
+              <SheetHeader
+                gallery={gallery}
+                selection={selection}
+                hd={hd}
+                onToggleHd={() => setHd(!hd)}
+                onBack={() => {
+                  if (stepBack()) return;
+                  motion.fold();
+                  onClose();
+                }}
+              />
+            </Animated.View>
+          )}
           {hasSelection && (
             <Animated.View style={[styles.bottom, motion.styles.bottom]}>
               <SelectionBar {...selection} />

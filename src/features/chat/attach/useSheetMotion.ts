@@ -17,8 +17,6 @@ const SNAP_MS = 240;
 const DIMMED = 0.45;
 
 type Options = {
-  /** False while it goes. */
-  isOpen: boolean;
   /** How far down the collapsed sheet stands. */
   drop: number;
   collapsedHeight: number;
@@ -33,7 +31,6 @@ type Options = {
 
 /** Moves the sheet and all that goes with it, without the script's thread. */
 export function useSheetMotion({
-  isOpen,
   drop,
   panelHeight,
   collapsedHeight,
@@ -52,9 +49,8 @@ export function useSheetMotion({
   const scrolling = useMemo(() => Gesture.Native(), []);
 
   useLayoutEffect(() => {
-    if (isOpen) at.set(expanded ? 0 : drop);
-    else at.set(withTiming(drop, { duration: SNAP_MS }));
-  }, [isOpen, expanded, drop, at]);
+    at.set(expanded ? 0 : drop);
+  }, [expanded, drop, at]);
 
   const lowest = drop + collapsedHeight;
   const settle = useStableCallback((place: SheetPlace) => {
@@ -118,6 +114,8 @@ export function useSheetMotion({
     scrolling,
     scrollY,
     snapTo,
+    /** For an expanded sheet that goes with the field. */
+    fold: () => at.set(withTiming(drop, { duration: SNAP_MS })),
     styles: {
       sheet: useAnimatedStyle(() => ({
         // Further down it goes with all that surrounds it.

@@ -3,11 +3,12 @@ import { StyleSheet, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
+import { Lingering } from '../../../components/Lingering';
 import { useReducedMotion } from '../../../components/useReducedMotion';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { spacing } from '../../../theme/tokens';
 import { useKeyboardPanelHeight } from '../emoji/keyboardPanel';
-import { useLift, useShownPanel } from '../lift/useChatLift';
+import { useIsSeen, useLift } from '../lift/useChatLift';
 import { usePanelRoom, useRising } from '../lift/usePanelRoom';
 import { MessagePicker } from './MessagePicker';
 
@@ -21,11 +22,11 @@ export function EmojiPanel({ isOpen, ...picker }: Props) {
   const belowField = useSafeAreaInsets().bottom + spacing.md;
   const height = usePanelRoom();
   const rising = useRising(belowField);
-  const { aboveKeyboard } = useLift();
-  const shown = useShownPanel();
+  const { aboveKeyboard, state } = useLift();
+  const isSeen = useIsSeen('emoji', isOpen);
   return (
     <Animated.View style={[{ height }, rising]}>
-      {(isOpen || shown === 'emoji') && (
+      {isSeen && (
         <View
           style={[
             styles.panel,
@@ -41,10 +42,12 @@ export function EmojiPanel({ isOpen, ...picker }: Props) {
               aboveKeyboard.set(layout.height < panelHeight ? layout.height : 0)
             }
           >
-            <MessagePicker
-              {...picker}
-              isRising={shown === null && !isMotionReduced}
-            />
+            <Lingering visible={isOpen}>
+              <MessagePicker
+                {...picker}
+                isRising={state.getState().panel === null && !isMotionReduced}
+              />
+            </Lingering>
           </View>
         </View>
       )}

@@ -13,6 +13,8 @@ const AHEAD_MS = 16;
 
 export const following: typeof followingOnPhone = (ms) =>
   ({
+    // Its picture is there before it begins to move.
+    willChange: 'transform',
     transitionProperty: 'transform',
     transitionDuration: `${ms}ms`,
     transitionDelay: `${-AHEAD_MS}ms`,

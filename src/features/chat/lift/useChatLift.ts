@@ -58,8 +58,9 @@ export function useLift(): ChatLift {
   return lift;
 }
 
-export const useShownPanel = (): Panel | null =>
-  useStore(useLift().state, ({ panel }) => panel);
+/** Also while it goes. Nothing is drawn anew for what is open already. */
+export const useIsSeen = (panel: Panel, isOpen: boolean): boolean =>
+  useStore(useLift().state, (state) => isOpen || state.panel === panel);
 
 /**
  * Raises the field and the messages above the keyboard, and above what stands in
