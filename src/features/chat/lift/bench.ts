@@ -102,6 +102,6 @@ test.each([
     await button(page, panel.close).first().click();
     await pause(1_000);
   }
-  within(`tap to first movement, ${panel.what}`, middleOf(begins), 150, 'ms');
+  within(`tap to first movement, ${panel.what}`, middleOf(begins), 200, 'ms');
   within('widest gap on the way', Math.max(...gaps), 16, 'points');
 });

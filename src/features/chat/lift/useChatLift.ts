@@ -15,7 +15,7 @@ import { useStableCallback } from '../../../components/useStableCallback';
 import { spacing } from '../../../theme/tokens';
 import { type Slide, slideTo } from './slide';
 
-export type Panel = 'emoji' | 'attachments';
+type Panel = 'emoji' | 'attachments';
 
 type State = {
   /** The panel that is seen, also while it goes. */
