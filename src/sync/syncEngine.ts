@@ -120,6 +120,9 @@ async function catchUp(): Promise<boolean> {
   }
 }
 
+/** Began once events flowed: nothing that came before them can be missing. */
+let caughtUpWithEvents: Promise<boolean> = Promise.resolve(false);
+
 let lastPassAt = 0;
 
 /** Sends, fetches and tidies everything once. Never fails. */
@@ -132,7 +135,8 @@ export async function runFullSyncPass({ atStartup = false } = {}) {
   await sendAllThatWaits().catch(report);
   if (atStartup) await pause(STARTING_MS);
   // Where the server can't be reached, all the rest would fail as well.
-  if (!(await catchUp()) && !isCurrentlyOnline()) return;
+  const isCaughtUp = atStartup && (await caughtUpWithEvents);
+  if (!isCaughtUp && !(await catchUp()) && !isCurrentlyOnline()) return;
   for (const [label, job] of HOUSEKEEPING) if (goesOn()) await tidy(label, job);
   if (atStartup && goesOn()) await pause(KEY_SHARING_MS);
   if (goesOn())
@@ -143,9 +147,9 @@ export async function runFullSyncPass({ atStartup = false } = {}) {
  * The server's events flow, for the first time or again. What happened before
  * isn't announced again.
  */
-async function onJoined(): Promise<void> {
+async function onJoined(): Promise<boolean> {
   await makeAllDue().then(sendAllThatWaits).catch(report);
-  await catchUp();
+  return catchUp();
 }
 
 async function onBackOnline(): Promise<void> {
@@ -185,7 +189,9 @@ export function startSyncEngine(userId: string): () => void {
     repeatWhileQueued(RECEIPTS_EVERY_MS, () =>
       processReceiptQueueOnce().catch(report),
     ),
-    RealtimeManager.onJoined(() => void onJoined()),
+    RealtimeManager.onJoined(() => {
+      caughtUpWithEvents = onJoined();
+    }),
     beforeSwitch(async () => {
       if (!isCurrentlyOnline()) return;
       await allStored();
@@ -212,6 +218,7 @@ export function startSyncEngine(userId: string): () => void {
     stopMediaUploadWorker();
     stopNetworkMonitor();
     lastPassAt = 0;
+    caughtUpWithEvents = Promise.resolve(false);
   };
   return stopSyncEngine;
 }
