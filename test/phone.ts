@@ -57,6 +57,8 @@ export function newPhone(
   let online = true;
   let fate: (url: string, init?: RequestInit) => Fate = () => 'arrives';
   let refusedTopic: RegExp | null = null;
+  let refusal = '';
+  let refused = 0;
   let unheard: RegExp | null = null;
   const joinedTopics = new Set<string>();
   let device: NodePhone | undefined;
@@ -130,10 +132,13 @@ export function newPhone(
           typeof frame === 'string' ? JSON.parse(frame) : [];
         if (event === 'phx_join') joinedTopics.add(topic);
         if (event === 'phx_join' && refusedTopic?.test(topic)) {
-          const response = { reason: 'Unauthorized' };
+          refused += 1;
+          const response = { reason: refusal };
           const answer = { status: 'error', response };
           const reply = [joinRef, ref, topic, 'phx_reply', answer];
           this.emit('message', Buffer.from(JSON.stringify(reply)), false);
+          // Of somebody who comes with too many others the service wants no more.
+          if (refusal !== 'Unauthorized') this.terminate();
           return;
         }
         super.send(frame as string, ...(rest as []));
@@ -194,18 +199,34 @@ export function newPhone(
     },
     /** Resolves when everything that was late has arrived. */
     whenArrived: () => Promise.all(late),
-    /** Realtime channels that this phone may not join, until null is given. */
-    refuseChannels(topic: RegExp | null) {
+    /**
+     * Realtime channels that this phone may not join, until null is given. Returns
+     * what tells how often it has tried.
+     */
+    refuseChannels(topic: RegExp | null, reason = 'Unauthorized') {
       refusedTopic = topic;
+      refusal = reason;
+      refused = 0;
+      return () => refused;
     },
-    /** Closes realtime channels, as the server does when a sign-in has run out. */
-    closeChannels(topic: RegExp) {
-      for (const name of joinedTopics) {
-        const frame = JSON.stringify([null, null, name, 'phx_close', {}]);
-        if (topic.test(name))
+    /**
+     * Closes realtime channels, as the server does when a sign-in has run out or
+     * for the reason that it gives.
+     */
+    closeChannels(topic: RegExp, message?: string) {
+      const reason = { extension: 'system', status: 'error', message };
+      const events = message
+        ? ([
+            ['system', reason],
+            ['phx_close', {}],
+          ] as const)
+        : ([['phx_close', {}]] as const);
+      for (const name of joinedTopics)
+        for (const event of topic.test(name) ? events : []) {
+          const frame = JSON.stringify([null, null, name, ...event]);
           for (const socket of sockets)
             socket.emit('message', Buffer.from(frame), false);
-      }
+        }
     },
     /** What the server never says over realtime, until null is given. */
     setUnheard(words: RegExp | null) {

@@ -1,8 +1,8 @@
 import { appState } from '../platform/appState';
 import { LastingChannel } from './lastingChannel';
 import {
-  leaveAllPresence,
   retryPresence,
+  leaveAllPresence,
   subscribeToPresence,
   type PresenceHandle,
   type PresenceHandlers,
@@ -14,6 +14,7 @@ import {
   type RealtimeEvent,
   type RealtimeRow,
 } from './realtimeEvents';
+import { isRush } from './rush';
 import { onSignOut } from './signOutHooks';
 import { deliveryDelay, reportSlow } from './slowReports';
 import { supabase } from './supabase';
@@ -21,7 +22,7 @@ import { supabase } from './supabase';
 export type { PresenceHandle } from './presenceChannels';
 export type { RealtimeEvent, RealtimeRow } from './realtimeEvents';
 
-const JOIN_WAIT_MS = 8_000;
+const JOIN_WAIT_SECONDS = 8;
 /** Older servers never say that events flow. */
 const FLOW_WAIT_MS = 2_000;
 const SLOW_RECEIVE_MS = 5_000;
@@ -59,10 +60,16 @@ function setOf<Key, Item>(sets: Map<Key, Set<Item>>, key: Key): Set<Item> {
   return made;
 }
 
+/** Rather than cut off, or turned away with many others. */
+const isRefused = (error: Error | undefined): boolean =>
+  error !== undefined &&
+  supabase.realtime.isConnected() &&
+  !isRush(error.message);
+
 class RealtimeManagerImpl {
   private inboxUserId: string | null = null;
   private inbox: LastingChannel | null = null;
-  private inboxJoinTimer: ReturnType<typeof setTimeout> | undefined;
+  private inboxWait: ReturnType<typeof setInterval> | undefined;
   private inboxFlowTimer: ReturnType<typeof setTimeout> | undefined;
   private mode: RealtimeMode = 'connecting';
   private legacyAccountChannel: LastingChannel | null = null;
@@ -136,10 +143,12 @@ class RealtimeManagerImpl {
         clearTimeout(this.inboxFlowTimer);
         this.inboxFlowTimer = setTimeout(() => this.useInbox(), FLOW_WAIT_MS);
       },
-      onLost: () => {
+      onLost: (error) => {
         clearTimeout(this.inboxFlowTimer);
+        // The tables stand in for it as long as it is refused.
+        if (this.mode === 'legacy') return;
         // It may join again at once.
-        if (this.mode === 'inbox') this.limitInboxWait();
+        if (this.mode === 'inbox' || !isRefused(error)) this.limitInboxWait();
         else this.useLegacy();
       },
     });
@@ -215,13 +224,22 @@ class RealtimeManagerImpl {
     tell(this.joinListeners, undefined);
   }
 
+  /**
+   * Counts only while the server could answer: tables are far more work for it,
+   * and neither a network that is gone nor a rush is a reason for them.
+   */
   private limitInboxWait(): void {
-    this.inboxJoinTimer ??= setTimeout(() => this.useLegacy(), JOIN_WAIT_MS);
+    let seconds = 0;
+    this.inboxWait ??= setInterval(() => {
+      if (!supabase.realtime.isConnected() || this.inbox?.isResting)
+        seconds = 0;
+      else if ((seconds += 1) >= JOIN_WAIT_SECONDS) this.useLegacy();
+    }, 1_000);
   }
 
   private endInboxWait(): void {
-    clearTimeout(this.inboxJoinTimer);
-    this.inboxJoinTimer = undefined;
+    clearInterval(this.inboxWait);
+    this.inboxWait = undefined;
   }
 
   private route(name: InboxEventName, payload: RealtimeRow): void {

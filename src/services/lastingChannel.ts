@@ -4,6 +4,7 @@ import type {
 } from '@supabase/supabase-js';
 
 import { retryDelay } from '../utils/retryDelay';
+import { isRush, noteTurnedAway, pauseInRush } from './rush';
 import { renewSignInNow, supabase } from './supabase';
 
 /** Whoever is sent away sooner than this comes back more slowly each time. */
@@ -29,6 +30,8 @@ export class LastingChannel {
   private closings = 0;
   private joinedAt: number | null = null;
   private nextJoin: ReturnType<typeof setTimeout> | undefined;
+  /** While it lets others go first, because there are too many. */
+  isResting = false;
 
   constructor(
     private readonly name: string,
@@ -71,9 +74,16 @@ export class LastingChannel {
     const { config, listen, onJoined, onLost } = this.settings;
     const channel = supabase.channel(this.name, { config });
     this.channel = channel;
+    channel.on('system', {}, ({ message }) => {
+      if (this.channel !== channel || !isRush(message)) return;
+      this.drop();
+      this.rest(() => void this.join());
+      onLost?.();
+    });
     listen(channel);
     channel.subscribe((status, error) => {
       if (this.channel !== channel) return;
+      if (isRush(error?.message)) this.askLater(channel);
       if (status === 'SUBSCRIBED') {
         this.joinedAt ??= performance.now();
         onJoined();
@@ -87,11 +97,34 @@ export class LastingChannel {
     });
   }
 
+  /** By itself the client would ask again after a second. */
+  private askLater(channel: RealtimeChannel): void {
+    noteTurnedAway();
+    channel.rejoinTimer.reset();
+    this.rest(() => {
+      // Over a new connection it has asked already.
+      if (channel.state !== 'errored' || !supabase.realtime.isConnected())
+        return;
+      this.drop();
+      void this.join();
+    });
+  }
+
+  private rest(goOn: () => void): void {
+    this.isResting = true;
+    clearTimeout(this.nextJoin);
+    this.nextJoin = setTimeout(() => {
+      this.isResting = false;
+      goOn();
+    }, pauseInRush());
+  }
+
   private joinLater(): void {
     const stayed = performance.now() - (this.joinedAt ?? Infinity);
     this.joinedAt = null;
     this.closings = stayed > SETTLED_MS ? 1 : this.closings + 1;
     const wait = retryDelay(this.closings);
+    clearTimeout(this.nextJoin);
     this.nextJoin = setTimeout(() => void this.join(), wait);
   }
 }

@@ -10,6 +10,7 @@ import { secureStore } from '../platform/secureStore';
 import { transport } from '../platform/transport';
 import type { SessionKey } from './accountKeys';
 import { ACTIVE_SLOT, scopedKey, type SlotId } from './accountSlots';
+import { reconnectAfterMs } from './rush';
 import { noteServerTime } from './serverClock';
 import { forgetSignInEnd, noteSignInEnd } from './signInEnd';
 
@@ -239,7 +240,7 @@ export const supabase = createClient(SUPABASE_URL, SUPABASE_ANON_KEY, {
     detectSessionInUrl: false,
   },
   global: { fetch: fetchAsAccount },
-  realtime: { transport: transport.WebSocket },
+  realtime: { transport: transport.WebSocket, reconnectAfterMs },
 });
 
 export function isSession(value: unknown): value is Session {
