@@ -1,8 +1,9 @@
 import { appState } from '../platform/appState';
 import { LastingChannel } from './lastingChannel';
 import {
-  retryPresence,
+  joinPresence,
   leaveAllPresence,
+  pausePresence,
   subscribeToPresence,
   type PresenceHandle,
   type PresenceHandlers,
@@ -147,6 +148,7 @@ class RealtimeManagerImpl {
         clearTimeout(this.inboxFlowTimer);
         // The tables stand in for it as long as it is refused.
         if (this.mode === 'legacy') return;
+        pausePresence();
         // It may join again at once.
         if (this.mode === 'inbox' || !isRefused(error)) this.limitInboxWait();
         else this.useLegacy();
@@ -244,7 +246,7 @@ class RealtimeManagerImpl {
 
   private route(name: InboxEventName, payload: RealtimeRow): void {
     if (name === 'message_insert') this.reportLateMessage(payload);
-    if (name === 'conversation_insert') retryPresence();
+    if (name === 'conversation_insert') joinPresence();
     const { account, conversation } = routeOf(name, payload);
     if (account) this.emitAccount(account);
     if (conversation)
@@ -355,6 +357,7 @@ class RealtimeManagerImpl {
           );
         }),
       onJoined: () => tell(this.joinListeners, undefined),
+      onLost: pausePresence,
     });
   }
 
@@ -385,5 +388,5 @@ class RealtimeManagerImpl {
 
 /** The one place that listens to the server for the signed-in account. */
 export const RealtimeManager = new RealtimeManagerImpl();
-RealtimeManager.onJoined(retryPresence);
+RealtimeManager.onJoined(joinPresence);
 onSignOut(() => RealtimeManager.teardownAll());

@@ -19,6 +19,7 @@ async function start(name: string) {
   const phone = newPhone(name);
   const app = await phone.start(load);
   const id = await signIn(app.supabase);
+  app.RealtimeManager.start(id);
   phones.push(app);
   return {
     ...app,
@@ -95,7 +96,6 @@ test('a phone that is kept out leaves, and comes when it is let in', async () =>
       member_ids: [friend.id],
     }),
   );
-  omar.RealtimeManager.start(omar.id);
   const watching = omar.watch(group);
   watching.track();
   const channels = () =>

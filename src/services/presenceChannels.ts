@@ -5,6 +5,10 @@ import { useNetworkStore } from '../store/networkStore';
 import { LastingChannel } from './lastingChannel';
 
 const TYPING_IDLE_MS = 6_000;
+/** A message brings its chat to the top of the list for a whole group at once. */
+const SPREAD_MS = 5_000;
+/** What a break has ended comes back for a whole town at once. */
+const SPREAD_AFTER_BREAK_MS = 120_000;
 
 export type TypingState = 'typing' | 'recording' | 'idle';
 export type TypingPayload = { userId: string; state: TypingState };
@@ -27,8 +31,11 @@ export type PresenceHandle = {
 type PresenceEntry = {
   conversationId: string;
   userId: string;
-  /** Null where the server keeps this phone out. */
+  /** Null until its turn has come, and where the server keeps this phone out. */
   channel: LastingChannel | null;
+  turn: ReturnType<typeof setTimeout> | undefined;
+  /** The connection has ended since it was last joined. */
+  isBroken: boolean;
   refCount: number;
   typingHandlers: Set<(payload: TypingPayload) => void>;
   presenceHandlers: Set<(state: PresenceState | null) => void>;
@@ -38,6 +45,8 @@ type PresenceEntry = {
 };
 
 const entries = new Map<string, PresenceEntry>();
+/** Each channel is one more that the server may refuse: messages come first. */
+let mayJoin = false;
 
 function isTyping(payload: unknown): payload is TypingPayload {
   if (typeof payload !== 'object' || payload === null) return false;
@@ -86,6 +95,9 @@ const isRefusal = (error: Error | undefined): boolean =>
   error?.message.startsWith('Unauthorized') ?? false;
 
 function join(entry: PresenceEntry): void {
+  clearTimeout(entry.turn);
+  entry.turn = undefined;
+  entry.isBroken = false;
   const { conversationId, userId } = entry;
   entry.channel = new LastingChannel(
     `conversation-presence:${conversationId}`,
@@ -116,7 +128,17 @@ function join(entry: PresenceEntry): void {
   );
 }
 
+/** Who is here can't wait, unlike who writes in one of the chats of the list. */
+function takeTurn(entry: PresenceEntry): void {
+  if (!mayJoin || entry.channel) return;
+  if (entry.presenceHandlers.size > 0) return join(entry);
+  const spread = entry.isBroken ? SPREAD_AFTER_BREAK_MS : SPREAD_MS;
+  entry.turn ??= setTimeout(() => join(entry), Math.random() * spread);
+}
+
 function close(entry: PresenceEntry): void {
+  clearTimeout(entry.turn);
+  entry.turn = undefined;
   entry.channel?.leave();
   entry.channel = null;
 }
@@ -132,6 +154,8 @@ function enter(conversationId: string, userId: string): PresenceEntry {
     conversationId,
     userId,
     channel: null,
+    turn: undefined,
+    isBroken: false,
     refCount: 0,
     typingHandlers: new Set(),
     presenceHandlers: new Set(),
@@ -139,13 +163,25 @@ function enter(conversationId: string, userId: string): PresenceEntry {
     trackers: new Set(),
   };
   entries.set(conversationId, entry);
-  if (!entry.channel) join(entry);
   return entry;
 }
 
-/** Where the server kept this phone out, it may be let in by now. */
-export function retryPresence(): void {
-  for (const entry of entries.values()) if (!entry.channel) join(entry);
+/**
+ * Messages flow. Where the server kept this phone out, it may be let in by now.
+ */
+export function joinPresence(): void {
+  mayJoin = true;
+  entries.forEach(takeTurn);
+}
+
+/** Messages are cut off, and have to come back before anything else. */
+export function pausePresence(): void {
+  mayJoin = false;
+  for (const entry of entries.values()) {
+    close(entry);
+    entry.isBroken = true;
+    tellPresence(entry, null);
+  }
 }
 
 /** One channel a chat, shared by everybody who looks at it. */
@@ -163,6 +199,7 @@ export function subscribeToPresence(
     const channel = entry.channel?.joined;
     if (channel) onPresence(channel.presenceState());
   }
+  takeTurn(entry);
   let open = true;
   const handle: PresenceHandle = {
     sendTyping(state) {
@@ -208,5 +245,6 @@ export function hidePresence(conversationId: string): void {
 export const hideAllPresence = (): void => entries.forEach(hide);
 
 export function leaveAllPresence(): void {
+  mayJoin = false;
   entries.forEach(leave);
 }

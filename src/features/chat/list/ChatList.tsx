@@ -1,5 +1,12 @@
 import { FlashList, type FlashListRef } from '@shopify/flash-list';
-import { memo, useCallback, useRef, type ReactElement, type Ref } from 'react';
+import {
+  memo,
+  useCallback,
+  useEffect,
+  useRef,
+  type ReactElement,
+  type Ref,
+} from 'react';
 import {
   Platform,
   StyleSheet,
@@ -16,6 +23,7 @@ import { useTheme } from '../../../theme/ThemeProvider';
 import { AboveChats } from './AboveChats';
 import { syncFromServer } from './chatListStore';
 import { ChatRow } from './ChatRow';
+import { onViewableItemsChanged, putInSight } from './inSight';
 import { MovingCell, RowsContext } from './MovingCell';
 import { useRoomForNewChat } from './NewChatButton';
 import { useListPlace } from './useListPlace';
@@ -56,6 +64,7 @@ export function ChatList({ chats = NONE, ...props }: Props) {
   const list = useRef<FlashListRef<ConversationPreview>>(null);
   const { firstSeen, ...place } = useListPlace(list, height);
   const rows = useRowMoves(chats, { list, rowHeight: height, firstSeen });
+  useEffect(() => putInSight(chats), [chats]);
   return (
     <RowsContext value={rows}>
       <Rows
@@ -111,6 +120,7 @@ const Rows = memo(function Rows({ ref, searchRef, ...props }: RowsProps) {
       overrideProps={AT_ONCE}
       onScroll={props.onScroll}
       onCommitLayoutEffect={props.onCommitLayoutEffect}
+      onViewableItemsChanged={onViewableItemsChanged}
       keyboardShouldPersistTaps="handled"
       // A browser takes the cursor away also when it scrolls to what is typed.
       keyboardDismissMode={Platform.OS === 'web' ? 'none' : 'on-drag'}

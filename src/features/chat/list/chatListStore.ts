@@ -32,6 +32,7 @@ import { coalesced } from '../../../utils/coalesced';
 import { reuseItems } from '../../../utils/reuse';
 import { shared } from '../../../utils/shared';
 import { listenForTyping } from './listTyping';
+import { useInSightStore } from './inSight';
 import { placeChats } from './placeChats';
 
 /** What comes in a burst, like receipts, is drawn together. */
@@ -287,11 +288,17 @@ export function startChatList(userId: string): () => void {
       beginning = null;
     });
   const typing = listenForTyping(userId);
+  const followTyping = () =>
+    typing.follow(
+      useChatListStore.getState().chats,
+      useInSightStore.getState().ids,
+    );
   const stops = [
     onChatsChanged(reloadChats),
     onPeopleChanged(() => void reloadChatList()),
     useFirstCatchUp.subscribe(() => void reloadChatList()),
-    useChatListStore.subscribe(({ chats }) => typing.follow(chats)),
+    useChatListStore.subscribe(followTyping),
+    useInSightStore.subscribe(followTyping),
     typing.stop,
   ];
   return () => stops.forEach((stop) => stop());

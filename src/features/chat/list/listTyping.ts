@@ -7,8 +7,8 @@ import { applyTyping } from '../../../sync/presence';
 const CHATS_FOLLOWED = 15;
 
 /**
- * Hears who writes in the chats at the top of the list and says nothing of this
- * person. `follow` takes the whole list as it is now.
+ * Hears who writes in the chats at the top of the list that somebody has seen, and
+ * says nothing of this person. `follow` takes the whole list as it is now.
  */
 export function listenForTyping(userId: string) {
   const handles = new Map<string, PresenceHandle>();
@@ -20,14 +20,15 @@ export function listenForTyping(userId: string) {
         void applyTyping(conversationId, payload).catch(() => undefined),
     });
 
-  function follow(chats: readonly { id: string }[]): void {
+  function follow(chats: readonly { id: string }[], inSight: string[]): void {
     const top = new Set(chats.slice(0, CHATS_FOLLOWED).map(({ id }) => id));
     for (const [id, handle] of handles)
       if (!top.has(id)) {
         handle.unsubscribe();
         handles.delete(id);
       }
-    for (const id of top) if (!handles.has(id)) handles.set(id, join(id));
+    for (const id of inSight)
+      if (top.has(id) && !handles.has(id)) handles.set(id, join(id));
   }
-  return { follow, stop: () => follow([]) };
+  return { follow, stop: () => follow([], []) };
 }

@@ -1,0 +1,33 @@
+import type { ViewToken } from '@shopify/flash-list';
+import { create } from 'zustand';
+
+import type { ConversationPreview } from '../../../database/records';
+
+/** The chats that somebody sees, or saw last before they opened one. */
+export const useInSightStore = create<{ ids: string[] }>(() => ({ ids: [] }));
+
+let chats: ConversationPreview[] = [];
+let places: number[] = [];
+
+function tell(): void {
+  const ids = places.flatMap((place) => chats[place]?.id ?? []);
+  const before = useInSightStore.getState().ids;
+  if (ids.join() !== before.join()) useInSightStore.setState({ ids });
+}
+
+/** The list says which places somebody sees, not when others stand there. */
+export function putInSight(shown: ConversationPreview[]): void {
+  chats = shown;
+  tell();
+}
+
+export function onViewableItemsChanged({
+  viewableItems,
+}: {
+  viewableItems: ViewToken<ConversationPreview>[];
+}): void {
+  // While it is hidden, a browser's list has no room for any.
+  if (viewableItems.length === 0) return;
+  places = viewableItems.flatMap(({ index }) => index ?? []);
+  tell();
+}
