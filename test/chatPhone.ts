@@ -12,6 +12,7 @@ import { codeTextedTo, newNumber } from './signIn';
 const loadCore = async () => ({
   ...(await import('../src/services/supabase')),
   ...(await import('../src/services/authStore')),
+  ...(await import('../src/services/RealtimeManager')),
   ...(await import('../src/startup/localAccount')),
   ...(await import('../src/media/attachmentStore')),
   ...(await import('../src/media/mediaFolder')),

@@ -30,6 +30,7 @@ export function hearSignals(
         if (isCallSignal(payload)) hear(payload);
       }),
     onJoined,
+    letsOthersFirst: true,
   });
   return () => channel.leave();
 }

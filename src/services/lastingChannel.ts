@@ -4,7 +4,13 @@ import type {
 } from '@supabase/supabase-js';
 
 import { retryDelay } from '../utils/retryDelay';
-import { isRush, noteTurnedAway, pauseInRush } from './rush';
+import {
+  isInRush,
+  isRush,
+  noteTurnedAway,
+  pauseForOthers,
+  pauseInRush,
+} from './rush';
 import { renewSignInNow, supabase } from './supabase';
 
 /** Whoever is sent away sooner than this comes back more slowly each time. */
@@ -18,6 +24,8 @@ type Settings = {
   onJoined: () => void;
   /** Refused or cut off. It goes on trying until it is left. */
   onLost?: (error?: Error) => void;
+  /** In a rush it leaves the server to everybody's messages. */
+  letsOthersFirst?: boolean;
 };
 
 /**
@@ -71,13 +79,13 @@ export class LastingChannel {
     await supabase.realtime.setAuth().catch(() => undefined);
     if (this.isLeft) return;
 
-    const { config, listen, onJoined, onLost } = this.settings;
+    const { config, listen, onJoined, onLost, letsOthersFirst } = this.settings;
     const channel = supabase.channel(this.name, { config });
     this.channel = channel;
     channel.on('system', {}, ({ message }) => {
       if (this.channel !== channel || !isRush(message)) return;
       this.drop();
-      this.rest(() => void this.join());
+      this.rest(pauseInRush(), () => void this.join());
       onLost?.();
     });
     listen(channel);
@@ -92,6 +100,9 @@ export class LastingChannel {
       if (status === 'CLOSED') {
         this.channel = null;
         this.joinLater();
+      } else if (letsOthersFirst && isInRush()) {
+        this.drop();
+        this.rest(pauseForOthers(), () => void this.join());
       }
       onLost?.(error);
     });
@@ -101,7 +112,7 @@ export class LastingChannel {
   private askLater(channel: RealtimeChannel): void {
     noteTurnedAway();
     channel.rejoinTimer.reset();
-    this.rest(() => {
+    this.rest(pauseInRush(), () => {
       // Over a new connection it has asked already.
       if (channel.state !== 'errored' || !supabase.realtime.isConnected())
         return;
@@ -110,13 +121,13 @@ export class LastingChannel {
     });
   }
 
-  private rest(goOn: () => void): void {
+  private rest(ms: number, goOn: () => void): void {
     this.isResting = true;
     clearTimeout(this.nextJoin);
     this.nextJoin = setTimeout(() => {
       this.isResting = false;
       goOn();
-    }, pauseInRush());
+    }, ms);
   }
 
   private joinLater(): void {

@@ -3,6 +3,7 @@ import type { RealtimeChannel } from '@supabase/supabase-js';
 import { appState } from '../platform/appState';
 import { useNetworkStore } from '../store/networkStore';
 import { LastingChannel } from './lastingChannel';
+import { isInRush, pauseUntilCalm } from './rush';
 
 const TYPING_IDLE_MS = 6_000;
 /** A message brings its chat to the top of the list for a whole group at once. */
@@ -128,12 +129,16 @@ function join(entry: PresenceEntry): void {
   );
 }
 
+function waitForTurn({ isBroken }: PresenceEntry): number {
+  if (isInRush()) return pauseUntilCalm();
+  return Math.random() * (isBroken ? SPREAD_AFTER_BREAK_MS : SPREAD_MS);
+}
+
 /** Who is here can't wait, unlike who writes in one of the chats of the list. */
 function takeTurn(entry: PresenceEntry): void {
   if (!mayJoin || entry.channel) return;
   if (entry.presenceHandlers.size > 0) return join(entry);
-  const spread = entry.isBroken ? SPREAD_AFTER_BREAK_MS : SPREAD_MS;
-  entry.turn ??= setTimeout(() => join(entry), Math.random() * spread);
+  entry.turn ??= setTimeout(() => join(entry), waitForTurn(entry));
 }
 
 function close(entry: PresenceEntry): void {

@@ -1,14 +1,19 @@
 import { retryDelay } from '../utils/retryDelay';
 
-const LEAST_MS = 5_000;
-const MOST_MS = 20_000;
+const between = (leastMs: number, mostMs: number): number =>
+  leastMs + Math.random() * (mostMs - leastMs);
 
 /**
  * Whoever was sent away with many others comes back at a chance time: each time
  * the same, as it is the others who fill the server and not this phone.
  */
-export const pauseInRush = (): number =>
-  LEAST_MS + Math.random() * (MOST_MS - LEAST_MS);
+export const pauseInRush = (): number => between(5_000, 20_000);
+
+/** For what can wait until everybody has their messages again. */
+export const pauseForOthers = (): number => between(20_000, 50_000);
+
+/** For what nobody misses: by then all that matters is back. */
+export const pauseUntilCalm = (): number => between(60_000, 240_000);
 
 /** The server says so in words alone. */
 export const isRush = (words: unknown): boolean =>
@@ -16,18 +21,21 @@ export const isRush = (words: unknown): boolean =>
     String(words),
   );
 
-/** As much as somebody waits who looks at the screen. */
-const LONGEST_AFTER = 4;
-let wasTurnedAway = false;
+/** By then a thousand phones are back. */
+const RUSH_MS = 120_000;
+let turnedAwayAt = -Infinity;
 
-/** With the refusal the server mostly ends the connection as well. */
+/** With such a refusal the server mostly ends the connection as well. */
 export function noteTurnedAway(): void {
-  wasTurnedAway = true;
+  turnedAwayAt = performance.now();
 }
+
+export const isInRush = (): boolean =>
+  performance.now() - turnedAwayAt < RUSH_MS;
+
+/** The longest wait is as much as somebody takes who looks at the screen. */
+const LONGEST_AFTER = 4;
 
 /** Before the next try to connect. */
-export function reconnectAfterMs(tries: number): number {
-  if (!wasTurnedAway) return retryDelay(Math.min(tries, LONGEST_AFTER));
-  wasTurnedAway = false;
-  return pauseInRush();
-}
+export const reconnectAfterMs = (tries: number): number =>
+  isInRush() ? pauseInRush() : retryDelay(Math.min(tries, LONGEST_AFTER));
