@@ -11,6 +11,7 @@ import { onPeopleChanged } from '../../../services/peopleChanges';
 import { perfMark, perfMarkOnce } from '../../../services/perfLog';
 import { signedInUserId } from '../../../services/signedInUser';
 import { onSignOut } from '../../../services/signOutHooks';
+import { fetchVerified } from '../../../services/verifiedPeople';
 import { useUnreadBadgeStore } from '../../../store/unreadBadgeStore';
 import { catchUpAllConversations } from '../../../sync/catchUp';
 import { warmTopChats } from '../../../sync/chatWarmup';
@@ -267,6 +268,7 @@ export async function syncFromServer(userId: string): Promise<void> {
 async function begin(userId: string): Promise<void> {
   try {
     await show(userId);
+    askWhoIsVerified();
     if (anyNamed(useChatListStore.getState().chats)) return;
     // A new phone: the account may have many chats all the same.
     const { conversationIds } = await syncConversations();
@@ -280,8 +282,16 @@ async function begin(userId: string): Promise<void> {
   }
 }
 
+/** All at once: the rows would ask as they are drawn, some at a time. */
+function askWhoIsVerified(): void {
+  const { chats } = useChatListStore.getState();
+  for (const { peerUserId } of chats.slice(0, NEWEST))
+    if (peerUserId) void fetchVerified(peerUserId);
+}
+
 /** Keeps the list as the phone's data is, until the returned function is called. */
 export function startChatList(userId: string): () => void {
+  askWhoIsVerified();
   beginning = begin(userId)
     .catch(report)
     .finally(() => {
