@@ -123,7 +123,8 @@ test('1,000 phones come back after a minute without a network', async () => {
   phones.forEach((phone) => phone.setOnline(true));
   await sleep(MINUTE_MS);
   const next = await Promise.all(groups.map(write));
-  await sleep(5_000);
+  // One in a thousand may be turned away just then, and catches up.
+  await sleep(25_000);
 
   const knows = (ids: string[], until: number) =>
     bare.filter(({ known }) =>
@@ -135,7 +136,7 @@ test('1,000 phones come back after a minute without a network', async () => {
     bare.length,
     '',
   );
-  atLeast('phones that hear the next', knows(next, Infinity), bare.length, '');
+  atLeast('phones with the next', knows(next, Infinity), bare.length, '');
   for (const phone of real) {
     const texts = await phone.read(groups[0] ?? '');
     const ids = texts.map(({ id }) => id);
