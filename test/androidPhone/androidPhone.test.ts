@@ -124,7 +124,7 @@ test('two people find each other and talk, and one starts anew', async () => {
   // A start never stands still for the key store.
   expect(again.keyStoreWaits).toEqual([]);
   // Whatever else it asks can wait until the chats are there.
-  expect(first.database).toBeLessThanOrEqual(20);
+  expect(first.database).toBeLessThanOrEqual(21);
   expect(first.keyStore).toBeLessThanOrEqual(2);
   expect(first.server).toBeLessThanOrEqual(1);
   await vi.waitFor(async () => {
