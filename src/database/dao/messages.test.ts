@@ -267,6 +267,18 @@ test("the server's copy of an own message and its acknowledgement meet in one ro
   }
 });
 
+test('a receipt may come before the message that another device sent', async () => {
+  const copy = row('x', { sender_id: ME });
+  const [message_id, read_at] = [copy.id, null];
+  await receipts.applyReceipts([
+    { message_id, user_id: 'amal', delivered_at: at(8), read_at },
+  ]);
+  await receive(copy);
+  expect(
+    await messages.readMessageByClientId(CHAT, copy.client_message_id),
+  ).toMatchObject({ syncStatus: 'delivered' });
+});
+
 test('a text that waits holds back the later ones of its chat; a refused one does not', async () => {
   const due = async () =>
     (await outbox.listDueMessages()).map((queued) => queued.clientMessageId);

@@ -139,7 +139,8 @@ async function mergeRemoteMessages(
     `${INCOMING}
      INSERT INTO messages (${COLUMNS}, sync_status)
      SELECT ${COLUMNS}, COALESCE((SELECT sync_status FROM cleared_messages
-       WHERE id = incoming.id), 'sent') FROM incoming
+       WHERE id = incoming.id), ${STATUS_FROM_RECEIPTS('incoming.id')})
+     FROM incoming
      WHERE ${insert ? `(${IS_NEW}) OR ` : ''}${IS_HELD}
      ON CONFLICT (conversation_id, client_message_id) DO UPDATE SET
        ${['content', 'encryption_version', 'key_epoch'].map(current).join(', ')},
