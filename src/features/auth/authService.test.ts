@@ -85,6 +85,14 @@ test('whoever has linked a computer reads what to do before a number is added', 
     ),
   );
   expect(asked).toEqual(['/rest/v1/rpc/may_add_number']);
+
+  app.phone.setFate((url) => {
+    asked.push(new URL(url).pathname);
+    return 'is lost';
+  });
+  await expect(app.phoneCodes.link.send(newNumber())).rejects.toThrow();
+  expect(new Set(asked)).toEqual(new Set(['/rest/v1/rpc/may_add_number']));
+  app.phone.setFate(() => 'arrives');
   await app.login(account);
   await app.phoneCodes.link.send(newNumber());
 });

@@ -5,6 +5,7 @@ import {
 
 import { t } from '../../i18n';
 import { asFreshSignIn } from '../../services/freshSignIn';
+import { answerOf } from '../../services/serverAnswer';
 import { AuthError } from '../../services/signInRules';
 import { supabase } from '../../services/supabase';
 
@@ -48,9 +49,9 @@ export async function verifyPhoneCode(
 /** The account that is signed in gets the number once its code is confirmed. */
 async function sendLinkPhoneCode(phone: string): Promise<void> {
   // Where a linked computer might be what asks, the server wants a sign-in that is
-  // new, and the sign-in service can't say so. An older server isn't asked first.
-  const { data: isWelcome } = await supabase.rpc('may_add_number');
-  if (isWelcome === false)
+  // new, and the sign-in service can't say so. An older server can't be asked first.
+  const answer = await supabase.rpc('may_add_number');
+  if (answer.status !== 404 && !answerOf(answer))
     throw new AuthError(t('linkPhone', 'computersFirst'));
   const { error } = await supabase.auth.updateUser({ phone });
   if (error) throw failure(error);
