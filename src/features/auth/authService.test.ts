@@ -79,10 +79,12 @@ test('whoever has linked a computer reads what to do before a number is added', 
     asked.push(new URL(url).pathname);
     return 'arrives';
   });
-  await expect(app.phoneCodes.link.send(newNumber())).rejects.toThrow(
-    new app.AuthError(
-      'Please remove your linked computers first, or sign in again.',
-    ),
+  const computersFirst = new app.AuthError(
+    'Please remove your linked computers first, or sign in again.',
+  );
+  const number = newNumber();
+  await expect(app.phoneCodes.link.send(number)).rejects.toThrow(
+    computersFirst,
   );
   expect(asked).toEqual(['/rest/v1/rpc/may_add_number']);
 
@@ -94,7 +96,14 @@ test('whoever has linked a computer reads what to do before a number is added', 
   expect(new Set(asked)).toEqual(new Set(['/rest/v1/rpc/may_add_number']));
   app.phone.setFate(() => 'arrives');
   await app.login(account);
-  await app.phoneCodes.link.send(newNumber());
+  await app.phoneCodes.link.send(number);
+  await linkBrowser(newClient(), app.supabase);
+  const code = await codeTextedTo(number);
+  await expect(app.phoneCodes.link.verify(number, code)).rejects.toThrow(
+    computersFirst,
+  );
+  await app.login(account);
+  await app.phoneCodes.link.verify(number, code);
 });
 
 const filesOf = (folder: string) =>

@@ -46,15 +46,27 @@ export async function verifyPhoneCode(
   if (error) throw failure(error, t('verify', 'wrongCode'));
 }
 
-/** The account that is signed in gets the number once its code is confirmed. */
-async function sendLinkPhoneCode(phone: string): Promise<void> {
-  // Where a linked computer might be what asks, the server wants a sign-in that is
-  // new, and the sign-in service can't say so. An older server can't be asked first.
+/**
+ * Where a linked computer might be what asks, the server wants a sign-in that is new,
+ * and the sign-in service can't say so. An older server can't be asked first.
+ */
+async function requireMayAddNumber(): Promise<void> {
   const answer = await supabase.rpc('may_add_number');
   if (answer.status !== 404 && !answerOf(answer))
     throw new AuthError(t('linkPhone', 'computersFirst'));
+}
+
+/** The account that is signed in gets the number once its code is confirmed. */
+async function sendLinkPhoneCode(phone: string): Promise<void> {
+  await requireMayAddNumber();
   const { error } = await supabase.auth.updateUser({ phone });
   if (error) throw failure(error);
+}
+
+async function verifyLinkPhoneCode(phone: string, code: string): Promise<void> {
+  // The sign-in may have been new enough only when the code was sent.
+  await requireMayAddNumber();
+  await verifyPhoneCode(phone, code, 'phone_change');
 }
 
 export type CodePurpose = 'signin' | 'link';
@@ -62,10 +74,7 @@ export type CodePurpose = 'signin' | 'link';
 /** Both texts go to the same screens. */
 export const phoneCodes = {
   signin: { send: sendPhoneCode, verify: verifyPhoneCode },
-  link: {
-    send: sendLinkPhoneCode,
-    verify: (phone, code) => verifyPhoneCode(phone, code, 'phone_change'),
-  },
+  link: { send: sendLinkPhoneCode, verify: verifyLinkPhoneCode },
 } satisfies Record<
   CodePurpose,
   {
