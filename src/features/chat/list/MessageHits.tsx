@@ -70,5 +70,6 @@ const styles = StyleSheet.create({
   },
   head: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
   title: { flexShrink: 1, marginEnd: 'auto' },
-  time: { fontSize: typography.sizeXs },
+  // Beside a long title a browser would break it into two lines.
+  time: { flexShrink: 0, fontSize: typography.sizeXs },
 });
