@@ -11,10 +11,15 @@ import { marked, typeLabel } from '../../../messages/typeLabel';
 import { layoutDirection } from '../../../platform/layoutDirection';
 import { callEntryLabel, parseCallEntry } from '../../../services/callEntry';
 
+/** No row has room for more, and a text full of marks takes long to read. */
+const LONGEST = 1_000;
+const beginningOf = ({ lastContent }: ConversationPreview) =>
+  lastContent?.slice(0, LONGEST);
+
 /** What the message itself says, rather than what it is. */
 function ownWords(type: MessageType, preview: ConversationPreview): string {
   if (type === 'text') return textBody(preview);
-  const words = kindOf(type).hasWords ? plainWords(preview.lastContent) : '';
+  const words = kindOf(type).hasWords ? plainWords(beginningOf(preview)) : '';
   return words || (preview.fileName ?? '');
 }
 
@@ -27,9 +32,10 @@ function bodyOf(preview: ConversationPreview): string {
   );
 }
 
-function textBody({ lastContent, lastContentLocked }: ConversationPreview) {
-  if (lastContent) return plainWords(lastContent) || lastContent;
-  return lastContentLocked ? `🔒 ${t('preview', 'encrypted')}` : '';
+function textBody(preview: ConversationPreview): string {
+  const text = beginningOf(preview);
+  if (text) return plainWords(text) || text;
+  return preview.lastContentLocked ? `🔒 ${t('preview', 'encrypted')}` : '';
 }
 
 function writerOf(preview: ConversationPreview): string | null {
