@@ -32,7 +32,13 @@ const isDone = () => useFirstCatchUp.getState().state === 'done';
 /** Before the first screen. One that was broken off runs again. */
 export async function openFirstCatchUp(): Promise<void> {
   if (!(await isFirstCatchUpDue())) return;
-  useFirstCatchUp.setState({ state: 'running', areKeysComing: true });
+  useFirstCatchUp.setState({ areKeysComing: true });
+  await beginFirstCatchUp();
+}
+
+/** Also for a phone that has just given up its chats: they come anew. */
+export async function beginFirstCatchUp(): Promise<void> {
+  useFirstCatchUp.setState({ state: 'running' });
   await writeSyncState(FIRST_CATCH_UP_KEY, '');
 }
 

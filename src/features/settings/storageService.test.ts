@@ -9,6 +9,7 @@ const { amal, omar, chat } = await twoInChat({
     import('../../database/dao/messageChangesDao'),
     import('../../database/dao/messageRemovalDao'),
     import('../../media/attachmentCache'),
+    import('../../sync/firstCatchUp'),
     import('../../sync/mediaCare'),
     import('./storageService'),
   ],
@@ -83,7 +84,11 @@ test('who clears the cache loses nothing, and gets back nothing deleted', async 
   expect(await omar.texts(chat)).toEqual(['starred', 'waits', null]);
   expect(await omar.texts(group)).toEqual(before.group);
   await app.clearLocalCache();
+  // Meanwhile no chat is called empty.
+  const firstCatchUp = () => app.useFirstCatchUp.getState().state;
+  expect(firstCatchUp()).toBe('running');
   await expect.poll(everything).toEqual(before);
+  await expect.poll(firstCatchUp).toBe('done');
 
   await app.deleteLocalMedia();
   const left = (await omar.files(chat)).map(({ localUri }) => localUri);

@@ -7,6 +7,7 @@ import { MEDIA_FOLDER } from '../../media/mediaFolder';
 import { files } from '../../platform/files';
 import { chatsChanged } from '../../services/chatChanges';
 import { catchUpAllConversations } from '../../sync/catchUp';
+import { beginFirstCatchUp } from '../../sync/firstCatchUp';
 import { runFullSyncPass } from '../../sync/syncEngine';
 
 export type StorageBreakdown = DatabaseUsage & {
@@ -32,7 +33,9 @@ export async function getStorageBreakdown(): Promise<StorageBreakdown> {
  */
 export async function clearLocalCache(): Promise<void> {
   await catchUpAllConversations();
-  chatsChanged(await clearCachedChats());
+  const cleared = await clearCachedChats();
+  await beginFirstCatchUp();
+  chatsChanged(cleared);
   void runFullSyncPass();
 }
 
