@@ -159,6 +159,18 @@ test('two people talk', async () => {
   await message(amal, 'Are you there').waitFor();
 });
 
+test('on a phone that lies, no panel pushes the field out of view', async () => {
+  const { amal } = await twoInChat({ size: { width: 640, height: 320 } });
+  await button(amal, 'Open emoji picker').click();
+  await amal.getByRole('tab', { name: 'GIFs' }).waitFor();
+  // It is still on its way.
+  await sleep(500);
+  await picture(amal, 'conversation-lying');
+  const name = await button(amal, 'Chat options').boundingBox();
+  const words = await field(amal).boundingBox();
+  expect(words?.y).toBeGreaterThan((name?.y ?? 0) + (name?.height ?? 0));
+});
+
 test('what was written outlives a page that is closed in the same moment', async () => {
   const { amal: page, omar } = await twoInChat();
   await page.getByText('No messages yet').waitFor();

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
-import { Keyboard, Platform } from 'react-native';
+import { Keyboard, Platform, useWindowDimensions } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { spacing } from '../../../theme/tokens';
 
@@ -7,6 +8,8 @@ export const HAS_SCREEN_KEYBOARD = Platform.OS !== 'web';
 
 const LOWEST = 240;
 const BEFORE_ANY_KEYBOARD = 300;
+/** A chat's name and its field, which stay in view on a phone that lies. */
+const ABOVE = 126;
 
 let keyboardHeight = BEFORE_ANY_KEYBOARD;
 
@@ -15,8 +18,7 @@ Keyboard.addListener('keyboardDidShow', ({ endCoordinates }) => {
   if (endCoordinates.height > 0) keyboardHeight = endCoordinates.height;
 });
 
-/** The height of everything that stands where the system's keyboard was. */
-export const keyboardPanelHeight = (): number =>
+const keyboardPanelHeight = (): number =>
   Math.max(LOWEST, keyboardHeight - spacing.md + spacing.xs);
 
 function subscribe(listener: () => void) {
@@ -24,5 +26,9 @@ function subscribe(listener: () => void) {
   return () => subscription.remove();
 }
 
-export const useKeyboardPanelHeight = (): number =>
-  useSyncExternalStore(subscribe, keyboardPanelHeight);
+/** The height of everything that stands where the system's keyboard was. */
+export function useKeyboardPanelHeight(): number {
+  const { top, bottom } = useSafeAreaInsets();
+  const room = useWindowDimensions().height - top - bottom - ABOVE;
+  return Math.min(useSyncExternalStore(subscribe, keyboardPanelHeight), room);
+}
