@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react';
+import { type ComponentProps, useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -24,6 +24,11 @@ export function EmojiPanel({ isOpen, ...picker }: Props) {
   const rising = useRising(belowField);
   const { aboveKeyboard, state } = useLift();
   const isSeen = useIsSeen('emoji', isOpen);
+  useEffect(
+    // Another panel may take its place in the middle of a search.
+    () => (isSeen ? () => aboveKeyboard.set(0) : undefined),
+    [isSeen, aboveKeyboard],
+  );
   return (
     <Animated.View style={[{ height }, rising]}>
       {isSeen && (
