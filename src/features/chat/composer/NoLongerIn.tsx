@@ -4,6 +4,7 @@ import type { Membership } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, spacing, typography } from '../../../theme/tokens';
+import { Raised } from '../lift/Raised';
 
 type Props = { how: Exclude<Membership, 'in'> };
 
@@ -12,7 +13,12 @@ export function NoLongerIn({ how }: Props) {
   const theme = useTheme();
   const { t } = useTranslation();
   return (
-    <View style={[styles.area, { borderTopColor: theme.border }]}>
+    <Raised
+      style={[
+        styles.area,
+        { borderTopColor: theme.border, backgroundColor: theme.background },
+      ]}
+    >
       <View style={[styles.notice, { backgroundColor: theme.surfaceRaised }]}>
         <Text
           style={{ color: theme.textSecondary, fontSize: typography.sizeMd }}
@@ -20,7 +26,7 @@ export function NoLongerIn({ how }: Props) {
           {t('bubble', how === 'left' ? 'youLeft' : 'youRemoved')}
         </Text>
       </View>
-    </View>
+    </Raised>
   );
 }
 
