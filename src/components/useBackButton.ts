@@ -1,11 +1,13 @@
 import { useFocusEffect } from 'expo-router/react-navigation';
-import { useCallback } from 'react';
+import { use, useCallback } from 'react';
 
 import { onBackButton } from '../platform/backButton';
+import { LeavingContext } from './Lingering';
 import { useStableCallback } from './useStableCallback';
 
 /** While the screen is in front, Back does this instead of leaving it. */
-export function useBackButton(handle: () => void, isActive = true): void {
+export function useBackButton(handle: () => void, isWanted = true): void {
+  const isActive = !use(LeavingContext) && isWanted;
   const handleNow = useStableCallback(handle);
   useFocusEffect(
     useCallback(

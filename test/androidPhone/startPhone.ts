@@ -126,6 +126,7 @@ export function startPhone(
     press: told.press,
     declineCall: told.declineCall,
     openScreens,
+    pressBack: () => emit('hardwareBackPress'),
     end: runtime.end,
   };
 }

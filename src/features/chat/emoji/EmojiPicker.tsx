@@ -1,8 +1,9 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, use, useEffect, useState } from 'react';
 import { Keyboard, StyleSheet, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
 import { IconButton } from '../../../components/IconButton';
+import { LeavingContext } from '../../../components/Lingering';
 import { Pressable } from '../../../components/Pressable';
 import { useTranslation } from '../../../i18n';
 import { onBackButton } from '../../../platform/backButton';
@@ -59,7 +60,11 @@ export function EmojiPicker({
     const hidden = Keyboard.addListener('keyboardDidHide', Keyboard.dismiss);
     return () => hidden.remove();
   }, [isSearching]);
-  useEffect(() => onBackButton(onDismiss), [onDismiss]);
+  const isLeaving = use(LeavingContext);
+  useEffect(
+    () => (isLeaving ? undefined : onBackButton(onDismiss)),
+    [isLeaving, onDismiss],
+  );
 
   const emoji: PickerTab = {
     key: 'emoji',
