@@ -159,12 +159,43 @@ test('two people talk', async () => {
   await message(amal, 'Are you there').waitFor();
 });
 
-test('on a phone that lies, no panel pushes the field out of view', async () => {
-  const { amal } = await twoInChat({ size: { width: 640, height: 320 } });
+test('a panel moves neither what one reads nor, on a phone that lies, the field out of view', async () => {
+  const { amal, omar } = await twoInChat();
+  for (let count = 0; count < 24; count += 1)
+    await write(amal, `There are ${count} lemons left`);
+  await omar.getByTestId('chat-row').click();
+  await message(omar, 'There are 23 lemons left').waitFor();
+  await amal.mouse.move(180, 300);
+  await amal.mouse.wheel(0, -500);
+  await button(amal, 'Scroll to bottom').waitFor();
+  const read = message(amal, 'There are 9 lemons left');
+  const aboveField = async () => {
+    // By then nothing is on its way.
+    await sleep(1_000);
+    const [text, words] = [
+      await read.boundingBox(),
+      await field(amal).boundingBox(),
+    ];
+    return (words?.y ?? 0) - (text?.y ?? 0);
+  };
+  const place = await aboveField();
+  await slowDown(amal);
+  let isTalking = true;
+  const talk = async () => {
+    while (isTalking) await write(omar, 'Bring two');
+  };
+  const talking = talk();
+  for (let round = 0; round < 3; round += 1)
+    for (const name of ['Open emoji picker', 'Show keyboard']) {
+      await button(amal, name).first().click();
+      expect(await aboveField()).toBeCloseTo(place, -0.5);
+    }
+  isTalking = false;
+  await talking;
+
   await button(amal, 'Open emoji picker').click();
-  await amal.getByRole('tab', { name: 'GIFs' }).waitFor();
-  // It is still on its way.
-  await sleep(500);
+  await amal.setViewportSize({ width: 640, height: 320 });
+  await sleep(1_000);
   await picture(amal, 'conversation-lying');
   const name = await button(amal, 'Chat options').boundingBox();
   const words = await field(amal).boundingBox();

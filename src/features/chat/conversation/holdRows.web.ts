@@ -1,3 +1,4 @@
+import { shiftOf } from '../lift/shiftOf.web';
 import type { holdRows as holdRowsOnPhone } from './holdRows';
 
 let isHolding = false;
@@ -16,11 +17,11 @@ export const holdRows: typeof holdRowsOnPhone = (room) => {
   // The list stands on its head: its last rows are the highest.
   const highest = rows.findLast((row) => topOf(row) >= end);
   if (!highest) return;
-  const before = topOf(highest);
+  const before = topOf(highest) - shiftOf(view);
   isHolding = true;
   requestAnimationFrame(() => {
     isHolding = false;
-    const moved = topOf(highest) - before;
+    const moved = topOf(highest) - shiftOf(view) - before;
     if (highest.isConnected && Math.abs(moved) >= 1) view.scrollTop -= moved;
   });
 };

@@ -1,3 +1,4 @@
+import { shiftOf } from '../lift/shiftOf.web';
 import type { slideRows as slideRowsOnPhone } from './slideRows';
 
 const SLIDING = { duration: 240, easing: 'cubic-bezier(0.2, 0.9, 0.3, 1)' };
@@ -8,13 +9,14 @@ type Place = { top: number; rowHeight: number };
  * Where the bubbles stand, from the newest up to the first that is out of sight.
  * What stands above one in its row may come and go without moving it.
  */
-function placesOf(room: Element): Map<Element, Place> {
+function placesOf(room: HTMLElement): Map<Element, Place> {
   const { top: end } = room.getBoundingClientRect();
+  const shift = shiftOf(room);
   const places = new Map<Element, Place>();
   for (const row of room.firstElementChild?.children ?? []) {
     const bubble = row.querySelector('[role=article]') ?? row;
     const { top, bottom } = bubble.getBoundingClientRect();
-    places.set(row, { top, rowHeight: row.clientHeight });
+    places.set(row, { top: top - shift, rowHeight: row.clientHeight });
     if (bottom < end) break;
   }
   return places;
