@@ -9,7 +9,9 @@ export const HAS_SCREEN_KEYBOARD = Platform.OS !== 'web';
 const LOWEST = 240;
 const BEFORE_ANY_KEYBOARD = 300;
 /** A chat's name and its field, which stay in view on a phone that lies. */
-const ABOVE = 126;
+const ABOVE = 122;
+/** Then something of it can be used, however low the window is. */
+const LEAST = 120;
 
 let keyboardHeight = BEFORE_ANY_KEYBOARD;
 
@@ -30,5 +32,8 @@ function subscribe(listener: () => void) {
 export function useKeyboardPanelHeight(): number {
   const { top, bottom } = useSafeAreaInsets();
   const room = useWindowDimensions().height - top - bottom - ABOVE;
-  return Math.min(useSyncExternalStore(subscribe, keyboardPanelHeight), room);
+  return Math.min(
+    useSyncExternalStore(subscribe, keyboardPanelHeight),
+    Math.max(LEAST, room),
+  );
 }
