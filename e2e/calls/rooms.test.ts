@@ -87,6 +87,8 @@ test('a group talks on while people read, lose the network, leave and return', a
   await dana.getByText('Harbour').first().click();
   await write(dana, 'Which boat?');
   await hearEachOther(amal, omar, dana);
+  await dana.reload();
+  await hearEachOther(amal, omar, dana);
   await button(dana, 'Return to Harbour').click();
 
   await setLine({ offline: true });
@@ -127,6 +129,19 @@ test('a stranger who comes by the link is neither heard nor seen until they want
   await getsMore(amal, 'sound');
   await button(ziad, 'Turn camera on').click();
   await getsMore(amal, 'frames');
+
+  // How it was before the page was loaded anew counts for that one time.
+  const { pathname } = new URL(ziad.url());
+  await ziad.reload();
+  await getsMore(amal, 'sound');
+  await endCall(ziad);
+  await button(ziad, 'End call').waitFor({ state: 'detached' });
+  await ziad.evaluate((address) => {
+    history.pushState(null, '', address);
+    dispatchEvent(new PopStateEvent('popstate'));
+  }, pathname);
+  await getsMore(ziad, 'sound');
+  expect((await received(amal)).at(-1)).toEqual(silent);
 
   await button(amal, 'Minimize call').click();
   await amal.getByRole('tab', { name: 'Settings' }).click();

@@ -2,5 +2,5 @@ import type { ReloadNote } from './reloadNote.types';
 
 export const reloadNote: ReloadNote = {
   leave: () => undefined,
-  read: () => null,
+  take: () => null,
 };

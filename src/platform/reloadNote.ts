@@ -3,5 +3,5 @@ import type { ReloadNote } from './reloadNote.types';
 /** Only pages are loaded anew. */
 export const reloadNote: ReloadNote = {
   leave: () => undefined,
-  read: () => null,
+  take: () => null,
 };

@@ -2,6 +2,6 @@
 export interface ReloadNote {
   /** Null takes it back. */
   leave(note: string | null): void;
-  /** Null where the page at this address wasn't loaded anew, but opened. */
-  read(): string | null;
+  /** Once. Null where the page wasn't loaded anew just now, but opened. */
+  take(): string | null;
 }

@@ -1,14 +1,14 @@
 import type { ReloadNote } from './reloadNote.types';
 
 const KEY = 'reload_note';
+/** Whoever types their PIN later than this doesn't think of it any more. */
+const RECENT_MS = 120_000;
 
-function isReloaded(): boolean {
+function isReloadedNow(): boolean {
   const [page] = performance.getEntriesByType(
     'navigation',
   ) as PerformanceNavigationTiming[];
-  return (
-    page?.type === 'reload' && new URL(page.name).pathname === location.pathname
-  );
+  return page?.type === 'reload' && performance.now() < RECENT_MS;
 }
 
 export const reloadNote: ReloadNote = {
@@ -16,5 +16,9 @@ export const reloadNote: ReloadNote = {
     if (note === null) sessionStorage.removeItem(KEY);
     else sessionStorage.setItem(KEY, note);
   },
-  read: () => (isReloaded() ? sessionStorage.getItem(KEY) : null),
+  take() {
+    const note = sessionStorage.getItem(KEY);
+    sessionStorage.removeItem(KEY);
+    return isReloadedNow() ? note : null;
+  },
 };

@@ -1,7 +1,7 @@
 import { t } from '../../i18n';
 import { callDevice } from '../../platform/callDevice';
 import { type CallType, useCallStore } from '../callStore';
-import { readBeforeReload } from './beforeReload';
+import { takeBeforeReload } from './beforeReload';
 import { dismissRoomInvite } from './roomInvitations';
 import { createRoom, endRoom, inviteToRoom, keepRoom } from './roomService';
 import { RoomSession } from './roomSession';
@@ -17,7 +17,7 @@ const MEET_MS = 10_000;
 type Entry = {
   /**
    * Came by the room's link, which strangers may have sent: nobody hears or sees them
-   * before they want it. Loading the page anew looks the same, and changes nothing.
+   * before they want it.
    */
   isQuiet?: boolean;
   /** Wanted a voice call, where others talk already and see each other. */
@@ -88,7 +88,6 @@ class RoomManagerImpl {
     if (useCallStore.getState().status !== 'idle')
       return explain(t('roomNotice', 'finishCallFirst'));
 
-    const last = isQuiet ? readBeforeReload(roomId) : null;
     this.leave();
     const invited = invite && roomOf(invite);
     const known = [this.created, invited].find(
@@ -97,12 +96,20 @@ class RoomManagerImpl {
     store().setJoining(
       known ?? { roomId, callType: 'video', title: '', conversationId: null },
     );
-    store().patch(last ?? { isMuted: isQuiet, isCameraOn: !isUnseen });
+    store().patch({ isMuted: isQuiet, isCameraOn: !isUnseen });
     this.session = new RoomSession(roomId, (message) => {
       this.leave();
       explain(message);
     });
     void this.enter(this.session, known ?? null);
+  }
+
+  /** Whoever loaded the page anew is in the call as before, whatever they looked at. */
+  comeBack(): void {
+    const last = takeBeforeReload();
+    if (!last) return;
+    const { roomId, isMuted, isCameraOn } = last;
+    this.join(roomId, { isQuiet: isMuted, isUnseen: !isCameraOn });
   }
 
   /** Whatever it waits for; everything is off when it returns. */

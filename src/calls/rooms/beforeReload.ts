@@ -1,8 +1,10 @@
 import { reloadNote } from '../../platform/reloadNote';
+import { signedInUserId } from '../../services/signedInUser';
 import { flag, type Row, rowShape, text } from '../../utils/rowShape';
 import { joinedRoomId, useRoomStore } from './roomStore';
 
 const noteShape = rowShape('note about a call', {
+  userId: text,
   roomId: text,
   isMuted: flag,
   isCameraOn: flag,
@@ -13,19 +15,16 @@ type Note = Row<typeof noteShape>;
 export function noteForReload(): void {
   const room = useRoomStore.getState();
   const roomId = joinedRoomId(room);
-  if (roomId === null) return reloadNote.leave(null);
+  const userId = signedInUserId();
+  if (roomId === null || userId === null) return reloadNote.leave(null);
   const { isMuted, isCameraOn } = room;
-  const note: Note = { roomId, isMuted, isCameraOn };
+  const note: Note = { userId, roomId, isMuted, isCameraOn };
   reloadNote.leave(JSON.stringify(note));
 }
 
-/** Null unless this very page was in the call a moment ago. */
-export function readBeforeReload(
-  roomId: string,
-): Pick<Note, 'isMuted' | 'isCameraOn'> | null {
-  const kept = reloadNote.read();
+/** Once. Null unless this person was in a call on this very page a moment ago. */
+export function takeBeforeReload(): Note | null {
+  const kept = reloadNote.take();
   const note = kept === null ? null : noteShape.read(JSON.parse(kept));
-  if (note?.roomId !== roomId) return null;
-  const { isMuted, isCameraOn } = note;
-  return { isMuted, isCameraOn };
+  return note?.userId === signedInUserId() ? note : null;
 }

@@ -1,6 +1,8 @@
 import { useEffect } from 'react';
 
+import { RoomManager } from '../../calls/rooms/RoomManager';
 import { setCallScreens } from '../../calls/showCall';
+import { useAppLockState } from '../../store/appLockState';
 import { followLock, openCallScreen } from './callScreens';
 
 /** Shows calls while there are screens, also one that came before them. */
@@ -14,5 +16,10 @@ export function CallOpener() {
       setCallScreens(null);
     };
   }, []);
+
+  const isLocked = useAppLockState(({ locked }) => locked);
+  useEffect(() => {
+    if (!isLocked) RoomManager.comeBack();
+  }, [isLocked]);
   return null;
 }

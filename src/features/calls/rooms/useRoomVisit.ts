@@ -28,8 +28,9 @@ export function useRoomVisit(address?: string) {
   const isOver = hasBegun && !isIn && failure === undefined;
 
   useEffect(() => {
-    if (address !== undefined && !hasBegun && !isLocked)
-      RoomManager.join(address, { isQuiet: true });
+    if (address === undefined || hasBegun || isLocked) return;
+    RoomManager.comeBack();
+    RoomManager.join(address, { isQuiet: true });
   }, [address, hasBegun, isLocked]);
 
   useFocusEffect(
