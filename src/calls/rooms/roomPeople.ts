@@ -53,11 +53,11 @@ export function readPeople(
   return people;
 }
 
-/** What somebody in the room's channel broadcast of themselves. */
-export function readSaid(payload: {
-  key?: unknown;
-}): { key: string; person: Person } | null {
-  const { key } = payload;
+/** What somebody in the room's channel broadcast of themselves, or anything else. */
+export function readSaid(
+  payload: unknown,
+): { key: string; person: Person } | null {
+  const { key } = (payload ?? {}) as { key?: unknown };
   const person = typeof key === 'string' && readPerson(key, payload);
   return person ? { key: key as string, person } : null;
 }

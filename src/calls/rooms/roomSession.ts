@@ -278,7 +278,7 @@ export class RoomSession {
     else void this.checkDepartures();
   }
 
-  private hearOf(payload: object): void {
+  private hearOf(payload: unknown): void {
     const said = readSaid(payload);
     // It may come before the news that they are there.
     if (said && (this.shown.has(said.key) || this.said.size < MOST_EARLY))

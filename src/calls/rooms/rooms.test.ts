@@ -282,7 +282,9 @@ test('somebody who taps on and on is heard all the time, and seen as they are', 
   const { userId } = amal.phone;
   const liar = await intrude(people[3]!, roomId, `${userId}:0`);
   const lie = { key: seenBy(omar)?.key, userId, count: Number.MAX_VALUE };
-  await liar.channel.send({ type: 'broadcast', event: 'person', payload: lie });
+  const nothing = { toJSON: () => null };
+  for (const payload of [nothing, lie])
+    await liar.channel.send({ type: 'broadcast', event: 'person', payload });
   await vi.waitUntil(() => !seenBy(omar)?.muted);
   vi.advanceTimersByTime(10_000);
   await vi.waitUntil(() => seenBy(omar)?.muted);
