@@ -146,11 +146,13 @@ function OverlayWindow({
           <Animated.View
             // Browsers begin here, and not with the first button.
             tabIndex={-1}
+            // What is on its way out can't be pressed a second time. Until then,
+            // room that the content leaves is beside it. As a style, the animation
+            // would hide it from browsers.
+            pointerEvents={visible ? 'box-none' : 'none'}
             style={[
               styles.content,
               from === 'middle' ? styles.card : styles.sheet,
-              // What is on its way out can't be pressed a second time.
-              { pointerEvents: visible ? 'auto' : 'none' },
               arriving,
             ]}
           >
