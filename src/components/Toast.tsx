@@ -21,6 +21,9 @@ const SHOWN_MS: Record<ToastTone, number> = {
   error: 4_500,
 };
 
+/** Screen readers take a text some moments after it came. */
+const SAID_AFTER_MS = 500;
+
 const looks: Record<ToastTone, { icon: IconName; color: keyof Theme }> = {
   neutral: { icon: 'information-circle', color: 'textPrimary' },
   success: { icon: 'checkmark-circle', color: 'success' },
@@ -32,7 +35,7 @@ const useWindows = create<{ ids: string[] }>()(() => ({ ids: [] }));
 
 /** Shows the toast and ends it. Mounted once, above all screens. */
 export function ToastViewport() {
-  const { message, tone, nonce, hide } = useToastStore();
+  const { message, tone, nonce, hide, markSaid } = useToastStore();
   const isCovered = useWindows(({ ids }) => ids.length > 0);
 
   // Nobody sees it below the lock.
@@ -42,6 +45,11 @@ export function ToastViewport() {
     const timer = setTimeout(hide, SHOWN_MS[tone]);
     return () => clearTimeout(timer);
   }, [message, tone, nonce, hide, isLocked]);
+  useEffect(() => {
+    if (!message) return;
+    const timer = setTimeout(markSaid, SAID_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, [message, nonce, markSaid]);
 
   return <Place isInFront={!isCovered} />;
 }
@@ -68,9 +76,11 @@ export function WindowToasts({ isOpen = true }) {
 function Place({ isInFront }: { isInFront: boolean }) {
   const insets = useSafeAreaInsets();
   const isShown = useToastStore(({ message }) => Boolean(message));
+  // It goes on in another place when a window opens or closes.
+  const isSaid = useToastStore((state) => state.isSaid);
   return (
     <LiveRegion
-      aria-live="assertive"
+      aria-live={isSaid ? 'off' : 'assertive'}
       style={[styles.viewport, { top: insets.top + spacing.xs }]}
     >
       {isInFront && isShown && <Card />}
