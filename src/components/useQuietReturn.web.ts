@@ -10,11 +10,31 @@ function focusWhereSeen(this: HTMLElement): void {
     HTMLElement.prototype.focus.call(this, { preventScroll: true });
 }
 
+let openWindows = 0;
+/** What led to the first of them. */
+let firstOpener: Element | null = null;
+
+/** The choice that opened a second window went with the first. */
+function findLostFocus(): void {
+  const isLost = openWindows === 0 && document.activeElement === document.body;
+  if (isLost && firstOpener instanceof HTMLElement)
+    focusWhereSeen.call(firstOpener);
+}
+
 /**
  * A window gives the focus back to what opened it, and browsers scroll there. In
  * a list that may be the row of something else by now, far away.
  */
 export function useQuietReturn(isOpen: boolean): void {
+  useLayoutEffect(() => {
+    if (!isOpen) return;
+    if (openWindows === 0) firstOpener = document.activeElement;
+    openWindows += 1;
+    return () => {
+      openWindows -= 1;
+      setTimeout(findLostFocus, GIVEN_BACK_MS);
+    };
+  }, [isOpen]);
   useLayoutEffect(() => {
     const opener = document.activeElement;
     if (!isOpen || !(opener instanceof HTMLElement)) return;
