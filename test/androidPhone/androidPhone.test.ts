@@ -146,7 +146,7 @@ test('a phone with a PIN asks for it when it starts anew', async () => {
   await amal.press('App Lock');
   await amal.see('Create a 4-digit PIN');
   await typePin(amal);
-  await amal.see('Type the PIN again');
+  await amal.hear('Type the PIN again');
   await typePin(amal);
   await amal.see('Change PIN');
   first.end();

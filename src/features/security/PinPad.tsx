@@ -131,16 +131,19 @@ export function PinPad({
       >
         <View style={[styles.words, isWide && styles.besideKeys]}>
           <BrandMark size={mark} onDark={isDarkTheme(theme)} />
-          <Text
-            role="heading"
-            style={[
-              typeStyles.screenTitle,
-              styles.title,
-              { color: theme.textPrimary, marginTop: gap },
-            ]}
-          >
-            {title}
-          </Text>
+          {/* After four digits it may ask for the next ones. */}
+          <LiveRegion>
+            <Text
+              role="heading"
+              style={[
+                typeStyles.screenTitle,
+                styles.title,
+                { color: theme.textPrimary, marginTop: gap },
+              ]}
+            >
+              {title}
+            </Text>
+          </LiveRegion>
           <Text style={[styles.subtitle, { color: theme.textSecondary }]}>
             {subtitle}
           </Text>
