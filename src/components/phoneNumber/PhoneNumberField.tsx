@@ -61,6 +61,9 @@ export function PhoneNumberField({
   const picked = pickedIso ? countryByIso(pickedIso) : undefined;
   const country =
     picked?.dial === countryCode ? picked : countryByDial(countryCode);
+  const noCountry = countryCode
+    ? t('login', 'unknownDialCode')
+    : t('countryPicker', 'title');
   const caption = label ?? t('login', 'phoneLabel');
   const focus = {
     onFocus: () => setIsFocused(true),
@@ -151,8 +154,9 @@ export function PhoneNumberField({
           {...focus}
         />
       </LeftToRight>
-      <LiveRegion>
+      <View>
         <Text
+          aria-hidden
           style={[
             styles.country,
             {
@@ -161,12 +165,14 @@ export function PhoneNumberField({
             },
           ]}
         >
-          {country?.name ??
-            (countryCode
-              ? t('login', 'unknownDialCode')
-              : t('countryPicker', 'title'))}
+          {country?.name ?? noCountry}
         </Text>
-      </LiveRegion>
+        <LiveRegion style={StyleSheet.absoluteFill}>
+          <Text numberOfLines={1} style={styles.said}>
+            {country ? spokenCountry(country) : noCountry}
+          </Text>
+        </LiveRegion>
+      </View>
       <CountryPicker
         visible={isPicking}
         selectedIso={country?.iso}
@@ -222,4 +228,6 @@ const styles = StyleSheet.create({
     marginStart: 2,
     lineHeight: 17,
   },
+  // For screen readers alone: the others read the English name.
+  said: { color: 'transparent', fontSize: 12 },
 });
