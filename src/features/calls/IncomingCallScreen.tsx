@@ -22,6 +22,7 @@ import { CallHeroAvatar } from './kit/CallHeroAvatar';
 import { CallStage } from './kit/CallStage';
 import { useCallScreenExit } from './kit/useCallScreenExit';
 import { usePeerName } from './kit/usePeerName';
+import { useSayingWhoCalls } from './kit/useSayingWhoCalls';
 import { useShownCall } from './kit/useShownCall';
 
 /** Somebody calls: who it is, and what to answer. */
@@ -37,7 +38,8 @@ export function IncomingCallScreen() {
   }));
   const name = usePeerName(peer) || t('call', 'incomingCall');
   const { ended } = useCallScreenExit(status);
-  const isVideo = callType === 'video';
+  const kind = t('call', callType === 'video' ? 'videoCall' : 'voiceCall');
+  useSayingWhoCalls(`${kind}, ${name}`);
 
   useRegisterCallScreen(peer && `/call/incoming/${peer.conversationId}`);
   useNavigationBarOverride(false);
@@ -77,7 +79,7 @@ export function IncomingCallScreen() {
                 />
               )}
               <Text maxFontSizeMultiplier={1.5} style={styles.kindText}>
-                {t('call', isVideo ? 'videoCall' : 'voiceCall')}
+                {kind}
               </Text>
             </View>
             <CallHeading name={name}>

@@ -21,6 +21,7 @@ import { CallHeading } from '../kit/CallHeading';
 import { CallStage } from '../kit/CallStage';
 import { CallWaveform } from '../kit/CallWaveform';
 import { useAsItWas } from '../kit/useAsItWas';
+import { useSayingWhoCalls } from '../kit/useSayingWhoCalls';
 import { enterRoom } from './openRoom';
 
 /** By then the call's own screen has taken its place, if that is what ended it. */
@@ -33,6 +34,14 @@ export function RoomInviteScreen() {
   const present = useRoomStore((room) => room.invite);
   const hasEnded = present === null;
   const invite = useAsItWas(present, hasEnded);
+  const who = invite
+    ? t(
+        'roomInvite',
+        invite.callType === 'video' ? 'startedVideo' : 'startedVoice',
+        { name: invite.fromName },
+      )
+    : '';
+  useSayingWhoCalls(who);
 
   useRegisterCallScreen('/room-invite');
   useNavigationBarOverride(false);
@@ -46,7 +55,7 @@ export function RoomInviteScreen() {
   );
 
   if (!invite) return null;
-  const { roomId, callType, fromName: name } = invite;
+  const { roomId, callType } = invite;
   return (
     <View style={[styles.screen, { paddingTop: insets.top + 18 }]}>
       <StatusBar style="light" />
@@ -63,11 +72,7 @@ export function RoomInviteScreen() {
               maxFontSizeMultiplier={1.5}
               style={styles.from}
             >
-              {t(
-                'roomInvite',
-                callType === 'video' ? 'startedVideo' : 'startedVoice',
-                { name },
-              )}
+              {who}
             </Text>
           </CallHeading>
         }
