@@ -8,13 +8,24 @@ import { ThemeProvider } from '../theme/ThemeProvider';
 import { WindowToasts } from './Toast';
 import { Window } from './Window';
 
-type Props = { onClose: () => void; children: ReactNode };
+type Props = {
+  /** What a screen reader calls it when it opens. */
+  label: string;
+  onClose: () => void;
+  children: ReactNode;
+};
 
 /** For photos and videos: the whole screen, dark in every theme. */
-export function DarkWindow({ onClose, children }: Props) {
+export function DarkWindow({ label, onClose, children }: Props) {
   const accentKey = useAppearanceStore((state) => state.accentKey);
   return (
-    <Window visible transparent animationType="slide" onClose={onClose}>
+    <Window
+      visible
+      transparent
+      animationType="slide"
+      label={label}
+      onClose={onClose}
+    >
       <ThemeProvider value={applyAccent(darkTheme, accentKey, 'dark')}>
         <GestureHandlerRootView style={styles.screen}>
           {children}

@@ -1,6 +1,8 @@
 import type { ReactNode } from 'react';
 
 export type TopWindowProps = {
+  /** What a screen reader calls it. */
+  label: string;
   /** It stays unless this closes it. */
   onBack: () => void;
   /** It can still be seen, but what lies below can be reached again. */

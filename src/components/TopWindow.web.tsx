@@ -66,6 +66,7 @@ function cover(place: HTMLElement, onBack: () => void): () => void {
 }
 
 export function TopWindow({
+  label,
   onBack,
   isLeaving,
   isCovered = false,
@@ -79,6 +80,9 @@ export function TopWindow({
     document.body.append(place);
     return () => place.remove();
   }, [place]);
+  useLayoutEffect(() => {
+    place.setAttribute('aria-label', label);
+  }, [place, label]);
   useLayoutEffect(() => {
     const level = withDialogs ? 'withDialogs' : 'top';
     raise(place, isCovered ? 'covered' : level);

@@ -12,12 +12,14 @@ import { useOpensUnlocked } from './useOpensUnlocked';
 
 type Props = Omit<ModalProps, 'onRequestClose'> & {
   visible: boolean;
+  /** What a screen reader calls it when it opens. */
+  label: string;
   /** Escape, or the back button. */
   onClose: () => void;
 };
 
 /** Covers the whole page, also under the system's bars. */
-export function Window({ visible, onClose, children, ...props }: Props) {
+export function Window({ visible, label, onClose, children, ...props }: Props) {
   const isOpen = useOpensUnlocked(visible);
   const insets = useSafeAreaInsets();
   const top = insets.top - use(InsetAboveContext);
@@ -30,6 +32,7 @@ export function Window({ visible, onClose, children, ...props }: Props) {
       {...props}
       visible={isOpen}
       onRequestClose={onClose}
+      aria-label={label}
     >
       <SafeAreaInsetsContext value={{ ...insets, top }}>
         <InsetAboveContext value={0}>{children}</InsetAboveContext>

@@ -9,6 +9,7 @@ import { TopWindow } from '../../components/TopWindow';
 import { AboveLockContext } from '../../components/useOpensUnlocked';
 import { dropAlertsAboveLock } from '../../store/dialogs';
 import { dropPrimersAboveLock } from '../../store/permissionPrimers';
+import { useTranslation } from '../../i18n';
 import { leaveCallScreen } from './callScreens';
 import { IncomingCallScreen } from './IncomingCallScreen';
 import { useAsItWas } from './kit/useAsItWas';
@@ -45,6 +46,7 @@ function useShownScreen(): Shown {
  * reaches nothing else without it; and a photo that is being edited stays open.
  */
 export function CallAboveLock() {
+  const { t } = useTranslation();
   const Screen = SCREENS[useShownScreen()];
   useEffect(
     () => () => {
@@ -54,7 +56,12 @@ export function CallAboveLock() {
     [],
   );
   return (
-    <TopWindow withDialogs isLeaving={false} onBack={leaveCallScreen}>
+    <TopWindow
+      label={t('people', 'call')}
+      withDialogs
+      isLeaving={false}
+      onBack={leaveCallScreen}
+    >
       <AboveLockContext value={true}>
         <GestureHandlerRootView style={{ flex: 1 }}>
           <Screen />

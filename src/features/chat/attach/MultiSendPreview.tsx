@@ -66,8 +66,12 @@ export function MultiSendPreview({
       }),
     );
 
+  const sendLabel =
+    items.length === 1
+      ? t('sheets', 'sendOneItem')
+      : t('sheets', 'sendItems', { count: items.length });
   return (
-    <DarkWindow onClose={onCancel}>
+    <DarkWindow label={sendLabel} onClose={onCancel}>
       <PreviewPages items={items} current={current} paging={paging}>
         {({ uri, kind }, isCurrent) => (
           <>
@@ -120,11 +124,7 @@ export function MultiSendPreview({
         {...bar}
         recipientLabel={recipientLabel}
         onSend={send}
-        sendLabel={
-          items.length === 1
-            ? t('sheets', 'sendOneItem')
-            : t('sheets', 'sendItems', { count: items.length })
-        }
+        sendLabel={sendLabel}
         above={
           items.length > 1 && (
             <ThumbnailStrip

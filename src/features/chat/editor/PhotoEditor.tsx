@@ -120,7 +120,7 @@ export function PhotoEditor({
     <BrushBar canUndo={drawing.layers.length > 0} onUndo={drawing.undo} />
   );
   return (
-    <DarkWindow onClose={close}>
+    <DarkWindow label={t('preview', 'photo')} onClose={close}>
       <View
         // What is sent is the photo as it was when that was said.
         style={[StyleSheet.absoluteFill, isWorking && styles.resting]}

@@ -71,7 +71,7 @@ export function VideoTrimmer({
   }
 
   return (
-    <DarkWindow onClose={onCancel}>
+    <DarkWindow label={t('preview', 'video')} onClose={onCancel}>
       <TilePicture
         address={null}
         preview={thumbnail}
