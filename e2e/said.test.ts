@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
-import { write } from './talk';
+import { button, write } from './talk';
 import { twoInChat } from './twoInChat';
 
 /** Notes from now on what changes in the regions that were there before. */
@@ -12,7 +12,8 @@ const listen = (page: Page) =>
     new MutationObserver((changes) => {
       for (const { target } of changes)
         for (const region of regions)
-          if (region.contains(target)) said.push(region.textContent);
+          if (region.contains(target) && region.ariaLive !== 'off')
+            said.push(region.textContent);
     }).observe(document.body, {
       subtree: true,
       childList: true,
@@ -48,4 +49,36 @@ test('whoever listens and has only keys mutes a chat from the list', async () =>
   await expect
     .poll(() => said(omar))
     .toContainEqual(expect.stringContaining('Notifications muted.'));
+});
+
+test('a closed window leaves the focus on what led there, also by way of a second', async () => {
+  const { amal, omar } = await twoInChat();
+  await write(amal, 'The ferry leaves at nine');
+  const row = omar.getByTestId('chat-row');
+  const menu = omar.getByRole('dialog', { name: 'Amal Haddad', exact: true });
+  await row.focus();
+  await omar.keyboard.press('Shift+F10');
+  await button(omar, 'Delete chat').focus();
+  await omar.keyboard.press('Enter');
+  const question = omar.getByRole('dialog', { name: 'Delete "Amal Haddad"?' });
+  await question.waitFor();
+  await menu.waitFor({ state: 'detached' });
+  await omar.keyboard.press('Escape');
+  await expect
+    .poll(() => row.evaluate((shown) => shown === document.activeElement))
+    .toBe(true);
+
+  // Close to its upper edge is beside it, too.
+  await omar.keyboard.press('Shift+F10');
+  const title = menu.getByRole('heading');
+  let top = 0;
+  await expect
+    .poll(async () => {
+      const before = top;
+      top = (await title.boundingBox())?.y ?? 0;
+      return top > 0 && top === before;
+    })
+    .toBe(true);
+  await omar.mouse.click(180, top - 45);
+  await menu.waitFor({ state: 'detached' });
 });
