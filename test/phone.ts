@@ -136,9 +136,13 @@ export function newPhone(
           const response = { reason: refusal };
           const answer = { status: 'error', response };
           const reply = [joinRef, ref, topic, 'phx_reply', answer];
-          this.emit('message', Buffer.from(JSON.stringify(reply)), false);
-          // Of somebody who comes with too many others the service wants no more.
-          if (refusal !== 'Unauthorized') this.terminate();
+          const isUnwanted = refusal !== 'Unauthorized';
+          // Never before the client has sent all that it had to say.
+          setImmediate(() => {
+            this.emit('message', Buffer.from(JSON.stringify(reply)), false);
+            // Of somebody who comes with too many others the service wants no more.
+            if (isUnwanted) this.terminate();
+          });
           return;
         }
         super.send(frame as string, ...(rest as []));

@@ -91,3 +91,21 @@ test('a rush or a lost network is no reason to follow tables', async () => {
   vi.restoreAllMocks();
   RealtimeManager.teardownAll();
 });
+
+test('who starts without a network heeds a rush when it is back', async () => {
+  const phone = newPhone('omar');
+  const { RealtimeManager, supabase } = await phone.start(load);
+  const userId = await signIn(supabase);
+  phone.setOnline(false);
+  RealtimeManager.start(userId);
+  await sleep(1_000);
+  const refusals = phone.refuseChannels(
+    /inbox:/,
+    'ClientJoinRateLimitReached: Too many joins per second',
+  );
+  phone.setOnline(true);
+  await expect.poll(refusals).toBeGreaterThan(0);
+  await sleep(3_000);
+  expect(refusals()).toBe(1);
+  RealtimeManager.teardownAll();
+});

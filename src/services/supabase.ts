@@ -240,8 +240,22 @@ export const supabase = createClient(SUPABASE_URL, SUPABASE_ANON_KEY, {
     detectSessionInUrl: false,
   },
   global: { fetch: fetchAsAccount },
-  realtime: { transport: transport.WebSocket, reconnectAfterMs },
+  realtime: {
+    transport: transport.WebSocket,
+    reconnectAfterMs(tries) {
+      forgetUnsent();
+      return reconnectAfterMs(tries);
+    },
+  },
 });
+
+/**
+ * Over the next connection all channels ask to join by themselves. Whoever did so
+ * while there was none would ask twice, and miss the answer to the first.
+ */
+function forgetUnsent(): void {
+  supabase.realtime.sendBuffer.length = 0;
+}
 
 export function isSession(value: unknown): value is Session {
   if (typeof value !== 'object' || value === null) return false;
