@@ -86,8 +86,14 @@ test('a rush or a lost network is no reason to follow tables', async () => {
   await RealtimeManager.reconnect();
   await expect.poll(refusals).toBe(1);
   phone.refuseChannels(null);
+  await RealtimeManager.reconnect();
   await expect.poll(() => joins).toBe(3);
   expect(modes).toEqual(['inbox']);
+
+  // Somebody who is kept out from then on isn't left without messages.
+  phone.refuseChannels(/inbox:/);
+  phone.closeChannels(/inbox:/);
+  await expect.poll(() => modes).toEqual(['inbox', 'legacy']);
   vi.restoreAllMocks();
   RealtimeManager.teardownAll();
 });

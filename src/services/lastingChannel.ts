@@ -122,12 +122,17 @@ export class LastingChannel {
   }
 
   private rest(ms: number, goOn: () => void): void {
+    this.endRest();
     this.isResting = true;
-    clearTimeout(this.nextJoin);
     this.nextJoin = setTimeout(() => {
       this.isResting = false;
       goOn();
     }, ms);
+  }
+
+  private endRest(): void {
+    this.isResting = false;
+    clearTimeout(this.nextJoin);
   }
 
   private joinLater(): void {
@@ -135,7 +140,7 @@ export class LastingChannel {
     this.joinedAt = null;
     this.closings = stayed > SETTLED_MS ? 1 : this.closings + 1;
     const wait = retryDelay(this.closings);
-    clearTimeout(this.nextJoin);
+    this.endRest();
     this.nextJoin = setTimeout(() => void this.join(), wait);
   }
 }
