@@ -2,6 +2,8 @@ import { appState } from '../platform/appState';
 import type { AppVisibility } from '../platform/appState.types';
 import { callDevice } from '../platform/callDevice';
 import { onPageLeave } from '../platform/pageLeave';
+import type { LastingChannel } from '../services/lastingChannel';
+import { RealtimeManager } from '../services/RealtimeManager';
 import { pauseAfter } from '../utils/retryDelay';
 import { isOfCall, nextDeadline, step } from './callMachine';
 import type { CallSignal } from './callSignals';
@@ -35,6 +37,7 @@ export class CallEngine {
   private readonly events: CallEvent[] = [];
   private isWorking = false;
   private alarm: ReturnType<typeof setTimeout> | undefined;
+  private channel: LastingChannel | null = null;
   private stops: (() => void)[] = [];
   /** Heard of calls that this phone didn't know yet. */
   private early: CallSignal[] = [];
@@ -50,13 +53,23 @@ export class CallEngine {
     const cancels = callDevice.addCallCancelListener((cancelled) =>
       this.hearCancel(cancelled),
     );
+    const channel = hearSignals(userId, {
+      hear: (signal) => this.hear(signal),
+      onJoined: () => {
+        this.take({ type: 'joined' });
+        this.catchUp();
+      },
+      mayWait: () => this.call === null,
+    });
+    this.channel = channel;
     this.stops = [
-      hearSignals(userId, {
-        hear: (signal) => this.hear(signal),
-        onJoined: () => {
-          this.take({ type: 'joined' });
-          this.catchUp();
-        },
+      () => channel.leave(),
+      // Messages may come back long before the channel of calls does.
+      RealtimeManager.onJoined(() => {
+        if (channel.isResting) void this.recover(null);
+      }),
+      RealtimeManager.subscribeToInboxEvent('call_invite', ({ call_id }) => {
+        if (!channel.joined) void this.lookFor(String(call_id));
       }),
       appState.onChange((visibility) => this.follow(visibility)),
       onPageLeave(() => this.take({ type: 'leave' })),
@@ -205,6 +218,8 @@ export class CallEngine {
   /** One that fails leaves the others their turn: a call must always end. */
   private tryTo(deed: Deed): void {
     try {
+      // What the other phone says of it comes only there.
+      if (deed.do === 'begin') this.channel?.hurry();
       if (deed.do === 'lookForOthers') void this.recover(null);
       else this.work.do(deed);
     } catch (error) {

@@ -11,28 +11,30 @@ const RETRIES = 4;
 const channelOf = (userId: string) => `call:${userId}`;
 const config = { private: true };
 
-/** Returns what ends it. */
+/** Until the channel is left. */
 export function hearSignals(
   userId: string,
   {
     hear,
     onJoined,
+    mayWait,
   }: {
     hear: (signal: CallSignal) => void;
     /** Whatever was said before is lost. */
     onJoined: () => void;
+    /** Whether messages are more urgent now. */
+    mayWait: () => boolean;
   },
-): () => void {
-  const channel = new LastingChannel(channelOf(userId), {
+): LastingChannel {
+  return new LastingChannel(channelOf(userId), {
     config,
     listen: (joining) =>
       joining.on('broadcast', { event: EVENT }, ({ payload }) => {
         if (isCallSignal(payload)) hear(payload);
       }),
     onJoined,
-    letsOthersFirst: true,
+    letsOthersFirst: mayWait,
   });
-  return () => channel.leave();
 }
 
 /** By a request: only its owner may join a person's channel. */

@@ -319,3 +319,27 @@ test('whom somebody has blocked cannot call them, and leaves no entry', async ()
   omar.engine.take({ type: 'decline' });
   await expect.poll(() => entries(omar)).toHaveLength(before + 1);
 });
+
+test('who comes back in a rush can be called at once', async () => {
+  // As long as it may take until the channel of calls is joined by itself.
+  vi.spyOn(Math, 'random').mockReturnValue(0.99);
+  const { app, ...phone } = omar.phone;
+  const crowd = 'ClientJoinRateLimitReached: Too many joins per second';
+  const refusals = phone.refuseChannels(/call:/, crowd);
+  phone.setOnline(false);
+  phone.setOnline(true);
+  await vi.waitUntil(refusals);
+  phone.refuseChannels(null);
+  await vi.waitUntil(() => !app.supabase.realtime.isConnected());
+  await app.RealtimeManager.reconnect();
+  await vi.waitUntil(() => app.supabase.realtime.isConnected());
+  vi.mocked(Math.random).mockRestore();
+
+  amal.ring(omar.phone);
+  await until(omar, 'incoming');
+  omar.engine.take({ type: 'accept' });
+  await vi.waitUntil(() => amal.call().startedAt && omar.call().startedAt);
+  // What is said now is heard.
+  amal.engine.take({ type: 'hangUp' });
+  await until(omar, 'idle');
+});

@@ -24,8 +24,8 @@ type Settings = {
   onJoined: () => void;
   /** Refused or cut off. It goes on trying until it is left. */
   onLost?: (error?: Error) => void;
-  /** In a rush it leaves the server to everybody's messages. */
-  letsOthersFirst?: boolean;
+  /** Whether it leaves the server to everybody's messages in a rush. */
+  letsOthersFirst?: () => boolean;
 };
 
 /**
@@ -57,6 +57,13 @@ export class LastingChannel {
     this.isLeft = true;
     clearTimeout(this.nextJoin);
     this.drop();
+  }
+
+  /** Somebody waits for it: it lets the others go first no longer. */
+  hurry(): void {
+    if (!this.isResting || this.channel) return;
+    this.endRest();
+    void this.join();
   }
 
   /** For one that joined and yet brings nothing. */
@@ -100,7 +107,7 @@ export class LastingChannel {
       if (status === 'CLOSED') {
         this.channel = null;
         this.joinLater();
-      } else if (letsOthersFirst && isInRush()) {
+      } else if (letsOthersFirst?.() && isInRush()) {
         this.drop();
         this.rest(pauseForOthers(), () => void this.join());
       }

@@ -15,6 +15,7 @@ export const INBOX_EVENTS = [
   'device_revoked',
   'todo',
   'media_request',
+  'call_invite',
   'room_invite',
   'room_end',
 ] as const;
@@ -96,6 +97,7 @@ export function routeOf(name: InboxEventName, payload: RealtimeRow): Route {
     case 'view_once_opened':
     case 'todo':
     case 'media_request':
+    case 'call_invite':
     case 'room_invite':
     case 'room_end':
       return {};

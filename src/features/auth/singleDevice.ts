@@ -60,7 +60,7 @@ export function startSingleDeviceGuard(userId: string): () => void {
     listen: (joining) =>
       joining.on('broadcast', { event: CLAIMED }, () => void claimOrCheck()),
     onJoined: tellOthers,
-    letsOthersFirst: true,
+    letsOthersFirst: () => true,
   });
 
   /** Otherwise they would notice only with their next request. */
