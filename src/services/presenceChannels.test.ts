@@ -111,3 +111,34 @@ test('a phone that is kept out leaves, and comes when it is let in', async () =>
   );
   await expect.poll(watching.present).toEqual([omar.id]);
 });
+
+test('who takes up the phone soon sees in the list who writes', async () => {
+  const friend = await signUp('Amal');
+  const omar = await start('omar');
+  const chat = await done<string>(
+    friend.client.rpc('create_direct_conversation', { other_user: omar.id }),
+  );
+  const hearsTyping = () =>
+    omar.supabase
+      .getChannels()
+      .some(({ topic, state }) => topic.endsWith(chat) && state === 'joined');
+  const list = omar.subscribeToPresence(chat, omar.id, { onTyping: vi.fn() });
+  await expect.poll(hearsTyping).toBe(true);
+
+  // Whoever looks on all the time waits for two minutes.
+  vi.spyOn(Math, 'random').mockReturnValue(0.99);
+  const onJoined = vi.fn();
+  omar.RealtimeManager.onJoined(onJoined);
+  for (const isBackBefore of [true, false]) {
+    omar.setAppVisibility('background');
+    omar.phone.setOnline(false);
+    await expect.poll(hearsTyping).toBe(false);
+    onJoined.mockClear();
+    omar.phone.setOnline(true);
+    if (isBackBefore) await vi.waitFor(() => expect(onJoined).toBeCalled());
+    omar.setAppVisibility('active');
+    await expect.poll(hearsTyping, { timeout: 60_000 }).toBe(true);
+  }
+  vi.restoreAllMocks();
+  list.unsubscribe();
+});

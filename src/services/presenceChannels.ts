@@ -10,6 +10,8 @@ const TYPING_IDLE_MS = 6_000;
 const SPREAD_MS = 5_000;
 /** What a break has ended comes back for a whole town at once. */
 const SPREAD_AFTER_BREAK_MS = 120_000;
+/** By then a phone has noticed what broke while it lay in a pocket. */
+const TAKEN_UP_MS = 60_000;
 
 export type TypingState = 'typing' | 'recording' | 'idle';
 export type TypingPayload = { userId: string; state: TypingState };
@@ -85,7 +87,18 @@ function showPresence(entry: PresenceEntry): void {
   else void entry.channel?.joined?.untrack();
 }
 
-appState.onChange(() => entries.forEach(showPresence));
+let takenUpAt = -Infinity;
+
+appState.onChange((visibility) => {
+  entries.forEach(showPresence);
+  if (visibility !== 'active') return;
+  takenUpAt = performance.now();
+  for (const entry of entries.values()) {
+    if (entry.turn === undefined || isInRush()) continue;
+    endTurn(entry);
+    takeTurn(entry);
+  }
+});
 
 function tellPresence(entry: PresenceEntry, state: PresenceState | null): void {
   [...entry.presenceHandlers].forEach((handler) => handler(state));
@@ -95,9 +108,13 @@ function tellPresence(entry: PresenceEntry, state: PresenceState | null): void {
 const isRefusal = (error: Error | undefined): boolean =>
   error?.message.startsWith('Unauthorized') ?? false;
 
-function join(entry: PresenceEntry): void {
+function endTurn(entry: PresenceEntry): void {
   clearTimeout(entry.turn);
   entry.turn = undefined;
+}
+
+function join(entry: PresenceEntry): void {
+  endTurn(entry);
   entry.isBroken = false;
   const { conversationId, userId } = entry;
   entry.channel = new LastingChannel(
@@ -131,7 +148,10 @@ function join(entry: PresenceEntry): void {
 
 function waitForTurn({ isBroken }: PresenceEntry): number {
   if (isInRush()) return pauseUntilCalm();
-  return Math.random() * (isBroken ? SPREAD_AFTER_BREAK_MS : SPREAD_MS);
+  // People take up their phones one by one, and look at the list then.
+  const isTakenUp = performance.now() - takenUpAt < TAKEN_UP_MS;
+  const isShared = isBroken && !isTakenUp;
+  return Math.random() * (isShared ? SPREAD_AFTER_BREAK_MS : SPREAD_MS);
 }
 
 /** Who is here can't wait, unlike who writes in one of the chats of the list. */
@@ -142,8 +162,7 @@ function takeTurn(entry: PresenceEntry): void {
 }
 
 function close(entry: PresenceEntry): void {
-  clearTimeout(entry.turn);
-  entry.turn = undefined;
+  endTurn(entry);
   entry.channel?.leave();
   entry.channel = null;
 }
