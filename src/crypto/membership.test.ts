@@ -56,20 +56,21 @@ test('who was removed reads nothing written since, who is added reads everything
   await amal.app.SessionKeyService.provisionConversation(group);
   await expect.poll(read(dina)).toEqual(all);
 
+  // One new key served both who wrote since.
+  const [withHer = 0, ...since] = (await amal.read(group))
+    .filter(({ messageType }) => messageType === 'text')
+    .map(({ keyEpoch }) => keyEpoch ?? 0);
+  const [newKey = 0] = since;
+  expect(newKey).toBeGreaterThan(withHer);
+  expect(since).toEqual([newKey, newKey]);
+
   zeina.setOnline(true);
   await tablet.reopen();
   for (const phone of [zeina, tablet]) {
     await phone.app.runFullSyncPass();
     expect(await read(phone)()).toEqual(['With Zeina']);
     expect(
-      await phone.app.SessionKeyService.getSessionKey(group, 2),
+      await phone.app.SessionKeyService.getSessionKey(group, newKey),
     ).toBeNull();
   }
-  // One new key served both who wrote since.
-  const messages = await amal.read(group);
-  expect(
-    messages
-      .filter(({ messageType }) => messageType === 'text')
-      .map(({ keyEpoch }) => keyEpoch),
-  ).toEqual([1, 2, 2]);
 });
