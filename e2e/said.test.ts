@@ -82,3 +82,19 @@ test('a closed window leaves the focus on what led there, also by way of a secon
   await omar.mouse.click(180, top - 45);
   await menu.waitFor({ state: 'detached' });
 });
+
+test('whoever has only keys comes to the emoji', async () => {
+  const { amal } = await twoInChat();
+  await button(amal, 'Open emoji picker').focus();
+  await amal.keyboard.press('Enter');
+  const grin = button(amal, 'Insert 😀').first();
+  await grin.waitFor();
+  const isReached = () =>
+    grin.evaluate((shown) => shown === document.activeElement);
+  for (let steps = 0; steps < 40 && !(await isReached()); steps += 1)
+    await amal.keyboard.press('Tab', { delay: 100 });
+  await amal.keyboard.press('Enter');
+  await expect
+    .poll(() => amal.getByLabel('Write a message...').inputValue())
+    .toBe('😀');
+});

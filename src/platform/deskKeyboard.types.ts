@@ -4,6 +4,8 @@ import type { TextInputKeyPressEvent, View } from 'react-native';
 export type DeskKeyboard = {
   /** Somebody who can write at once, since no keyboard has to come up first. */
   isThere: () => boolean;
+  /** Tab moves the focus right now, past things and not to write in them. */
+  isStepping: () => boolean;
   /** Enter sends there, and begins a new line together with Shift. */
   sends: (press: TextInputKeyPressEvent) => boolean;
   /** Among lines one above the other: -1 for the line above, 1 for the one below. */

@@ -3,8 +3,20 @@ import type { DeskKeyboard } from './deskKeyboard.types';
 // Whoever points with a finger writes on the screen, too.
 const mouse = window.matchMedia('(hover: hover) and (pointer: fine)');
 
+let isTabDown = false;
+for (const change of ['keydown', 'keyup'])
+  window.addEventListener(
+    change,
+    (event) => {
+      isTabDown =
+        change === 'keydown' && (event as KeyboardEvent).key === 'Tab';
+    },
+    { capture: true },
+  );
+
 export const deskKeyboard: DeskKeyboard = {
   isThere: () => mouse.matches,
+  isStepping: () => isTabDown,
   sends({ nativeEvent }) {
     const press = nativeEvent as unknown as KeyboardEvent;
     return (

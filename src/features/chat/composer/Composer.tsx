@@ -171,6 +171,8 @@ export const Composer = memo(function Composer({
             value={text}
             onChangeText={write}
             onFocus={() => {
+              // On the way to what is open below it.
+              if (deskKeyboard.isStepping()) return;
               if (emoji.isOpen) emoji.backToKeyboard();
               onOpenSheet(false);
             }}

@@ -2,9 +2,7 @@ import { useEffect, useRef, useState, type RefObject } from 'react';
 import { Keyboard, type TextInput } from 'react-native';
 
 import { useStableCallback } from '../../../components/useStableCallback';
-import { HAS_SCREEN_KEYBOARD } from '../emoji/keyboardPanel';
-
-const KEYBOARD_WAIT_MS = 450;
+import { HAS_SCREEN_KEYBOARD, KEYBOARD_WAIT_MS } from '../emoji/keyboardPanel';
 
 /** The emoji stand where the keyboard was, and the other way round. */
 export function useEmojiPanel(fieldRef: RefObject<TextInput | null>) {

@@ -5,6 +5,8 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { spacing } from '../../../theme/tokens';
 
 export const HAS_SCREEN_KEYBOARD = Platform.OS !== 'web';
+/** By then it has come, or doesn't. */
+export const KEYBOARD_WAIT_MS = 450;
 
 const LOWEST = 240;
 const BEFORE_ANY_KEYBOARD = 300;

@@ -13,6 +13,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import { useReducedMotion } from '../../../components/useReducedMotion';
 import { useStableCallback } from '../../../components/useStableCallback';
 import { spacing } from '../../../theme/tokens';
+import { KEYBOARD_WAIT_MS } from '../emoji/keyboardPanel';
 import { type Slide, slideTo } from './slide';
 
 type Panel = 'emoji' | 'attachments';
@@ -47,7 +48,6 @@ export type ChatLift = {
 const SLIDE_MS = 240;
 /** By then nothing moves any more, on slow phones too. */
 const AT_REST_MS = 500;
-const KEYBOARD_WAIT_MS = 450;
 
 const LiftContext = createContext<ChatLift | null>(null);
 export const LiftProvider = LiftContext.Provider;
