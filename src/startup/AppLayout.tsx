@@ -33,6 +33,7 @@ const WITHOUT_HEADER = new Set([
   'scan-qr',
   'u/[username]',
   'call/index',
+  'status/[authorId]',
   ...CALL_SCREENS,
   ...SEEN_THROUGH,
 ]);
@@ -113,7 +114,7 @@ export function AppLayout() {
             // Beside the list only the chat is new: nothing else may move.
             options={split ? { animation: 'none' } : {}}
           />
-          {['scan-qr', ...CALL_SCREENS].map((name) => (
+          {['scan-qr', 'status/[authorId]', ...CALL_SCREENS].map((name) => (
             <Stack.Screen
               key={name}
               name={name}

@@ -58,3 +58,5 @@ export { LanguageScreen } from '../features/settings/LanguageScreen';
 export { PrivacyScreen } from '../features/settings/PrivacyScreen';
 export { SettingsScreen } from '../features/settings/SettingsScreen';
 export { StorageScreen } from '../features/settings/StorageScreen';
+export { UpdatesScreen } from '../features/status/UpdatesScreen';
+export { StatusViewerScreen } from '../features/status/viewer/StatusViewerScreen';

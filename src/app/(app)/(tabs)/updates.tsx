@@ -1,14 +1,3 @@
-import { EmptyTab } from '../../../components/EmptyTab';
-import { useTranslation } from '../../../i18n';
+import { signedInScreen } from '../../../startup/signedInScreen';
 
-export default function UpdatesRoute() {
-  const { t } = useTranslation();
-  return (
-    <EmptyTab
-      title={t('tabs', 'updates')}
-      icon="aperture-outline"
-      empty={t('updates', 'emptyTitle')}
-      message={t('updates', 'emptyMessage')}
-    />
-  );
-}
+export default signedInScreen((part) => part.UpdatesScreen);

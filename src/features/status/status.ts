@@ -1,0 +1,59 @@
+export type StatusKind = 'text' | 'emoji' | 'image' | 'video';
+
+/** Who sees a status: the author's contacts, or those chosen among them. */
+export type StatusAudience = 'everyone' | 'close_friends' | 'only' | 'except';
+
+/** Words or an emoji on a photo. */
+export type StatusOverlay = {
+  type: 'text' | 'emoji';
+  value: string;
+  /** Of its middle, as parts of the photo's area, from its upper left corner. */
+  x: number;
+  y: number;
+  /** Of the letters, where that area is 400 wide. */
+  size: number;
+  /** Like "#FFFFFF". */
+  color: string;
+  /** Degrees, clockwise. */
+  rotation: number;
+};
+
+/** One moment that somebody shares for a day. */
+export type Status = {
+  id: string;
+  authorId: string;
+  /** As the author is called on this phone. */
+  authorName: string;
+  kind: StatusKind;
+  /** The words, the emoji, or what is said with a photo or video. */
+  content: string;
+  /** Signed: good for an hour. */
+  mediaUrl: string | null;
+  mediaPath: string | null;
+  createdAt: string;
+  expiresAt: string;
+  audience: StatusAudience;
+  pollQuestion: string | null;
+  pollOptions: unknown;
+  overlays: StatusOverlay[];
+};
+
+export type StatusAuthor = {
+  authorId: string;
+  authorName: string;
+  avatarUrl: string | null;
+  /** The newest first. */
+  statusIds: string[];
+  latestAt: string;
+  /** How many of them this phone hasn't shown. */
+  unseen: number;
+};
+
+export type StatusViewer = {
+  userId: string;
+  name: string;
+  avatarUrl: string | null;
+  viewedAt: string;
+};
+
+export type Hearts = { count: number; mine: boolean };
