@@ -111,6 +111,20 @@ async function live(amal: Person, omar: Person) {
 
   await insert(amal, 'user_settings', { user_id: amal.id });
   await keepContact(amal, omar);
+
+  await keepContact(omar, amal);
+  const status = randomUUID();
+  await call(amal, 'post_status', {
+    status,
+    kind: 'text',
+    content: 'Good morning',
+    audience: 'only',
+    members: [omar.id],
+  });
+  await insert(omar, 'status_views', { status_id: status });
+  await insert(omar, 'status_reactions', { status_id: status, emoji: '❤️' });
+  await insert(amal, 'close_friends', { friend_id: omar.id });
+
   await insert(amal, 'blocked_users', { blocked_id: omar.id });
   await insert(amal, 'client_errors', { message: 'Lost' });
   await insert(amal, 'user_reports', {
