@@ -13,7 +13,10 @@ import { useTranslation } from '../../../i18n';
 import { isRtlText } from '../../../messages/textDirection';
 import type { ImageSize } from '../../../platform/imageEditor.types';
 import { type Label, type LabelLayout, placeInside } from './drawing';
-import { LABEL_LINE, labelLook } from './labelLook';
+import {
+  LABEL_LINE,
+  labelLook,
+} from '../../../components/photoTools/labelLook';
 import { tellsLines } from './textLines';
 import type { LabelPinch } from './useLabelPinch';
 

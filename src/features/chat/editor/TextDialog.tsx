@@ -13,7 +13,7 @@ import { noOutline } from '../../../components/noOutline';
 import { Overlay } from '../../../components/Overlay';
 import { useTranslation } from '../../../i18n';
 import { spacing } from '../../../theme/tokens';
-import { labelLook } from './labelLook';
+import { labelLook } from '../../../components/photoTools/labelLook';
 import { usePenStore } from './penStore';
 import { Swatches } from './Swatches';
 

@@ -4,7 +4,10 @@ import type {
   PhotoDrawing,
   PhotoStroke,
 } from '../../../platform/photoPainter.types';
-import { LABEL_LINE, LABEL_SIZE } from './labelLook';
+import {
+  LABEL_LINE,
+  LABEL_SIZE,
+} from '../../../components/photoTools/labelLook';
 
 type Place = { x: number; y: number };
 

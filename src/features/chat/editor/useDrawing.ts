@@ -10,7 +10,7 @@ import {
   withoutLastStroke,
   withStroke,
 } from './drawing';
-import { LABEL_LINE } from './labelLook';
+import { LABEL_LINE } from '../../../components/photoTools/labelLook';
 
 /** Of the photo's height, above its middle: the keyboard has just left there. */
 const FIRST_PLACE = -0.05;

@@ -1,0 +1,29 @@
+import { Platform, type TextStyle } from 'react-native';
+
+export const LABEL_SIZE = 30;
+/** Arabic letters reach far above and below their line. */
+export const LABEL_LINE = 42;
+
+const LINE_SHARE = LABEL_LINE / LABEL_SIZE;
+
+/** Words and emoji on a photo, at any size. */
+export const labelLetters = (size: number): TextStyle => ({
+  fontSize: size,
+  lineHeight: size * LINE_SHARE,
+  fontWeight: '800',
+  textAlign: 'center',
+  ...(Platform.OS === 'android' && { includeFontPadding: false }),
+});
+
+/** Light words stay readable on a light photo. */
+export const labelShadow: TextStyle = {
+  textShadowColor: 'rgba(0,0,0,0.5)',
+  textShadowOffset: { width: 0, height: 1 },
+  textShadowRadius: 4,
+};
+
+/** Of words on a photo, from the moment in which they are typed. */
+export const labelLook: TextStyle = {
+  ...labelLetters(LABEL_SIZE),
+  ...labelShadow,
+};
