@@ -33,6 +33,8 @@ type Props = {
   label: string | undefined;
   /** The back button, Escape, or a tap beside the content. */
   onDismiss: () => void;
+  /** Where the back button and Escape do something else. */
+  onBack?: () => void;
   /** What a tap beside the content does, for screen readers. */
   dismissLabel?: string;
   /** Off for what needs an answer and not a stray tap. */
@@ -66,6 +68,7 @@ function OverlayWindow({
   visible,
   label,
   onDismiss,
+  onBack = onDismiss,
   dismissLabel = t('callSheet', 'close'),
   dismissBeside = true,
   from,
@@ -78,7 +81,7 @@ function OverlayWindow({
   const reducedMotion = useReducedMotion();
   const gone = useStableCallback(onGone);
   const isOnTop = useOpensUnlocked(!isCovered);
-  useBackOverWindow(visible, onDismiss);
+  useBackOverWindow(visible, onBack);
   useQuietReturn(true);
   useEffect(() => {
     if (visible) forgetHeldFinger();
@@ -125,7 +128,7 @@ function OverlayWindow({
       statusBarTranslucent
       navigationBarTranslucent
       animationType="none"
-      onRequestClose={onDismiss}
+      onRequestClose={onBack}
       aria-label={label}
     >
       <GestureHandlerRootView style={styles.fill}>

@@ -1,21 +1,24 @@
 import { StyleSheet, View } from 'react-native';
 
+import { Swatches } from '../../../components/photoTools/Swatches';
+import {
+  ToolButton,
+  ToolPlate,
+} from '../../../components/photoTools/ToolButton';
 import { Pressable } from '../../../components/Pressable';
 import { useTranslation } from '../../../i18n';
 import { spacing } from '../../../theme/tokens';
-import { BRUSHES, usePenStore } from './penStore';
-import { Swatches } from './Swatches';
-import { ToolButton, ToolPlate } from './ToolButton';
+import { BRUSHES, chooseColour, usePenStore } from './penStore';
 
 type Props = { canUndo: boolean; onUndo: () => void };
 
 /** Colours and brushes, while one draws. */
 export function BrushBar({ canUndo, onUndo }: Props) {
   const { t } = useTranslation();
-  const width = usePenStore((pen) => pen.width);
+  const { color, width } = usePenStore();
   return (
     <View style={styles.bar}>
-      <Swatches />
+      <Swatches color={color} onChangeColor={chooseColour} />
       <ToolPlate style={styles.brushes}>
         {BRUSHES.map((value) => (
           <Pressable

@@ -3,6 +3,11 @@ import { GestureDetector } from 'react-native-gesture-handler';
 import Animated from 'react-native-reanimated';
 
 import { LeftToRight } from '../../../components/LeftToRight';
+import type { Photo } from '../../../components/photoTools/usePhoto';
+import {
+  upright,
+  WorkedOnPicture,
+} from '../../../components/photoTools/WorkedOnPicture';
 import { useReducedMotion } from '../../../components/useReducedMotion';
 import { motion } from '../../../theme/tokens';
 import { DraggableLabel } from './DraggableLabel';
@@ -10,10 +15,8 @@ import type { Label } from './drawing';
 import { Pen } from './Pen';
 import { usePenStore } from './penStore';
 import { boxOf, Strokes } from './Strokes';
-import { TurnedPicture } from './TurnedPicture';
 import type { Drawing } from './useDrawing';
 import { useLabelPinch } from './useLabelPinch';
-import type { Photo } from './usePhoto';
 
 type Props = {
   photo: Photo;
@@ -26,14 +29,6 @@ type Props = {
   onEditLabel: (label: Label) => void;
 };
 
-const upright = {
-  ...StyleSheet.absoluteFill,
-  pointerEvents: 'box-none',
-  transform: [{ rotate: '0deg' }, { scale: 1 }],
-  transitionProperty: 'transform',
-  transitionDuration: 0,
-} as const;
-
 /** The photo, and what lies on it. Left stays left in every language. */
 export function Canvas({
   photo,
@@ -44,7 +39,7 @@ export function Canvas({
   onEditLabel,
 }: Props) {
   const pen = usePenStore();
-  const { fit, sheet, area, coming, turnsAhead } = photo;
+  const { fit, sheet, turnsAhead } = photo;
   const reducedMotion = useReducedMotion();
   const placed = {
     ...upright,
@@ -64,25 +59,7 @@ export function Canvas({
     >
       <GestureDetector gesture={pinch} touchAction="none">
         <View style={StyleSheet.absoluteFill}>
-          <Animated.View key={photo.uri} style={placed}>
-            <TurnedPicture
-              uri={photo.uri}
-              quarterTurns={photo.quarterTurns}
-              size={photo.size}
-              area={area}
-              fades
-              onLoad={photo.setSize}
-            />
-          </Animated.View>
-          {coming && (
-            <Animated.View key={coming.uri} style={upright}>
-              <TurnedPicture
-                {...coming}
-                quarterTurns={turnsAhead}
-                area={area}
-              />
-            </Animated.View>
-          )}
+          <WorkedOnPicture photo={photo} placed={placed} />
           <Ground
             aria-hidden
             tabIndex={-1}

@@ -8,8 +8,13 @@ import Animated, {
 } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
-import { DarkWindow } from '../../../components/DarkWindow';
 import { bringKeyboard } from '../../../components/bringKeyboard';
+import { DarkWindow } from '../../../components/DarkWindow';
+import { TextDialog } from '../../../components/photoTools/TextDialog';
+import {
+  ToolButton,
+  ToolPlate,
+} from '../../../components/photoTools/ToolButton';
 import { useKeyboardOpen } from '../../../components/useKeyboardOpen';
 import { useTranslation } from '../../../i18n';
 import { askInPassing } from '../../../store/dialogs';
@@ -20,9 +25,7 @@ import { BrushBar } from './BrushBar';
 import { Canvas } from './Canvas';
 import { DoneBar } from './DoneBar';
 import type { Label } from './drawing';
-import { usePenStore } from './penStore';
-import { TextDialog } from './TextDialog';
-import { ToolButton, ToolPlate } from './ToolButton';
+import { chooseColour, usePenStore } from './penStore';
 import { Tools } from './Tools';
 import { type EditedPhoto, useEditing } from './useEditing';
 import { ViewOnceSwitch } from './ViewOnceSwitch';
@@ -46,6 +49,7 @@ type Props = {
 type Writing = { text: string; label: Label | null };
 
 const KEYBOARD_AFTER_MS = 450;
+const LONGEST_LABEL = 140;
 
 /** One photo over the whole screen, to be worked on before it is used. */
 export function PhotoEditor({
@@ -64,6 +68,7 @@ export function PhotoEditor({
   const [hd, setHd] = useState(initialHd);
   const [viewOnce, setViewOnce] = useState(false);
   const [isDrawing, setIsDrawing] = useState(false);
+  const color = usePenStore((pen) => pen.color);
   const [writing, setWriting] = useState<Writing | null>(null);
   const { bar, beforeSending } = useCaption(initialCaption);
   const { photo, drawing, isWorking, ...editing } = useEditing(uri);
@@ -96,14 +101,13 @@ export function PhotoEditor({
 
   function write(label: Label | null): void {
     if (!photo.size || isWorking) return;
-    if (label) usePenStore.setState({ color: label.color });
+    if (label) chooseColour(label.color);
     setWriting({ label, text: label?.text ?? '' });
     hideControls(true);
   }
   function putOnPhoto(): void {
     if (!writing || !photo.sheet) return;
     const text = writing.text.trim();
-    const { color } = usePenStore.getState();
     const { label } = writing;
     setWriting(null);
     hideControls(false);
@@ -199,6 +203,9 @@ export function PhotoEditor({
         isOpen={writing !== null}
         text={writing?.text ?? ''}
         onChangeText={(text) => writing && setWriting({ ...writing, text })}
+        maxLength={LONGEST_LABEL}
+        color={color}
+        onChangeColor={chooseColour}
         onDone={putOnPhoto}
       />
     </DarkWindow>

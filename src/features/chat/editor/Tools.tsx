@@ -1,8 +1,11 @@
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 
+import {
+  ToolButton,
+  ToolPlate,
+} from '../../../components/photoTools/ToolButton';
 import { useTranslation } from '../../../i18n';
 import { HdSwitch } from '../attach/HdSwitch';
-import { ToolButton, ToolPlate } from './ToolButton';
 
 type Props = {
   /** Null where the photo's quality can't be chosen. */

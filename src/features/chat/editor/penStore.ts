@@ -1,15 +1,5 @@
 import { create } from 'zustand';
 
-export const COLOURS = [
-  '#FFFFFF',
-  '#000000',
-  '#FF3B5C',
-  '#FFD400',
-  '#2FD566',
-  '#2D9CFF',
-  '#B14CFF',
-];
-
 export const BRUSHES = [4, 9, 16];
 
 type Pen = { color: string; width: number };
@@ -19,3 +9,6 @@ export const usePenStore = create<Pen>()(() => ({
   color: '#FFFFFF',
   width: 9,
 }));
+
+export const chooseColour = (color: string): void =>
+  usePenStore.setState({ color });

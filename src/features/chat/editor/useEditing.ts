@@ -1,7 +1,7 @@
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 
+import { usePhotoWork } from '../../../components/photoTools/usePhotoWork';
 import { t } from '../../../i18n';
-import { discardPicked } from '../../../media/mediaFolder';
 import { photoLimits } from '../../../media/processMedia';
 import { haptics } from '../../../platform/haptics';
 import { imageEditor } from '../../../platform/imageEditor';
@@ -10,14 +10,11 @@ import type {
   SavedImage,
 } from '../../../platform/imageEditor.types';
 import { photoPainter } from '../../../platform/photoPainter';
-import { cropImage } from '../../../store/cropRequests';
 import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import { motion } from '../../../theme/tokens';
 import { saveMedia } from '../actions/saveFile';
-import { useBusy } from '../viewer/useBusy';
 import { useDrawing } from './useDrawing';
-import { usePhoto } from './usePhoto';
 
 export type EditedPhoto = {
   uri: string;
@@ -32,30 +29,10 @@ const PAINTED = { longestSide: Infinity, quality: 1 };
 
 /** The photo with what lies on it, and what can be done with both. */
 export function useEditing(uri: string) {
-  const photo = usePhoto(uri);
+  const { photo, isWorking, isOpen, run, change, wholePhoto, ...work } =
+    usePhotoWork(uri);
   const drawing = useDrawing();
-  const [isWorking, runOnce] = useBusy();
   const [isPainted, setIsPainted] = useState(false);
-  const isOpen = useRef(true);
-  const job = useRef<Promise<void>>(undefined);
-  /** Files made on the way. Those that nobody was given go with the editor. */
-  const made = useRef(new Set<string>());
-  useEffect(() => {
-    isOpen.current = true;
-    const left = made.current;
-    return () => {
-      isOpen.current = false;
-      void Promise.resolve(job.current).then(() => left.forEach(discardPicked));
-    };
-  }, []);
-  const run = (work: () => Promise<void>) =>
-    runOnce(() => (job.current = work()));
-
-  async function wholePhoto(): Promise<string> {
-    const whole = await photo.fileAsync();
-    if (whole !== uri) made.current.add(whole);
-    return whole;
-  }
 
   /** With all that lies on it. */
   async function paint(output: typeof PAINTED): Promise<SavedImage> {
@@ -65,20 +42,10 @@ export function useEditing(uri: string) {
       drawing.onSheet(photo.sheet),
       output,
     );
-    made.current.add(painted.uri);
+    work.noteMade(painted.uri);
     return painted;
   }
 
-  /** Where it fails, the photo and what lies on it stay as they were. */
-  async function change(work: () => Promise<void>): Promise<void> {
-    try {
-      await work();
-    } catch (error) {
-      if (!isOpen.current) return;
-      console.warn('[PhotoEditor] Could not change the photo:', error);
-      showToast(t('editor', 'changeFailed'), 'error');
-    }
-  }
   const showInstead = (other: Parameters<typeof photo.replaceBy>[0]) =>
     photo.replaceBy(other, () => {
       if (!drawing.isEmpty) setIsPainted(true);
@@ -88,11 +55,8 @@ export function useEditing(uri: string) {
     const whole = drawing.isEmpty
       ? await wholePhoto()
       : (await paint(PAINTED)).uri;
-    if (!isOpen.current) return;
-    const part = await cropImage(whole);
-    if (part === null || part === whole) return;
-    made.current.add(part);
-    await showInstead({ uri: part, size: null });
+    const part = await work.cutAsync(whole);
+    if (part !== null) await showInstead({ uri: part, size: null });
   }
   /** One sees it turn at once, long before it is painted. */
   async function turnWithDrawing(): Promise<void> {
@@ -159,8 +123,8 @@ export function useEditing(uri: string) {
       run(async () => {
         try {
           const edited = await finished(hd);
-          if (!isOpen.current) return;
-          made.current.delete(edited.uri);
+          if (!isOpen()) return;
+          work.handOver(edited.uri);
           onDone(edited);
         } catch (error) {
           console.warn('[PhotoEditor] Could not finish the photo:', error);

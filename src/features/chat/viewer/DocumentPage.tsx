@@ -3,7 +3,9 @@ import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '../../../components/Icon';
 import { IconButton } from '../../../components/IconButton';
 import { LiveRegion } from '../../../components/LiveRegion';
+import { GoneNote } from '../../../components/PageNote';
 import { Pressable } from '../../../components/Pressable';
+import { useBusy } from '../../../components/useBusy';
 import type { Attachment } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
 import { ensureAttachmentCached } from '../../../media/attachmentCache';
@@ -11,8 +13,6 @@ import { formatBytes } from '../../../media/formats';
 import { radius, spacing } from '../../../theme/tokens';
 import { documentType } from '../bubbles/documentType';
 import { isPackage, openDocument, shareDocument } from './openDocument';
-import { GoneNote } from './PageNote';
-import { useBusy } from './useBusy';
 import { usePageFile } from './usePageFile';
 import { ViewerHeader } from './ViewerHeader';
 

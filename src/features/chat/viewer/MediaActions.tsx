@@ -1,4 +1,5 @@
 import { IconButton } from '../../../components/IconButton';
+import { useBusy } from '../../../components/useBusy';
 import { useTranslation } from '../../../i18n';
 import { ensureAttachmentCached } from '../../../media/attachmentCache';
 import {
@@ -7,7 +8,6 @@ import {
 } from '../../../services/openConversation';
 import { givenFile, saveMedia } from '../actions/saveFile';
 import { useChatListStore } from '../list/chatListStore';
-import { useBusy } from './useBusy';
 import type { PageFile } from './usePageFile';
 
 /** What can be done with the photo or video in view. */

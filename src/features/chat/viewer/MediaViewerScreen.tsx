@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { useNavigationBarOverride } from '../../../components/navigationBar';
+import { PageNote } from '../../../components/PageNote';
 import { useBackButton } from '../../../components/useBackButton';
 import { useGoBack } from '../../../components/useGoBack';
 import { useStableCallback } from '../../../components/useStableCallback';
@@ -15,7 +16,6 @@ import { isMedia } from '../actions/saveFile';
 import { DocumentPage } from './DocumentPage';
 import { MediaPager } from './MediaPager';
 import { tappedAttachment } from './openViewer';
-import { PageNote } from './PageNote';
 import { ViewerHeader } from './ViewerHeader';
 
 /** Null when there is nothing that may be shown here. */

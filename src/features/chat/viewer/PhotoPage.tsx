@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { GoneNote, PageNote, PageProgress } from '../../../components/PageNote';
 import { useTranslation } from '../../../i18n';
 import { TilePicture } from '../bubbles/TilePicture';
-import { GoneNote, PageNote, PageProgress } from './PageNote';
 import type { PageFile } from './usePageFile';
 import { fitted, type Size } from './zoom';
 

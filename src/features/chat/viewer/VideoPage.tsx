@@ -2,8 +2,8 @@ import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { Icon } from '../../../components/Icon';
+import { GoneNote, PageProgress } from '../../../components/PageNote';
 import { TilePicture } from '../bubbles/TilePicture';
-import { GoneNote, PageProgress } from './PageNote';
 import type { PageFile } from './usePageFile';
 import { VideoPlayer } from './VideoPlayer';
 import { fitted, type Size } from './zoom';

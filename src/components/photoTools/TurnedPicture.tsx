@@ -7,15 +7,15 @@ import Animated, {
   withTiming,
 } from 'react-native-reanimated';
 
-import { fitPicture } from '../../../components/cropFrame';
-import { pictureGround } from '../../../components/pictureGround';
-import { useReducedMotion } from '../../../components/useReducedMotion';
-import { useTranslation } from '../../../i18n';
-import type { ImageSize } from '../../../platform/imageEditor.types';
-import type { TurnedPhoto } from '../../../platform/photoPainter.types';
-import { turnedBy } from '../../../platform/turnedBy';
-import { motion } from '../../../theme/tokens';
-import { PageNote } from '../viewer/PageNote';
+import { useTranslation } from '../../i18n';
+import type { ImageSize } from '../../platform/imageEditor.types';
+import type { TurnedPhoto } from '../../platform/photoPainter.types';
+import { turnedBy } from '../../platform/turnedBy';
+import { motion } from '../../theme/tokens';
+import { fitPicture } from '../cropFrame';
+import { PageNote } from '../PageNote';
+import { pictureGround } from '../pictureGround';
+import { useReducedMotion } from '../useReducedMotion';
 
 const QUARTER = 90;
 

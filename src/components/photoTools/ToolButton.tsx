@@ -1,13 +1,15 @@
+import type { ReactElement } from 'react';
 import { StyleSheet, View, type ViewProps } from 'react-native';
 
-import { Icon } from '../../../components/Icon';
-import { Pressable } from '../../../components/Pressable';
-import type { IconName } from '../../../theme/iconName';
+import type { IconName } from '../../theme/iconName';
+import { Icon } from '../Icon';
+import { Pressable } from '../Pressable';
 
 type Props = {
-  icon: IconName;
+  icon: IconName | ReactElement;
   label: string;
   isActive?: boolean;
+  disabled?: boolean;
   onPress: () => void;
 };
 
@@ -16,19 +18,31 @@ export const ToolPlate = ({ style, ...props }: ViewProps) => (
   <View {...props} style={[styles.plate, style]} />
 );
 
-export function ToolButton({ icon, label, isActive, onPress }: Props) {
+export function ToolButton({
+  icon,
+  label,
+  isActive,
+  disabled,
+  onPress,
+}: Props) {
   return (
     <Pressable
       aria-label={label}
       aria-selected={isActive}
+      disabled={disabled}
       onPress={onPress}
       style={({ pressed }) => [
         styles.tool,
         pressed && styles.pressed,
         isActive && styles.active,
+        disabled && styles.disabled,
       ]}
     >
-      <Icon name={icon} size={22} color={isActive ? '#000000' : '#FFFFFF'} />
+      {typeof icon === 'string' ? (
+        <Icon name={icon} size={22} color={isActive ? '#000000' : '#FFFFFF'} />
+      ) : (
+        icon
+      )}
     </Pressable>
   );
 }
@@ -44,4 +58,5 @@ const styles = StyleSheet.create({
   },
   pressed: { backgroundColor: 'rgba(255,255,255,0.2)' },
   active: { backgroundColor: '#FFFFFF' },
+  disabled: { opacity: 0.4 },
 });

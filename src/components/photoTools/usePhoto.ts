@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
 
-import { fitPicture } from '../../../components/cropFrame';
-import { imageEditor } from '../../../platform/imageEditor';
-import type { ImageSize } from '../../../platform/imageEditor.types';
-import type { TurnedPhoto } from '../../../platform/photoPainter.types';
-import { turnedBy } from '../../../platform/turnedBy';
+import { imageEditor } from '../../platform/imageEditor';
+import type { ImageSize } from '../../platform/imageEditor.types';
+import type { TurnedPhoto } from '../../platform/photoPainter.types';
+import { turnedBy } from '../../platform/turnedBy';
+import { fitPicture } from '../cropFrame';
 
 const TURNED_QUALITY = 0.95;
 

@@ -1,8 +1,8 @@
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 
-import { useTranslation } from '../../../i18n';
-import { useFileProgress } from '../../../store/fileProgress';
-import { spacing } from '../../../theme/tokens';
+import { useTranslation } from '../i18n';
+import { useFileProgress } from '../store/fileProgress';
+import { spacing } from '../theme/tokens';
 
 /** What a person reads in place of a picture. */
 export function PageNote({ title, text }: { title?: string; text: string }) {

@@ -1,15 +1,28 @@
 import { ScrollView, StyleSheet, View } from 'react-native';
 
-import { keepsFocus } from '../../../components/keepsFocus';
-import { Pressable } from '../../../components/Pressable';
-import { useTranslation } from '../../../i18n';
-import { COLOURS, usePenStore } from './penStore';
+import { useTranslation } from '../../i18n';
+import { keepsFocus } from '../keepsFocus';
+import { Pressable } from '../Pressable';
 import { ToolPlate } from './ToolButton';
 
+const COLOURS = [
+  '#FFFFFF',
+  '#000000',
+  '#FF3B5C',
+  '#FFD400',
+  '#2FD566',
+  '#2D9CFF',
+  '#B14CFF',
+];
+
+export type Colouring = {
+  color: string;
+  onChangeColor: (color: string) => void;
+};
+
 /** The colours to draw and write with. */
-export function Swatches() {
+export function Swatches({ color, onChangeColor }: Colouring) {
   const { t } = useTranslation();
-  const color = usePenStore((pen) => pen.color);
   return (
     <ToolPlate {...keepsFocus} style={styles.plate}>
       <ScrollView
@@ -23,7 +36,7 @@ export function Swatches() {
             key={value}
             aria-label={t('editor', 'colour', { value })}
             aria-selected={value === color}
-            onPress={() => usePenStore.setState({ color: value })}
+            onPress={() => onChangeColor(value)}
             style={styles.touch}
           >
             <View
