@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { LeftToRight } from '../../../components/LeftToRight';
@@ -6,6 +7,7 @@ import {
   labelShadow,
 } from '../../../components/photoTools/labelLook';
 import { isRtlText } from '../../../messages/textDirection';
+import type { ImageSize } from '../../../platform/imageEditor.types';
 import type { StatusOverlay } from '../status';
 
 /** Of the area, in the unit that sizes are given in. */
@@ -15,40 +17,72 @@ const UNITS_ACROSS = 400;
 export const overlayUnit = (areaWidth: number): number =>
   areaWidth / UNITS_ACROSS;
 
-type Props = { overlays: StatusOverlay[]; width: number; height: number };
+type OnDrawn = (place: number, size: ImageSize) => void;
+
+type OverlayProps = ImageSize & {
+  overlay: StatusOverlay;
+  place: number;
+  onDrawn: OnDrawn | undefined;
+};
+
+const Overlay = memo(function Overlay({
+  overlay: { type, value, x, y, size, color, rotation },
+  place,
+  width,
+  height,
+  onDrawn,
+}: OverlayProps) {
+  return (
+    <View
+      // As large as the area and shifted: its middle is the overlay's point
+      // whatever the letters measure, and lines break at the area's width.
+      style={[
+        styles.overlay,
+        {
+          width,
+          height,
+          left: (x - 0.5) * width,
+          top: (y - 0.5) * height,
+          transform: [{ rotate: `${rotation}deg` }],
+        },
+      ]}
+    >
+      <Text
+        allowFontScaling={false}
+        onLayout={
+          onDrawn && (({ nativeEvent }) => onDrawn(place, nativeEvent.layout))
+        }
+        style={[
+          labelLetters(size * overlayUnit(width)),
+          type === 'text' && labelShadow,
+          { color, writingDirection: isRtlText(value) ? 'rtl' : 'ltr' },
+        ]}
+      >
+        {value}
+      </Text>
+    </View>
+  );
+});
+
+type Props = ImageSize & {
+  overlays: StatusOverlay[];
+  /** How much room one takes, by its place in the list. */
+  onDrawn?: OnDrawn;
+};
 
 /** Words and emoji over a photo, on an area of this size. Takes no touches. */
-export function StoryOverlays({ overlays, width, height }: Props) {
-  if (overlays.length === 0 || width <= 0 || height <= 0) return null;
+export function StoryOverlays({ overlays, onDrawn, ...area }: Props) {
+  if (area.width <= 0 || area.height <= 0) return null;
   return (
-    <LeftToRight style={[styles.area, { width, height }]}>
-      {overlays.map(({ type, value, x, y, size, color, rotation }, place) => (
-        <View
+    <LeftToRight style={[styles.area, area]}>
+      {overlays.map((overlay, place) => (
+        <Overlay
           key={place}
-          // As large as the area and shifted: its middle is the overlay's point
-          // whatever the letters measure, and lines break at the area's width.
-          style={[
-            styles.overlay,
-            {
-              width,
-              height,
-              left: (x - 0.5) * width,
-              top: (y - 0.5) * height,
-              transform: [{ rotate: `${rotation}deg` }],
-            },
-          ]}
-        >
-          <Text
-            allowFontScaling={false}
-            style={[
-              labelLetters(size * overlayUnit(width)),
-              type === 'text' && labelShadow,
-              { color, writingDirection: isRtlText(value) ? 'rtl' : 'ltr' },
-            ]}
-          >
-            {value}
-          </Text>
-        </View>
+          {...area}
+          overlay={overlay}
+          place={place}
+          onDrawn={onDrawn}
+        />
       ))}
     </LeftToRight>
   );
