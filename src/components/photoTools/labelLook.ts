@@ -7,11 +7,11 @@ export const LABEL_LINE = 42;
 const LINE_SHARE = LABEL_LINE / LABEL_SIZE;
 
 /** Words and emoji on a photo, at any size. */
-export const labelLetters = (size: number): TextStyle => ({
+export const labelLetters = (size: number) => ({
   fontSize: size,
   lineHeight: size * LINE_SHARE,
-  fontWeight: '800',
-  textAlign: 'center',
+  fontWeight: '800' as const,
+  textAlign: 'center' as const,
   ...(Platform.OS === 'android' && { includeFontPadding: false }),
 });
 

@@ -17,10 +17,10 @@ import {
   LABEL_LINE,
   labelLook,
 } from '../../../components/photoTools/labelLook';
+import { tellsLines } from '../../../components/photoTools/textLines';
 import { isRtlText } from '../../../messages/textDirection';
 import type { ImageSize } from '../../../platform/imageEditor.types';
 import { type Label, type LabelLayout, placeInside } from './drawing';
-import { tellsLines } from './textLines';
 import type { LabelPinch } from './useLabelPinch';
 
 type Props = {

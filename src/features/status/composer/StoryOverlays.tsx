@@ -6,6 +6,7 @@ import {
   labelLetters,
   labelShadow,
 } from '../../../components/photoTools/labelLook';
+import { tellsLines } from '../../../components/photoTools/textLines';
 import { isRtlText } from '../../../messages/textDirection';
 import type { ImageSize } from '../../../platform/imageEditor.types';
 import type { StatusOverlay } from '../status';
@@ -32,6 +33,7 @@ const Overlay = memo(function Overlay({
   height,
   onDrawn,
 }: OverlayProps) {
+  const letters = labelLetters(size * overlayUnit(width));
   return (
     <View
       // As large as the area and shifted: its middle is the overlay's point
@@ -49,11 +51,17 @@ const Overlay = memo(function Overlay({
     >
       <Text
         allowFontScaling={false}
-        onLayout={
-          onDrawn && (({ nativeEvent }) => onDrawn(place, nativeEvent.layout))
-        }
+        // Lines break at the same words whether somebody hears of them or not.
+        textBreakStrategy="simple"
+        {...(onDrawn &&
+          tellsLines((lines, longest) =>
+            onDrawn(place, {
+              width: longest,
+              height: lines.length * letters.lineHeight,
+            }),
+          ))}
         style={[
-          labelLetters(size * overlayUnit(width)),
+          letters,
           type === 'text' && labelShadow,
           { color, writingDirection: isRtlText(value) ? 'rtl' : 'ltr' },
         ]}
