@@ -11,6 +11,7 @@ import { bringSavedContacts } from '../features/people/contactsService';
 import { followNotificationChoices } from '../features/notifications/notificationChoices';
 import { startNotificationRouting } from '../features/notifications/routing';
 import { syncAppearance } from '../features/settings/accountAppearance';
+import { StatusService } from '../features/status/StatusService';
 import { askForLastingStorage } from '../platform/lastingStorage';
 import { dropOldFaces } from '../services/faces';
 import { followPushToken } from '../services/pushToken';
@@ -85,6 +86,7 @@ const services: AccountService[] = [
   startViewOnceListener,
   followPushToken,
   startPushes,
+  later(StatusService.init),
   later(followAppearance),
   later(followNotificationChoices),
   later(lookForContacts),

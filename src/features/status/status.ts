@@ -41,6 +41,7 @@ export type Status = {
 export type StatusAuthor = {
   authorId: string;
   authorName: string;
+  /** As stored. */
   avatarUrl: string | null;
   /** The newest first. */
   statusIds: string[];
@@ -52,8 +53,17 @@ export type StatusAuthor = {
 export type StatusViewer = {
   userId: string;
   name: string;
+  /** As stored. */
   avatarUrl: string | null;
   viewedAt: string;
 };
 
 export type Hearts = { count: number; mine: boolean };
+
+export type StoryPoll = {
+  /** How many there are for each option. */
+  votes: number[];
+  /** The option that this user chose. */
+  myVote: number | null;
+  visible: boolean;
+};

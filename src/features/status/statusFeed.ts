@@ -1,21 +1,191 @@
+import { getSeenStatusIds } from '../../database/dao/seenStatusesDao';
+import { t } from '../../i18n';
+import { answerOf } from '../../services/serverAnswer';
+import { serverNow } from '../../services/serverClock';
+import { requireStill, requireUserId } from '../../services/signedInUser';
+import { onSignOut } from '../../services/signOutHooks';
+import { onStatusesChanged } from '../../services/statusChanges';
+import { statusMedia } from '../../services/statusPictures';
+import { supabase } from '../../services/supabase';
+import { requireConnection } from '../../store/networkStore';
+import { nullable, oneOf, rowShape, text } from '../../utils/rowShape';
+import { parseOverlays } from './parseOverlays';
 import type { Status, StatusAuthor } from './status';
+import { getAvatars, getNames } from './statusPeople';
 
-type Read<T> = (userId: string) => Promise<T>;
+const MOST = 200;
+const MOST_WARMED = 4;
+
+/** All but the link, which is signed when somebody is about to watch. */
+type ListedStatus = Omit<Status, 'mediaUrl'>;
+
+/** As the server last told of them: the newest first, by author. */
+const listed = new Map<string, ListedStatus[]>();
+/** What was asked for before the last change says nothing of now. */
+let changes = 0;
+
+function forget(): void {
+  changes += 1;
+  listed.clear();
+}
+onStatusesChanged(forget);
+onSignOut(forget);
+
+const isLive = ({ expiresAt }: ListedStatus) =>
+  Date.parse(expiresAt) > serverNow().getTime();
+
+const statusRow = rowShape('status', {
+  id: text,
+  author_id: text,
+  kind: oneOf('text', 'emoji', 'image', 'video'),
+  content: text,
+  media_path: nullable(text),
+  created_at: text,
+  expires_at: text,
+  audience: nullable(oneOf('everyone', 'close_friends', 'only', 'except')),
+  poll_question: nullable(text),
+  poll_options: (options: unknown) => options ?? null,
+  overlays: parseOverlays,
+});
+
+type Whose = { of: string } | { notOf: string };
 
 /** The newest first. */
-export const getMyStatuses: Read<Status[]> = async () => [];
+async function readStatuses(whose: Whose): Promise<ListedStatus[]> {
+  const user = requireUserId();
+  const before = changes;
+  requireConnection();
+  const request = supabase
+    .from('statuses')
+    .select(
+      'id, author_id, kind, content, media_path, created_at, expires_at, audience, poll_question, poll_options, overlays',
+    )
+    .order('created_at', { ascending: false })
+    .limit(MOST);
+  const answer = await ('of' in whose
+    ? request.eq('author_id', whose.of)
+    : request.neq('author_id', whose.notOf));
+  const rows = statusRow.readAll(answerOf(answer));
+  const names = await getNames(rows.map((row) => row.author_id));
+  requireStill(user);
+  const statuses = rows
+    .map((row): ListedStatus => ({
+      id: row.id,
+      authorId: row.author_id,
+      authorName: names.get(row.author_id) ?? t('chat', 'wendralUser'),
+      kind: row.kind,
+      content: row.content,
+      mediaPath: row.media_path,
+      createdAt: row.created_at,
+      expiresAt: row.expires_at,
+      audience: row.audience ?? 'everyone',
+      pollQuestion: row.poll_question,
+      pollOptions: row.poll_options,
+      overlays: row.overlays,
+    }))
+    .filter(isLive);
+  if (before === changes) keep(whose, statuses);
+  return statuses;
+}
+
+function keep(whose: Whose, statuses: ListedStatus[]): void {
+  const isAnswered = (authorId: string) =>
+    'of' in whose ? authorId === whose.of : authorId !== whose.notOf;
+  for (const authorId of [...listed.keys()])
+    if (isAnswered(authorId)) listed.delete(authorId);
+  for (const [authorId, theirs] of byAuthor(statuses))
+    listed.set(authorId, theirs);
+}
+
+/** The author of the newest status first. */
+function byAuthor(statuses: ListedStatus[]): Map<string, ListedStatus[]> {
+  const authors = new Map<string, ListedStatus[]>();
+  for (const status of statuses) {
+    const theirs = authors.get(status.authorId);
+    if (theirs) theirs.push(status);
+    else authors.set(status.authorId, [status]);
+  }
+  return authors;
+}
+
+const withLinks = (statuses: ListedStatus[]): Promise<Status[]> =>
+  Promise.all(
+    statuses.map(async (status) => ({
+      ...status,
+      mediaUrl: status.mediaPath && (await statusMedia.get(status.mediaPath)),
+    })),
+  );
+
+/** The newest first. */
+export const getMyStatuses = async (userId: string): Promise<Status[]> =>
+  withLinks(await readStatuses({ of: userId }));
 
 /** The oldest first, as they are watched. */
-export const getStatusesForAuthor: Read<Status[]> = async () => [];
+export const getStatusesForAuthor = async (
+  authorId: string,
+): Promise<Status[]> =>
+  (await withLinks(await readStatuses({ of: authorId }))).reverse();
 
 /** What is known of them without asking; null when nothing is. */
-export const getCachedStatusesForAuthor: (
+export function getCachedStatusesForAuthor(
   authorId: string | undefined,
-) => Status[] | null = () => null;
+): Status[] | null {
+  const statuses = (listed.get(authorId ?? '') ?? [])
+    .filter(isLive)
+    .map((status) => ({
+      ...status,
+      mediaUrl: status.mediaPath && statusMedia.peek(status.mediaPath),
+    }))
+    .reverse();
+  const isWhole = statuses.every(
+    ({ mediaPath, mediaUrl }) => mediaPath === null || mediaUrl !== null,
+  );
+  return statuses.length > 0 && isWhole ? statuses : null;
+}
 
 /** So that the first few of these authors open at once. */
-export const warmStatuses: (authorIds: string[]) => Promise<void> = async () =>
-  undefined;
+export async function warmStatuses(authorIds: string[]): Promise<void> {
+  await Promise.all(
+    authorIds.slice(0, MOST_WARMED).map((authorId) => {
+      const known = listed.get(authorId);
+      return known
+        ? withLinks(known)
+        : getStatusesForAuthor(authorId).catch(() => undefined); // It opens later.
+    }),
+  );
+}
 
 /** Everybody but this user, the author of the newest status first. */
-export const getStatusAuthors: Read<StatusAuthor[]> = async () => [];
+export async function getStatusAuthors(
+  userId: string,
+): Promise<StatusAuthor[]> {
+  const statuses = await readStatuses({ notOf: userId });
+  const authors = byAuthor(statuses);
+  const [seen, avatars] = await Promise.all([
+    getSeenStatusIds(statuses.map(({ id }) => id)).catch(
+      () => new Set<string>(),
+    ),
+    getAvatars([...authors.keys()]),
+  ]);
+  return [...authors].flatMap(([authorId, theirs]) => {
+    const [latest] = theirs;
+    if (!latest) return [];
+    const statusIds = theirs.map(({ id }) => id);
+    return {
+      authorId,
+      authorName: latest.authorName,
+      avatarUrl: avatars.get(authorId) ?? null,
+      statusIds,
+      latestAt: latest.createdAt,
+      unseen: statusIds.filter((id) => !seen.has(id)).length,
+    };
+  });
+}
+
+/** The newest status of everybody but this user, the newest first. */
+export async function getStatusFeed(userId: string): Promise<Status[]> {
+  const authors = byAuthor(await readStatuses({ notOf: userId }));
+  return withLinks(
+    [...authors.values()].flatMap((theirs) => theirs.slice(0, 1)),
+  );
+}
