@@ -10,10 +10,16 @@ import { supabase } from './supabase';
 /** Links to the photos and videos of statuses. */
 export const statusMedia = signedLinks('status-media');
 
-/** Where the photo of a status lies; null for one that has none, or is gone. */
-const photos = new Map<string, string | null>();
-onStatusesChanged(() => photos.clear());
-onSignOut(() => photos.clear());
+/**
+ * Where the photo of a status lies; null for one that has none, or is gone. Begun
+ * anew with each change: what was asked for before says nothing of now.
+ */
+let photos = new Map<string, string | null>();
+function forget(): void {
+  photos = new Map();
+}
+onStatusesChanged(forget);
+onSignOut(forget);
 
 const photoRow = rowShape('picture of a status', {
   id,
@@ -22,6 +28,7 @@ const photoRow = rowShape('picture of a status', {
 });
 
 const findPhoto = batched(async (statusIds) => {
+  const known = photos;
   const answers = await Promise.all(
     idChunksOf(statusIds).map((ids) =>
       supabase.from('statuses').select('id, media_path, kind').in('id', ids),
@@ -34,7 +41,7 @@ const findPhoto = batched(async (statusIds) => {
     photoRow.readAll(answerOf(answer)),
   ))
     if (row.kind === 'image') found.set(row.id, row.media_path);
-  for (const [statusId, path] of found) photos.set(statusId, path);
+  for (const [statusId, path] of found) known.set(statusId, path);
   return found;
 });
 

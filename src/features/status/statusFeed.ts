@@ -19,14 +19,17 @@ const MOST_WARMED = 4;
 /** All but the link, which is signed when somebody is about to watch. */
 type ListedStatus = Omit<Status, 'mediaUrl'>;
 
-/** As the server last told of them: the newest first, by author. */
-const listed = new Map<string, ListedStatus[]>();
-/** What was asked for before the last change says nothing of now. */
-let changes = 0;
+/** By author, the newest first. */
+type Lists = Map<string, ListedStatus[]>;
+
+/**
+ * As the server last told of them. Begun anew with each change: what was asked for
+ * before says nothing of now.
+ */
+let listed: Lists = new Map();
 
 function forget(): void {
-  changes += 1;
-  listed.clear();
+  listed = new Map();
 }
 onStatusesChanged(forget);
 onSignOut(forget);
@@ -53,7 +56,7 @@ type Whose = { of: string } | { notOf: string };
 /** The newest first. */
 async function readStatuses(whose: Whose): Promise<ListedStatus[]> {
   const user = requireUserId();
-  const before = changes;
+  const lists = listed;
   requireConnection();
   const request = supabase
     .from('statuses')
@@ -84,22 +87,22 @@ async function readStatuses(whose: Whose): Promise<ListedStatus[]> {
       overlays: row.overlays,
     }))
     .filter(isLive);
-  if (before === changes) keep(whose, statuses);
+  keep(lists, whose, statuses);
   return statuses;
 }
 
-function keep(whose: Whose, statuses: ListedStatus[]): void {
+function keep(lists: Lists, whose: Whose, statuses: ListedStatus[]): void {
   const isAnswered = (authorId: string) =>
     'of' in whose ? authorId === whose.of : authorId !== whose.notOf;
-  for (const authorId of [...listed.keys()])
-    if (isAnswered(authorId)) listed.delete(authorId);
+  for (const authorId of [...lists.keys()])
+    if (isAnswered(authorId)) lists.delete(authorId);
   for (const [authorId, theirs] of byAuthor(statuses))
-    listed.set(authorId, theirs);
+    lists.set(authorId, theirs);
 }
 
 /** The author of the newest status first. */
-function byAuthor(statuses: ListedStatus[]): Map<string, ListedStatus[]> {
-  const authors = new Map<string, ListedStatus[]>();
+function byAuthor(statuses: ListedStatus[]): Lists {
+  const authors: Lists = new Map();
   for (const status of statuses) {
     const theirs = authors.get(status.authorId);
     if (theirs) theirs.push(status);

@@ -179,6 +179,7 @@ export function MessageContent({
           {content.statusReply && (
             <StatusReplyQuote
               reply={content.statusReply}
+              repliedAt={message.createdAt}
               isOwnMessage={isOwnMessage}
               colors={colors}
             />

@@ -1,3 +1,4 @@
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { Pressable } from '../../../components/Pressable';
@@ -6,15 +7,30 @@ import { t } from '../../../i18n';
 import { messageSummary } from '../../../messages/messageSummary';
 import type { StatusReply } from '../../../messages/statusReply';
 import { haptics } from '../../../platform/haptics';
+import { serverNow } from '../../../services/serverClock';
+import { getStatusThumbnail } from '../../../services/statusPictures';
+import { useNetworkStore } from '../../../store/networkStore';
 import { radius, spacing, typography } from '../../../theme/tokens';
 import { shownPreview } from '../text/shownText';
 import { WIDEST } from './MessageText';
+import { TilePicture } from './TilePicture';
 import type { BubbleColors } from './useBubbleColors';
 
-type BlockProps = { title: string; text: string; colors: BubbleColors };
+type BlockProps = {
+  title: string;
+  text: string;
+  colors: BubbleColors;
+  picture?: ReactNode;
+};
 
-const QuoteBlock = ({ title, text, colors }: BlockProps) => (
-  <View style={[styles.block, { backgroundColor: colors.inset }]}>
+const QuoteBlock = ({ title, text, colors, picture }: BlockProps) => (
+  <View
+    style={[
+      styles.block,
+      picture !== undefined && styles.besidePicture,
+      { backgroundColor: colors.inset },
+    ]}
+  >
     <View style={[styles.bar, { backgroundColor: colors.accent }]} />
     <Text numberOfLines={1} style={[styles.title, { color: colors.accent }]}>
       {title}
@@ -22,6 +38,7 @@ const QuoteBlock = ({ title, text, colors }: BlockProps) => (
     <Text numberOfLines={2} style={[styles.text, { color: colors.quiet }]}>
       {shownPreview(text)}
     </Text>
+    {picture}
   </View>
 );
 
@@ -61,24 +78,61 @@ export const ReplyQuote = ({
 
 type StatusProps = {
   reply: StatusReply;
+  /** When the message was written. */
+  repliedAt: string;
   isOwnMessage: boolean;
   colors: BubbleColors;
 };
 
+const DAY_MS = 24 * 3_600_000;
+
 /** The status that a message answers. */
-export const StatusReplyQuote = ({
-  reply,
+export function StatusReplyQuote({
+  reply: { kind, statusId, preview },
+  repliedAt,
   isOwnMessage,
   colors,
-}: StatusProps) => (
-  <QuoteBlock
-    title={t('bubble', isOwnMessage ? 'status' : 'youStatus')}
-    text={reply.preview}
-    colors={colors}
-  />
-);
+}: StatusProps) {
+  // Later there is no status left. Only then does the picture get no room.
+  const mayBeThere = useMemo(
+    () => Date.parse(repliedAt) + DAY_MS > serverNow().getTime(),
+    [repliedAt],
+  );
+  return (
+    <QuoteBlock
+      title={t('bubble', isOwnMessage ? 'status' : 'youStatus')}
+      text={preview}
+      colors={colors}
+      picture={
+        kind === 'image' && statusId !== null && mayBeThere ? (
+          <StatusPicture key={statusId} statusId={statusId} />
+        ) : undefined
+      }
+    />
+  );
+}
+
+function StatusPicture({ statusId }: { statusId: string }) {
+  const [address, setAddress] = useState<string | null>(null);
+  const backOnlineAt = useNetworkStore((state) => state.backOnlineAt);
+  useEffect(() => {
+    let isCurrent = true;
+    void getStatusThumbnail(statusId).then((link) => {
+      if (isCurrent) setAddress(link);
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [statusId, backOnlineAt]);
+  return (
+    <View style={styles.picture}>
+      <TilePicture address={address} preview={null} isPreviewSharp />
+    </View>
+  );
+}
 
 const BAR = 3;
+const PICTURE = { width: 44, height: 56 };
 
 const styles = StyleSheet.create({
   block: {
@@ -90,6 +144,18 @@ const styles = StyleSheet.create({
     marginBottom: spacing.xs,
     borderRadius: radius.sm,
     overflow: 'hidden',
+  },
+  besidePicture: {
+    minHeight: PICTURE.height,
+    paddingEnd: PICTURE.width + spacing.sm,
+    justifyContent: 'center',
+  },
+  picture: {
+    position: 'absolute',
+    end: 0,
+    top: 0,
+    bottom: 0,
+    width: PICTURE.width,
   },
   bar: { position: 'absolute', start: 0, top: 0, bottom: 0, width: BAR },
   title: { fontSize: 13, lineHeight: 18, fontWeight: '700' },
