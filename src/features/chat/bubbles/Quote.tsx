@@ -8,8 +8,8 @@ import { messageSummary } from '../../../messages/messageSummary';
 import type { StatusReply } from '../../../messages/statusReply';
 import { haptics } from '../../../platform/haptics';
 import { serverNow } from '../../../services/serverClock';
+import { onStatusesChanged } from '../../../services/statusChanges';
 import { getStatusThumbnail } from '../../../services/statusPictures';
-import { useNetworkStore } from '../../../store/networkStore';
 import { radius, spacing, typography } from '../../../theme/tokens';
 import { shownPreview } from '../text/shownText';
 import { WIDEST } from './MessageText';
@@ -114,16 +114,20 @@ export function StatusReplyQuote({
 
 function StatusPicture({ statusId }: { statusId: string }) {
   const [address, setAddress] = useState<string | null>(null);
-  const backOnlineAt = useNetworkStore((state) => state.backOnlineAt);
   useEffect(() => {
-    let isCurrent = true;
-    void getStatusThumbnail(statusId).then((link) => {
-      if (isCurrent) setAddress(link);
-    });
-    return () => {
-      isCurrent = false;
+    let isShown = true;
+    const ask = async () => {
+      const link = await getStatusThumbnail(statusId);
+      if (isShown) setAddress(link);
     };
-  }, [statusId, backOnlineAt]);
+    void ask();
+    // It may be deleted meanwhile, or come only now that there is a network.
+    const stop = onStatusesChanged(() => void ask());
+    return () => {
+      isShown = false;
+      stop();
+    };
+  }, [statusId]);
   return (
     <View style={styles.picture}>
       <TilePicture address={address} preview={null} isPreviewSharp />
