@@ -1,0 +1,247 @@
+import { randomUUID } from 'node:crypto';
+
+import { expect, test, vi } from 'vitest';
+
+import { sql } from '../../../backend/sql';
+import { newChatPhone } from '../../../test/chatPhone';
+import { ownServer } from '../../../test/ownServer';
+import { done, keepContact, type Person, signUp } from '../../../test/people';
+
+const { database, url } = await ownServer();
+
+const newPhoneOf = (name: string) =>
+  newChatPhone(name, {
+    url,
+    with: () => [
+      import('./StatusService'),
+      import('./statusAnswers'),
+      import('./statusFeed'),
+      import('../../services/avatarLinks'),
+      import('../../services/statusChanges'),
+      import('../../services/statusPictures'),
+      import('../../database/dao/phoneContactsDao'),
+    ],
+  });
+
+type Phone = Awaited<ReturnType<typeof newPhoneOf>>;
+
+async function share(
+  { id, client }: Person,
+  kind: 'text' | 'image' | 'video',
+  content: string,
+  overlays: unknown[] = [],
+): Promise<string> {
+  const status = randomUUID();
+  const isVideo = kind === 'video';
+  const path = `${id}/${randomUUID()}.${isVideo ? 'mp4' : 'jpg'}`;
+  if (kind !== 'text') {
+    const contentType = isVideo ? 'video/mp4' : 'image/jpeg';
+    const { error } = await client.storage
+      .from('status-media')
+      .upload(path, Buffer.from('A file'), { contentType });
+    if (error) throw error;
+  }
+  await done(
+    client.rpc('post_status', {
+      status,
+      kind,
+      content,
+      media_path: kind === 'text' ? null : path,
+      audience: 'everyone',
+      overlays,
+    }),
+  );
+  return status;
+}
+
+/** Two who keep each other as contacts; the first has a phone. */
+async function friends(name: string) {
+  const amal = await newPhoneOf(name);
+  const omar = await signUp('Omar', url);
+  const me = { id: amal.userId, client: amal.app.supabase };
+  await keepContact(me, omar);
+  await keepContact(omar, me);
+  return { amal, omar };
+}
+
+/** What of statuses this phone asks for from now on. */
+function noteRequests(phone: Phone): string[] {
+  const requests: string[] = [];
+  phone.setFate((address) => {
+    const { pathname } = new URL(address);
+    if (/status|profiles|avatars/.test(pathname)) requests.push(pathname);
+    return 'arrives';
+  });
+  return requests;
+}
+
+test('what somebody shares is there to be watched and answered until it is deleted', async () => {
+  const { amal, omar } = await friends('amal');
+  const { app, userId } = amal;
+  await app.savePhoneContact({ userId: omar.id, phone: '', name: 'Omar K.' });
+  const stop = app.StatusService.init();
+  const load = vi.fn();
+  app.StatusService.subscribe(load);
+  await vi.waitUntil(() => app.RealtimeManager.isInboxActive());
+  const heard = async () => {
+    await vi.waitUntil(() => load.mock.calls.length > 0);
+    load.mockClear();
+  };
+  await heard();
+
+  const star = { type: 'emoji', value: '⭐', x: 0.2, y: 2 };
+  const photo = await share(omar, 'image', 'The harbour', [star, 'nonsense']);
+  await heard();
+  const text = await share(omar, 'text', 'Good evening');
+  await heard();
+  const listed = {
+    authorId: omar.id,
+    authorName: 'Omar K.',
+    statusIds: [text, photo],
+    unseen: 2,
+  };
+  expect(await app.getStatusAuthors(userId)).toMatchObject([listed]);
+  expect(app.getCachedStatusesForAuthor(omar.id)).toBeNull();
+  await app.warmStatuses([omar.id]);
+  const watched = app.getCachedStatusesForAuthor(omar.id);
+  expect(watched).toMatchObject([
+    { id: photo, authorName: 'Omar K.', overlays: [{ value: '⭐', y: 1 }] },
+    { id: text, content: 'Good evening', mediaUrl: null, overlays: [] },
+  ]);
+  expect(await app.getStatusesForAuthor(omar.id)).toEqual(watched);
+  const picture = await fetch(watched?.[0]?.mediaUrl ?? '');
+  expect(await picture.text()).toBe('A file');
+
+  for (let times = 0; times < 2; times += 1) {
+    await app.markStatusSeen(photo);
+    await app.recordStatusView(photo);
+    // As after an answer that got lost.
+    expect(await app.toggleStatusReaction(photo, false)).toBe(true);
+  }
+  expect(await app.getStatusAuthors(userId)).toMatchObject([
+    { ...listed, unseen: 1 },
+  ]);
+  expect(await app.getStatusReactions([photo, text])).toEqual(
+    new Map([[photo, { count: 1, mine: true }]]),
+  );
+  expect(
+    await done(omar.client.from('status_views').select('status_id, viewer_id')),
+  ).toEqual([{ status_id: photo, viewer_id: userId }]);
+  expect(await app.toggleStatusReaction(photo, true)).toBe(false);
+  expect(await app.getStatusLikers(photo)).toEqual(new Set());
+
+  // An answer that was given before the status went must not bring it back.
+  const late = amal.holdAnswers(/statuses/);
+  const loading = app.getStatusesForAuthor(omar.id);
+  await vi.waitUntil(() => late.held() > 0);
+  await done(omar.client.from('statuses').delete().in('id', [photo, text]));
+  await heard();
+  late.release();
+  await loading;
+  expect(app.getCachedStatusesForAuthor(omar.id)).toBeNull();
+  expect(await app.getStatusAuthors(userId)).toEqual([]);
+  stop();
+  for (let times = 0; times < 3; times += 1) app.statusesChanged();
+  await expect.poll(() => load.mock.calls.length).toBe(1);
+});
+
+test('what is kept is over after a day, also without a network, and goes with the account', async () => {
+  const { amal, omar } = await friends('dana');
+  const { app } = amal;
+  await share(omar, 'text', 'For a day');
+  await app.getStatusAuthors(amal.userId);
+  const kept = () => app.getCachedStatusesForAuthor(omar.id)?.length ?? null;
+  amal.setOnline(false);
+  await expect(app.getStatusesForAuthor(omar.id)).rejects.toThrow();
+  expect(kept()).toBe(1);
+
+  const now = Date.now();
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(now + 86_500_000);
+  expect(kept()).toBeNull();
+  clock.mockRestore();
+  expect(kept()).toBe(1);
+  await app.supabase.auth.signOut({ scope: 'local' });
+  await expect.poll(kept).toBeNull();
+});
+
+test('the photos of several answered statuses come in one request, and no others', async () => {
+  const { amal, omar } = await friends('lina');
+  const statuses = [
+    await share(omar, 'image', ''),
+    await share(omar, 'image', ''),
+    await share(omar, 'video', ''),
+    await share(omar, 'text', 'No picture'),
+    randomUUID(),
+    '0-0'.padEnd(36, '-'),
+  ];
+  const requests = noteRequests(amal);
+  const ask = () => Promise.all(statuses.map(amal.app.getStatusThumbnail));
+  const links = await ask();
+  const link = expect.stringContaining(`/status-media/${omar.id}/`);
+  expect(links).toEqual([link, link, null, null, null, null]);
+  expect(await ask()).toEqual(links);
+  expect(requests).toEqual([
+    '/rest/v1/statuses',
+    '/storage/v1/object/sign/status-media',
+  ]);
+});
+
+/** So many who know the phone's owner, each with a picture and a shared photo. */
+const makeFriends = (owner: string, count: number) =>
+  database.run(sql`
+    create temp table friend as
+      select gen_random_uuid() as id from generate_series(1, ${count}::int);
+    insert into auth.users (id, aud, role)
+      select id, 'authenticated', 'authenticated' from friend;
+    update private.profiles p set display_name = 'Friend', avatar_url = p.id || '/avatar-1.jpg'
+      from friend where friend.id = p.id;
+    insert into public.contacts (owner_user_id, contact_user_id)
+      select ${owner}::uuid, id from friend union all select id, ${owner}::uuid from friend;
+    insert into storage.objects (bucket_id, name)
+      select 'avatars', id || '/avatar-1.jpg' from friend
+      union all select 'status-media', id || '/a.jpg' from friend;
+    insert into public.statuses (id, author_id, kind, content, media_path, audience)
+      select gen_random_uuid(), id, 'image', '', id || '/a.jpg', 'everyone' from friend;
+    insert into public.status_views (status_id, viewer_id)
+      select s.id, f.id from public.statuses s, friend f where s.author_id = ${owner}::uuid;
+    drop table friend`);
+
+test('a hundred people who share or have watched take six requests', async () => {
+  const amal = await newPhoneOf('rima');
+  const { app, userId } = amal;
+  const mine = await share(
+    { id: userId, client: app.supabase, phone: '', username: '' },
+    'image',
+    'My own',
+  );
+  await makeFriends(userId, 100);
+
+  let requests = noteRequests(amal);
+  const [own, authors] = await Promise.all([
+    app.getMyStatuses(userId),
+    app.getStatusAuthors(userId),
+  ]);
+  await app.warmStatuses(authors.map(({ authorId }) => authorId));
+  const drawAll = (people: { avatarUrl: string | null }[]) =>
+    Promise.all(people.map(({ avatarUrl }) => app.resolveAvatarUrl(avatarUrl)));
+  expect(await drawAll(authors)).not.toContain(null);
+  expect(own).toMatchObject([{ id: mine }]);
+  expect(authors).toHaveLength(100);
+  expect(requests).toHaveLength(6);
+
+  // A start later: nothing is known but what lies on the phone.
+  await amal.reopen();
+  requests = noteRequests(amal);
+  const again = amal.app;
+  const [, viewers] = await Promise.all([
+    again.getStatusesForAuthor(userId),
+    again.getStatusViewers(mine),
+    again.getStatusLikers(mine),
+  ]);
+  await Promise.all(
+    viewers.map(({ avatarUrl }) => again.resolveAvatarUrl(avatarUrl)),
+  );
+  expect(viewers).toHaveLength(100);
+  expect(viewers[0]).toMatchObject({ name: 'Friend' });
+  expect(requests).toHaveLength(6);
+});
