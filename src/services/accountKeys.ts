@@ -33,6 +33,7 @@ export const PER_ACCOUNT_PLAIN_KEYS = {
   ovu_unstored_words: 'account',
   ovu_notif_show_text: 'account',
   ovu_first_faces: 'account',
+  ovu_unsettled_statuses: 'account',
   ovu_left_behind_by: 'account',
   'ovu.appearance.theme': 'account',
   ovu_signing_out: 'last',

@@ -11,6 +11,7 @@ import { bringSavedContacts } from '../features/people/contactsService';
 import { followNotificationChoices } from '../features/notifications/notificationChoices';
 import { startNotificationRouting } from '../features/notifications/routing';
 import { syncAppearance } from '../features/settings/accountAppearance';
+import { startSettlingStatuses } from '../features/status/post/settleStatuses';
 import { StatusService } from '../features/status/StatusService';
 import { askForLastingStorage } from '../platform/lastingStorage';
 import { dropOldFaces } from '../services/faces';
@@ -90,6 +91,7 @@ const services: AccountService[] = [
   later(followAppearance),
   later(followNotificationChoices),
   later(lookForContacts),
+  later(startSettlingStatuses),
   later(letPhoneRingAlone),
   later(keepData),
   later(makeRoom),

@@ -20,6 +20,8 @@ export const status = {
     addEmoji: 'Add emoji',
     reply: 'Reply',
     postFailed: 'Could not post your status.',
+    tooLarge: 'That file is too large for a status (30 MB max).',
+    unreadable: 'The selected file could not be read.',
     emptyTitle: 'No updates yet',
     emptyMessage:
       'Statuses from your contacts show here and disappear after 24 hours.',

@@ -1,0 +1,70 @@
+import { t } from '../../../i18n';
+import { answerOf } from '../../../services/serverAnswer';
+import { serverNow } from '../../../services/serverClock';
+import { requireStill, signedInUserId } from '../../../services/signedInUser';
+import { supabase } from '../../../services/supabase';
+import { useNetworkStore } from '../../../store/networkStore';
+import { showToast } from '../../../store/toasts';
+import { coalesced } from '../../../utils/coalesced';
+import { retryDelay } from '../../../utils/retryDelay';
+import {
+  forgetStatus,
+  type NotedStatus,
+  unsettledStatuses,
+} from './notedStatuses';
+
+const DAY_MS = 24 * 60 * 60 * 1_000;
+
+async function isThere(id: string): Promise<boolean> {
+  const answer = await supabase.from('statuses').select('id').eq('id', id);
+  return answerOf(answer).length > 0;
+}
+
+/** Whether its author is to learn that it wasn't posted. */
+async function settle({ id, fate, notedAt }: NotedStatus): Promise<boolean> {
+  if (fate === 'awaited' && (await isThere(id))) return false;
+  // What is still on its way comes to nothing, too.
+  answerOf(await supabase.rpc('withdraw_status', { status: id }));
+  // Later nobody knows any more: it may have had its day.
+  const isOver = serverNow().getTime() - Date.parse(notedAt) >= DAY_MS;
+  return fate !== 'unwanted' && !isOver;
+}
+
+const settleAll = coalesced(async () => {
+  const user = signedInUserId();
+  if (user === null) return;
+  for (const status of unsettledStatuses(user)) {
+    const isMissed = await settle(status);
+    requireStill(user);
+    forgetStatus(user, status.id);
+    if (isMissed) showToast(t('updates', 'postFailed'), 'error');
+  }
+});
+
+let failures = 0;
+let nextTry: ReturnType<typeof setTimeout> | undefined;
+
+/** Again and again until the server has answered. Never fails. */
+export async function settleStatuses(): Promise<void> {
+  clearTimeout(nextTry);
+  try {
+    await settleAll();
+    failures = 0;
+  } catch {
+    clearTimeout(nextTry);
+    nextTry = setTimeout(() => void settleStatuses(), retryDelay(failures));
+    failures += 1;
+  }
+}
+
+/** Sees to what was being shared when the application ended. */
+export function startSettlingStatuses(): () => void {
+  void settleStatuses();
+  const stopListening = useNetworkStore.subscribe((now, before) => {
+    if (now.backOnlineAt !== before.backOnlineAt) void settleStatuses();
+  });
+  return () => {
+    stopListening();
+    clearTimeout(nextTry);
+  };
+}
