@@ -21,6 +21,8 @@ type Props = {
   label: string | undefined;
   /** Back button, a tap beside the sheet, or the sheet pulled down. */
   onClose: () => void;
+  /** What the back button does instead, where it leads back within the sheet. */
+  onBack?: () => void;
   /** Says of what it closes, for screen readers. */
   closeLabel?: string;
   /** Stays in place while the rest scrolls; the sheet can be pulled by it. */
@@ -40,6 +42,7 @@ export function Sheet({
   visible,
   label,
   onClose,
+  onBack,
   closeLabel,
   ...content
 }: Props) {
@@ -52,6 +55,7 @@ export function Sheet({
       visible={visible}
       label={label}
       onDismiss={onClose}
+      onBack={onBack}
       dismissLabel={closeLabel}
       from="bottom"
     >
@@ -60,7 +64,10 @@ export function Sheet({
   );
 }
 
-type SurfaceProps = Omit<Props, 'visible' | 'label' | 'closeLabel'> & {
+type SurfaceProps = Omit<
+  Props,
+  'visible' | 'label' | 'onBack' | 'closeLabel'
+> & {
   /** How far a finger has pulled it down. */
   pulled: SharedValue<number>;
 };

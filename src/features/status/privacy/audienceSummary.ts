@@ -10,8 +10,10 @@ export const AUDIENCE_LABELS = {
   except: 'except',
 } as const satisfies Record<StatusAudience, PlainKey<'statusPrivacy'>>;
 
+export const AUDIENCES = Object.keys(AUDIENCE_LABELS) as StatusAudience[];
+
 export const isAudience = (value: unknown): value is StatusAudience =>
-  typeof value === 'string' && Object.hasOwn(AUDIENCE_LABELS, value);
+  AUDIENCES.some((audience) => audience === value);
 
 export const audienceLabel = (audience: StatusAudience): string =>
   t('statusPrivacy', AUDIENCE_LABELS[audience]);

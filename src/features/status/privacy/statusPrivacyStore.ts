@@ -35,7 +35,8 @@ export const useStatusPrivacyStore = create<StatusPrivacy>()((set, get) => ({
   loaded: false,
   load: () =>
     stored.get().catch((error: unknown) => {
-      console.warn('[Status] Could not read who is to see it:', error);
+      console.warn('[Status] Could not read who may see it:', error);
+      set({ loaded: true });
     }),
   async set(audience, members = []) {
     const user = requireUserId();
