@@ -18,6 +18,7 @@ import {
 import {
   discardPrepared,
   prepareStatusFile,
+  removeStored,
   STATUS_BUCKET,
   StatusFileError,
 } from './statusFile';
@@ -127,19 +128,31 @@ async function store(
     });
     answerOf(await request.abortSignal(sharing.end.signal));
   } catch (error) {
-    const isRefused = error instanceof ServerError && error.refused;
-    if (isRefused) sharing.mayBeThere = mayBeThere;
+    if (error instanceof ServerError && error.refused) {
+      sharing.mayBeThere = mayBeThere;
+      forgetFile(sharing);
+    }
     throw error;
   }
 }
 
+/** What was picked may be the reason. The next try stores it under another name. */
+function forgetFile(sharing: Sharing): void {
+  // An earlier try may have made a status of it.
+  if (!sharing.mayBeThere) void removeStored(sharing.file);
+  void discardPrepared(sharing.file);
+  sharing.file = null;
+}
+
 function toldAs(error: unknown): Error {
-  if (error instanceof AudienceUnknownError || error instanceof StatusFileError)
+  if (
+    error instanceof AudienceUnknownError ||
+    error instanceof StatusFileError ||
+    error instanceof ServerError
+  )
     return error;
   console.warn('[Status] Could not post:', error);
-  const isRefused =
-    (error instanceof ServerError && error.refused) ||
-    (error instanceof UploadError && error.permanent);
+  const isRefused = error instanceof UploadError && error.permanent;
   const text = isRefused
     ? t('updates', 'postFailed')
     : t('people', 'serverUnreachable');

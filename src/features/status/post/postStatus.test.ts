@@ -1,0 +1,145 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { newChatPhone } from '../../../../test/chatPhone';
+import type { Fate } from '../../../../test/phone';
+import type { PickedMedia } from '../../../platform/imagePicker.types';
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+});
+
+async function newAuthor() {
+  const phone = await newChatPhone('amal', {
+    with: () => [
+      import('./postStatus'),
+      import('./settleStatuses'),
+      import('./statusDraft'),
+      import('../../../store/toasts'),
+    ],
+  });
+  const words = (content: string) => ({ kind: 'text' as const, content });
+  return Object.assign(phone, {
+    words,
+    async pick(name: string, kind: PickedMedia['kind'] = 'image') {
+      const uri = `${phone.app.files.cacheFolder}${name}`;
+      await phone.app.files.writeAsync(uri, name);
+      const picked = { uri, kind, mimeType: '', byteSize: name.length };
+      return { ...picked, width: 1, height: 1, durationMs: null };
+    },
+    async statuses() {
+      const { data } = await phone.app.supabase
+        .from('statuses')
+        .select('id, content, media_path');
+      return data ?? [];
+    },
+    async stored() {
+      const { data } = await phone.app.supabase.storage
+        .from('status-media')
+        .list(phone.userId);
+      return data?.map(({ name }) => `${phone.userId}/${name}`) ?? [];
+    },
+    toast: () => phone.app.useToastStore.getState().message,
+  });
+}
+
+const posting = (fate: Fate) => (url: string) =>
+  url.includes('post_status') ? fate : 'arrives';
+
+test('shared again after a lost answer, it stands there once and as it is now', async () => {
+  const amal = await newAuthor();
+  const { app } = amal;
+  const draft = app.newStatusDraft();
+  const sea = await amal.pick('sea.jpg');
+  amal.setFate(posting('loses its answer'));
+  await expect(app.postMediaStatus(sea, 'Sea', draft)).rejects.toThrow(
+    'Could not reach the server.',
+  );
+  const [first] = await amal.statuses();
+  await expect(app.postMediaStatus(sea, ' The sea ', draft)).rejects.toThrow();
+  expect(await amal.statuses()).toEqual([{ ...first, content: 'The sea' }]);
+  expect(await amal.stored()).toEqual([first?.media_path]);
+
+  amal.setFate(posting('arrives'));
+  await app.postMediaStatus(await amal.pick('hill.jpg'), 'Hill', draft);
+  const [last, ...others] = await amal.statuses();
+  expect(others).toEqual([]);
+  expect(last).toMatchObject({ id: draft.id, content: 'Hill' });
+  expect(last?.media_path).not.toBe(first?.media_path);
+  // Its composer closes, and it stays.
+  app.dropStatusDraft(draft);
+  await app.settleStatuses();
+  expect(await amal.statuses()).toHaveLength(1);
+});
+
+test('a dropped status appears nowhere, whatever is still on its way', async () => {
+  const amal = await newAuthor();
+  const { app } = amal;
+  const upload = amal.holdAnswers(/storage\/v1\/object\/status-media/);
+  const video = app.newStatusDraft();
+  const sharing = app.postMediaStatus(
+    await amal.pick('waves.mp4', 'video'),
+    '',
+    video,
+  );
+  await Promise.all([
+    expect(sharing).rejects.toThrow(app.StatusDroppedError),
+    vi.waitUntil(upload.held).then(() => {
+      app.dropStatusDraft(video);
+      upload.release();
+    }),
+  ]);
+
+  const late = app.newStatusDraft();
+  amal.setFate(posting('arrives late'));
+  await expect(app.postStatus(amal.words('Late'), late)).rejects.toThrow();
+  app.dropStatusDraft(late);
+  await app.settleStatuses();
+  await amal.whenArrived();
+  expect(await amal.statuses()).toEqual([]);
+
+  const stored = app.newStatusDraft();
+  amal.setFate(posting('loses its answer'));
+  await expect(app.postStatus(amal.words('There'), stored)).rejects.toThrow();
+  expect(await amal.statuses()).toHaveLength(1);
+  amal.setOnline(false);
+  app.dropStatusDraft(stored);
+  amal.end();
+  amal.setFate(posting('arrives'));
+  await amal.reopen();
+  amal.setOnline(true);
+  amal.app.startSettlingStatuses();
+  await expect.poll(amal.statuses).toEqual([]);
+  expect(amal.toast()).toBeNull();
+});
+
+test.each([
+  ['before it left', 'is lost', 0, 'Could not post your status.'],
+  ['still on its way', 'arrives late', 0, 'Could not post your status.'],
+  ['when only the answer was missing', 'arrives', 1, null],
+] as const)(
+  'an application that ended %s says afterwards what became of it',
+  async (_, fate, count, told) => {
+    const amal = await newAuthor();
+    const answer = amal.holdAnswers(/post_status/);
+    const { app } = amal;
+    amal.setFate((url) => {
+      if (!url.includes('post_status') || fate === 'arrives') return 'arrives';
+      amal.end();
+      return fate;
+    });
+    // Nobody is there any more to hear of it.
+    app
+      .postStatus(amal.words('Hello'), app.newStatusDraft())
+      .catch(() => undefined);
+    if (fate === 'arrives') {
+      await vi.waitUntil(answer.held);
+      amal.end();
+    } else await amal.whenEnded();
+    amal.setFate(posting('arrives'));
+    await amal.reopen();
+    await amal.app.settleStatuses();
+    await amal.whenArrived();
+    expect(await amal.statuses()).toHaveLength(count);
+    expect(amal.toast()).toBe(told);
+  },
+);

@@ -1,0 +1,72 @@
+import { expect, test, vi } from 'vitest';
+
+import { newChatPhone } from '../../../../test/chatPhone';
+
+const OMAR = '0b0e7e7e-0000-4000-8000-000000000001';
+
+const newAuthor = () =>
+  newChatPhone('amal', {
+    with: () => [
+      import('./audienceSummary'),
+      import('./statusPrivacyStore'),
+      import('../post/postStatus'),
+      import('../post/statusDraft'),
+      import('../../../platform/secureStore.node'),
+      import('../../../services/accountSecureStore'),
+    ],
+  });
+
+test('a choice that makes no sense any more shows nobody anything', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const amal = await newAuthor();
+  const cases: [stored: string, audience: string | null, summary: string][] = [
+    ['{"audience":"except","members":[]}', 'except', 'My contacts'],
+    [
+      `{"audience":"only","members":["${OMAR}"]}`,
+      'only',
+      'Only share with 1 person',
+    ],
+    ['{"audience":"only","members":[]}', null, 'Who can see my status'],
+    [
+      `{"audience":"except","members":["${OMAR}",7]}`,
+      null,
+      'Who can see my status',
+    ],
+    ['{"audience":"family","members":[]}', null, 'Who can see my status'],
+    ['{"audience":"exc', null, 'Who can see my status'],
+  ];
+  for (const [stored, audience, summary] of cases) {
+    await amal.app.setItemAsync('ovu_status_privacy', stored);
+    await amal.reopen();
+    const { app } = amal;
+    await app.useStatusPrivacyStore.getState().load();
+    const privacy = app.useStatusPrivacyStore.getState();
+    expect(privacy.audience, stored).toBe(audience);
+    expect(app.audienceSummary(privacy.audience, privacy.members)).toBe(
+      summary,
+    );
+  }
+  const sharing = amal.app.postStatus(
+    { kind: 'text', content: 'Hello' },
+    amal.app.newStatusDraft(),
+  );
+  await expect(sharing).rejects.toThrow(amal.app.AudienceUnknownError);
+});
+
+test('a choice holds once it is stored, and ends with its account', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const amal = await newAuthor();
+  const { app } = amal;
+  const privacy = () => app.useStatusPrivacyStore.getState();
+  await privacy().load();
+  expect(privacy().audience).toBe('everyone');
+  await privacy().set('only', [OMAR]);
+
+  const write = vi.spyOn(app.secureStore, 'setItemAsync');
+  write.mockRejectedValueOnce(new Error('The key store is busy'));
+  await expect(privacy().set('everyone')).rejects.toThrow();
+  expect(privacy()).toMatchObject({ audience: 'only', members: [OMAR] });
+
+  await app.supabase.auth.signOut({ scope: 'local' });
+  await expect.poll(() => privacy().audience).toBeNull();
+});
