@@ -14,6 +14,7 @@ async function newAuthor() {
       import('./postStatus'),
       import('./settleStatuses'),
       import('./statusDraft'),
+      import('../../../platform/keyValueStore.node'),
       import('../../../store/toasts'),
     ],
   });
@@ -116,9 +117,10 @@ test.each([
   ['before it left', 'is lost', 0, 'Could not post your status.'],
   ['still on its way', 'arrives late', 0, 'Could not post your status.'],
   ['when only the answer was missing', 'arrives', 1, null],
+  ['more than a day ago', 'is lost', 0, null],
 ] as const)(
   'an application that ended %s says afterwards what became of it',
-  async (_, fate, count, told) => {
+  async (when, fate, count, told) => {
     const amal = await newAuthor();
     const answer = amal.holdAnswers(/post_status/);
     const { app } = amal;
@@ -137,6 +139,12 @@ test.each([
     } else await amal.whenEnded();
     amal.setFate(posting('arrives'));
     await amal.reopen();
+    if (when === 'more than a day ago') {
+      const key = 'ovu_unsettled_statuses';
+      const notes = amal.app.keyValueStore.getItem(key) ?? '';
+      const older = notes.replace(/"notedAt":"\d+/, '"notedAt":"2020');
+      amal.app.keyValueStore.setItem(key, older);
+    }
     await amal.app.settleStatuses();
     await amal.whenArrived();
     expect(await amal.statuses()).toHaveLength(count);

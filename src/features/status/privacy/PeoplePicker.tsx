@@ -70,9 +70,10 @@ export function PeoplePicker({ audience, contacts, onDone }: Props) {
   );
 }
 
-const TALLEST_LIST = 380;
+/** Half a row at its end tells that it goes on. */
+const TALLEST_LIST = 346;
 /** What the list leaves of a low screen to the rest of the sheet and the page. */
-const ROOM_BESIDE = 260;
+const ROOM_BESIDE = 230;
 
 type ContactsProps = {
   contacts: Contact[] | null;

@@ -1,10 +1,16 @@
 import { useEffect, useState } from 'react';
 
+import { requireConnection } from '../../../store/networkStore';
 import {
   type Contact,
   listContacts,
   listContactsLocal,
 } from '../../people/contactsService';
+
+async function readContacts(): Promise<Contact[]> {
+  requireConnection();
+  return listContacts();
+}
 
 /** Read whenever they are needed; meanwhile those of the last time. Null at first. */
 export function useContacts(isNeeded: boolean): Contact[] | null {
@@ -15,7 +21,7 @@ export function useContacts(isNeeded: boolean): Contact[] | null {
     const take = (found: Contact[]) => {
       if (isCurrent) setContacts(found);
     };
-    listContacts()
+    readContacts()
       .catch(listContactsLocal)
       .then(take, () => setContacts((known) => known ?? []));
     return () => {
