@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { newChatPhone } from '../../../../test/chatPhone';
 import type { Fate } from '../../../../test/phone';
+import { signIn } from '../../../../test/signIn';
 import type { PickedMedia } from '../../../platform/imagePicker.types';
 
 beforeEach(() => {
@@ -110,6 +111,29 @@ test('a dropped status appears nowhere, whatever is still on its way', async () 
   amal.setOnline(true);
   amal.app.startSettlingStatuses();
   await expect.poll(amal.statuses).toEqual([]);
+  expect(amal.toast()).toBeNull();
+});
+
+test('what one account is sharing never comes from the next', async () => {
+  const amal = await newAuthor();
+  const { app } = amal;
+  const upload = amal.holdAnswers(/storage\/v1\/object\/status-media/);
+  const sharing = app.postMediaStatus(
+    await amal.pick('sea.jpg'),
+    '',
+    app.newStatusDraft(),
+  );
+  const ended = expect(sharing).rejects.toThrow(app.StatusDroppedError);
+  await vi.waitUntil(upload.held);
+  await app.supabase.auth.signOut({ scope: 'local' });
+  const omar = await signIn(app.supabase);
+  await vi.waitUntil(
+    () => app.useAuthStore.getState().session?.user.id === omar,
+  );
+  upload.release();
+  await ended;
+  await app.settleStatuses();
+  expect(await amal.statuses()).toEqual([]);
   expect(amal.toast()).toBeNull();
 });
 

@@ -6,6 +6,7 @@ import { answerOf, ServerError } from '../../../services/serverAnswer';
 import { requireStill } from '../../../services/signedInUser';
 import { uploadObject, UploadError } from '../../../services/storedObjects';
 import { supabase } from '../../../services/supabase';
+import { parseOverlays } from '../parseOverlays';
 import { useStatusPrivacyStore } from '../privacy/statusPrivacyStore';
 import type { StatusKind, StatusOverlay } from '../status';
 import { forgetStatus, noteStatus } from './notedStatuses';
@@ -53,7 +54,7 @@ export const postMediaStatus = (
     kind: media.kind,
     content: caption.trim(),
     media_path: await storeFile(sharing, media),
-    overlays,
+    overlays: parseOverlays(overlays),
   }));
 
 async function chosenAudience() {
