@@ -1,14 +1,9 @@
 import { useState, type Ref } from 'react';
-import {
-  Platform,
-  StyleSheet,
-  TextInput,
-  type TextInputProps,
-} from 'react-native';
+import { StyleSheet, TextInput, type TextInputProps } from 'react-native';
 
+import { fittingField } from '../../../components/fittingField';
 import { noOutline } from '../../../components/noOutline';
 import { t } from '../../../i18n';
-import { textAlignOf } from '../../../messages/textDirection';
 import { showToast } from '../../../store/toasts';
 import { useChatTextScale } from '../../../theme/appearanceStore';
 import { useTheme } from '../../../theme/ThemeProvider';
@@ -25,13 +20,6 @@ const LONGEST = 65_536;
 
 const FONT_SIZE = 16;
 const LINE_HEIGHT = 22;
-
-/** A phone's field grows with its text and begins on its side by itself. */
-const fitting = (text: string): object | false =>
-  Platform.OS === 'web' && {
-    fieldSizing: 'content',
-    textAlign: textAlignOf(text),
-  };
 
 /** A message in the making, in the size in which it is going to be read. */
 export function MessageField({ style, value, onChangeText, ...field }: Props) {
@@ -58,7 +46,7 @@ export function MessageField({ style, value, onChangeText, ...field }: Props) {
       underlineColorAndroid="transparent"
       {...field}
       style={[
-        fitting(value),
+        fittingField(value),
         styles.field,
         {
           color: theme.textPrimary,

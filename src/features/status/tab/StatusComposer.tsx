@@ -3,6 +3,7 @@ import { ScrollView, StyleSheet, Text, TextInput, View } from 'react-native';
 
 import { bringKeyboard } from '../../../components/bringKeyboard';
 import { Button } from '../../../components/Button';
+import { fittingField } from '../../../components/fittingField';
 import { Icon } from '../../../components/Icon';
 import { IconButton } from '../../../components/IconButton';
 import { noOutline } from '../../../components/noOutline';
@@ -121,6 +122,7 @@ function Words({ text, hasVideo, isPosting, onType }: ContentProps) {
       selectionColor={theme.brand}
       underlineColorAndroid="transparent"
       style={[
+        fittingField(text),
         typeStyles.input,
         styles.field,
         { color: theme.textPrimary, backgroundColor: theme.surfaceRaised },
@@ -211,6 +213,7 @@ function Emoji({ emoji, disabled, onPress }: EmojiProps) {
       style={({ pressed }) => [
         styles.oneEmoji,
         pressed && { backgroundColor: theme.surfaceRaised },
+        disabled && styles.faded,
       ]}
     >
       <Text allowFontScaling={false} style={styles.glyph}>
@@ -267,5 +270,6 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
+  faded: { opacity: 0.4 },
   glyph: { fontSize: 26 },
 });

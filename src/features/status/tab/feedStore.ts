@@ -12,8 +12,6 @@ import { StatusService } from '../StatusService';
 
 const DAY_MS = 24 * 60 * 60_000;
 const LOOK_EVERY_MS = 60_000;
-/** Notices that come in a burst are one reason to load. */
-const BURST_MS = 300;
 /** By then, no screen moves any more. */
 const CALM_MS = 400;
 
@@ -85,19 +83,12 @@ function dropOver(): void {
 
 /** While somebody looks at it. Returns what ends it. */
 export function followStatusFeed(): () => void {
-  let burst: ReturnType<typeof setTimeout> | undefined;
-  const unsubscribe = StatusService.subscribe(() => {
-    burst ??= setTimeout(() => {
-      burst = undefined;
-      void loadStatusFeed();
-    }, BURST_MS);
-  });
+  const unsubscribe = StatusService.subscribe(() => void loadStatusFeed());
   dropOver();
   const looking = setInterval(dropOver, LOOK_EVERY_MS);
   void loadStatusFeed();
   return () => {
     unsubscribe();
-    clearTimeout(burst);
     clearInterval(looking);
   };
 }

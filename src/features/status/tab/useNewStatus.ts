@@ -14,6 +14,7 @@ import type { StatusOverlay } from '../status';
 import { StatusService } from '../StatusService';
 import { loadStatusFeed } from './feedStore';
 import { typedWords } from './typedWords';
+import { kindOfWords } from './kindOfWords';
 import { useSharing } from './useSharing';
 
 export type MediaSource = 'library' | 'camera';
@@ -112,7 +113,7 @@ export function useNewStatus(onAudienceUnknown: () => void) {
           video
             ? StatusService.postMediaStatus(video, content, draft)
             : StatusService.postStatus(
-                { kind: kindOf(content), content },
+                { kind: kindOfWords(content), content },
                 draft,
               ),
         );
@@ -139,7 +140,3 @@ export function useNewStatus(onAudienceUnknown: () => void) {
     },
   };
 }
-
-/** One sign alone is shown as large as an emoji, unless it is a plain letter. */
-const kindOf = (content: string) =>
-  /^[^\w\s]$/u.test(content) ? 'emoji' : 'text';
