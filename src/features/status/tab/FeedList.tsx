@@ -30,9 +30,6 @@ export const FeedList = memo(function FeedList({ onAdd, onPrivacy }: Props) {
   useScrollToTop(list);
   const { refreshControl } = usePullToRefresh(loadStatusFeed);
 
-  const isVisible = useScreenVisible();
-  useEffect(() => (isVisible ? followStatusFeed() : undefined), [isVisible]);
-
   const renderItem = useCallback(
     ({ item }: { item: FeedItem }) => {
       switch (item.kind) {
@@ -55,18 +52,28 @@ export const FeedList = memo(function FeedList({ onAdd, onPrivacy }: Props) {
   );
 
   return (
-    <FlashList
-      ref={list}
-      testID="status-list"
-      data={items}
-      keyExtractor={keyOfItem}
-      getItemType={kindOf}
-      renderItem={renderItem}
-      refreshControl={refreshControl}
-      contentContainerStyle={styles.list}
-    />
+    <>
+      <Following />
+      <FlashList
+        ref={list}
+        testID="status-list"
+        data={items}
+        keyExtractor={keyOfItem}
+        getItemType={kindOf}
+        renderItem={renderItem}
+        refreshControl={refreshControl}
+        contentContainerStyle={styles.list}
+      />
+    </>
   );
 });
+
+/** By itself: the list would measure itself anew whenever a screen covers it. */
+function Following() {
+  const isVisible = useScreenVisible();
+  useEffect(() => (isVisible ? followStatusFeed() : undefined), [isVisible]);
+  return null;
+}
 
 function Heading({
   title,
