@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 
+import { getSeenStatusIds } from '../../../database/dao/seenStatusesDao';
 import { serverNow } from '../../../services/serverClock';
 import { signedInUserId } from '../../../services/signedInUser';
 import { onSignOut } from '../../../services/signOutHooks';
@@ -70,6 +71,23 @@ async function warmOnceCalm(): Promise<void> {
   await warmStatuses(authors.filter(({ unseen }) => unseen > 0).map(authorOf));
 }
 
+/** What was watched meanwhile moves at once, whenever the server answers. */
+async function countSeen(): Promise<void> {
+  const { mine, authors } = useStatusFeed.getState();
+  if (authors.length === 0) return;
+  const seen = await getSeenStatusIds(
+    authors.flatMap(({ statusIds }) => statusIds),
+  );
+  if (useStatusFeed.getState().authors !== authors) return;
+  show(
+    mine,
+    authors.map((author) => ({
+      ...author,
+      unseen: author.statusIds.filter((id) => !seen.has(id)).length,
+    })),
+  );
+}
+
 /** Also without a network, nothing stays longer than its day. */
 function dropOver(): void {
   const { mine, authors, state } = useStatusFeed.getState();
@@ -85,6 +103,7 @@ function dropOver(): void {
 export function followStatusFeed(): () => void {
   const unsubscribe = StatusService.subscribe(() => void loadStatusFeed());
   dropOver();
+  countSeen().catch(() => undefined); // The load counts them, too.
   const looking = setInterval(dropOver, LOOK_EVERY_MS);
   void loadStatusFeed();
   return () => {
