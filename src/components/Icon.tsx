@@ -22,6 +22,11 @@ function directed(name: IconName): IconName {
   ) as IconName; // Each of these icons has its counterpart.
 }
 
+const MIRRORED = { transform: [{ scaleX: -1 }] };
+/** Points there too, and has no counterpart. */
+const isMirrored = (name: IconName) =>
+  name === 'paper-plane' && layoutDirection.isRtl();
+
 type Props = {
   name: IconName;
   size: number;
@@ -30,10 +35,17 @@ type Props = {
 };
 
 /** Says nothing to screen readers: what it stands in has the label. */
-export function Icon({ name, ...look }: Props) {
+export function Icon({ name, style, ...look }: Props) {
   if (name === 'pin' || name === 'pin-outline')
     return (
       <PinIcon size={look.size} color={look.color} solid={name === 'pin'} />
     );
-  return <Ionicons aria-hidden name={directed(name)} {...look} />;
+  return (
+    <Ionicons
+      aria-hidden
+      name={directed(name)}
+      {...look}
+      style={isMirrored(name) ? [MIRRORED, style] : style}
+    />
+  );
 }
