@@ -104,7 +104,7 @@ function Audience({ onPress }: { onPress: () => void }) {
         haptics.selection();
         onPress();
       }}
-      style={({ pressed }) => pressed && styles.pressed}
+      style={({ pressed }) => [styles.room, pressed && styles.pressed]}
     >
       <Text numberOfLines={1} style={[styles.audience, { color: theme.brand }]}>
         {audienceSummary(audience, members)}
@@ -133,6 +133,8 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
+  // In large letters it leaves the title some, too.
+  room: { maxWidth: '65%' },
   pressed: { opacity: 0.6 },
   audience: {
     fontSize: typography.sizeXs,
