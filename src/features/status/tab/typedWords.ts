@@ -1,16 +1,26 @@
 import { keyValueStore } from '../../../platform/keyValueStore';
 import { scopedKey } from '../../../services/accountSlots';
+import { signedInUserId } from '../../../services/signedInUser';
 
 const KEY = scopedKey('ovu_status_words');
 
+type Note = { userId: string; text: string };
+
 /** What was typed for a status and never shared: the next composer begins with it. */
 export const typedWords = {
-  read: (): string => keyValueStore.getItem(KEY) ?? '',
+  read(): string {
+    const noted = keyValueStore.getItem(KEY);
+    if (noted === null) return '';
+    const { userId, text } = JSON.parse(noted) as Note;
+    // Somebody else may have been signed out of this slot.
+    return userId === signedInUserId() ? text : '';
+  },
   keep(text: string): void {
-    if (text === typedWords.read()) return;
+    const userId = signedInUserId();
+    if (userId === null || text === typedWords.read()) return;
     try {
       if (text === '') keyValueStore.removeItem(KEY);
-      else keyValueStore.setItem(KEY, text);
+      else keyValueStore.setItem(KEY, JSON.stringify({ userId, text }));
     } catch (error) {
       console.warn('[Updates] Could not keep what was typed:', error);
     }

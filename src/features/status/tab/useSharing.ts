@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { t } from '../../../i18n';
 import { showToast } from '../../../store/toasts';
 import { reasonOf } from '../../../utils/reasonOf';
-import { AudienceUnknownError } from '../post/postStatus';
+import { AudienceUnknownError, StatusDroppedError } from '../post/postStatus';
 import {
   dropStatusDraft,
   newStatusDraft,
@@ -35,7 +35,8 @@ export function useSharing({ onShared, onAudienceUnknown }: Options) {
     } catch (error) {
       if (!isOpen()) return;
       if (error instanceof AudienceUnknownError) onAudienceUnknown();
-      else showToast(reasonOf(error, t('updates', 'postFailed')), 'error');
+      else if (!(error instanceof StatusDroppedError))
+        showToast(reasonOf(error, t('updates', 'postFailed')), 'error');
     }
     setIsPosting(false);
   }
