@@ -1,3 +1,5 @@
+import { cutWhole } from '../utils/cutWhole';
+
 /** An answer to somebody's status: a text whose first line names the status. */
 export type StatusReply = {
   /** What the status showed, in a few words. */
@@ -10,11 +12,30 @@ export type StatusReply = {
 const HEAD = '\u21a9\ufe0e Status ';
 const SEPARATOR = '\u2063';
 const STATUS_ID = /^[0-9a-f-]{36}$/i;
+const LONGEST_PREVIEW = 60;
 
 function kindOf(preview: string): StatusReply['kind'] {
   if (preview.startsWith('📷')) return 'image';
   return preview.startsWith('🎥') ? 'video' : 'text';
 }
+
+type Answered = {
+  id: string;
+  kind: 'text' | 'emoji' | 'image' | 'video';
+  content: string;
+};
+
+function previewOf({ kind, content }: Answered): string {
+  if (kind === 'image') return '📷 Photo';
+  if (kind === 'video') return '🎥 Video';
+  // Anything else would end the line, or what it says, too soon.
+  const line = content.replaceAll(SEPARATOR, '').replace(/\s*\n\s*/g, ' ');
+  const start = cutWhole(line, LONGEST_PREVIEW);
+  return `“${start}${start === line ? '' : '…'}”`;
+}
+
+export const statusReplyContent = (status: Answered, reply: string): string =>
+  `${HEAD}${previewOf(status)}${SEPARATOR}${status.id}\n${reply}`;
 
 export function parseStatusReply(
   text: string | null | undefined,
