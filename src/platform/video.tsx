@@ -7,21 +7,34 @@ import type { OpenVideo, VideoDoor, VideoState } from './video.types';
 
 const REPORT_SECONDS = 0.25;
 
-type PlayerVideo = OpenVideo & { player: VideoPlayer };
+type PlayerVideo = OpenVideo & {
+  player: VideoPlayer;
+  /** Only the view knows. */
+  notePicture: () => void;
+};
 
 function open(address: string): PlayerVideo {
   const player = createVideoPlayer(address);
   player.timeUpdateEventInterval = REPORT_SECONDS;
-  const store = createStore<VideoState>()(() => ({ ...STILL, isMuted: false }));
+  const store = createStore<VideoState>()(() => ({
+    ...STILL,
+    isMuted: false,
+    hasPicture: false,
+    hasFailed: false,
+  }));
   const change = (to: Partial<VideoState>) => store.setState(to);
   player.addListener('playingChange', ({ isPlaying }) => change({ isPlaying }));
   player.addListener('mutedChange', ({ muted }) => change({ isMuted: muted }));
+  player.addListener('statusChange', ({ status }) =>
+    change({ hasFailed: status === 'error' }),
+  );
   player.addListener('sourceLoad', ({ duration }) => change({ duration }));
   player.addListener('timeUpdate', ({ currentTime }) =>
     change({ position: currentTime }),
   );
   return {
     player,
+    notePicture: () => change({ hasPicture: true }),
     state: store.getState,
     onChange: store.subscribe,
     onEnd(listener) {
@@ -46,11 +59,12 @@ function open(address: string): PlayerVideo {
 
 export const video: VideoDoor<PlayerVideo> = {
   open,
-  View: ({ video: { player } }) => (
+  View: ({ video: { player, notePicture } }) => (
     <VideoView
       player={player}
       nativeControls={false}
       contentFit="contain"
+      onFirstFrameRender={notePicture}
       // The other kind of surface doesn't move with what it stands in.
       surfaceType="textureView"
       style={StyleSheet.absoluteFill}

@@ -2,7 +2,13 @@ import type { ReactNode } from 'react';
 
 import type { Playable, PlayState } from './playable';
 
-export type VideoState = PlayState & { isMuted: boolean };
+export type VideoState = PlayState & {
+  isMuted: boolean;
+  /** Its first picture stands. */
+  hasPicture: boolean;
+  /** It can't be played, or no further. */
+  hasFailed: boolean;
+};
 
 export interface OpenVideo extends Playable<VideoState> {
   setMuted(isMuted: boolean): void;

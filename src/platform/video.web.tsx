@@ -14,11 +14,15 @@ function open(address: string): ElementVideo {
     height: '100%',
     objectFit: 'contain',
   });
+  const video = playable(element, () => ({
+    ...playStateOf(element),
+    isMuted: element.muted,
+    hasPicture: element.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA,
+    hasFailed: element.error !== null,
+  }));
+  element.addEventListener('loadeddata', video.update);
   return {
-    ...playable(element, () => ({
-      ...playStateOf(element),
-      isMuted: element.muted,
-    })),
+    ...video,
     element,
     setMuted(isMuted) {
       element.muted = isMuted;
