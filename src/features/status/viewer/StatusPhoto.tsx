@@ -1,0 +1,54 @@
+import { Image } from 'expo-image';
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { useTranslation } from '../../../i18n';
+import type { ImageSize } from '../../../platform/imageEditor.types';
+import { storyArea } from '../composer/storyArea';
+import { StoryOverlays } from '../composer/StoryOverlays';
+import type { Status } from '../status';
+
+type Props = {
+  status: Status;
+  mediaUrl: string;
+  room: ImageSize;
+  onDrawn: () => void;
+  onFailed: () => void;
+};
+
+export function StatusPhoto({
+  status: { authorName, mediaPath, overlays },
+  mediaUrl,
+  room,
+  onDrawn,
+  onFailed,
+}: Props) {
+  const { t } = useTranslation();
+  // A newer link to the same photo would load it once more.
+  const [address, setAddress] = useState(mediaUrl);
+  const [hasFailed, setHasFailed] = useState(false);
+  if (hasFailed && address !== mediaUrl) {
+    setAddress(mediaUrl);
+    setHasFailed(false);
+  }
+  const area = overlays.length > 0 ? storyArea(room) : room;
+  return (
+    <View style={area}>
+      <Image
+        source={{ uri: address, cacheKey: mediaPath ?? undefined }}
+        accessibilityLabel={t('statusViewer', 'photoOf', { name: authorName })}
+        accessible
+        contentFit="contain"
+        cachePolicy="memory-disk"
+        loading="eager"
+        onDisplay={onDrawn}
+        onError={() => {
+          setHasFailed(true);
+          onFailed();
+        }}
+        style={StyleSheet.absoluteFill}
+      />
+      <StoryOverlays overlays={overlays} {...area} />
+    </View>
+  );
+}
