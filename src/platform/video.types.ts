@@ -17,7 +17,8 @@ export interface OpenVideo extends Playable<VideoState> {
 }
 
 export type VideoDoor<Video extends OpenVideo = OpenVideo> = {
-  open(address: string): Video;
+  /** `orSilent`: rather than not at all, where nobody has touched the page yet. */
+  open(address: string, options?: { orSilent?: boolean }): Video;
   /** The whole picture, as large as what it stands in. Without any buttons. */
   View: (props: { video: Video }) => ReactNode;
 };

@@ -3,7 +3,7 @@ import type { OpenVideo, VideoDoor } from './video.types';
 
 type ElementVideo = OpenVideo & { element: HTMLVideoElement };
 
-function open(address: string): ElementVideo {
+function open(address: string, { orSilent = false } = {}): ElementVideo {
   const element = document.createElement('video');
   element.playsInline = true;
   element.src = address;
@@ -25,7 +25,8 @@ function open(address: string): ElementVideo {
     ...video,
     element,
     setMuted(isMuted) {
-      element.muted = isMuted;
+      const isRefused = orSilent && !navigator.userActivation.hasBeenActive;
+      element.muted = isMuted || isRefused;
     },
     setSeeking: () => undefined,
   };

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { memo, useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 
@@ -15,7 +15,10 @@ type Running = {
 type Props = Running & { state: 'done' | 'active' | 'pending' };
 
 /** One for each status. That of the current one measures its time. */
-export function ProgressBar({ state, ...running }: Props) {
+export const ProgressBar = memo(function ProgressBar({
+  state,
+  ...running
+}: Props) {
   // Whoever goes back finds it full, and has the whole time again.
   const [wasDone, setWasDone] = useState(state === 'done');
   if (state !== 'active' && wasDone !== (state === 'done'))
@@ -26,7 +29,15 @@ export function ProgressBar({ state, ...running }: Props) {
       {state === 'active' && <Filling key={running.durationMs} {...running} />}
     </View>
   );
-}
+});
+
+const fillingFrom = (translateX: '-100%' | '100%') =>
+  ({
+    from: { transform: [{ translateX }] },
+    to: { transform: [{ translateX: '0%' }] },
+  }) as const;
+const fromLeft = fillingFrom('-100%');
+const fromRight = fillingFrom('100%');
 
 function Filling({ durationMs, paused, onOver }: Running) {
   const [spentMs, setSpentMs] = useState(0);
@@ -42,7 +53,7 @@ function Filling({ durationMs, paused, onOver }: Running) {
   }, [paused, durationMs, spentMs, end]);
 
   if (durationMs === 0) return <View style={[styles.fill, styles.half]} />;
-  const empty = layoutDirection.isRtl() ? '100%' : '-100%';
+  if (paused && spentMs === 0) return null;
   return (
     <Animated.View
       // A screen that was covered would begin its animations anew.
@@ -50,10 +61,7 @@ function Filling({ durationMs, paused, onOver }: Running) {
       style={[
         styles.fill,
         {
-          animationName: {
-            from: { transform: [{ translateX: empty }] },
-            to: { transform: [{ translateX: '0%' }] },
-          },
+          animationName: layoutDirection.isRtl() ? fromRight : fromLeft,
           animationDuration: durationMs,
           animationDelay: -spentMs,
           animationTimingFunction: 'linear',

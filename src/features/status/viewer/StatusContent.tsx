@@ -1,26 +1,20 @@
 import { LinearGradient } from 'expo-linear-gradient';
-import { useEffect } from 'react';
+import { memo, useEffect } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
 import { useLater } from '../../../components/useLater';
 import { useStableCallback } from '../../../components/useStableCallback';
 import { useTranslation } from '../../../i18n';
-import type { ImageSize } from '../../../platform/imageEditor.types';
 import { palette, spacing } from '../../../theme/tokens';
 import type { Status } from '../status';
 import { FittingText } from './FittingText';
 import { StatusPhoto } from './StatusPhoto';
 import { StatusVideo } from './StatusVideo';
+import type { Room } from './useRoom';
 
 /** Whether it stands there, or never will. */
 export type Outcome = 'drawn' | 'failed';
-
-export type Room = ImageSize & {
-  /** What bars and buttons cover. */
-  above: number;
-  below: number;
-};
 
 type Props = {
   status: Status;
@@ -39,7 +33,7 @@ export const isMedia = ({ kind }: Status) =>
   kind === 'image' || kind === 'video';
 
 /** One status over the whole screen. */
-export function StatusContent({
+export const StatusContent = memo(function StatusContent({
   status,
   isCurrent,
   outcome,
@@ -50,8 +44,8 @@ export function StatusContent({
 }: Props) {
   const { id, kind, content, mediaUrl } = status;
   const tell = useStableCallback(onOutcome);
-  const draw = () => tell(id, 'drawn');
-  const fail = () => tell(id, 'failed');
+  const draw = useStableCallback(() => tell(id, 'drawn'));
+  const fail = useStableCallback(() => tell(id, 'failed'));
   const isMissing = isMedia(status) && mediaUrl === null;
   useEffect(() => {
     if (isMissing) tell(id, 'failed');
@@ -64,7 +58,7 @@ export function StatusContent({
       style={[
         StyleSheet.absoluteFill,
         styles.content,
-        !isCurrent && styles.waiting,
+        isCurrent && styles.current,
       ]}
     >
       {kind === 'video' && mediaUrl !== null ? (
@@ -102,7 +96,7 @@ export function StatusContent({
       )}
     </View>
   );
-}
+});
 
 type WordsProps = { status: Status; room: Room; onDrawn: () => void };
 
@@ -160,7 +154,8 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: '#000000',
   },
-  waiting: { opacity: 0 },
+  // What waits is drawn below it, and so is ready.
+  current: { zIndex: 1 },
   words: {
     alignItems: 'center',
     justifyContent: 'center',

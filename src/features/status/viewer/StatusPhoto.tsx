@@ -1,5 +1,5 @@
 import { Image } from 'expo-image';
-import { useState } from 'react';
+import { memo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { useTranslation } from '../../../i18n';
@@ -16,7 +16,7 @@ type Props = {
   onFailed: () => void;
 };
 
-export function StatusPhoto({
+export const StatusPhoto = memo(function StatusPhoto({
   status: { authorName, mediaPath, overlays },
   mediaUrl,
   room,
@@ -51,4 +51,4 @@ export function StatusPhoto({
       <StoryOverlays overlays={overlays} {...area} />
     </View>
   );
-}
+});

@@ -15,7 +15,7 @@ type Props = {
 
 /** Plays once, without any controls. */
 export function StatusVideo({ uri, paused, ...props }: Props) {
-  const [video] = useState(() => videos.open(uri));
+  const [video] = useState(() => videos.open(uri, { orSilent: true }));
   const { hasPicture, hasFailed } = useSyncExternalStore(
     video.onChange,
     video.state,

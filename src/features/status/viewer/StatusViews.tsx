@@ -18,7 +18,7 @@ import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, spacing } from '../../../theme/tokens';
 import { formatListTime } from '../../../utils/date';
 import type { StatusViewer } from '../status';
-import { HEART } from './ReplyDock';
+import { GLASS, HEART } from './ReplyDock';
 import { useViewers } from './useViewers';
 
 type Props = {
@@ -132,7 +132,7 @@ const styles = StyleSheet.create({
     minHeight: 40,
     paddingHorizontal: spacing.lg,
     borderRadius: radius.pill,
-    backgroundColor: 'rgba(0,0,0,0.5)',
+    backgroundColor: GLASS,
   },
   pressed: { backgroundColor: 'rgba(0,0,0,0.75)' },
   count: {

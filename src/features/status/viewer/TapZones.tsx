@@ -1,27 +1,29 @@
-import { useRef } from 'react';
+import { memo, useRef } from 'react';
 import { StyleSheet, View, type ViewStyle } from 'react-native';
 
+import { keepsFocus } from '../../../components/keepsFocus';
 import { Pressable } from '../../../components/Pressable';
 import { useTranslation } from '../../../i18n';
 
-type Shown = {
-  /** What a finger that comes down now means. */
-  statusId: string | undefined;
+type ZoneProps = {
+  /** Which status is shown right now. */
+  shownId: () => string | undefined;
   /** Set while somebody writes: then a tap does only this. */
   closeKeyboard: (() => void) | null;
+  onHold: (isHeld: boolean) => void;
 };
 
-type Props = Shown & {
-  onHold: (isHeld: boolean) => void;
-  onPrevious: () => void;
-  onNext: () => void;
-};
+type Props = ZoneProps & { onPrevious: () => void; onNext: () => void };
 
 /** The side where reading begins leads back, the rest of the screen onward. */
-export function TapZones({ onPrevious, onNext, ...zone }: Props) {
+export const TapZones = memo(function TapZones({
+  onPrevious,
+  onNext,
+  ...zone
+}: Props) {
   const { t } = useTranslation();
   return (
-    <View style={[StyleSheet.absoluteFill, styles.zones]}>
+    <View {...keepsFocus} style={[StyleSheet.absoluteFill, styles.zones]}>
       <Zone
         {...zone}
         label={t('statusViewer', 'previous')}
@@ -36,33 +38,35 @@ export function TapZones({ onPrevious, onNext, ...zone }: Props) {
       />
     </View>
   );
-}
+});
 
-type ZoneProps = Shown & {
-  label: string;
-  onTap: () => void;
-  onHold: (isHeld: boolean) => void;
-  style: ViewStyle;
-};
-
-function Zone({ label, onTap, onHold, style, ...shown }: ZoneProps) {
+function Zone({
+  shownId,
+  closeKeyboard,
+  onHold,
+  label,
+  onTap,
+  style,
+}: ZoneProps & { label: string; onTap: () => void; style: ViewStyle }) {
   // The status may be over, and the keyboard gone, before the finger is.
-  const touched = useRef<Shown>(null);
+  const touched = useRef<{ id?: string; close: typeof closeKeyboard }>(null);
   return (
     <Pressable
       aria-label={label}
       onPressIn={() => {
-        touched.current = shown;
+        touched.current = { id: shownId(), close: closeKeyboard };
       }}
       onLongPress={() => onHold(true)}
       onPressOut={() => {
-        if (!touched.current?.closeKeyboard) onHold(false);
+        if (!touched.current?.close) onHold(false);
       }}
       onPress={() => {
-        const { closeKeyboard, statusId } = touched.current ?? shown;
+        const { current } = touched;
         touched.current = null;
-        if (closeKeyboard) closeKeyboard();
-        else if (statusId === shown.statusId) onTap();
+        // A screen reader presses without a finger.
+        const close = current ? current.close : closeKeyboard;
+        if (close) close();
+        else if (!current || current.id === shownId()) onTap();
       }}
       style={style}
     />

@@ -15,7 +15,6 @@ onSignOut(() => unsent.clear());
 /** What is being answered to this person. */
 export function useReply(authorId: string) {
   const [text, setText] = useState(() => unsent.get(authorId) ?? '');
-  const [isFocused, setIsFocused] = useState(false);
   const [isSending, setIsSending] = useState(false);
   const [isSent, setIsSent] = useState(false);
   const sentTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -58,11 +57,7 @@ export function useReply(authorId: string) {
     /** Right now, also before that is drawn. */
     hasWords: () => (unsent.get(authorId) ?? '').trim() !== '',
     send,
-    isFocused,
-    setIsFocused,
     isSending,
     isSent,
   };
 }
-
-export type Reply = ReturnType<typeof useReply>;
