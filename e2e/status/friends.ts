@@ -9,9 +9,7 @@ import { button } from '../talk';
 /** Somebody whose statuses this phone's owner sees. */
 export async function friendOf(page: Page, name: string): Promise<Person> {
   const friend = await signUp(name);
-  const client = await clientOf(page);
-  const { data } = await client.auth.getUser();
-  const owner = { id: data.user?.id ?? '', client };
+  const owner = await clientOf(page);
   await keepContact(owner, friend);
   await keepContact(friend, owner);
   return friend;
@@ -23,7 +21,7 @@ type Shared = {
   file?: Buffer;
 };
 
-/** Returns the status's id. Without its file, a photo can't be shown. */
+/** Returns the status's id. */
 export async function share(
   { id, client }: Person,
   { kind, content = '', file }: Shared,

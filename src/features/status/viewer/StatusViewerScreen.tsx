@@ -14,6 +14,7 @@ import { LiveRegion } from '../../../components/LiveRegion';
 import { useNavigationBarOverride } from '../../../components/navigationBar';
 import { useBackButton } from '../../../components/useBackButton';
 import { useGoBack } from '../../../components/useGoBack';
+import { useLater } from '../../../components/useLater';
 import { useNeedsTime } from '../../../components/useNeedsTime';
 import { useScreenVisible } from '../../../components/useScreenVisible';
 import { useStableCallback } from '../../../components/useStableCallback';
@@ -40,6 +41,8 @@ import { useRoom } from './useRoom';
 import { useStatuses } from './useStatuses';
 
 const SHOWN_MS = 5_000;
+/** By then a status that is at hand stands there. */
+const OPENING_MS = 120;
 const NONE: Status[] = [];
 
 /** Plays what one person shares, the oldest first. */
@@ -55,6 +58,7 @@ export function StatusViewerScreen({ authorId }: { authorId: string }) {
   const [isFieldFocused, setIsFieldFocused] = useState(false);
   const field = useRef<TextInput>(null);
   const [outcomes, setOutcomes] = useState<Record<string, Outcome>>({});
+  const isOpened = useLater(OPENING_MS);
   useNavigationBarOverride(false);
 
   const goBack = useGoBack('/updates');
@@ -177,7 +181,7 @@ export function StatusViewerScreen({ authorId }: { authorId: string }) {
           )}
         </View>
       )}
-      {playlist && (
+      {isOpened && playlist && (
         <TapZones
           shownId={shownId}
           closeKeyboard={isFieldFocused ? closeKeyboard : null}
@@ -213,14 +217,14 @@ export function StatusViewerScreen({ authorId }: { authorId: string }) {
           onReport={reportShown}
         />
       </LinearGradient>
-      {current && isOwn && (
+      {isOpened && current && isOwn && (
         <StatusViews
           statusId={isShown ? current.id : null}
           isOpen={isSheetOpen}
           onOpenChange={openSheet}
         />
       )}
-      {current && !isOwn && (
+      {isOpened && current && !isOwn && (
         <ReplyDock
           authorId={authorId}
           answered={shown}

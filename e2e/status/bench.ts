@@ -1,0 +1,126 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, inject, test } from 'vitest';
+
+import { serveApplication } from '../../scripts/serve.mjs';
+import { buildForBrowser } from '../../scripts/steps.mjs';
+import { middleOf, within } from '../../test/measure';
+import { slowDown } from '../phone';
+import { openPhoneOnDisk } from '../phoneOnDisk';
+import { moveIn } from '../signUp';
+import { button } from '../talk';
+import { friendOf, rowOf, share } from './friends';
+
+const OPENINGS = 5;
+const PHOTOS = 4;
+/** By then the next photo is there, and its own 5 s are far from over. */
+const AHEAD_MS = 1_500;
+const BYTES_A_SECOND = 1_000_000 / 8;
+
+declare global {
+  /** From the last tap until another photo than before it can be seen. */
+  var photoShown: Promise<number>;
+}
+
+/** Runs in the page before the application. */
+function watchPhotos(): void {
+  const shown = () =>
+    [
+      ...document.querySelectorAll<HTMLImageElement>(
+        '[aria-live] > :not([aria-hidden=true]) img',
+      ),
+    ].find(({ complete, naturalWidth }) => complete && naturalWidth > 0)?.src;
+  addEventListener(
+    'click',
+    ({ timeStamp }) => {
+      const before = shown();
+      globalThis.photoShown = new Promise((resolve) => {
+        const look = () => {
+          const now = shown();
+          if (now === undefined || now === before) requestAnimationFrame(look);
+          // The next frame begins when this one can be seen.
+          else
+            requestAnimationFrame(() => resolve(performance.now() - timeStamp));
+        };
+        requestAnimationFrame(look);
+      });
+    },
+    true,
+  );
+}
+
+/** Runs in the page: a photo as full of things as a camera's. */
+function drawPhoto(): string {
+  const canvas = document.createElement('canvas');
+  [canvas.width, canvas.height] = [1_200, 1_600];
+  const pen = canvas.getContext('2d');
+  for (let leaf = 0; pen && leaf < 6_000; leaf += 1) {
+    pen.fillStyle = `hsl(${leaf % 360} 50% 50% / 0.5)`;
+    const [x, y] = [Math.random() * 1_200, Math.random() * 1_600];
+    pen.fillRect(x, y, 60 * Math.random(), 60 * Math.random());
+  }
+  return canvas.toDataURL('image/jpeg', 0.7).split(',')[1] ?? '';
+}
+
+let application: { url: string; close: () => void };
+let page: Page;
+
+const newPhoto = async () =>
+  Buffer.from(await page.evaluate(drawPhoto), 'base64');
+
+beforeAll(async () => {
+  const folder = await buildForBrowser();
+  const backendUrl = inject('backendUrl');
+  application = await serveApplication({ folder, port: 0, backendUrl });
+  page = await openPhoneOnDisk(application.url);
+  await page.addInitScript(watchPhotos);
+  await moveIn(page, 'Amal Haddad', application.url);
+}, 300_000);
+
+afterAll(() => application?.close());
+
+test('statuses come at once', async () => {
+  const sara = await friendOf(page, 'Sara');
+  for (let photo = 0; photo < PHOTOS; photo += 1)
+    await share(sara, { kind: 'image', file: await newPhoto() });
+  await page.getByRole('tab', { name: 'Updates' }).click();
+  const first: number[] = [];
+  const next: number[] = [];
+  for (let opening = 0; opening < OPENINGS; opening += 1) {
+    await rowOf(page, 'Sara').waitFor();
+    await page.waitForTimeout(AHEAD_MS);
+    await slowDown(page);
+    await rowOf(page, 'Sara').click();
+    await button(page, 'Next status').waitFor();
+    first.push(await page.evaluate(() => photoShown));
+    for (let photo = 1; photo < PHOTOS; photo += 1) {
+      await page.waitForTimeout(AHEAD_MS);
+      await page.touchscreen.tap(250, 300);
+      next.push(await page.evaluate(() => photoShown));
+    }
+    await slowDown(page, 1);
+    await button(page, 'Close').click();
+  }
+  // That photo had to be fetched.
+  within('tap to the first status', middleOf(first.slice(1)), 100, 'ms');
+  within('tap to the next photo', middleOf(next), 50, 'ms');
+});
+
+test('on a slow line a photo has all of it', async () => {
+  const rania = await friendOf(page, 'Rania');
+  const file = await newPhoto();
+  await share(rania, { kind: 'image', file });
+  await share(rania, { kind: 'image', file: await newPhoto() });
+  await rowOf(page, 'Rania').waitFor();
+  await page.waitForTimeout(AHEAD_MS);
+  const line = await page.context().newCDPSession(page);
+  await line.send('Network.emulateNetworkConditions', {
+    offline: false,
+    latency: 0,
+    downloadThroughput: BYTES_A_SECOND,
+    uploadThroughput: BYTES_A_SECOND,
+  });
+  await rowOf(page, 'Rania').click();
+  const time = await page.evaluate(() => photoShown);
+  const alone = (1_000 * file.length) / BYTES_A_SECOND;
+  within('photo on a slow line / its file alone', time / alone, 1.2);
+});
