@@ -36,6 +36,21 @@ const plain = (code: string) =>
     (piece) => (piece.startsWith('"') ? piece.replace(/[{}]/g, ' ') : ' '),
   );
 
+/** What several views share in a function of its own stands in each of them then. */
+function withShared(code: string): string {
+  const functions = code.matchAll(
+    /ViewDefinitionBuilder<\w+>\.(\w+)\(\)\s*\{/g,
+  );
+  return [...functions].reduce((whole, { 0: head, 1: name, index }) => {
+    const start = index + head.length;
+    const shared = code.slice(start, code.indexOf('\n}', start));
+    return whole.replace(
+      new RegExp(`\\b${name}<\\w+>\\(\\)`, 'g'),
+      () => shared,
+    );
+  }, code);
+}
+
 /** `Name(NAME)` with the text in a constant. */
 function nameInConstant(code: string): string {
   const [, constant] = /\bName\((\w+)\)/.exec(code) ?? [];
@@ -54,7 +69,7 @@ function eventNames(code: string, at: number): string[] {
 }
 
 function readModule(source: string): ModuleDeclaration | null {
-  const code = plain(source);
+  const code = withShared(plain(source));
   const start = code.search(/ModuleDefinition\s*\{/);
   if (start < 0 || !/:\s*Module\(\)/.test(code)) return null;
 
