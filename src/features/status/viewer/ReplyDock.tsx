@@ -1,7 +1,6 @@
 import { memo, type RefObject, useState } from 'react';
 import {
   ActivityIndicator,
-  Platform,
   StyleSheet,
   Text,
   TextInput,
@@ -10,13 +9,13 @@ import {
 import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
+import { fittingField } from '../../../components/fittingField';
 import { Icon } from '../../../components/Icon';
 import { keepsFocus } from '../../../components/keepsFocus';
 import { LiveRegion } from '../../../components/LiveRegion';
 import { noOutline } from '../../../components/noOutline';
 import { Pressable } from '../../../components/Pressable';
 import { useTranslation } from '../../../i18n';
-import { textAlignOf } from '../../../messages/textDirection';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, radius, spacing } from '../../../theme/tokens';
 import type { Status } from '../status';
@@ -120,7 +119,7 @@ export const ReplyDock = memo(function ReplyDock({
           placeholderTextColor="rgba(255,255,255,0.75)"
           selectionColor="#FFFFFF"
           underlineColorAndroid="transparent"
-          style={[styles.field, growing, { textAlign: textAlignOf(text) }]}
+          style={[styles.field, fittingField(text)]}
         />
         <View {...keepsFocus}>
           {text.trim() !== '' ? (
@@ -164,9 +163,6 @@ export const ReplyDock = memo(function ReplyDock({
     </KeyboardAvoidingView>
   );
 });
-
-/** A phone's field does so by itself. */
-const growing = Platform.OS === 'web' && ({ fieldSizing: 'content' } as object);
 
 /** Seen on black, too. */
 export const GLASS = 'rgba(50,50,62,0.6)';
