@@ -50,6 +50,8 @@ join (
 create table public.statuses (
   id uuid primary key,
   author_id uuid not null references auth.users on delete cascade,
+  -- The newest try to share it that has arrived.
+  attempt integer not null default 1,
   kind text not null check (kind in ('text', 'emoji', 'image', 'video')),
   content text not null check (char_length(content) <= 1000),
   media_path text,

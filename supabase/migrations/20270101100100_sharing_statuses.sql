@@ -53,11 +53,12 @@ create trigger delete_statuses_of_account before delete on auth.users
   for each row execute function private.delete_statuses_of_account();
 
 -- Makes the status, or changes it when it is there: phones ask again after a lost answer.
+-- They number their attempts, as a slow one may arrive after the next.
 create function public.post_status(
   status uuid, kind text, content text, media_path text default null,
   audience text default null, members uuid[] default '{}',
   poll_question text default null, poll_options jsonb default null,
-  overlays jsonb default null
+  overlays jsonb default null, attempt integer default 1
 ) returns void
 language plpgsql security definer set search_path = '' as $$
 #variable_conflict use_column
@@ -80,6 +81,12 @@ begin
   if before.author_id <> me or before.expires_at <= now() then
     raise exception 'This status can''t be changed.';
   end if;
+  if before.attempt > post_status.attempt then
+    raise exception 'This status was shared anew.';
+  end if;
+  -- Even one that changes nothing else outdates those before it.
+  update public.statuses set attempt = post_status.attempt where id = status;
+  before.attempt := post_status.attempt;
   wanted := before;
   wanted.id := status;
   wanted.author_id := me;
