@@ -73,6 +73,23 @@ test('shared again after a lost answer, it stands there once and as it is now', 
   expect(await amal.statuses()).toHaveLength(1);
 });
 
+test('what was shared last stays, though an earlier try arrives later', async () => {
+  const amal = await newAuthor();
+  const { app } = amal;
+  const draft = app.newStatusDraft();
+  for (const [words, fate] of [
+    ['Tea', 'loses its answer'],
+    ['Coffee', 'arrives late'],
+  ] as const) {
+    amal.setFate(posting(fate));
+    await expect(app.postStatus(amal.words(words), draft)).rejects.toThrow();
+  }
+  amal.setFate(posting('arrives'));
+  await app.postStatus(amal.words('Tea'), draft);
+  await amal.whenArrived();
+  expect(await amal.statuses()).toMatchObject([{ content: 'Tea' }]);
+});
+
 test('a dropped status appears nowhere, whatever is still on its way', async () => {
   const amal = await newAuthor();
   const { app } = amal;

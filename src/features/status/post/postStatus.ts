@@ -120,9 +120,11 @@ async function store(
 ): Promise<void> {
   const { mayBeThere } = sharing;
   sharing.mayBeThere = true;
+  sharing.attempts += 1;
   try {
     const request = supabase.rpc('post_status', {
       status: sharing.id,
+      attempt: sharing.attempts,
       ...status,
       poll_question: null,
       poll_options: null,

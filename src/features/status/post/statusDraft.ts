@@ -17,6 +17,8 @@ export type Sharing = {
   readonly end: AbortController;
   /** The server may have stored it, whatever was heard of that. */
   mayBeThere: boolean;
+  /** The server passes over those that it gets after a later one. */
+  attempts: number;
   file: StatusFile | null;
 };
 
@@ -31,6 +33,7 @@ export function sharingOf({ id }: StatusDraft): Sharing {
     id,
     end: new AbortController(),
     mayBeThere: false,
+    attempts: 0,
     file: null,
   };
   sharings.set(id, sharing);
