@@ -176,11 +176,14 @@ create table public.status_views (
 );
 alter table public.status_views enable row level security;
 create index status_views_by_viewer on public.status_views (viewer_id);
+-- What somebody can't read any more is gone to them: nobody learns of a block this way.
 create policy "own views, and who saw one's own" on public.status_views
   for select to authenticated
   using (
-    viewer_id = (select auth.uid())
-    or status_id = any ((select private.own_statuses())::uuid[])
+    status_id = any ((select private.my_statuses())::uuid[]) and (
+      viewer_id = (select auth.uid())
+      or status_id = any ((select private.own_statuses())::uuid[])
+    )
   );
 create policy "readers view" on public.status_views for insert to authenticated
   with check (
@@ -200,8 +203,10 @@ create index status_reactions_by_user on public.status_reactions (user_id);
 create policy "own hearts, and those for one's own" on public.status_reactions
   for select to authenticated
   using (
-    user_id = (select auth.uid())
-    or status_id = any ((select private.own_statuses())::uuid[])
+    status_id = any ((select private.my_statuses())::uuid[]) and (
+      user_id = (select auth.uid())
+      or status_id = any ((select private.own_statuses())::uuid[])
+    )
   );
 create policy "readers give hearts" on public.status_reactions for insert to authenticated
   with check (

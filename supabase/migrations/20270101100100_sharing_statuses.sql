@@ -5,9 +5,10 @@ create table private.withdrawn_statuses (
   author_id uuid not null references auth.users on delete cascade,
   status_id uuid not null,
   withdrawn_at timestamptz not null default now(),
-  primary key (author_id, status_id)
+  primary key (status_id, author_id)
 );
 alter table private.withdrawn_statuses enable row level security;
+create index withdrawn_statuses_by_author on private.withdrawn_statuses (author_id);
 create index withdrawn_statuses_by_time on private.withdrawn_statuses (withdrawn_at);
 
 create function private.remove_status_files(paths text[]) returns void
@@ -78,7 +79,11 @@ begin
   ) then
     raise exception 'This status was deleted.';
   end if;
-  if before.author_id <> me or before.expires_at <= now() then
+  -- The same for one that another author has deleted: readers who can't see it any more
+  -- don't find out whether it is there.
+  if before.author_id <> me or before.expires_at <= now() or before.id is null and exists (
+    select from private.withdrawn_statuses where status_id = status
+  ) then
     raise exception 'This status can''t be changed.';
   end if;
   if before.attempt > post_status.attempt then

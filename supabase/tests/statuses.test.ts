@@ -252,6 +252,34 @@ test('takes a request once, whenever and how often it comes', async () => {
     );
 });
 
+test('a block looks like a deleted status to whom it keeps out', async () => {
+  const author = await signUp('Author', url);
+  await befriend(author, omar);
+  const ends = {
+    deleted: (id: string) =>
+      done(author.client.from('statuses').delete().eq('id', id)),
+    blocked: () => block(author, omar),
+  };
+  const found = [];
+  for (const end of Object.values(ends)) {
+    const status = randomUUID();
+    await done(post(author, { status }));
+    await view(omar, status);
+    await heart(omar, status);
+    await end(status);
+    const rows = (table: string) =>
+      done(omar.client.from(table).select().eq('status_id', status));
+    found.push([
+      await rows('status_views'),
+      await rows('status_reactions'),
+      await view(omar, status),
+      await heart(omar, status),
+      await refused(post(omar, { status })),
+    ]);
+  }
+  expect(found[1]).toEqual(found[0]);
+});
+
 test('refuses what no phone sends', async () => {
   const own = await upload(amal);
   const others = await upload(omar);
