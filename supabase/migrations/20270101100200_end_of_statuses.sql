@@ -5,7 +5,8 @@ language sql security definer set search_path = '' as $$
   delete from public.statuses where expires_at <= now();
   delete from private.withdrawn_statuses where withdrawn_at < now() - interval '1 day';
 $$;
-select cron.schedule('delete expired statuses', '41 * * * *',
+-- Each minute: those of an hour together would keep all other files waiting to be removed.
+select cron.schedule('delete expired statuses', '* * * * *',
   'select private.delete_expired_statuses()');
 
 -- As before, and what was stored for a status that nobody shared.
