@@ -38,15 +38,6 @@ create trigger acquaint_writer after insert on public.messages
   for each row when (new.message_type <> 'system')
   execute function private.acquaint_writer();
 
-insert into private.acquaintances
-select person, case user_a when person then user_b else user_a end
-from private.direct_chats
-join (
-  select id as chat, created_by as person from public.conversations where kind = 'direct'
-  union
-  select conversation_id, sender_id from public.messages where message_type <> 'system'
-) talk on chat = conversation_id and person in (user_a, user_b);
-
 create table public.statuses (
   id uuid primary key,
   author_id uuid not null references auth.users on delete cascade,
