@@ -151,7 +151,8 @@ begin
     end if;
     insert into public.statuses select wanted.*;
   else
-    readers := array(select private.readers(status, me, before.audience));
+    readers := array(
+      select reader_id from private.readers(status, me, before.audience));
     update public.statuses set
       kind = wanted.kind, content = wanted.content, media_path = wanted.media_path,
       audience = wanted.audience, poll_question = wanted.poll_question,
@@ -168,7 +169,7 @@ begin
   on conflict do nothing;
   perform private.announce(array(
     select me union select unnest(readers)
-    union select private.readers(status, me, wanted.audience)
+    union select reader_id from private.readers(status, me, wanted.audience)
   ), 'status_ping', '{}');
 end $$;
 
