@@ -205,6 +205,20 @@ test('lets those read whom the author chose and who know the author', async () =
   }
 });
 
+test('counts nobody among the close friends who is no contact any more', async () => {
+  const former = await signUp('Former', url);
+  await befriend(amal, former);
+  const friend_id = former.id;
+  await done(amal.client.from('close_friends').upsert({ friend_id }));
+  await done(
+    amal.client.from('contacts').delete().eq('contact_user_id', former.id),
+  );
+  const status = randomUUID();
+  await done(post(amal, { status, audience: 'close_friends' }));
+  await done(write(former, await openChat(former, amal)));
+  expect(await ways.row?.(former, { status, file: '' })).toBe(false);
+});
+
 test('takes a request once, whenever and how often it comes', async () => {
   const status = randomUUID();
   await told();
