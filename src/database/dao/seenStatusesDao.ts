@@ -6,7 +6,7 @@ const KEPT_MS = 2 * 24 * 3_600_000;
 
 export async function markStatusSeen(
   statusId: string,
-  now = new Date(),
+  now: Date,
 ): Promise<void> {
   const db = await getDatabase();
   await db.runAsync(

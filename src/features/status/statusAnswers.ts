@@ -1,6 +1,7 @@
 import { markStatusSeen as noteSeen } from '../../database/dao/seenStatusesDao';
 import { t } from '../../i18n';
 import { answerOf } from '../../services/serverAnswer';
+import { serverNow } from '../../services/serverClock';
 import { requireUserId, signedInUserId } from '../../services/signedInUser';
 import { statusesChanged } from '../../services/statusChanges';
 import { supabase } from '../../services/supabase';
@@ -19,7 +20,7 @@ const HEART = '\u2764\ufe0f';
 
 /** What this phone has shown. Never fails. */
 export const markStatusSeen = (statusId: string): Promise<void> =>
-  noteSeen(statusId).catch(() => undefined); // It counts as new once more.
+  noteSeen(statusId, serverNow()).catch(() => undefined); // It counts as new once more.
 
 /** Tells the author. Never fails. */
 export async function recordStatusView(statusId: string): Promise<void> {

@@ -164,6 +164,27 @@ test('what is kept is over after a day, also without a network, and goes with th
   await expect.poll(kept).toBeNull();
 });
 
+test('what was watched while the clock was wrong stays watched', async () => {
+  const { amal, omar } = await friends('hala');
+  const { app } = amal;
+  const statuses = [
+    await share(omar, 'text', 'One'),
+    await share(omar, 'text', 'Two'),
+  ];
+  const days = [-3, 0];
+  for (const [place, status] of statuses.entries()) {
+    const time = Date.now() + (days[place] ?? 0) * 24 * 3_600_000;
+    vi.useFakeTimers({ toFake: ['Date'], now: time });
+    // Hears what the server's clock says.
+    await app.getStatusAuthors(amal.userId);
+    await app.markStatusSeen(status);
+    vi.useRealTimers();
+  }
+  expect(await app.getStatusAuthors(amal.userId)).toMatchObject([
+    { unseen: 0 },
+  ]);
+});
+
 test('the photos of several answered statuses come in one request, and no others', async () => {
   const { amal, omar } = await friends('lina');
   const statuses = [
