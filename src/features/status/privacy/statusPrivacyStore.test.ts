@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { newChatPhone } from '../../../../test/chatPhone';
+import { signUp } from '../../../../test/people';
 
 const OMAR = '0b0e7e7e-0000-4000-8000-000000000001';
 
@@ -9,6 +10,8 @@ const newAuthor = () =>
     with: () => [
       import('./audienceSummary'),
       import('./statusPrivacyStore'),
+      import('./storeCloseFriends'),
+      import('../statusAnswers'),
       import('../post/postStatus'),
       import('../post/statusDraft'),
       import('../../../platform/secureStore.node'),
@@ -69,4 +72,21 @@ test('a choice holds once it is stored, and ends with its account', async () => 
 
   await app.supabase.auth.signOut({ scope: 'local' });
   await expect.poll(() => privacy().audience).toBeNull();
+});
+
+test('whoever is left out after a try that failed halfway is no close friend', async () => {
+  const amal = await newAuthor();
+  const { app } = amal;
+  const [omar, sara] = [await signUp('Omar'), await signUp('Sara')];
+  let requests = 0;
+  amal.setFate((url, init) => {
+    if (!url.includes('close_friends') || init?.method !== 'POST')
+      return 'arrives';
+    requests += 1;
+    return requests === 1 ? 'loses its answer' : 'is lost';
+  });
+  await expect(app.storeCloseFriends([omar.id, sara.id])).rejects.toThrow();
+  amal.setFate(() => 'arrives');
+  await app.storeCloseFriends([sara.id]);
+  expect(await app.listCloseFriends()).toEqual([sara.id]);
 });
