@@ -15,6 +15,7 @@ async function newAuthor() {
       import('./postStatus'),
       import('./settleStatuses'),
       import('./statusDraft'),
+      import('../tab/typedWords'),
       import('../../../platform/keyValueStore.node'),
       import('../../../store/toasts'),
     ],
@@ -134,6 +135,7 @@ test('a dropped status appears nowhere, whatever is still on its way', async () 
 test('what one account is sharing never comes from the next', async () => {
   const amal = await newAuthor();
   const { app } = amal;
+  app.typedWords.keep('For my friends');
   const upload = amal.holdAnswers(/storage\/v1\/object\/status-media/);
   const sharing = app.postMediaStatus(
     await amal.pick('sea.jpg'),
@@ -152,6 +154,8 @@ test('what one account is sharing never comes from the next', async () => {
   await app.settleStatuses();
   expect(await amal.statuses()).toEqual([]);
   expect(amal.toast()).toBeNull();
+  expect(app.typedWords.read()).toBe('');
+  expect(app.keyValueStore.getItem('ovu_status_words')).toBeNull();
 });
 
 test.each([

@@ -12,8 +12,11 @@ export const typedWords = {
     const noted = keyValueStore.getItem(KEY);
     if (noted === null) return '';
     const { userId, text } = JSON.parse(noted) as Note;
-    // Somebody else may have been signed out of this slot.
-    return userId === signedInUserId() ? text : '';
+    const reader = signedInUserId();
+    if (reader === userId) return text;
+    // Whoever was signed out of this slot has nothing else here either.
+    if (reader !== null) keyValueStore.removeItem(KEY);
+    return '';
   },
   keep(text: string): void {
     const userId = signedInUserId();
