@@ -1,3 +1,4 @@
+import { requireConnection } from '../../../store/networkStore';
 import { severalAtOnce } from '../../../utils/severalAtOnce';
 import { listCloseFriends, setCloseFriend } from '../statusAnswers';
 
@@ -9,6 +10,7 @@ const REQUESTS_AT_ONCE = 4;
  * shows fewer people more.
  */
 export async function storeCloseFriends(chosen: string[]): Promise<void> {
+  requireConnection();
   const before = await listCloseFriends();
   const gone = before.filter((id) => !chosen.includes(id));
   const added = chosen.filter((id) => !before.includes(id));
