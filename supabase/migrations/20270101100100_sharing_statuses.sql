@@ -116,7 +116,7 @@ begin
     raise exception 'Please choose fewer people.';
   end if;
   if wanted.audience = 'only' and named = '{}' then
-    raise exception 'Please choose who may see your status.';
+    raise exception 'Please choose who may see your status.' using errcode = 'STAT1';
   end if;
   named_before := array(
     select user_id from public.status_audience_members where status_id = status

@@ -320,7 +320,7 @@ test('refuses what no phone sends', async () => {
   // A broken rule of the table, or words.
   for (const [place, wish] of wishes.entries())
     expect(await refused(post(amal, wish)), `wish ${place}`).toMatch(
-      /^23|^Please|any more\.$/,
+      /^23|^STAT1$|^Please|any more\.$/,
     );
   await done(
     post(amal, { media_path: own, overlays: Array(20).fill(sticker) }),

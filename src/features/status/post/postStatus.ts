@@ -147,7 +147,12 @@ function forgetFile(sharing: Sharing): void {
   sharing.file = null;
 }
 
+/** The server's code for it. */
+const NOBODY_CHOSEN = 'STAT1';
+
 function toldAs(error: unknown): Error {
+  const { code } = ((error as Error).cause ?? {}) as { code?: string };
+  if (code === NOBODY_CHOSEN) return new AudienceUnknownError();
   if (
     error instanceof AudienceUnknownError ||
     error instanceof StatusFileError ||

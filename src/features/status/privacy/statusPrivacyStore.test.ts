@@ -49,11 +49,13 @@ test('a choice that makes no sense any more shows nobody anything', async () => 
       summary,
     );
   }
-  const sharing = amal.app.postStatus(
-    { kind: 'text', content: 'Hello' },
-    amal.app.newStatusDraft(),
-  );
-  await expect(sharing).rejects.toThrow(amal.app.AudienceUnknownError);
+  const { app } = amal;
+  const share = () =>
+    app.postStatus({ kind: 'text', content: 'Hello' }, app.newStatusDraft());
+  await expect(share()).rejects.toThrow(app.AudienceUnknownError);
+  // Nobody has this account any more.
+  await app.useStatusPrivacyStore.getState().set('only', [OMAR]);
+  await expect(share()).rejects.toThrow(app.AudienceUnknownError);
 });
 
 test('a choice holds once it is stored, and ends with its account', async () => {
