@@ -50,6 +50,7 @@ test.each([
   ['back to what is over', turned(read('ab[c]'), -1, now), 'over'],
   ['deleted in the middle', without(read('c[d]e'), 'd'), 'c[e]'],
   ['deleted at the end', without(read('cd[e]'), 'e'), 'c[d]'],
+  ['deleted behind it', without(read('c[d]e'), 'c'), '[d]e'],
   ['deleted alone', without(read('[c]'), 'c'), 'over'],
 ])('%s', (_, playlist, expected) => {
   expect(write(playlist)).toBe(expected);

@@ -43,7 +43,9 @@ export function turned(
 /** Null when nothing is left. */
 export function without({ statuses, at }: Playlist, id: string) {
   const left = statuses.filter((status) => status.id !== id);
+  // Somebody may have gone on before the server had deleted it.
+  const place = statuses.slice(0, at).filter((status) => status.id !== id);
   return left.length > 0
-    ? { statuses: left, at: Math.min(at, left.length - 1) }
+    ? { statuses: left, at: Math.min(place.length, left.length - 1) }
     : null;
 }
