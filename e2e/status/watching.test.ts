@@ -44,7 +44,20 @@ test('a status is held, answered and liked, and seen only when it was drawn', as
   await readsAfter(page, 'Reply sent', () =>
     button(page, 'Send reply').click(),
   );
-  await button(page, 'Like this status').click();
+  // Neither press reaches the server: what it has is shown again.
+  await page.route(/status_reactions/, (heart) => heart.abort());
+  const isLost = page.waitForEvent(
+    'requestfailed',
+    (request) => request.method() === 'DELETE',
+  );
+  const heart = page.getByRole('button', {
+    name: /^(Like this status|Unlike)$/,
+  });
+  await heart.dblclick();
+  await isLost;
+  await button(page, 'Like this status').waitFor();
+  await page.unroute(/status_reactions/);
+  await heart.click();
   await button(page, 'Unlike').waitFor();
   await picture(page, 'status-liked');
 

@@ -7,6 +7,8 @@ import { getStatusReactions, toggleStatusReaction } from '../statusAnswers';
 export function useHearts(statuses: Status[], mayAsk: boolean) {
   const [liked, setLiked] = useState<Record<string, boolean>>({});
   const last = useRef<Promise<unknown>>(Promise.resolve());
+  /** How many presses the server hasn't answered yet, and what it knew before them. */
+  const open = useRef(new Map<string, { presses: number; known: boolean }>());
   const ids = statuses.map(({ id }) => id).join();
   useEffect(() => {
     if (!mayAsk || ids === '') return;
@@ -24,10 +26,21 @@ export function useHearts(statuses: Status[], mayAsk: boolean) {
       const set = (isLiked: boolean) =>
         setLiked((before) => ({ ...before, [id]: isLiked }));
       set(!wasLiked);
+      const asked = open.current.get(id) ?? { presses: 0, known: wasLiked };
+      open.current.set(id, asked);
+      asked.presses += 1;
       // Two quick presses reach the server in their order.
-      last.current = last.current.then(() =>
-        toggleStatusReaction(id, wasLiked).then(set, () => set(wasLiked)),
-      );
+      last.current = last.current.then(async () => {
+        try {
+          asked.known = await toggleStatusReaction(id, wasLiked);
+        } catch {
+          // The heart goes back to what the server has.
+        }
+        asked.presses -= 1;
+        if (asked.presses > 0) return;
+        open.current.delete(id);
+        set(asked.known);
+      });
     },
   };
 }
