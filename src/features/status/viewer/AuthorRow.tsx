@@ -5,6 +5,7 @@ import { Avatar } from '../../../components/Avatar';
 import { Icon } from '../../../components/Icon';
 import { Pressable } from '../../../components/Pressable';
 import { useTranslation } from '../../../i18n';
+import { useAuthStore } from '../../../services/authStore';
 import type { IconName } from '../../../theme/iconName';
 import { layout, spacing } from '../../../theme/tokens';
 import { formatListTime } from '../../../utils/date';
@@ -31,6 +32,7 @@ export const AuthorRow = memo(function AuthorRow({
   onReport,
 }: Props) {
   const { t } = useTranslation();
+  const ownName = useAuthStore(({ profile }) => profile?.displayName);
   const name = isOwn
     ? t('updates', 'myStatus')
     : authorName || t('statusViewer', 'update');
@@ -41,7 +43,11 @@ export const AuthorRow = memo(function AuthorRow({
         label={t('callSheet', 'close')}
         onPress={onClose}
       />
-      <Avatar name={authorName ?? '?'} url={avatar} size={36} />
+      <Avatar
+        name={(isOwn ? ownName : authorName) || '?'}
+        url={avatar}
+        size={36}
+      />
       <View style={styles.texts}>
         <Text numberOfLines={1} maxFontSizeMultiplier={1.4} style={styles.name}>
           {name}

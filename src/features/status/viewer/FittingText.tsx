@@ -15,7 +15,12 @@ type Props = {
 };
 
 /** Takes smaller letters until all lines have room, however large the phone's are. */
-export function FittingText({
+export const FittingText = (props: Props) => (
+  // With more or less room it begins anew.
+  <Fitting key={props.room} {...props} />
+);
+
+function Fitting({
   children,
   fontSize,
   lineHeight,
@@ -45,6 +50,8 @@ export function FittingText({
           lineHeight: lineHeight * scale,
           opacity: fits ? 1 : 0,
         },
+        // Of a hundred lines the first are shown.
+        scale === SMALLEST && { maxHeight: room, overflow: 'hidden' },
       ]}
     >
       {children}
