@@ -1,5 +1,5 @@
 import { LinearGradient } from 'expo-linear-gradient';
-import { memo, useEffect } from 'react';
+import { memo, useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
@@ -46,7 +46,10 @@ export const StatusContent = memo(function StatusContent({
   const tell = useStableCallback(onOutcome);
   const draw = useStableCallback(() => tell(id, 'drawn'));
   const fail = useStableCallback(() => tell(id, 'failed'));
-  const isMissing = isMedia(status) && mediaUrl === null;
+  // A newer link to the same file would load it once more.
+  const [address, setAddress] = useState(mediaUrl);
+  if (outcome === 'failed' && address !== mediaUrl) setAddress(mediaUrl);
+  const isMissing = isMedia(status) && address === null;
   useEffect(() => {
     if (isMissing) tell(id, 'failed');
   }, [id, isMissing, tell]);
@@ -61,18 +64,19 @@ export const StatusContent = memo(function StatusContent({
         isCurrent && styles.current,
       ]}
     >
-      {kind === 'video' && mediaUrl !== null ? (
+      {kind === 'video' && address !== null ? (
         <StatusVideo
-          uri={mediaUrl}
+          key={address}
+          uri={address}
           paused={paused}
           onDrawn={draw}
           onFailed={fail}
           onEnd={onDone}
         />
-      ) : kind === 'image' && mediaUrl !== null ? (
+      ) : kind === 'image' && address !== null ? (
         <StatusPhoto
           status={status}
-          mediaUrl={mediaUrl}
+          address={address}
           room={room}
           onDrawn={draw}
           onFailed={fail}
@@ -161,7 +165,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     paddingHorizontal: spacing.lg,
   },
-  text: { maxWidth: 340, fontWeight: '600' },
+  text: { width: '100%', maxWidth: 340, fontWeight: '600' },
   emoji: { fontWeight: '400' },
   caption: {
     position: 'absolute',

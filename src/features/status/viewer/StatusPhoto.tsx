@@ -1,5 +1,5 @@
 import { Image } from 'expo-image';
-import { memo, useState } from 'react';
+import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { useTranslation } from '../../../i18n';
@@ -10,7 +10,7 @@ import type { Status } from '../status';
 
 type Props = {
   status: Status;
-  mediaUrl: string;
+  address: string;
   room: ImageSize;
   onDrawn: () => void;
   onFailed: () => void;
@@ -18,19 +18,12 @@ type Props = {
 
 export const StatusPhoto = memo(function StatusPhoto({
   status: { authorName, mediaPath, overlays },
-  mediaUrl,
+  address,
   room,
   onDrawn,
   onFailed,
 }: Props) {
   const { t } = useTranslation();
-  // A newer link to the same photo would load it once more.
-  const [address, setAddress] = useState(mediaUrl);
-  const [hasFailed, setHasFailed] = useState(false);
-  if (hasFailed && address !== mediaUrl) {
-    setAddress(mediaUrl);
-    setHasFailed(false);
-  }
   const area = overlays.length > 0 ? storyArea(room) : room;
   return (
     <View style={area}>
@@ -42,10 +35,7 @@ export const StatusPhoto = memo(function StatusPhoto({
         cachePolicy="memory-disk"
         loading="eager"
         onDisplay={onDrawn}
-        onError={() => {
-          setHasFailed(true);
-          onFailed();
-        }}
+        onError={onFailed}
         style={StyleSheet.absoluteFill}
       />
       <StoryOverlays overlays={overlays} {...area} />

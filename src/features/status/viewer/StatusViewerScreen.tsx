@@ -68,7 +68,7 @@ export function StatusViewerScreen({ authorId }: { authorId: string }) {
     if (!hasClosed.current) goBack();
     hasClosed.current = true;
   });
-  const { playlist, notices, refresh, passOver, next, previous, remove } =
+  const { playlist, notices, refresh, resume, next, previous, remove } =
     useStatuses(authorId, close);
   const { statuses, at } = playlist ?? { statuses: NONE, at: 0 };
   const current = statuses[at];
@@ -88,8 +88,8 @@ export function StatusViewerScreen({ authorId }: { authorId: string }) {
 
   const paused = isHeld || !isVisible;
   useEffect(() => {
-    if (!paused) passOver();
-  }, [paused, passOver]);
+    if (!paused) resume();
+  }, [paused, resume]);
   const isSeen = isShown && outcome === 'drawn' && isVisible && !isOwn;
   useEffect(() => {
     if (!isSeen || currentId === undefined) return;
@@ -181,6 +181,9 @@ export function StatusViewerScreen({ authorId }: { authorId: string }) {
           )}
         </View>
       )}
+      {isFieldFocused && (
+        <View style={[StyleSheet.absoluteFill, styles.beneathWriting]} />
+      )}
       {isOpened && playlist && (
         <TapZones
           shownId={shownId}
@@ -242,6 +245,7 @@ export function StatusViewerScreen({ authorId }: { authorId: string }) {
 const styles = StyleSheet.create({
   screen: { flex: 1, overflow: 'hidden', backgroundColor: '#000000' },
   middle: { alignItems: 'center', justifyContent: 'center' },
+  beneathWriting: { backgroundColor: 'rgba(0,0,0,0.55)' },
   none: { color: 'rgba(255,255,255,0.5)', fontSize: 16 },
   top: {
     position: 'absolute',

@@ -2,6 +2,8 @@ import { useEffect, useRef, useState } from 'react';
 
 import { useStableCallback } from '../../../components/useStableCallback';
 import { serverNow } from '../../../services/serverClock';
+import { statusMedia } from '../../../services/statusPictures';
+import type { Status } from '../status';
 import {
   getCachedStatusesForAuthor,
   getStatusesForAuthor,
@@ -23,6 +25,9 @@ function openKept(authorId: string): Playlist | null {
   );
   return kept.statuses.length > 0 ? kept : null;
 }
+
+const hasOldLink = ({ mediaPath, mediaUrl }: Status) =>
+  mediaPath !== null && mediaUrl !== null && !statusMedia.peek(mediaPath);
 
 /** Null until it is known what there is. `onEnd` runs when nothing more comes. */
 export function useStatuses(authorId: string, onEnd: () => void) {
@@ -54,11 +59,15 @@ export function useStatuses(authorId: string, onEnd: () => void) {
   return {
     playlist,
     notices,
-    /** One whose day ended while it waited isn't played. */
-    passOver: useStableCallback(() => {
-      const current = playlist?.statuses[playlist.at];
+    /** What waited may be over by now, or have a link that opens nothing more. */
+    resume: useStableCallback(() => {
+      if (!playlist) return;
+      const current = playlist.statuses[playlist.at];
       if (current && !isLive(current, serverNow()))
         go(turned(playlist, 1, serverNow()));
+      if (!playlist.statuses.some(hasOldLink)) return;
+      asked.current = -1;
+      void refresh();
     }),
     /** Asks the server, unless it has said all that there is to know. */
     refresh,
