@@ -18,22 +18,23 @@ const UNITS_ACROSS = 400;
 export const overlayUnit = (areaWidth: number): number =>
   areaWidth / UNITS_ACROSS;
 
+/** The size is in that unit, too. */
 type OnDrawn = (place: number, size: ImageSize) => void;
 
-type OverlayProps = ImageSize & {
+type OverlayProps = {
   overlay: StatusOverlay;
   place: number;
+  areaHeight: number;
   onDrawn: OnDrawn | undefined;
 };
 
 const Overlay = memo(function Overlay({
   overlay: { type, value, x, y, size, color, rotation },
   place,
-  width,
-  height,
+  areaHeight,
   onDrawn,
 }: OverlayProps) {
-  const letters = labelLetters(size * overlayUnit(width));
+  const letters = labelLetters(size);
   return (
     <View
       // As large as the area and shifted: its middle is the overlay's point
@@ -41,10 +42,9 @@ const Overlay = memo(function Overlay({
       style={[
         styles.overlay,
         {
-          width,
-          height,
-          left: (x - 0.5) * width,
-          top: (y - 0.5) * height,
+          height: areaHeight,
+          left: (x - 0.5) * UNITS_ACROSS,
+          top: (y - 0.5) * areaHeight,
           transform: [{ rotate: `${rotation}deg` }],
         },
       ]}
@@ -81,17 +81,21 @@ type Props = ImageSize & {
 /** Words and emoji over a photo, on an area of this size. Takes no touches. */
 export function StoryOverlays({ overlays, onDrawn, ...area }: Props) {
   if (area.width <= 0 || area.height <= 0) return null;
+  const scale = overlayUnit(area.width);
   return (
     <LeftToRight style={[styles.area, area]}>
-      {overlays.map((overlay, place) => (
-        <Overlay
-          key={place}
-          {...area}
-          overlay={overlay}
-          place={place}
-          onDrawn={onDrawn}
-        />
-      ))}
+      {/* Letters are rounded at each size: enlarged, lines break alike everywhere. */}
+      <View style={[styles.units, { transform: [{ scale }] }]}>
+        {overlays.map((overlay, place) => (
+          <Overlay
+            key={place}
+            overlay={overlay}
+            place={place}
+            areaHeight={area.height / scale}
+            onDrawn={onDrawn}
+          />
+        ))}
+      </View>
     </LeftToRight>
   );
 }
@@ -105,8 +109,10 @@ const styles = StyleSheet.create({
     overflow: 'hidden',
     pointerEvents: 'none',
   },
+  units: { width: UNITS_ACROSS, transformOrigin: 'top left' },
   overlay: {
     position: 'absolute',
+    width: UNITS_ACROSS,
     alignItems: 'center',
     justifyContent: 'center',
   },
