@@ -28,7 +28,7 @@ const GAP = 8;
  */
 export function TouchedFrame({ handle, room, style, onRemove }: Props) {
   const { top: inset } = useSafeAreaInsets();
-  const right = handle.left + handle.width + FRAME_EDGE;
+  const right = handle.left + handle.width;
   const corner = {
     left: Math.max(
       GAP,
@@ -38,7 +38,16 @@ export function TouchedFrame({ handle, room, style, onRemove }: Props) {
   };
   return (
     <LeftToRight style={[styles.room, style]}>
-      <View style={[styles.frame, handle]}>
+      <View
+        style={[
+          styles.frame,
+          handle,
+          {
+            left: handle.left + FRAME_EDGE,
+            width: handle.width - 2 * FRAME_EDGE,
+          },
+        ]}
+      >
         <LabelFrame />
       </View>
       <View style={[styles.corner, corner]}>
