@@ -1,20 +1,14 @@
 import type { ReactNode } from 'react';
-import {
-  ActivityIndicator,
-  Platform,
-  StyleSheet,
-  TextInput,
-  View,
-} from 'react-native';
+import { ActivityIndicator, StyleSheet, TextInput, View } from 'react-native';
 import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
+import { fittingField } from '../../../components/fittingField';
 import { Icon } from '../../../components/Icon';
 import { noOutline } from '../../../components/noOutline';
 import { Pressable } from '../../../components/Pressable';
 import { useKeyboardOpen } from '../../../components/useKeyboardOpen';
 import { useTranslation } from '../../../i18n';
-import { textAlignOf } from '../../../messages/textDirection';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, spacing, typography } from '../../../theme/tokens';
 
@@ -72,11 +66,7 @@ export function StoryFooter({
             placeholderTextColor="rgba(255,255,255,0.7)"
             selectionColor={theme.brand}
             underlineColorAndroid="transparent"
-            style={[
-              styles.caption,
-              // A phone's field begins on its text's side by itself.
-              Platform.OS === 'web' && { textAlign: textAlignOf(caption) },
-            ]}
+            style={[styles.caption, fittingField(caption)]}
           />
           <Pressable
             aria-label={t('updates', 'shareStatus')}
@@ -126,8 +116,6 @@ const styles = StyleSheet.create({
     color: '#FFFFFF',
     fontSize: typography.sizeMd,
     lineHeight: 22,
-    // A browser's field grows with its text only when it is told to.
-    ...(Platform.OS === 'web' && ({ fieldSizing: 'content' } as object)),
     ...noOutline,
   },
   share: {
