@@ -95,8 +95,8 @@ export const ReplyDock = memo(function ReplyDock({
       <LiveRegion style={styles.notice}>
         {isSent && (
           <View style={[styles.sent, { backgroundColor: theme.success }]}>
-            <Icon name="checkmark" size={18} color="#FFFFFF" />
-            <Text style={styles.sentText}>
+            <Icon name="checkmark" size={18} color={theme.textInverse} />
+            <Text style={[styles.sentText, { color: theme.textInverse }]}>
               {t('statusViewer', 'replySent')}
             </Text>
           </View>
@@ -119,7 +119,11 @@ export const ReplyDock = memo(function ReplyDock({
           placeholderTextColor="rgba(255,255,255,0.75)"
           selectionColor="#FFFFFF"
           underlineColorAndroid="transparent"
-          style={[styles.field, fittingField(text)]}
+          style={[
+            styles.field,
+            (isFocused || text !== '') && styles.solid,
+            fittingField(text),
+          ]}
         />
         <View {...keepsFocus}>
           {text.trim() !== '' ? (
@@ -166,6 +170,8 @@ export const ReplyDock = memo(function ReplyDock({
 
 /** Seen on black, too. */
 export const GLASS = 'rgba(50,50,62,0.6)';
+/** Where words of the status may lie below. */
+const SOLID = '#1E1E28';
 const BUTTON = 46;
 
 const styles = StyleSheet.create({
@@ -179,17 +185,19 @@ const styles = StyleSheet.create({
   },
   reactions: {
     flexDirection: 'row',
-    justifyContent: 'space-evenly',
-    paddingBottom: spacing.md,
-    pointerEvents: 'box-none',
+    maxWidth: '100%',
+    alignSelf: 'center',
+    marginBottom: spacing.md,
+    paddingHorizontal: spacing.xs,
+    borderRadius: 26,
+    backgroundColor: SOLID,
   },
   reaction: {
-    width: 48,
-    height: 48,
+    flexShrink: 1,
+    width: 52,
+    height: 52,
     alignItems: 'center',
     justifyContent: 'center',
-    borderRadius: 24,
-    backgroundColor: GLASS,
   },
   grown: { transform: [{ scale: 1.15 }] },
   emoji: { fontSize: 26, lineHeight: 34 },
@@ -203,7 +211,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: spacing.lg,
     borderRadius: radius.pill,
   },
-  sentText: { color: '#FFFFFF', fontSize: 14, fontWeight: '600' },
+  sentText: { fontSize: 14, fontWeight: '600' },
   row: {
     flexDirection: 'row',
     alignItems: 'flex-end',
@@ -226,6 +234,7 @@ const styles = StyleSheet.create({
     backgroundColor: GLASS,
     ...noOutline,
   },
+  solid: { backgroundColor: SOLID },
   button: {
     width: BUTTON,
     height: BUTTON,

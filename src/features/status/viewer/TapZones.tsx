@@ -23,7 +23,14 @@ export const TapZones = memo(function TapZones({
 }: Props) {
   const { t } = useTranslation();
   return (
-    <View {...keepsFocus} style={[StyleSheet.absoluteFill, styles.zones]}>
+    <View
+      {...keepsFocus}
+      style={[
+        StyleSheet.absoluteFill,
+        styles.zones,
+        zone.closeKeyboard && styles.dimmed,
+      ]}
+    >
       <Zone
         {...zone}
         label={t('statusViewer', 'previous')}
@@ -75,6 +82,8 @@ function Zone({
 
 const styles = StyleSheet.create({
   zones: { flexDirection: 'row' },
+  // What is written stands out, and not what it answers.
+  dimmed: { backgroundColor: 'rgba(0,0,0,0.5)' },
   previous: { flex: 1, cursor: 'auto' },
   next: { flex: 2, cursor: 'auto' },
 });
