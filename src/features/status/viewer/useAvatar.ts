@@ -1,26 +1,29 @@
 import { useEffect, useState } from 'react';
 
-import { getProfileAvatarsByIds } from '../../../database/dao/profilesDao';
+import { useAuthStore } from '../../../services/authStore';
 import { refreshProfile } from '../../people/peopleService';
+import { useStatusFeed } from '../tab/feedStore';
 
-/** Somebody's picture as this phone keeps it, then as the server has it. */
+/** As the list that led here shows it. */
+function knownAvatar(userId: string): string | null {
+  const { profile } = useAuthStore.getState();
+  if (profile?.id === userId) return profile.avatarUrl ?? null;
+  const { authors } = useStatusFeed.getState();
+  return authors.find(({ authorId }) => authorId === userId)?.avatarUrl ?? null;
+}
+
+/** Somebody's picture as this phone knows it, then as the server has it. */
 export function useAvatar(userId: string, mayAsk: boolean): string | null {
-  const [avatar, setAvatar] = useState<string | null>(null);
+  const [avatar, setAvatar] = useState(() => knownAvatar(userId));
   useEffect(() => {
+    if (!mayAsk) return;
     let isHere = true;
-    const show = (url: string | null) => {
-      if (isHere) setAvatar(url);
-    };
-    if (mayAsk)
-      refreshProfile(userId).then(
-        (profile) => profile && show(profile.avatarUrl),
-        () => undefined, // Signed out.
-      );
-    else
-      getProfileAvatarsByIds([userId]).then(
-        (kept) => show(kept.get(userId) ?? null),
-        () => undefined, // The initials do.
-      );
+    refreshProfile(userId).then(
+      (profile) => {
+        if (isHere && profile) setAvatar(profile.avatarUrl);
+      },
+      () => undefined, // Signed out.
+    );
     return () => {
       isHere = false;
     };
