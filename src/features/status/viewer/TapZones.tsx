@@ -23,14 +23,7 @@ export const TapZones = memo(function TapZones({
 }: Props) {
   const { t } = useTranslation();
   return (
-    <View
-      {...keepsFocus}
-      style={[
-        StyleSheet.absoluteFill,
-        styles.zones,
-        zone.closeKeyboard && styles.dimmed,
-      ]}
-    >
+    <View {...keepsFocus} style={[StyleSheet.absoluteFill, styles.zones]}>
       <Zone
         {...zone}
         label={t('statusViewer', 'previous')}
@@ -82,8 +75,6 @@ function Zone({
 
 const styles = StyleSheet.create({
   zones: { flexDirection: 'row' },
-  // What is written stands out, and not what it answers.
-  dimmed: { backgroundColor: 'rgba(0,0,0,0.5)' },
   previous: { flex: 1, cursor: 'auto' },
   next: { flex: 2, cursor: 'auto' },
 });
