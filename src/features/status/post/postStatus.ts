@@ -1,6 +1,6 @@
 import { t } from '../../../i18n';
 import type { PickedMedia } from '../../../platform/imagePicker.types';
-import { holdPage } from '../../../platform/pageHold';
+import { holdPage, untilPageStays } from '../../../platform/pageHold';
 import { throwIfAborted } from '../../../platform/throwIfAborted';
 import { answerOf, ServerError } from '../../../services/serverAnswer';
 import { requireStill } from '../../../services/signedInUser';
@@ -84,6 +84,8 @@ async function share(
     throwIfAborted(end.signal);
     finishSharing(sharing);
   } catch (error) {
+    // Only who goes on reading learns here that it failed.
+    await untilPageStays();
     if (end.signal.aborted) throw new StatusDroppedError();
     if (sharing.mayBeThere) noteStatus(userId, id, 'unwanted');
     else forgetStatus(userId, id);
