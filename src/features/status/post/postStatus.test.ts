@@ -18,6 +18,7 @@ async function newAuthor() {
       import('../tab/typedWords'),
       import('../../../platform/keyValueStore.node'),
       import('../../../store/toasts'),
+      import('../tab/typedWords'),
     ],
   });
   const words = (content: string) => ({ kind: 'text' as const, content });
@@ -174,6 +175,7 @@ test.each([
       amal.end();
       return fate;
     });
+    app.typedWords.keep(' Hello');
     // Nobody is there any more to hear of it.
     app
       .postStatus(amal.words('Hello'), app.newStatusDraft())
@@ -194,5 +196,7 @@ test.each([
     await amal.whenArrived();
     expect(await amal.statuses()).toHaveLength(count);
     expect(amal.toast()).toBe(told);
+    // What stands there isn't offered to be shared once more.
+    expect(amal.app.typedWords.read()).toBe(count ? '' : ' Hello');
   },
 );

@@ -7,6 +7,7 @@ import { useNetworkStore } from '../../../store/networkStore';
 import { showToast } from '../../../store/toasts';
 import { coalesced } from '../../../utils/coalesced';
 import { retryDelay } from '../../../utils/retryDelay';
+import { typedWords } from '../tab/typedWords';
 import {
   forgetStatus,
   type NotedStatus,
@@ -16,8 +17,10 @@ import {
 const DAY_MS = 24 * 60 * 60 * 1_000;
 
 async function isThere(id: string): Promise<boolean> {
-  const answer = await supabase.from('statuses').select('id').eq('id', id);
-  return answerOf(answer).length > 0;
+  const answer = await supabase.from('statuses').select('content').eq('id', id);
+  const [status] = answerOf<{ content: string }[]>(answer);
+  if (status) typedWords.forget(status.content);
+  return status !== undefined;
 }
 
 /** Whether its author is to learn that it wasn't posted. */

@@ -28,4 +28,8 @@ export const typedWords = {
       console.warn('[Updates] Could not keep what was typed:', error);
     }
   },
+  /** They were shared, though nobody was there to hear of it. */
+  forget(shared: string): void {
+    if (typedWords.read().trim() === shared) typedWords.keep('');
+  },
 };
