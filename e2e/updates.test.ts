@@ -74,3 +74,50 @@ test('what is shared comes into an open tab, and what is closed before appears n
   const { length } = await done(author.client.from('statuses').select('id'));
   expect(length).toBe(1);
 });
+
+test('words that went out are not offered again, and others outlast a photo', async () => {
+  const { page } = await openPhoneOf('Amal Haddad');
+  const { client } = await clientOf(page);
+  const shared = async () =>
+    (await done(client.from('statuses').select('kind'))).map(
+      ({ kind }) => kind as string,
+    );
+  async function offer(file: { name: string; buffer: Buffer }): Promise<void> {
+    const [chooser] = await Promise.all([
+      page.waitForEvent('filechooser'),
+      choose(page, 'Photo / Video'),
+    ]);
+    await chooser.setFiles({ ...file, mimeType: 'image/heic' });
+  }
+  await page.getByRole('tab', { name: 'Updates' }).click();
+
+  // The page closes before it has heard that they stand there.
+  await page.route(/post_status/, async (route) => void (await route.fetch()));
+  await choose(page, 'Text');
+  await words(page).fill('Tea at five');
+  await share(page);
+  await expect.poll(shared).toEqual(['text']);
+  await page.reload();
+  await page.unroute(/post_status/);
+  await page.waitForFunction(
+    () => localStorage.getItem('kv:ovu_unsettled_statuses') === null,
+  );
+  expect(await shared()).toEqual(['text']);
+  await choose(page, 'Text');
+  expect(await words(page).inputValue()).toBe('');
+
+  await words(page).fill('Later');
+  await page.keyboard.press('Escape');
+  await words(page).waitFor({ state: 'detached' });
+  await offer({ name: 'photo', buffer: await page.screenshot() });
+  await button(page, 'Share status').click();
+  await button(page, 'Share status').waitFor({ state: 'detached' });
+  await choose(page, 'Text');
+  expect(await words(page).inputValue()).toBe('Later');
+  await page.keyboard.press('Escape');
+  await words(page).waitFor({ state: 'detached' });
+
+  await offer({ name: 'photo', buffer: Buffer.from('No picture') });
+  await page.getByText('Could not open this photo').waitFor();
+  expect(await button(page, 'Share status').isDisabled()).toBe(true);
+});

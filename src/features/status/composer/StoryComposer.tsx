@@ -197,6 +197,8 @@ function OpenComposer({
         caption={caption}
         onChangeCaption={setCaption}
         isBusy={isBusy}
+        // Others would see nothing either.
+        canShare={!isPhoto || photo.size !== null}
         onShare={share}
       />
       <TextDialog

@@ -26,6 +26,7 @@ type Props = {
   caption: string;
   onChangeCaption: (caption: string) => void;
   isBusy: boolean;
+  canShare: boolean;
   onShare: () => void;
 };
 
@@ -35,6 +36,7 @@ export function StoryFooter({
   caption,
   onChangeCaption,
   isBusy,
+  canShare,
   onShare,
 }: Props) {
   const theme = useTheme();
@@ -71,13 +73,13 @@ export function StoryFooter({
           <Pressable
             aria-label={t('updates', 'shareStatus')}
             aria-busy={isBusy}
-            disabled={isBusy}
+            disabled={isBusy || !canShare}
             onPress={onShare}
             style={({ pressed }) => [
               styles.share,
               { backgroundColor: theme.brand },
               pressed && styles.pressed,
-              isBusy && styles.busy,
+              (isBusy || !canShare) && styles.faded,
             ]}
           >
             {isBusy ? (
@@ -126,5 +128,5 @@ const styles = StyleSheet.create({
     borderRadius: BUTTON / 2,
   },
   pressed: { opacity: 0.85 },
-  busy: { opacity: 0.6 },
+  faded: { opacity: 0.6 },
 });
