@@ -108,7 +108,8 @@ function OpenComposer({
   useEffect(() => () => forgetQuestion.current?.(), []);
   function close(): void {
     // What is on its way out has to be stopped at once.
-    if (isPosting || overlays.length === 0) return onCancel();
+    const isBare = overlays.length === 0 && !caption.trim() && !text.trim();
+    if (isPosting || isBare) return onCancel();
     forgetQuestion.current = askInPassing({
       title: t('editor', 'discardDrawing'),
       body: t('editor', 'discardDrawingBody'),
