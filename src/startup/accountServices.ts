@@ -13,6 +13,7 @@ import { startNotificationRouting } from '../features/notifications/routing';
 import { syncAppearance } from '../features/settings/accountAppearance';
 import { startSettlingStatuses } from '../features/status/post/settleStatuses';
 import { StatusService } from '../features/status/StatusService';
+import { removeLeftCopies } from '../media/leftCopies';
 import { askForLastingStorage } from '../platform/lastingStorage';
 import { dropOldFaces } from '../services/faces';
 import { followPushToken } from '../services/pushToken';
@@ -62,7 +63,8 @@ function keepData(): void {
 }
 
 function makeRoom(): void {
-  dropOldFaces().catch(() => undefined); // Tried again at the next start.
+  for (const clear of [dropOldFaces, removeLeftCopies])
+    clear().catch(() => undefined); // Tried again at the next start.
 }
 
 /** Before a chat is opened, which would else change its ground. */
