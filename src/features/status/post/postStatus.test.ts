@@ -118,6 +118,20 @@ test('a dropped status appears nowhere, whatever is still on its way', async () 
   await amal.whenArrived();
   expect(await amal.statuses()).toEqual([]);
 
+  // Shared again from a new composer, it never stands there beside the first.
+  const lost = app.newStatusDraft();
+  amal.setFate(posting('loses its answer'));
+  await expect(app.postStatus(amal.words('Tea'), lost)).rejects.toThrow();
+  amal.setOnline(false);
+  app.dropStatusDraft(lost);
+  await app.settleStatuses();
+  amal.setOnline(true);
+  amal.setFate(posting('arrives'));
+  const again = app.newStatusDraft();
+  await app.postStatus(amal.words('Tea'), again);
+  expect(await amal.statuses()).toMatchObject([{ id: again.id }]);
+  await app.supabase.rpc('withdraw_status', { status: again.id });
+
   const stored = app.newStatusDraft();
   amal.setFate(posting('loses its answer'));
   await expect(app.postStatus(amal.words('There'), stored)).rejects.toThrow();

@@ -10,6 +10,7 @@ import { parseOverlays } from '../parseOverlays';
 import { useStatusPrivacyStore } from '../privacy/statusPrivacyStore';
 import type { StatusKind, StatusOverlay } from '../status';
 import { forgetStatus, noteStatus } from './notedStatuses';
+import { settleStatuses } from './settleStatuses';
 import {
   finishSharing,
   type Sharing,
@@ -76,6 +77,8 @@ async function share(
     throwIfAborted(end.signal);
     noteStatus(userId, id, sharing.mayBeThere ? 'changed' : 'awaited');
     const shared = await prepare(sharing);
+    // What was dropped may be the same, and would stand there beside it.
+    await settleStatuses();
     // It may have been changed during an upload.
     const audience = await chosenAudience();
     throwIfAborted(end.signal);
