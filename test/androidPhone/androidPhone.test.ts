@@ -237,18 +237,18 @@ test("somebody's status is answered, a video counts as seen with its first pictu
     JSON.stringify(await done(client.from('status_views').select('status_id')));
   expect(await seen()).not.toContain(video);
   const { tell, views } = phone.screen;
-  const isVideo = ({ name }: { name: string }) =>
-    name.endsWith('TextureVideoView');
-  tell(
-    await vi.waitUntil(() => views().find(isVideo)),
-    'topOnFirstFrameRender',
-    {},
-  );
+  const lastView = (kind: string) =>
+    vi.waitUntil(() => views().findLast(({ name }) => name.includes(kind)));
+  tell(await lastView('TextureVideoView'), 'topOnFirstFrameRender', {});
   await expect.poll(seen).toContain(video);
 
   await amal.press('Close');
   await amal.press('Add to my status');
   await amal.press('Photo / Video');
+  await amal.see('Crop');
+  tell(await lastView('ExpoImage'), 'topOnLoad', {
+    source: { width: 640, height: 480 },
+  });
   await amal.press('Share status');
   await amal.see('View my status');
   const photos = client.from('statuses').select('kind').eq('author_id', id);
