@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 
 import { t } from '../../../i18n';
-import { showToast } from '../../../store/toasts';
+import { showToast, useToastStore } from '../../../store/toasts';
 import { reasonOf } from '../../../utils/reasonOf';
 import { AudienceUnknownError, StatusDroppedError } from '../post/postStatus';
 import {
@@ -24,6 +24,8 @@ export function useSharing({ onShared, onAudienceUnknown }: Options) {
   async function share(
     post: (draft: StatusDraft) => Promise<void>,
   ): Promise<void> {
+    // Why the last try failed is no news any more.
+    if (draft.current) useToastStore.getState().hide();
     const shared = (draft.current ??= newStatusDraft());
     const isOpen = () => draft.current === shared;
     setIsPosting(true);
