@@ -64,12 +64,13 @@ test('a status is held, answered and liked, and seen only when it was drawn', as
   await done(sara.client.from('statuses').delete().eq('id', gone));
   // All the rest goes on by itself, up to the last that is left.
   await rowOf(page, 'Sara').waitFor({ timeout: 60_000 });
-  const views = await done<{ status_id: string }[]>(
-    sara.client.from('status_views').select('status_id'),
-  );
-  expect(views.map(({ status_id }) => status_id).sort()).toEqual(
-    [text, photo, film].sort(),
-  );
+  const views = async () => {
+    const rows = await done<{ status_id: string }[]>(
+      sara.client.from('status_views').select('status_id'),
+    );
+    return rows.map(({ status_id }) => status_id).sort();
+  };
+  await expect.poll(views).toEqual([text, photo, film].sort());
   const liked = await done(
     sara.client.from('status_reactions').select('status_id'),
   );

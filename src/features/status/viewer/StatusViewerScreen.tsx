@@ -91,11 +91,16 @@ export function StatusViewerScreen({ authorId }: { authorId: string }) {
     if (!paused) resume();
   }, [paused, resume]);
   const isSeen = isShown && outcome === 'drawn' && isVisible && !isOwn;
+  const noted = useRef<string>(undefined);
+  const noteSeen = useCallback((id: string) => {
+    if (noted.current === id) return;
+    noted.current = id;
+    void recordStatusView(id);
+    void markStatusSeen(id);
+  }, []);
   useEffect(() => {
-    if (!isSeen || currentId === undefined) return;
-    void recordStatusView(currentId);
-    void markStatusSeen(currentId);
-  }, [currentId, isSeen]);
+    if (isSeen && currentId !== undefined) noteSeen(currentId);
+  }, [currentId, isSeen, noteSeen]);
 
   const noteOutcome = useCallback(
     (id: string, found: Outcome | undefined) =>
@@ -105,6 +110,8 @@ export function StatusViewerScreen({ authorId }: { authorId: string }) {
     [],
   );
   const endVideo = useStableCallback(() => {
+    // A short one may be over before its first picture was heard of.
+    if (!isOwn && currentId !== undefined) noteSeen(currentId);
     if (!needsTime) next();
   });
 
