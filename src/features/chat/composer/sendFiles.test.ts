@@ -80,7 +80,8 @@ test('photos go out in their order although the application ends before they are
   };
   const feed = app.createMessageFeed(id);
   void app.sendFiles({ id, ownUserId: amal.userId, feed }, items);
-  await expect.poll(() => moved).toBe(2);
+  // The first may be on its way already, and is moved once more for that.
+  await expect.poll(() => moved).toBeGreaterThan(1);
   await app.files.removeAsync(items[2]?.file.localUri ?? '');
   amal.end();
 
