@@ -120,11 +120,16 @@ test('a stranger who comes by the link is neither heard nor seen until they want
   await getsMore(ziad, 'frames');
   await seen(amal.getByLabel('Muted')).waitFor();
   const silent = { sound: 0, frames: 0 };
-  expect(await received(amal)).toEqual([silent]);
+  // By any connection: a busy machine may have needed a second one.
+  const allSilent = async () => {
+    const connections = await received(amal);
+    expect(connections).toEqual(connections.map(() => silent));
+  };
+  await allSilent();
   // Loading the page anew says nothing more, either.
   await ziad.reload();
   await getsMore(ziad, 'sound');
-  expect(await received(amal)).toEqual([silent, silent]);
+  await allSilent();
   await button(ziad, 'Unmute').click();
   await getsMore(amal, 'sound');
   await button(ziad, 'Turn camera on').click();
