@@ -8,7 +8,8 @@ import { slowDown } from '../phone';
 import { openPhoneOnDisk } from '../phoneOnDisk';
 import { moveIn } from '../signUp';
 import { button } from '../talk';
-import { friendOf, rowOf, share } from './friends';
+import { shareStatus } from '../../test/shareStatus';
+import { friendOf, rowOf } from './friends';
 
 const OPENINGS = 5;
 const PHOTOS = 4;
@@ -81,7 +82,7 @@ afterAll(() => application?.close());
 test('statuses come at once', async () => {
   const sara = await friendOf(page, 'Sara');
   for (let photo = 0; photo < PHOTOS; photo += 1)
-    await share(sara, { kind: 'image', file: await newPhoto() });
+    await shareStatus(sara, { kind: 'image', file: await newPhoto() });
   await page.getByRole('tab', { name: 'Updates' }).click();
   const first: number[] = [];
   const next: number[] = [];
@@ -108,8 +109,8 @@ test('statuses come at once', async () => {
 test('on a slow line a photo has all of it', async () => {
   const rania = await friendOf(page, 'Rania');
   const file = await newPhoto();
-  await share(rania, { kind: 'image', file });
-  await share(rania, { kind: 'image', file: await newPhoto() });
+  await shareStatus(rania, { kind: 'image', file });
+  await shareStatus(rania, { kind: 'image', file: await newPhoto() });
   await rowOf(page, 'Rania').waitFor();
   await page.waitForTimeout(AHEAD_MS);
   const line = await page.context().newCDPSession(page);

@@ -2,13 +2,14 @@ import type { Locator, Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { done, keepContact } from '../../test/people';
+import { shareStatus } from '../../test/shareStatus';
 import { callByVoice, openCaller } from '../calls/callers';
 import { takePictures } from '../cameraRoll';
 import { clientOf } from '../clientOf';
 import { picture, touch } from '../phone';
 import { openPhoneOf } from '../signUp';
 import { button, findByUsername, readsAfter, seen } from '../talk';
-import { friendOf, rowOf, share } from './friends';
+import { friendOf, rowOf } from './friends';
 
 /** Until a press counts as a long one. */
 const HOLD_MS = 1_000;
@@ -140,7 +141,7 @@ test('a video waits in silence while somebody calls, and goes on afterwards', as
   await findByUsername(ziad, username, 'Omar Nasser');
   const files = await takePictures(omar, 'yellow');
   const file = files.find(({ mimeType }) => mimeType.startsWith('video/'));
-  await share(sara, { kind: 'video', file: file?.buffer });
+  await shareStatus(sara, { kind: 'video', file: file?.buffer });
   await omar.getByRole('tab', { name: 'Updates' }).click();
 
   // It is short: a finger holds it from its beginning.

@@ -24,10 +24,10 @@ import { buildForAndroidPhone, testServer } from '../../scripts/build.mjs';
 import { compileForHermes } from '../../scripts/hermes.mjs';
 import { root } from '../../scripts/steps.mjs';
 import { contactQrPayload } from '../../src/features/people/contactLink';
-import { share } from '../../e2e/status/friends';
 import { type ChatPhone, newChatPhone } from '../chatPhone';
 import { done, keepContact, signUp } from '../people';
 import { pushesTo } from '../pushes';
+import { shareStatus } from '../shareStatus';
 import { owner } from './person';
 import { type AndroidPhone, startPhone } from './startPhone';
 
@@ -218,8 +218,8 @@ test("somebody's status is answered, a video counts as seen with its first pictu
   phone.pressBack();
 
   const film = Buffer.from('Nothing is drawn here');
-  await share(sara, { kind: 'text', content: 'Good morning' });
-  const video = await share(sara, {
+  await shareStatus(sara, { kind: 'text', content: 'Good morning' });
+  const video = await shareStatus(sara, {
     kind: 'video',
     content: 'Sea',
     file: film,

@@ -1,9 +1,8 @@
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { useTranslation } from '../../i18n';
-import { keepsFocus } from '../keepsFocus';
 import { Pressable } from '../Pressable';
-import { ToolPlate } from './ToolButton';
+import { ToolStrip } from './ToolStrip';
 
 const COLOURS = [
   '#FFFFFF',
@@ -24,38 +23,29 @@ export type Colouring = {
 export function Swatches({ color, onChangeColor }: Colouring) {
   const { t } = useTranslation();
   return (
-    <ToolPlate {...keepsFocus} style={styles.plate}>
-      <ScrollView
-        horizontal
-        keyboardShouldPersistTaps="always"
-        showsHorizontalScrollIndicator={false}
-        contentContainerStyle={styles.row}
-      >
-        {COLOURS.map((value) => (
-          <Pressable
-            key={value}
-            aria-label={t('editor', 'colour', { value })}
-            aria-selected={value === color}
-            onPress={() => onChangeColor(value)}
-            style={styles.touch}
-          >
-            <View
-              style={[
-                styles.swatch,
-                { backgroundColor: value },
-                value === color && styles.current,
-              ]}
-            />
-          </Pressable>
-        ))}
-      </ScrollView>
-    </ToolPlate>
+    <ToolStrip>
+      {COLOURS.map((value) => (
+        <Pressable
+          key={value}
+          aria-label={t('editor', 'colour', { value })}
+          aria-selected={value === color}
+          onPress={() => onChangeColor(value)}
+          style={styles.touch}
+        >
+          <View
+            style={[
+              styles.swatch,
+              { backgroundColor: value },
+              value === color && styles.current,
+            ]}
+          />
+        </Pressable>
+      ))}
+    </ToolStrip>
   );
 }
 
 const styles = StyleSheet.create({
-  plate: { maxWidth: '100%', overflow: 'hidden' },
-  row: { paddingHorizontal: 6 },
   touch: {
     width: 44,
     height: 44,

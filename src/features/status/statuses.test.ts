@@ -5,7 +5,8 @@ import { expect, test, vi } from 'vitest';
 import { sql } from '../../../backend/sql';
 import { newChatPhone } from '../../../test/chatPhone';
 import { ownServer } from '../../../test/ownServer';
-import { done, keepContact, type Person, signUp } from '../../../test/people';
+import { done, keepContact, signUp } from '../../../test/people';
+import { shareStatus } from '../../../test/shareStatus';
 
 const { database, url } = await ownServer();
 
@@ -24,35 +25,6 @@ const newPhoneOf = (name: string) =>
   });
 
 type Phone = Awaited<ReturnType<typeof newPhoneOf>>;
-
-async function share(
-  { id, client }: Person,
-  kind: 'text' | 'image' | 'video',
-  content: string,
-  overlays: unknown[] = [],
-): Promise<string> {
-  const status = randomUUID();
-  const isVideo = kind === 'video';
-  const path = `${id}/${randomUUID()}.${isVideo ? 'mp4' : 'jpg'}`;
-  if (kind !== 'text') {
-    const contentType = isVideo ? 'video/mp4' : 'image/jpeg';
-    const { error } = await client.storage
-      .from('status-media')
-      .upload(path, Buffer.from('A file'), { contentType });
-    if (error) throw error;
-  }
-  await done(
-    client.rpc('post_status', {
-      status,
-      kind,
-      content,
-      media_path: kind === 'text' ? null : path,
-      audience: 'everyone',
-      overlays,
-    }),
-  );
-  return status;
-}
 
 /** Two who keep each other as contacts; the first has a phone. */
 async function friends(name: string) {
@@ -90,9 +62,16 @@ test('what somebody shares is there to be watched and answered until it is delet
   await heard();
 
   const star = { type: 'emoji', value: '⭐', x: 0.2, y: 2 };
-  const photo = await share(omar, 'image', 'The harbour', [star, 'nonsense']);
+  const photo = await shareStatus(omar, {
+    kind: 'image',
+    content: 'The harbour',
+    overlays: [star, 'nonsense'],
+  });
   await heard();
-  const text = await share(omar, 'text', 'Good evening');
+  const text = await shareStatus(omar, {
+    kind: 'text',
+    content: 'Good evening',
+  });
   await heard();
   const listed = {
     authorId: omar.id,
@@ -148,7 +127,7 @@ test('what somebody shares is there to be watched and answered until it is delet
 test('what is kept is over after a day, also without a network, and goes with the account', async () => {
   const { amal, omar } = await friends('dana');
   const { app } = amal;
-  await share(omar, 'text', 'For a day');
+  await shareStatus(omar, { kind: 'text', content: 'For a day' });
   await app.getStatusAuthors(amal.userId);
   const kept = () => app.getCachedStatusesForAuthor(omar.id)?.length ?? null;
   amal.setOnline(false);
@@ -168,8 +147,8 @@ test('what was watched while the clock was wrong stays watched', async () => {
   const { amal, omar } = await friends('hala');
   const { app } = amal;
   const statuses = [
-    await share(omar, 'text', 'One'),
-    await share(omar, 'text', 'Two'),
+    await shareStatus(omar, { kind: 'text', content: 'One' }),
+    await shareStatus(omar, { kind: 'text', content: 'Two' }),
   ];
   const days = [-3, 0];
   for (const [place, status] of statuses.entries()) {
@@ -188,10 +167,10 @@ test('what was watched while the clock was wrong stays watched', async () => {
 test('the photos of several answered statuses come in one request, and no others', async () => {
   const { amal, omar } = await friends('lina');
   const statuses = [
-    await share(omar, 'image', ''),
-    await share(omar, 'image', ''),
-    await share(omar, 'video', ''),
-    await share(omar, 'text', 'No picture'),
+    await shareStatus(omar, { kind: 'image' }),
+    await shareStatus(omar, { kind: 'image' }),
+    await shareStatus(omar, { kind: 'video' }),
+    await shareStatus(omar, { kind: 'text', content: 'No picture' }),
     randomUUID(),
     '0-0'.padEnd(36, '-'),
   ];
@@ -230,10 +209,9 @@ const makeFriends = (owner: string, count: number) =>
 test('a hundred people who share or have watched take six requests', async () => {
   const amal = await newPhoneOf('rima');
   const { app, userId } = amal;
-  const mine = await share(
+  const mine = await shareStatus(
     { id: userId, client: app.supabase, phone: '', username: '' },
-    'image',
-    'My own',
+    { kind: 'image', content: 'My own' },
   );
   await makeFriends(userId, 100);
 
