@@ -54,6 +54,7 @@ export function AppLayout() {
     'add-contact': t('nav', 'addContact'),
     'contact/[id]': t('nav', 'contact'),
     contacts: t('nav', 'contacts'),
+    'conversation/[id]/create': t('nav', 'create'),
     directory: t('nav', 'newChat'),
     'find-friends': t('nav', 'findFriends'),
     'group/create': t('nav', 'newGroup'),
@@ -67,12 +68,15 @@ export function AppLayout() {
     'settings/account': t('settings', 'account'),
     'settings/appearance': t('settings', 'appearance'),
     'settings/blocked': t('settings', 'blocked'),
+    'settings/business': t('settings', 'businessProfile'),
     'settings/devices': t('settings', 'devices'),
     'settings/language': t('language', 'label'),
     'settings/notifications': t('settings', 'notifications'),
     'settings/privacy': t('settings', 'privacy'),
+    'settings/scheduled': t('settings', 'scheduled'),
     'settings/security': t('settings', 'security'),
     'settings/storage': t('settings', 'storage'),
+    'watch/[id]': t('nav', 'watchTogether'),
   };
 
   return (

@@ -47,6 +47,9 @@ export { NewContactScreen } from '../features/people/NewContactScreen';
 export { NfcContactListener } from '../features/people/nfc/NfcContactListener';
 export { NfcShareScreen } from '../features/people/nfc/NfcShareScreen';
 export { ProfileScreen } from '../features/people/ProfileScreen';
+export { CreateConversationItemScreen } from '../features/productivity/CreateConversationItemScreen';
+export { ScheduledMessagesScreen } from '../features/productivity/ScheduledMessagesScreen';
+export { WatchTogetherScreen } from '../features/productivity/watch/WatchTogetherScreen';
 export { DevicesScreen } from '../features/security/DevicesScreen';
 export { ScreenshotGuard } from '../features/security/ScreenshotGuard';
 export { SecurityScreen } from '../features/security/SecurityScreen';
@@ -54,6 +57,7 @@ export { VerifyIdentityScreen } from '../features/security/VerifyIdentityScreen'
 export { WebLinkScreen } from '../features/security/WebLinkScreen';
 export { AccountScreen } from '../features/settings/AccountScreen';
 export { AppearanceScreen } from '../features/settings/AppearanceScreen';
+export { BusinessProfileScreen } from '../features/settings/BusinessProfileScreen';
 export { LanguageScreen } from '../features/settings/LanguageScreen';
 export { PrivacyScreen } from '../features/settings/PrivacyScreen';
 export { SettingsScreen } from '../features/settings/SettingsScreen';

@@ -9,6 +9,12 @@ import { useChatTextScale } from '../../../theme/appearanceStore';
 import type { IconName } from '../../../theme/iconName';
 import { radius, spacing, typography } from '../../../theme/tokens';
 import { AnimatedEmojiLine } from '../emoji/AnimatedEmojiLine';
+import { ChecklistCard } from '../cards/ChecklistCard';
+import { EventCard } from '../cards/EventCard';
+import { LocationBubble } from '../cards/LocationBubble';
+import { PollCard } from '../cards/PollCard';
+import { TicTacToeCard } from '../cards/TicTacToeCard';
+import { WatchInviteCard } from '../cards/WatchInviteCard';
 import { LinkPreviewCard } from '../text/LinkPreviewCard';
 import { openLinkWithWarning } from '../text/openLink';
 import { openMention } from '../text/openMention';
@@ -70,6 +76,7 @@ export function MessageContent({
   const scale = useChatTextScale();
   const pressMention = (username: string) =>
     void openMention(username, message.conversationId);
+  const card = { message, isOwnMessage, colors, onLongPress };
   switch (content.kind) {
     case 'notice':
       return (
@@ -160,6 +167,18 @@ export function MessageContent({
           {children}
         </ViewOnceBubble>
       );
+    case 'poll':
+      return <PollCard poll={content.poll} {...card} />;
+    case 'event':
+      return <EventCard event={content.event} {...card} />;
+    case 'checklist':
+      return <ChecklistCard checklist={content.checklist} {...card} />;
+    case 'game':
+      return <TicTacToeCard game={content.game} {...card} />;
+    case 'location':
+      return <LocationBubble place={content.place} {...card} />;
+    case 'watchInvite':
+      return <WatchInviteCard videoId={content.videoId} {...card} />;
     case 'emoji':
       return (
         <>

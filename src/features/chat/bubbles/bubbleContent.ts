@@ -2,11 +2,26 @@ import { lockedState } from '../../../crypto/placeholders';
 import type { Message } from '../../../database/records';
 import { type GifPayload, parseGifPayload } from '../../../media/gifs';
 import {
+  locationFromMessage,
+  type Place,
+} from '../../../media/locationService';
+import {
   parseStatusReply,
   type StatusReply,
 } from '../../../messages/statusReply';
+import { parseInvite } from '../../../messages/watchInvite';
 import { parseTopicTag } from '../../../sync/topics';
 import { isViewOnce } from '../../../sync/viewOnce';
+import {
+  type ChecklistContent,
+  type EventContent,
+  type GameContent,
+  type PollContent,
+  readChecklistContent,
+  readEventContent,
+  readGameContent,
+  readPollContent,
+} from '../../productivity/itemContents';
 import { emojiOnlyOf } from '../emoji/emojiText';
 import { firstUrl } from '../../../messages/links';
 
@@ -44,6 +59,14 @@ export type BubbleContent =
   | { kind: 'voice' }
   /** A photo or a voice message. */
   | { kind: 'viewOnce' }
+  | { kind: 'poll'; poll: PollContent }
+  | { kind: 'event'; event: EventContent }
+  | { kind: 'checklist'; checklist: ChecklistContent }
+  | { kind: 'game'; game: GameContent }
+  /** `place`: null for one that can't be read. */
+  | { kind: 'location'; place: Place | null }
+  /** To a video that all see in step. */
+  | { kind: 'watchInvite'; videoId: string }
   /** Nothing draws this type yet, so the bubble says what it is. */
   | { kind: 'summary' };
 
@@ -67,9 +90,23 @@ export function readBubble(message: Message): BubbleContent {
       ? { kind: messageType, gif }
       : { kind: 'notice', notice: `${messageType}Unavailable` };
   }
+  switch (messageType) {
+    case 'poll':
+      return { kind: 'poll', poll: readPollContent(content) };
+    case 'event':
+      return { kind: 'event', event: readEventContent(content) };
+    case 'checklist':
+      return { kind: 'checklist', checklist: readChecklistContent(content) };
+    case 'game':
+      return { kind: 'game', game: readGameContent(content) };
+    case 'location':
+      return { kind: 'location', place: locationFromMessage(content) };
+  }
   const isMedia = messageType === 'image' || messageType === 'video';
   if (!isMedia && messageType !== 'text') return { kind: 'summary' };
 
+  const videoId = messageType === 'text' ? parseInvite(content) : null;
+  if (videoId) return { kind: 'watchInvite', videoId };
   const tag = parseTopicTag(content);
   const topic = tag?.topic ?? null;
   if (isMedia) {

@@ -77,7 +77,7 @@ test.each<[what: string, Message, shown: object, summary: string]>([
   [
     'a poll',
     message('{"id":"p1"}', { messageType: 'poll' }),
-    { kind: 'summary' },
+    { kind: 'poll', poll: { pollId: null, question: '', options: [] } },
     'Poll',
   ],
   [

@@ -29,6 +29,12 @@ export function frameOf(
   switch (content.kind) {
     case 'notice':
     case 'summary':
+    case 'poll':
+    case 'event':
+    case 'checklist':
+    case 'game':
+    case 'location':
+    case 'watchInvite':
       return { ground: 'bubble', footer: 'below' };
     case 'emoji':
       return { ground: 'bubble', footer: afterText };

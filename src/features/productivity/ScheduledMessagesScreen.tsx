@@ -1,0 +1,3 @@
+import { Screen } from '../../components/Screen';
+
+export const ScheduledMessagesScreen = () => <Screen>{null}</Screen>;

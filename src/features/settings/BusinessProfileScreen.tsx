@@ -1,0 +1,3 @@
+import { Screen } from '../../components/Screen';
+
+export const BusinessProfileScreen = () => <Screen>{null}</Screen>;
