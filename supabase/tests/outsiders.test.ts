@@ -110,6 +110,7 @@ async function live(amal: Person, omar: Person) {
   await insert(amal, 'call_quality_reports', callReport(chat));
 
   await insert(amal, 'user_settings', { user_id: amal.id });
+  await insert(amal, 'business_profiles', { category: 'Bakery' });
   await keepContact(amal, omar);
 
   await keepContact(omar, amal);
