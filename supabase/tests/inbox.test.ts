@@ -190,6 +190,7 @@ test('lets nobody listen to, or speak on, another person’s channel', async () 
     `inbox:${amal.id}`,
     `account:${amal.id}`,
     `conversation-presence:${chat}`,
+    `watch-together:${chat}`,
     `conversation-changes:${chat}`,
   ]) {
     const channel = await open(stranger, topic);
@@ -205,11 +206,14 @@ test('lets nobody listen to, or speak on, another person’s channel', async () 
   expect(await amal.hears(1)).toEqual(['message_insert']);
 });
 
-test('shows who is in a chat to its people, unless they were blocked', async () => {
+test.each([
+  ['who is in a chat', 'conversation-presence'],
+  ['who watches together', 'watch-together'],
+])('shows %s to its people, unless they were blocked', async (_, kind) => {
   const [amal, omar] = [await signUp('Amal'), await signUp('Omar')];
   const stranger = await signUp('Sami');
   people.push(amal, omar, stranger);
-  const topic = `conversation-presence:${await openChat(amal, omar)}`;
+  const topic = `${kind}:${await openChat(amal, omar)}`;
   const enter = async ({ client, id }: Person, isPrivate: boolean) => {
     await client.realtime.setAuth();
     const config = { private: isPrivate, presence: { key: id } };
