@@ -178,3 +178,30 @@ test('gives every username to one account', async () => {
   });
   expect(data).toBeNull();
 });
+
+test('people describe their business, but don’t verify it', async () => {
+  const [amal, omar] = [await signUp('Amal'), await signUp('Omar')];
+  const profile = {
+    user_id: amal.id,
+    category: 'Bakery',
+    description: null,
+    address: null,
+    website: null,
+    welcome_message: null,
+    away_message: null,
+    updated_at: new Date().toISOString(),
+  };
+  const save = (fields: object) =>
+    refused(
+      amal.client.from('business_profiles').upsert({ ...profile, ...fields }),
+    );
+  expect(await save({})).toBe('not refused');
+  expect(await save({ category: 'Café' })).toBe('not refused');
+  expect(await save({ verified_at: profile.updated_at })).toBe('42501');
+  expect(await save({ user_id: omar.id })).toBe('42501');
+  expect(
+    await done(
+      amal.client.from('business_profiles').select('category, verified_at'),
+    ),
+  ).toEqual([{ category: 'Café', verified_at: null }]);
+});
