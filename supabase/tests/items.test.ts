@@ -198,3 +198,139 @@ test.each([
     await done(call(lina, 'ttt_game_state', { target_game })),
   ).toMatchObject({ x_player: amal.id, o_player: omar.id });
 });
+
+const changes: Record<Kind, (id: string, poll?: Poll) => [string, object]> = {
+  poll: (id, poll) => [
+    'vote_in_poll',
+    { target_poll: id, target_option: poll?.options[0]?.id },
+  ],
+  event: (id) => ['respond_to_event', { target_event: id, answer: 'maybe' }],
+  checklist: (id) => [
+    'add_checklist_item',
+    { target_checklist: id, new_item: randomUUID(), item_label: 'Salt' },
+  ],
+  ttt_game: (id) => ['ttt_move', { target_game: id, cell: 1 }],
+};
+const reads: Record<Kind, (id: string) => [string, object]> = {
+  poll: (id) => ['poll_result', { target_poll: id }],
+  event: (id) => ['event_result', { target_event: id }],
+  checklist: (id) => ['checklist_state', { target_checklist: id }],
+  ttt_game: (id) => ['ttt_game_state', { target_game: id }],
+};
+
+test.each(Object.keys(kinds) as Kind[])(
+  'a %s is for the people of its chat, and ends with its message',
+  async (kind) => {
+    const chat = await openChat(amal, omar);
+    const client_message = randomUUID();
+    const begin = (who: Person) =>
+      start(who, kind, { target_conversation: chat, client_message });
+    const made = await done<string | Poll>(begin(amal));
+    expect(await done(begin(amal))).toEqual(made);
+    const id = typeof made === 'string' ? made : made.id;
+    const poll = typeof made === 'string' ? undefined : made;
+    const change = (who: Person) => call(who, ...changes[kind](id, poll));
+    const read = async (who: Person) =>
+      (await call(who, ...reads[kind](id))).data as unknown;
+
+    expect(await refused(begin(stranger))).toBe('You are not in this chat.');
+    expect(await change(stranger)).toMatchObject({ error: null, data: null });
+    expect(await read(stranger)).toBeNull();
+
+    const block = { blocker_id: omar.id, blocked_id: amal.id };
+    await done(omar.client.from('blocked_users').insert(block));
+    expect(await refused(change(amal))).toBe('42501');
+    expect(
+      await refused(start(amal, kind, { target_conversation: chat })),
+    ).toBe('42501');
+    expect(await read(amal)).not.toBeNull();
+    await done(omar.client.from('blocked_users').delete().match(block));
+    expect(await done(change(amal))).toEqual(await read(amal));
+
+    const message_type = kind === 'ttt_game' ? 'game' : kind;
+    const shown = await done(
+      write(amal, chat, { client_message_id: client_message, message_type }),
+    );
+    const deletion = { content: null, deleted_at: new Date().toISOString() };
+    await done(
+      amal.client.from('messages').update(deletion).eq('id', shown.id),
+    );
+    expect(await read(omar)).toBeNull();
+  },
+);
+
+const texts = (count: number, length = 1) =>
+  Array.from({ length: count }, () => 'x'.repeat(length));
+
+test.each<[string, Kind, object, string]>([
+  ['one option', 'poll', { labels: ['Sea'] }, 'A poll has 2 to 20 options.'],
+  ['21 options', 'poll', { labels: texts(21) }, 'A poll has 2 to 20 options.'],
+  ['a long option', 'poll', { labels: texts(2, 121) }, '23514'],
+  ['an empty option', 'poll', { labels: ['Sea', ' '] }, '23514'],
+  ['a missing option', 'poll', { labels: ['Sea', null] }, '23502'],
+  ['no end of time', 'event', { event_start: 'infinity' }, '23514'],
+  ['an end before it', 'event', { event_end: '2027-10-05T18:30Z' }, '23514'],
+  ['a book', 'event', { event_description: 'x'.repeat(2001) }, '23514'],
+  [
+    '501 items',
+    'checklist',
+    { labels: texts(501) },
+    'A list has at most 500 items.',
+  ],
+])('nobody starts something with %s', async (_, kind, values, refusal) => {
+  expect(await refused(start(amal, kind, values))).toBe(refusal);
+});
+
+test('who is out of a chat counts as before, and changes nothing more', async () => {
+  const rule = (values: object) =>
+    done(call(amal, 'update_group', { group_id: group, ...values }));
+  const { id, options } = await done<Poll>(start(amal, 'poll'));
+  const vote = (who: Person, option: number) =>
+    done(
+      call(who, 'vote_in_poll', {
+        target_poll: id,
+        target_option: options[option]?.id,
+      }),
+    );
+
+  await rule({ new_admins_only_send: true });
+  expect(await refused(start(lina, 'poll'))).toBe('42501');
+  await vote(lina, 0);
+  await done(call(lina, 'leave_conversation', { target_conversation: group }));
+  expect(await vote(lina, 1)).toBeNull();
+  expect(await vote(amal, 2)).toMatchObject({
+    options: [{ votes: 1 }, { votes: 0 }, { votes: 1 }],
+  });
+});
+
+test('what nobody sees any more goes', async () => {
+  const begin = async (age: string) => {
+    const client_message = randomUUID();
+    const id = await done<string>(start(amal, 'ttt_game', { client_message }));
+    await database.run(sql`
+      update private.chat_items set created_at = now() - ${age}::interval
+      where id = ${id}`);
+    const show = () =>
+      done(
+        write(amal, group, {
+          client_message_id: client_message,
+          message_type: 'game',
+        }),
+      );
+    return { id, show };
+  };
+  const [shown, expired] = [await begin('31 days'), await begin('0')];
+  await shown.show();
+  const { id } = await expired.show();
+  await database.run(sql`
+    update public.messages set expires_at = now() where id = ${id}`);
+  const [late, lost] = [await begin('29 days'), await begin('31 days')];
+
+  await runJob('delete expired messages', url);
+  await runJob('clear unshown items', url);
+  const games = [shown, late, expired, lost].map(({ id }) => id);
+  const left = await database.run<{ id: string }>(sql`
+    select id from private.chat_items
+    where id in (select jsonb_array_elements_text(${games})::uuid)`);
+  expect(left.map(({ id }) => id).sort()).toEqual([shown.id, late.id].sort());
+});
