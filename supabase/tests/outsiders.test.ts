@@ -108,6 +108,13 @@ async function live(amal: Person, omar: Person) {
     target_offer_sdp: 'v=0',
   });
   await insert(amal, 'call_quality_reports', callReport(chat));
+  await insert(amal, 'scheduled_messages', {
+    conversation_id: chat,
+    sender_id: amal.id,
+    client_message_id: randomUUID(),
+    content: 'Happy birthday',
+    send_at: new Date(Date.now() + 3_600_000),
+  });
 
   await insert(amal, 'user_settings', { user_id: amal.id });
   await insert(amal, 'business_profiles', { category: 'Bakery' });
