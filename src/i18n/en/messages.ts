@@ -6,6 +6,18 @@ export const messages = {
     fileGone: 'This file is no longer on your phone.',
     slowMode: 'Slow mode: next message at {{time}}.',
   },
+  /** What the server says of texts that it is to send later, too. */
+  scheduling: {
+    empty: 'The message cannot be empty.',
+    tooSoon: 'Schedule the message at least one minute from now.',
+    gone: 'This scheduled message no longer exists.',
+    tooLate: 'This message is already being sent or was cancelled.',
+    tooMany: 'Too many messages are waiting to be sent.',
+    notInChat: 'You are no longer in this chat.',
+    encryptedNow: 'This chat is encrypted now. Edit the message to send it.',
+    adminsOnly: 'Only admins can write in this group.',
+    undeliverable: "This message can't be delivered.",
+  },
   bubble: {
     notSent: 'Not sent',
     notSentRetry: 'Not sent · tap to retry',
