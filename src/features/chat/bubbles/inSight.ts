@@ -1,4 +1,5 @@
-import type { ViewToken } from 'react-native';
+import type { RefCallback } from 'react';
+import type { View, ViewToken } from 'react-native';
 import { create } from 'zustand';
 
 import type { Message } from '../../../database/records';
@@ -18,3 +19,11 @@ export const sightOfList = {
 
 export const useIsInSight = ({ clientMessageId }: Message): boolean =>
   useInSight(({ ids }) => ids.has(clientMessageId));
+
+/** The same for what needs to know it in a browser, too, where `ref` goes to its view. */
+export const useSight = (
+  message: Message,
+): { isInSight: boolean; ref: RefCallback<View> | undefined } => ({
+  isInSight: useIsInSight(message),
+  ref: undefined,
+});
