@@ -130,6 +130,13 @@ export const messages = {
     markWon: 'فاز {{mark}}',
     yourTurn: 'دورك',
     waitingFor: 'بانتظار {{mark}}',
+    cell: 'الصف {{row}}، العمود {{column}}',
+    emptyCell: 'الصف {{row}}، العمود {{column}}، فارغ',
+    oneVote: 'صوت واحد',
+    votes: 'الأصوات: {{count}}',
+    going: 'سأحضر',
+    maybe: 'ربما',
+    declined: 'لن أحضر',
   },
   attach: {
     gallery: 'المعرض',

@@ -132,6 +132,13 @@ export const messages = {
     markWon: '{{mark}} won',
     yourTurn: 'Your turn',
     waitingFor: 'Waiting for {{mark}}',
+    cell: 'Row {{row}}, column {{column}}',
+    emptyCell: 'Row {{row}}, column {{column}}, empty',
+    oneVote: '1 vote',
+    votes: '{{count}} votes',
+    going: 'going',
+    maybe: 'maybe',
+    declined: 'declined',
   },
   attach: {
     gallery: 'Gallery',

@@ -1,8 +1,33 @@
+import { useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+
+import { Pressable } from '../../../components/Pressable';
+import { useBusy } from '../../../components/useBusy';
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
-import { MessageText } from '../bubbles/MessageText';
-import type { BubbleColors } from '../bubbles/useBubbleColors';
+import { haptics } from '../../../platform/haptics';
+import { signedInUserId } from '../../../services/signedInUser';
+import { spacing } from '../../../theme/tokens';
+import { formatDayAndTime } from '../../../utils/date';
+import {
+  cancelEventReminder,
+  eventTicketPayload,
+  scheduleEventReminder,
+} from '../../productivity/eventTickets';
 import type { EventContent } from '../../productivity/itemContents';
+import {
+  type EventResponse,
+  type EventResult,
+  getEventResult,
+  respondToEvent,
+} from '../../productivity/productivityService';
+import { useSight } from '../bubbles/inSight';
+import type { BubbleColors } from '../bubbles/useBubbleColors';
+import { shownPreview } from '../text/shownText';
+import { CardBody } from './CardBody';
+import { EventTicket } from './EventTicket';
+import { untilRead } from './untilRead';
+import { useLiveItem } from './useLiveItem';
 
 type Props = {
   message: Message;
@@ -12,6 +37,184 @@ type Props = {
   onLongPress: () => void;
 };
 
-export const EventCard = ({ colors }: Props) => (
-  <MessageText text={t('preview', 'event')} colors={colors} />
+const RESPONSES = [
+  'going',
+  'maybe',
+  'declined',
+] as const satisfies EventResponse[];
+
+const DAY = { weekday: 'short', day: 'numeric', month: 'short' } as const;
+
+function startOf(time: string | null): string {
+  if (time === null) return '';
+  const isThisYear = new Date(time).getFullYear() === new Date().getFullYear();
+  return formatDayAndTime(time, isThisYear ? DAY : { ...DAY, year: 'numeric' });
+}
+
+/** With this person's answer, which may be in there already. */
+function withResponse(
+  event: EventResult,
+  response: EventResponse,
+): EventResult {
+  const { myResponse: former } = event;
+  if (former === response) return event;
+  const responses = { ...event.responses };
+  if (former) responses[former] -= 1;
+  responses[response] += 1;
+  return { ...event, myResponse: response, responses };
+}
+
+/** When and where people meet, and who comes. */
+export function EventCard({ message, event, colors, onLongPress }: Props) {
+  const { eventId, location, description } = event;
+  const { ref, isInSight } = useSight(message);
+  const { item: result, act } = useLiveItem({
+    id: eventId,
+    isInSight,
+    read: getEventResult,
+    everyMs: untilRead,
+  });
+  const [isBusy, run] = useBusy();
+  const [ticket, setTicket] = useState<string | null>(null);
+  const title = event.title || t('preview', 'event');
+  const startsAt = result?.startsAt ?? event.startsAt;
+  const start = startOf(startsAt);
+
+  const respond = (response: EventResponse) =>
+    run(async () => {
+      if (eventId === null) return;
+      haptics.selection();
+      try {
+        await act(
+          () => respondToEvent(eventId, response),
+          (shown) => withResponse(shown, response),
+        );
+      } catch {
+        return; // The card shows that it came to nothing.
+      }
+      if (response === 'declined' || startsAt === null)
+        void cancelEventReminder(eventId);
+      else void scheduleEventReminder(eventId, title, startsAt);
+    });
+
+  function showTicket(): void {
+    const userId = signedInUserId();
+    if (eventId !== null && userId !== null)
+      setTicket(eventTicketPayload(eventId, userId));
+  }
+
+  return (
+    <CardBody ref={ref} icon="calendar" title={title} colors={colors}>
+      {start !== '' && (
+        <Text style={[styles.start, { color: colors.text }]}>{start}</Text>
+      )}
+      {location !== '' && (
+        <Text style={[styles.line, { color: colors.text }]}>
+          📍 {shownPreview(location)}
+        </Text>
+      )}
+      {description !== '' && (
+        <Text style={[styles.line, { color: colors.quiet }]}>
+          {shownPreview(description)}
+        </Text>
+      )}
+      {eventId !== null && (
+        <View role="radiogroup" aria-label={title} style={styles.responses}>
+          {RESPONSES.map((response) => (
+            <Response
+              key={response}
+              text={t('cards', response)}
+              count={result && result.responses[response]}
+              isOwn={result?.myResponse === response}
+              disabled={!result || isBusy}
+              colors={colors}
+              onPress={() => respond(response)}
+              onLongPress={onLongPress}
+            />
+          ))}
+        </View>
+      )}
+      {result?.myResponse === 'going' && (
+        <Pressable
+          onPress={showTicket}
+          onLongPress={onLongPress}
+          style={({ pressed }) => [
+            styles.button,
+            { backgroundColor: colors.inset },
+            pressed && styles.pressed,
+          ]}
+        >
+          <Text style={[styles.word, { color: colors.accent }]}>
+            {t('bubble', 'myTicket')}
+          </Text>
+        </Pressable>
+      )}
+      <EventTicket
+        ticket={ticket}
+        title={title}
+        start={start}
+        onClose={() => setTicket(null)}
+      />
+    </CardBody>
+  );
+}
+
+type ResponseProps = {
+  text: string;
+  /** Null until it is known. */
+  count: number | null;
+  isOwn: boolean;
+  disabled: boolean;
+  colors: BubbleColors;
+  onPress: () => void;
+  onLongPress: () => void;
+};
+
+const Response = ({
+  text,
+  count,
+  isOwn,
+  disabled,
+  colors,
+  onPress,
+  onLongPress,
+}: ResponseProps) => (
+  <Pressable
+    role="radio"
+    aria-checked={isOwn}
+    disabled={disabled}
+    onPress={onPress}
+    onLongPress={onLongPress}
+    style={({ pressed }) => [
+      styles.button,
+      styles.response,
+      { backgroundColor: isOwn ? colors.accent : colors.inset },
+      pressed && styles.pressed,
+    ]}
+  >
+    <Text style={[styles.word, { color: isOwn ? colors.ground : colors.text }]}>
+      {count === null ? text : `${text} ${count}`}
+    </Text>
+  </Pressable>
 );
+
+const styles = StyleSheet.create({
+  start: { fontSize: 15, lineHeight: 20, fontWeight: '600' },
+  line: { fontSize: 14, lineHeight: 20 },
+  responses: { flexDirection: 'row', gap: 6 },
+  response: { flex: 1 },
+  button: {
+    minHeight: 40,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: spacing.xs,
+    borderRadius: 12,
+  },
+  pressed: { opacity: 0.75 },
+  word: {
+    fontSize: 13,
+    lineHeight: 18,
+    fontWeight: '700',
+    textAlign: 'center',
+  },
+});

@@ -5,8 +5,10 @@ import {
 import type {
   Attachment,
   Message,
+  MessageType,
   Reaction,
 } from '../../../../database/records';
+import { liveItem, showItem } from '../../cards/liveItems';
 
 export const OWN = 'own';
 const PEER = 'abc';
@@ -344,6 +346,99 @@ const voices: Sample[] = [
   sample(OWN, null, { messageType: 'view_once_voice', file: spoken() }),
 ];
 
+const itemId = (number: number) =>
+  `00000000-0000-4000-8000-${`${number}`.padStart(12, '0')}`;
+let items = 0;
+
+/** A card, once as the other person's and once as the own; `live`: as the server has it. */
+function card(
+  messageType: MessageType,
+  idName: string,
+  content: object,
+  live?: object,
+): Sample[] {
+  items += 1;
+  const id = itemId(items);
+  if (live) showItem<object>(liveItem(id), { id, ...live });
+  const text = JSON.stringify({ ...content, [idName]: id });
+  return [PEER, OWN].map((sender) => sample(sender, text, { messageType }));
+}
+
+const poll = (question: string, votes: Record<string, number>) => {
+  const options = Object.entries(votes).map(([label, count], place) => ({
+    id: itemId(1_000 + place),
+    label,
+    votes: count,
+    selectedByMe: place === 0,
+  }));
+  const totalVotes = options.reduce((sum, option) => sum + option.votes, 0);
+  return [
+    { question, options },
+    { question, options, totalVotes, allowsMultiple: false, closesAt: null },
+  ] as const;
+};
+
+const dinner = {
+  title: 'Dinner at Layla’s',
+  description: 'Bring something sweet, and a chair if you have one.',
+  startsAt: new Date(2030, 4, 3, 19, 30).toISOString(),
+  location: 'Jaffa Street 12',
+};
+
+const list = (title: string, ...labels: string[]) => ({
+  title,
+  items: labels.map((label, place) => ({
+    id: itemId(2_000 + place),
+    label,
+    done: place % 2 === 0,
+    doneBy: null,
+  })),
+});
+
+const game = (board: string, winner: string | null) => ({
+  board: [...board],
+  nextTurn: 'O',
+  winner,
+  xPlayer: OWN,
+  oPlayer: PEER,
+});
+
+const together: Sample[] = [
+  ...card(
+    'poll',
+    'pollId',
+    ...poll('Where should we meet?', {
+      'At the library': 5,
+      'مقهى يونس': 2,
+      'Somewhere by the sea, if the weather holds and the buses run': 0,
+    }),
+  ),
+  ...card('poll', 'pollId', poll('Tea or coffee?', { Tea: 0, Coffee: 0 })[0]),
+  ...card('event', 'eventId', dinner, {
+    ...dinner,
+    endsAt: null,
+    myResponse: 'going',
+    responses: { going: 12, maybe: 3, declined: 1 },
+  }),
+  ...card('event', 'eventId', dinner),
+  ...card(
+    'checklist',
+    'checklistId',
+    { title: 'Groceries' },
+    list(
+      'Groceries',
+      'Milk',
+      'Bread',
+      'خبز وزيتون',
+      'Lentils, the small brown ones that we had the last time',
+    ),
+  ),
+  ...card('checklist', 'checklistId', { title: 'Groceries' }),
+  ...card('game', 'gameId', {}, game('XO..X..O.', null)),
+  ...card('game', 'gameId', {}, game('XOO.X..OX', 'X')),
+  ...card('game', 'gameId', {}),
+];
+
 export const samples: Record<string, Sample[]> = {
   talk,
   texts,
@@ -351,5 +446,6 @@ export const samples: Record<string, Sample[]> = {
   files,
   stickers,
   voices,
+  together,
   group: talk,
 };

@@ -1,0 +1,62 @@
+import type { ReactNode, Ref } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+
+import { Icon } from '../../../components/Icon';
+import type { IconName } from '../../../theme/iconName';
+import { spacing } from '../../../theme/tokens';
+import type { BubbleColors } from '../bubbles/useBubbleColors';
+import { shownPreview } from '../text/shownText';
+
+type Props = {
+  ref?: Ref<View>;
+  icon: IconName;
+  title: string;
+  /** Stands at the end of the title's line. */
+  aside?: ReactNode;
+  colors: BubbleColors;
+  children: ReactNode;
+};
+
+/** What people do together in a chat, under its name. */
+export const CardBody = ({
+  ref,
+  icon,
+  title,
+  aside,
+  colors,
+  children,
+}: Props) => (
+  <View ref={ref} collapsable={false} style={styles.card}>
+    <View style={styles.head}>
+      <View style={[styles.sign, { backgroundColor: colors.inset }]}>
+        <Icon name={icon} size={17} color={colors.accent} />
+      </View>
+      <Text style={[styles.title, { color: colors.text }]}>
+        {shownPreview(title)}
+      </Text>
+      <View style={styles.aside}>{aside}</View>
+    </View>
+    {children}
+  </View>
+);
+
+const styles = StyleSheet.create({
+  // The same whatever it comes to hold, so that no line breaks anew.
+  card: { width: 250, maxWidth: '100%', gap: spacing.sm, paddingTop: 2 },
+  head: { flexDirection: 'row', gap: spacing.sm },
+  sign: {
+    width: 30,
+    height: 30,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 10,
+  },
+  title: {
+    flexShrink: 1,
+    paddingVertical: 4,
+    fontSize: 16,
+    lineHeight: 22,
+    fontWeight: '700',
+  },
+  aside: { marginStart: 'auto', paddingVertical: 4 },
+});
