@@ -82,3 +82,9 @@ export function rowShape<F extends Fields>(name: string, fields: F) {
 /** The row type of a shape. */
 export type Row<Shape extends { read: (value: unknown) => unknown }> =
   NonNullable<ReturnType<Shape['read']>>;
+
+/** Rows within a row; the usable ones. */
+export const listOf =
+  <T>(shape: { readAll: (values: unknown) => T[] }): Field<T[]> =>
+  (value) =>
+    Array.isArray(value) ? shape.readAll(value) : undefined;

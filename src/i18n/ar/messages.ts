@@ -137,6 +137,10 @@ export const messages = {
     going: 'سأحضر',
     maybe: 'ربما',
     declined: 'لن أحضر',
+    pollGone: 'الاستطلاع غير متاح.',
+    eventGone: 'الفعالية غير متاحة.',
+    listGone: 'القائمة غير متاحة.',
+    gameGone: 'اللعبة غير متاحة.',
   },
   attach: {
     gallery: 'المعرض',

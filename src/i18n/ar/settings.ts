@@ -28,7 +28,7 @@ export const settings = {
     account: 'الحساب',
     accountHint: 'الملف الشخصي واسم المستخدم والبيانات',
     businessProfile: 'الملف التجاري',
-    businessProfileHint: 'بيانات النشاط والردود التلقائية',
+    businessProfileHint: 'بيانات النشاط التجاري',
     devices: 'الأجهزة',
     devicesHint: 'الجلسات النشطة ومفاتيح التشفير',
     security: 'الأمان',
@@ -130,6 +130,7 @@ export const settings = {
     awayReply: 'رد الغياب',
     awayExample: 'لسنا متاحين حاليًا…',
     save: 'حفظ الملف التجاري',
+    noCategory: 'أدخل فئة النشاط التجاري.',
   },
   verifyScreen: {
     photoOfDocument: 'صورة وثيقتك',

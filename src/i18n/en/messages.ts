@@ -139,6 +139,10 @@ export const messages = {
     going: 'going',
     maybe: 'maybe',
     declined: 'declined',
+    pollGone: 'Poll is unavailable.',
+    eventGone: 'Event is unavailable.',
+    listGone: 'List unavailable.',
+    gameGone: 'Game unavailable.',
   },
   attach: {
     gallery: 'Gallery',

@@ -25,7 +25,7 @@ export const settings = {
     account: 'Account',
     accountHint: 'Profile, username, data',
     businessProfile: 'Business Profile',
-    businessProfileHint: 'Business details and automatic replies',
+    businessProfileHint: 'Business details',
     devices: 'Devices',
     devicesHint: 'Active sessions, encryption keys',
     security: 'Security',
@@ -128,6 +128,7 @@ export const settings = {
     awayReply: 'Away reply',
     awayExample: 'We are currently away…',
     save: 'Save business profile',
+    noCategory: 'Enter a business category.',
   },
   verifyScreen: {
     photoOfDocument: 'Photo of your document',

@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import type { TextInput } from 'react-native';
 
 import { bringKeyboard } from '../../../components/bringKeyboard';
@@ -10,6 +10,7 @@ import { buildGifPayload, type GifResult } from '../../../media/gifs';
 import { holdPage } from '../../../platform/pageHold';
 import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
+import { onCardSent } from '../../../sync/cards';
 import type { OutgoingMessage } from '../../../sync/outgoingMessages';
 import type { OpenChat } from '../conversation/openChat';
 import { type PickedItem, sendFiles, stickerItem } from './sendFiles';
@@ -38,6 +39,13 @@ export function useComposing(chat: OpenChat) {
   const { id, ownUserId, topics } = chat;
   const field = useRef<TextInput>(null);
   const [replyTo, setReplyTo] = useAnswered();
+  useEffect(
+    () =>
+      onCardSent((message) => {
+        if (message.conversationId === id) topics.outgoing.show(message);
+      }),
+    [id, topics],
+  );
 
   /** Answers what is quoted. False when the phone couldn't keep it. */
   async function say(
