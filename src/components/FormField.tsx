@@ -24,6 +24,8 @@ import { noOutline } from './noOutline';
 type Props = TextInputProps & {
   ref?: Ref<TextInput>;
   label: string;
+  /** Stands above the field in the label's place; null: nothing does. */
+  caption?: string | null;
   icon: IconName;
   helper?: string;
   /** Takes the helper's place. */
@@ -34,6 +36,7 @@ type Props = TextInputProps & {
 
 export function FormField({
   label,
+  caption = label,
   icon,
   helper,
   error,
@@ -48,18 +51,20 @@ export function FormField({
   const line = error || helper;
   return (
     <View>
-      <Text
-        aria-hidden
-        style={[
-          styles.label,
-          {
-            color: error ? theme.danger : theme.textSecondary,
-            fontSize: typography.sizeXs,
-          },
-        ]}
-      >
-        {label}
-      </Text>
+      {caption !== null && (
+        <Text
+          aria-hidden
+          style={[
+            styles.label,
+            {
+              color: error ? theme.danger : theme.textSecondary,
+              fontSize: typography.sizeXs,
+            },
+          ]}
+        >
+          {caption}
+        </Text>
+      )}
       <View
         style={[
           styles.box,

@@ -45,6 +45,13 @@ export function useSettingsRows({
           onPress: openSwitcher,
         },
         {
+          label: t('settings', 'businessProfile'),
+          description: t('settings', 'businessProfileHint'),
+          icon: 'storefront',
+          color: '#C2410C',
+          onPress: () => router.push('/settings/business'),
+        },
+        {
           label: t('settings', 'devices'),
           description: t('settings', 'devicesHint'),
           icon: 'phone-portrait',

@@ -130,6 +130,7 @@ export const settings = {
     awayReply: 'رد الغياب',
     awayExample: 'لسنا متاحين حاليًا…',
     save: 'حفظ الملف التجاري',
+    loadFailed: 'تعذّر تحميل ملفك التجاري',
     noCategory: 'أدخل فئة النشاط التجاري.',
   },
   verifyScreen: {

@@ -128,6 +128,7 @@ export const settings = {
     awayReply: 'Away reply',
     awayExample: 'We are currently away…',
     save: 'Save business profile',
+    loadFailed: 'Could not load your business profile',
     noCategory: 'Enter a business category.',
   },
   verifyScreen: {

@@ -9,14 +9,15 @@ import { radius, spacing, typography } from '../../../theme/tokens';
 const ATTACH_OPTIONS = [
   { key: 'gallery', icon: 'images', tint: '#3B82F6' },
   { key: 'camera', icon: 'camera', tint: '#FF2D55' },
+  { key: 'location', icon: 'location', tint: '#22C55E' },
   { key: 'document', icon: 'document-text', tint: '#8B5CF6' },
+  { key: 'poll', icon: 'bar-chart', tint: '#F59E0B' },
+  { key: 'event', icon: 'calendar', tint: '#EF4444' },
+  { key: 'checklist', icon: 'checkbox', tint: '#14B8A6' },
+  { key: 'play', icon: 'game-controller', tint: '#F97316' },
 ] as const;
 
 export type AttachOption = (typeof ATTACH_OPTIONS)[number]['key'];
-
-const IN_A_ROW = 4;
-/** Fewer than a row share its width. */
-const width = `${100 / Math.min(IN_A_ROW, ATTACH_OPTIONS.length)}%` as const;
 
 type Props = { onSelect: (option: AttachOption) => void };
 
@@ -31,7 +32,7 @@ export function AttachOptions({ onSelect }: Props) {
           key={key}
           aria-label={t('attach', key)}
           onPress={() => onSelect(key)}
-          style={[styles.option, { width }]}
+          style={styles.option}
         >
           {({ pressed }) => (
             <>
@@ -66,7 +67,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: spacing.sm,
     paddingBottom: spacing.md,
   },
-  option: { alignItems: 'center', gap: 6 },
+  option: { width: '25%', alignItems: 'center', gap: 6 },
   pill: {
     width: 68,
     height: 48,

@@ -12,6 +12,7 @@ import {
   pickDocument,
 } from '../../../media/pickDocument';
 import type { PickedMedia } from '../../../platform/imagePicker.types';
+import { openScreen } from '../../../services/openConversation';
 import { showAlert } from '../../../store/dialogs';
 import type { Words } from '../composer/Composer';
 import {
@@ -22,7 +23,9 @@ import {
 import { toSentText } from '../emoji/customEmoji';
 import { replaceWithPalestine } from '../text/textRewrite';
 import type { AttachOption } from './AttachOptions';
+import { offerPlay } from './offerPlay';
 import type { Picked, ReadyToSend } from './picked';
+import { offerLocation } from './shareLocation';
 
 /** By then the sheet is gone: some systems open nothing over what closes. */
 const CLOSE_DELAY_MS = 250;
@@ -30,6 +33,7 @@ const CLOSE_DELAY_MS = 250;
 const COVERED_MS = 400;
 
 type Options = {
+  conversationId: string;
   /** Returns those that couldn't be kept. */
   sendFiles: (items: PickedItem[]) => Promise<PickedItem[]>;
   /** What is written in the chat. */
@@ -37,7 +41,7 @@ type Options = {
 };
 
 /** What is picked for a chat, up to its way out. */
-export function useAttaching({ sendFiles, words }: Options) {
+export function useAttaching({ conversationId, sendFiles, words }: Options) {
   const [isOpen, setIsOpen] = useState(false);
   const [chosen, setChosen] = useState<AttachOption | null>(null);
   const [picked, setPicked] = useState<Picked | null>(null);
@@ -72,6 +76,17 @@ export function useAttaching({ sendFiles, words }: Options) {
       }
       case 'document':
         return sendDocument();
+      case 'location':
+        return offerLocation(conversationId);
+      case 'poll':
+      case 'event':
+      case 'checklist':
+        return openScreen('conversation/[id]/create', {
+          id: conversationId,
+          kind: option,
+        });
+      case 'play':
+        return offerPlay(conversationId);
     }
   }
   const runChosen = useEffectEvent((option: AttachOption) => {

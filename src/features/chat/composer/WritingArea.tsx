@@ -49,6 +49,7 @@ export function WritingArea({
   const { replyTo } = composing;
   const words = useRef<Words>(null);
   const attaching = useAttaching({
+    conversationId: chat.id,
     sendFiles: composing.sendFiles,
     words,
   });

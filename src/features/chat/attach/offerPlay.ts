@@ -1,0 +1,33 @@
+import { t } from '../../../i18n';
+import { openScreen } from '../../../services/openConversation';
+import { showAlert } from '../../../store/dialogs';
+import { reasonOf } from '../../../utils/reasonOf';
+import { createTttGame } from '../../productivity/productivityService';
+
+async function startGame(conversationId: string): Promise<void> {
+  try {
+    await createTttGame(conversationId);
+  } catch (error) {
+    console.warn('[Conversation] Could not start a game:', error);
+    showAlert(
+      t('chat', 'gameFailed'),
+      reasonOf(error, t('contactInfo', 'tryAgain')),
+    );
+  }
+}
+
+/** Asks what to do together, and begins it in the chat. */
+export const offerPlay = (conversationId: string): void =>
+  showAlert(t('chat', 'playTogether'), undefined, [
+    {
+      text: t('chat', 'xoGame'),
+      icon: 'grid-outline',
+      onPress: () => void startGame(conversationId),
+    },
+    {
+      text: t('nav', 'watchTogether'),
+      icon: 'film-outline',
+      onPress: () => openScreen('watch/[id]', { id: conversationId }),
+    },
+    { text: t('common', 'cancel'), style: 'cancel' },
+  ]);
