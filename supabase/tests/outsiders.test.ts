@@ -133,6 +133,15 @@ async function live(amal: Person, omar: Person) {
   await insert(omar, 'status_reactions', { status_id: status, emoji: '❤️' });
   await insert(amal, 'close_friends', { friend_id: omar.id });
 
+  await call(amal, 'start_location', {
+    target_conversation: await call(amal, 'create_group_conversation', {
+      group_title: 'Hike',
+      member_ids: [omar.id],
+    }),
+    ...{ lat: 33.9, lng: 35.5, accuracy: 12 },
+    ends: new Date(Date.now() + 60_000).toISOString(),
+  });
+
   await insert(amal, 'blocked_users', { blocked_id: omar.id });
   await insert(amal, 'client_errors', { message: 'Lost' });
   await insert(amal, 'user_reports', {
