@@ -3,10 +3,8 @@ import { answerOf } from '../../../services/serverAnswer';
 import { serverNow } from '../../../services/serverClock';
 import { requireStill, signedInUserId } from '../../../services/signedInUser';
 import { supabase } from '../../../services/supabase';
-import { useNetworkStore } from '../../../store/networkStore';
+import { untilAnswered } from '../../../services/untilAnswered';
 import { showToast } from '../../../store/toasts';
-import { coalesced } from '../../../utils/coalesced';
-import { retryDelay } from '../../../utils/retryDelay';
 import { typedWords } from '../tab/typedWords';
 import {
   forgetStatus,
@@ -33,7 +31,7 @@ async function settle({ id, fate, notedAt }: NotedStatus): Promise<boolean> {
   return fate !== 'unwanted' && !isOver;
 }
 
-const settleAll = coalesced(async () => {
+const settling = untilAnswered(async () => {
   const user = signedInUserId();
   if (user === null) return;
   for (const status of unsettledStatuses(user)) {
@@ -44,30 +42,7 @@ const settleAll = coalesced(async () => {
   }
 });
 
-let failures = 0;
-let nextTry: ReturnType<typeof setTimeout> | undefined;
-
-/** Again and again until the server has answered. Never fails. */
-export async function settleStatuses(): Promise<void> {
-  clearTimeout(nextTry);
-  try {
-    await settleAll();
-    failures = 0;
-  } catch {
-    clearTimeout(nextTry);
-    nextTry = setTimeout(() => void settleStatuses(), retryDelay(failures));
-    failures += 1;
-  }
-}
+export const settleStatuses = settling.run;
 
 /** Sees to what was being shared when the application ended. */
-export function startSettlingStatuses(): () => void {
-  void settleStatuses();
-  const stopListening = useNetworkStore.subscribe((now, before) => {
-    if (now.backOnlineAt !== before.backOnlineAt) void settleStatuses();
-  });
-  return () => {
-    stopListening();
-    clearTimeout(nextTry);
-  };
-}
+export const startSettlingStatuses = settling.start;

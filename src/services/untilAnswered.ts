@@ -1,0 +1,37 @@
+import { useNetworkStore } from '../store/networkStore';
+import { coalesced } from '../utils/coalesced';
+import { retryDelay } from '../utils/retryDelay';
+
+/** A job that is tried again and again until the server has answered. */
+export function untilAnswered(job: () => Promise<void>) {
+  const runOnce = coalesced(job);
+  let failures = 0;
+  let nextTry: ReturnType<typeof setTimeout> | undefined;
+
+  /** Never fails. */
+  async function run(): Promise<void> {
+    clearTimeout(nextTry);
+    try {
+      await runOnce();
+      failures = 0;
+    } catch {
+      clearTimeout(nextTry);
+      nextTry = setTimeout(() => void run(), retryDelay(failures));
+      failures += 1;
+    }
+  }
+
+  /** Runs it now and whenever the network is back. Returns what ends that. */
+  function start(): () => void {
+    void run();
+    const stopListening = useNetworkStore.subscribe((now, before) => {
+      if (now.backOnlineAt !== before.backOnlineAt) void run();
+    });
+    return () => {
+      stopListening();
+      clearTimeout(nextTry);
+    };
+  }
+
+  return { run, start };
+}
