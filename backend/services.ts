@@ -6,6 +6,7 @@ import { Functions } from './functions';
 import { GifProvider } from './gifs/gifProvider';
 import { Jobs } from './jobs';
 import { NfcField } from './nfcField';
+import { mapTile } from './mapTile';
 import { makeOlderAccount } from './olderAccounts';
 import { PhoneCodes } from './phoneCodes';
 import { PushRelay } from './pushRelay';
@@ -114,6 +115,8 @@ export async function startServices({
         return gifProvider.search(url);
       case 'gifs':
         return gifProvider.picture(url.pathname.split('/')[2] ?? '');
+      case 'tiles':
+        return mapTile(url.pathname);
       case 'nfc':
         return nfcField.touch(request);
       case 'pushes':
