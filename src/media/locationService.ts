@@ -1,3 +1,8 @@
+import { position } from '../platform/position';
+import type { Position } from '../platform/position.types';
+import { ensureLocationPermission } from '../services/permissions';
+import { within } from '../utils/within';
+
 /** Where somebody is, as a message holds it. */
 export type Place = {
   lat: number;
@@ -35,3 +40,52 @@ export function locationFromMessage(
     return null;
   }
 }
+
+/** What a message of the place holds. */
+export const locationToContent = ({
+  lat,
+  lng,
+  label,
+  live,
+  expiresAt,
+}: Place): string =>
+  JSON.stringify({ lat, lng, label, ...(live && { live, expiresAt }) });
+
+/** Inside a house it may take a while. */
+const FINDING_MS = 20_000;
+/** The place goes out without its name rather than late. */
+const NAMING_MS = 3_000;
+
+export const coordinatesOf = ({ lat, lng }: Pick<Place, 'lat' | 'lng'>) =>
+  `${lat.toFixed(5)}, ${lng.toFixed(5)}`;
+
+type Picked =
+  | { ok: true; payload: Place; accuracy: Position['accuracy'] }
+  | { ok: false; reason: 'permission' | 'unavailable' | 'error' };
+
+/** Where this phone is now, after asking for the permission if need be. */
+export async function pickCurrentLocation(): Promise<Picked> {
+  try {
+    if (!(await ensureLocationPermission()))
+      return { ok: false, reason: 'permission' };
+    const found = await within(FINDING_MS, position.currentAsync());
+    if (!found || !isOnEarth(found.latitude, found.longitude))
+      return { ok: false, reason: 'unavailable' };
+    const place = { lat: found.latitude, lng: found.longitude };
+    const names = await within(NAMING_MS, position.namesAsync(found));
+    const label = names?.slice(0, 2).join(', ') || coordinatesOf(place);
+    const payload = { ...place, label, live: false, expiresAt: null };
+    return { ok: true, payload, accuracy: found.accuracy };
+  } catch (error) {
+    console.warn('[Location] Could not find the place:', error);
+    return { ok: false, reason: 'error' };
+  }
+}
+
+/** Such an address knows no exponents. */
+const decimal = (degrees: number) =>
+  String(Math.abs(degrees) < 1e-6 ? 0 : degrees);
+
+/** Opens the place in an application for maps. */
+export const mapsOpenUrl = (lat: number, lng: number, label: string): string =>
+  `geo:${decimal(lat)},${decimal(lng)}?q=${encodeURIComponent(label)}`;

@@ -4,4 +4,5 @@ import type { Links } from './links.types';
 
 export const links: Links = {
   openAsync: (url) => Linking.openURL(url),
+  canOpenAsync: (url) => Linking.canOpenURL(url),
 };

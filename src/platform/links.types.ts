@@ -4,4 +4,6 @@ export interface Links {
    * included. Fails when nothing takes it.
    */
   openAsync(url: string): Promise<void>;
+  /** Whether anything takes it. Phones answer only for what the manifest names. */
+  canOpenAsync(url: string): Promise<boolean>;
 }

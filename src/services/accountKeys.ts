@@ -30,6 +30,7 @@ export const PER_ACCOUNT_PLAIN_KEYS = {
   ovu_server_url: 'signIn',
   ovu_fresh_sign_in: 'signIn',
   ovu_sign_in_end: 'signIn',
+  ovu_live_locations: 'signIn',
   ovu_unstored_words: 'account',
   ovu_status_words: 'account',
   ovu_notif_show_text: 'account',

@@ -37,14 +37,12 @@ export class PhoneFullError extends Error {
 
 const LAST_WORDS_MS = 2_000;
 
-let sendLastWords: (() => Promise<void>) | null = null;
+const lastWords = new Set<() => Promise<void>>();
 
-/** What sends the words that wait: later they would wait for the account's return. */
+/** What the server has to hear: later it would wait for the account's return. */
 export function beforeSwitch(send: () => Promise<void>): () => void {
-  sendLastWords = send;
-  return () => {
-    sendLastWords = null;
-  };
+  lastWords.add(send);
+  return () => void lastWords.delete(send);
 }
 
 /** Ends in a restart; nothing after it runs in the old slot. */
@@ -54,7 +52,10 @@ export async function switchToSlot(
 ): Promise<void> {
   if (!isSlotId(slot)) throw new Error(`Unknown account slot "${slot}"`);
   if (inACall()) throw new CallInProgressError();
-  if (sendLastWords) await within(LAST_WORDS_MS, sendLastWords());
+  await within(
+    LAST_WORDS_MS,
+    Promise.allSettled([...lastWords].map((send) => send())),
+  );
   // One may have come meanwhile.
   if (inACall()) throw new CallInProgressError();
   // A link that nobody has seen yet goes along.

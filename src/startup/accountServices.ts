@@ -11,6 +11,7 @@ import { bringSavedContacts } from '../features/people/contactsService';
 import { followNotificationChoices } from '../features/notifications/notificationChoices';
 import { startNotificationRouting } from '../features/notifications/routing';
 import { syncAppearance } from '../features/settings/accountAppearance';
+import { startEndingLiveLocations } from '../features/productivity/liveLocation';
 import { startSettlingStatuses } from '../features/status/post/settleStatuses';
 import { StatusService } from '../features/status/StatusService';
 import { removeLeftCopies } from '../media/leftCopies';
@@ -94,6 +95,7 @@ const services: AccountService[] = [
   later(followNotificationChoices),
   later(lookForContacts),
   later(startSettlingStatuses),
+  startEndingLiveLocations,
   later(letPhoneRingAlone),
   later(keepData),
   later(makeRoom),

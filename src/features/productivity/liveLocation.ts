@@ -1,3 +1,18 @@
+import { t } from '../../i18n';
+import { isOnEarth } from '../../media/locationService';
+import { appState } from '../../platform/appState';
+import { keyValueStore } from '../../platform/keyValueStore';
+import { position } from '../../platform/position';
+import type { Position } from '../../platform/position.types';
+import { scopedKey } from '../../services/accountSlots';
+import { beforeSwitch } from '../../services/accountSwitch';
+import { answerOf } from '../../services/serverAnswer';
+import { serverNow } from '../../services/serverClock';
+import { onSignOut } from '../../services/signOutHooks';
+import { supabase } from '../../services/supabase';
+import { untilAnswered } from '../../services/untilAnswered';
+import { repeatEvery } from '../../utils/repeatEvery';
+
 /** Where this phone is, for one chat and until a chosen time. */
 export type ActiveLiveLocation = {
   conversationId: string;
@@ -5,21 +20,218 @@ export type ActiveLiveLocation = {
   expiresAt: string;
 };
 
+const SEND_EVERY_MS = 15_000;
+/** Whoever stands still asks this often whether they still share. */
+const ASK_EVERY_MS = 60_000;
+
+type Listener = (active: ActiveLiveLocation | null) => void;
+
+let active: ActiveLiveLocation | null = null;
+let stopFollowing: (() => void) | null = null;
+const listeners = new Set<Listener>();
+
+function show(sharing: ActiveLiveLocation | null): void {
+  active = sharing;
+  for (const listener of [...listeners]) listener(sharing);
+}
+
+const isSame = (one: ActiveLiveLocation, other: ActiveLiveLocation | null) =>
+  one.conversationId === other?.conversationId &&
+  one.expiresAt === other.expiresAt;
+
+export const isOver = (expiresAt: string): boolean =>
+  !(Date.parse(expiresAt) > serverNow().getTime());
+
+const KEY = scopedKey('ovu_live_locations');
+
+/** What this phone began or stopped, until the server knows that it has ended. */
+const readNoted = (): ActiveLiveLocation[] =>
+  JSON.parse(keyValueStore.getItem(KEY) ?? '[]');
+
+function note(sharings: ActiveLiveLocation[]): void {
+  if (sharings.length === 0) keyValueStore.removeItem(KEY);
+  else keyValueStore.setItem(KEY, JSON.stringify(sharings));
+}
+
+const without = (sharing: ActiveLiveLocation) =>
+  readNoted().filter((each) => !isSame(each, sharing));
+
+const ending = untilAnswered(async () => {
+  for (const sharing of readNoted()) {
+    if (isSame(sharing, active)) continue;
+    const { conversationId, expiresAt } = sharing;
+    if (!isOver(expiresAt))
+      answerOf(
+        await supabase.rpc('stop_location', {
+          target_conversation: conversationId,
+          ends: expiresAt,
+        }),
+      );
+    note(without(sharing));
+  }
+});
+
+function stopHere(): void {
+  stopFollowing?.();
+  stopFollowing = null;
+  if (active) show(null);
+}
+onSignOut(stopHere);
+
+/** False when the server takes no position for it. */
+async function send(
+  step: 'start' | 'move',
+  { conversationId, expiresAt }: ActiveLiveLocation,
+  { latitude, longitude, accuracy }: Position,
+): Promise<boolean> {
+  const answer = await supabase.rpc(`${step}_location`, {
+    target_conversation: conversationId,
+    lat: latitude,
+    lng: longitude,
+    accuracy,
+    ends: expiresAt,
+  });
+  return answerOf<boolean>(answer);
+}
+
+/** Sends where the phone is while the application is in front. Returns what ends it. */
+function follow(sharing: ActiveLiveLocation, first: Position): () => void {
+  let last = first;
+  let isNew = false;
+  let sentAt = Date.now();
+  let stopWatching: (() => void) | null = null;
+
+  function watchInFront() {
+    const isInFront = appState.current() === 'active';
+    if (isInFront === (stopWatching !== null)) return;
+    stopWatching?.();
+    stopWatching = isInFront
+      ? position.watch((found) => {
+          last = found;
+          isNew = true;
+        })
+      : null;
+  }
+
+  async function sendLast() {
+    const isDue = isNew || Date.now() - sentAt >= ASK_EVERY_MS;
+    if (!stopWatching || !isDue) return;
+    isNew = false;
+    try {
+      const isTaken = await send('move', sharing, last);
+      sentAt = Date.now();
+      if (!isTaken && active === sharing) await stopActiveLiveLocation();
+    } catch (error) {
+      isNew = true;
+      console.warn('[liveLocation] Update failed:', error);
+    }
+  }
+
+  watchInFront();
+  const left = Date.parse(sharing.expiresAt) - serverNow().getTime();
+  const end = setTimeout(() => void stopActiveLiveLocation(), left);
+  const stops = [
+    appState.onChange(watchInFront),
+    repeatEvery(SEND_EVERY_MS, sendLast),
+    () => stopWatching?.(),
+    () => clearTimeout(end),
+  ];
+  return () => stops.forEach((stop) => stop());
+}
+
 /** Ends one that runs. Its errors are to be shown. */
-export const startLiveLocation: (
+export async function startLiveLocation(
   conversationId: string,
   minutes: number,
-) => Promise<ActiveLiveLocation> = async () => {
-  throw new Error('Not there yet.');
-};
-export const stopActiveLiveLocation: () => Promise<void> = async () =>
-  undefined;
-export const getActiveLiveLocation: () => ActiveLiveLocation | null = () =>
-  null;
+  from: Position,
+): Promise<ActiveLiveLocation> {
+  stopHere();
+  const end = serverNow().getTime() + minutes * 60_000;
+  const sharing = { conversationId, expiresAt: new Date(end).toISOString() };
+  // First: whatever happens next, it will be ended.
+  note([...readNoted(), sharing]);
+  show(sharing);
+  try {
+    const isTaken = await send('start', sharing, from);
+    if (!isTaken || active !== sharing)
+      throw new Error(t('contactInfo', 'tryAgain'));
+  } catch (error) {
+    if (active === sharing) stopHere();
+    void ending.run();
+    throw error;
+  }
+  stopFollowing = follow(sharing, from);
+  void ending.run();
+  return sharing;
+}
+
+/** Here at once; the server hears of it as soon as it can be reached. */
+export async function stopActiveLiveLocation(): Promise<void> {
+  if (!active) return;
+  stopHere();
+  await ending.run();
+}
+
+/** Also one that another device of the account has begun. */
+export async function stopLiveLocation(
+  sharing: ActiveLiveLocation,
+): Promise<void> {
+  if (isSame(sharing, active)) return stopActiveLiveLocation();
+  note([...without(sharing), sharing]);
+  await ending.run();
+}
+
+export const getActiveLiveLocation = (): ActiveLiveLocation | null => active;
+
 /** Hears at once how it stands, and of every change. */
-export const subscribeToLiveLocation = (
-  listener: (active: ActiveLiveLocation | null) => void,
-): (() => void) => {
-  listener(null);
-  return () => undefined;
+export function subscribeToLiveLocation(listener: Listener): () => void {
+  listeners.add(listener);
+  listener(active);
+  return () => void listeners.delete(listener);
+}
+
+/** Ends what ran when the application did, and what runs when the account changes. */
+export function startEndingLiveLocations(): () => void {
+  const stops = [
+    ending.start(),
+    beforeSwitch(stopActiveLiveLocation),
+    stopHere,
+  ];
+  return () => stops.forEach((stop) => stop());
+}
+
+export type LivePlace = {
+  /** Null when the server knows none. */
+  place: { lat: number; lng: number } | null;
+  hasEnded: boolean;
 };
+
+type Row = {
+  latitude: number | null;
+  longitude: number | null;
+  expires_at: string;
+  stopped_at: string | null;
+};
+
+/** Where somebody is in the sharing that ends then. */
+export async function fetchLiveLocation(
+  { conversationId, expiresAt }: ActiveLiveLocation,
+  userId: string,
+): Promise<LivePlace> {
+  const [row] = answerOf<Row[]>(
+    await supabase
+      .from('live_locations')
+      .select('latitude, longitude, expires_at, stopped_at')
+      .eq('conversation_id', conversationId)
+      .eq('user_id', userId),
+  );
+  // It has one row in a chat: a later sharing takes the place of this one.
+  if (!row || Date.parse(row.expires_at) !== Date.parse(expiresAt))
+    return { place: null, hasEnded: true };
+  const { latitude: lat, longitude: lng, stopped_at: stoppedAt } = row;
+  return {
+    place:
+      lat !== null && lng !== null && isOnEarth(lat, lng) ? { lat, lng } : null,
+    hasEnded: stoppedAt !== null || isOver(expiresAt),
+  };
+}
