@@ -11,6 +11,10 @@ import type {
 export const posted: NewNotification[] = [];
 export const heard: NewNotification[] = [];
 
+const scheduled = new Map<
+  string,
+  { notification: NewNotification; at: Date }
+>();
 const tray = new Map<string, ShownNotification>();
 const listeners = new Set<(response: NotificationResponse) => void>();
 let handler: ((shown: ShownNotification) => Presentation) | null = null;
@@ -26,6 +30,14 @@ export function pressNotification(
   last = { actionIdentifier, userText, notification };
   for (const listener of listeners) listener(last);
   return last;
+}
+
+/** For tests: the time of one has come. */
+export async function ringScheduled(identifier: string): Promise<void> {
+  const due = scheduled.get(identifier);
+  if (!due) throw new Error(`Nothing is scheduled as ${identifier}`);
+  scheduled.delete(identifier);
+  await notifications.postAsync(due.notification);
 }
 
 export const notifications: Notifications = {
@@ -54,6 +66,14 @@ export const notifications: Notifications = {
     if (!notification.silent && how?.sound !== false) heard.push(notification);
     tray.set(identifier, shown);
   },
+  scheduleAsync: async (notification, at) =>
+    void scheduled.set(notification.identifier, { notification, at }),
+  listScheduledAsync: async () =>
+    [...scheduled.values()].map(({ notification, at }) => {
+      const { identifier, title, body, data } = notification;
+      return { identifier, title, body, data, at };
+    }),
+  cancelScheduledAsync: async (identifier) => void scheduled.delete(identifier),
   listAsync: async () => [...tray.values()],
   async dismissAsync(identifier) {
     tray.delete(identifier);

@@ -60,6 +60,21 @@ async function waitUntilShown({
   }
 }
 
+const contentOf = ({
+  title,
+  body,
+  data,
+  category,
+  silent,
+}: NewNotification): Expo.NotificationContentInput => ({
+  title,
+  body,
+  data,
+  sound: !silent,
+  priority: silent ? 'low' : 'max',
+  ...(category && { categoryIdentifier: category }),
+});
+
 const responseOf = ({
   actionIdentifier,
   userText,
@@ -123,19 +138,42 @@ export const notifications: Notifications = {
     });
   },
   async postAsync(notification) {
-    const { channel, category, silent, identifier, ...content } = notification;
     await Expo.scheduleNotificationAsync({
-      identifier,
-      content: {
-        ...content,
-        sound: !silent,
-        priority: silent ? 'low' : 'max',
-        ...(category && { categoryIdentifier: category }),
-      },
-      trigger: { channelId: channel },
+      identifier: notification.identifier,
+      content: contentOf(notification),
+      trigger: { channelId: notification.channel },
     });
     await waitUntilShown(notification);
   },
+  async scheduleAsync(notification, date) {
+    await Expo.scheduleNotificationAsync({
+      identifier: notification.identifier,
+      content: contentOf(notification),
+      trigger: {
+        type: Expo.SchedulableTriggerInputTypes.DATE,
+        date,
+        channelId: notification.channel,
+      },
+    });
+  },
+  async listScheduledAsync() {
+    const requests = await Expo.getAllScheduledNotificationsAsync();
+    return requests.flatMap(({ identifier, content, trigger }) => {
+      if (!trigger || !('value' in trigger)) return [];
+      // Named otherwise than it was given.
+      const at = new Date(Number(trigger.value));
+      const { title, body, data } = content;
+      return {
+        identifier,
+        title: title ?? '',
+        body: body ?? '',
+        data: data ?? {},
+        at,
+      };
+    });
+  },
+  cancelScheduledAsync: (identifier) =>
+    Expo.cancelScheduledNotificationAsync(identifier),
   listAsync,
   dismissAsync: (identifier) => Expo.dismissNotificationAsync(identifier),
   async setBadgeAsync(count) {

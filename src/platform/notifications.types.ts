@@ -39,6 +39,12 @@ export type NewNotification = {
   category?: string;
 };
 
+/** One that comes at its time. */
+export type ScheduledNotification = Pick<
+  NewNotification,
+  'identifier' | 'title' | 'body' | 'data'
+> & { at: Date };
+
 export type NotificationChannel = {
   name: string;
   importance: 'low' | 'high' | 'max';
@@ -85,6 +91,15 @@ export interface Notifications {
   setHandler(handler: (shown: ShownNotification) => Presentation): void;
   /** Ends when it stands in the tray. */
   postAsync(notification: NewNotification): Promise<void>;
+  /**
+   * Posts it at that time, also when the application is closed. A browser makes up
+   * for it at the next opening. Takes the place of the one that waits under the same
+   * identifier.
+   */
+  scheduleAsync(notification: NewNotification, at: Date): Promise<void>;
+  /** Those that are still to come, the other accounts' included. */
+  listScheduledAsync(): Promise<ScheduledNotification[]>;
+  cancelScheduledAsync(identifier: string): Promise<void>;
   /** The whole tray, the other accounts' included. */
   listAsync(): Promise<ShownNotification[]>;
   dismissAsync(identifier: string): Promise<void>;

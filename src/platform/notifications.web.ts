@@ -7,6 +7,7 @@ import type {
   ShownNotification,
 } from './notifications.types';
 import { isPhone, runPushTasks } from './pushes.web';
+import { newSchedule } from './scheduledNotifications.web';
 
 const WORKER = '/notifications.js';
 const TRAY = 'notifications';
@@ -87,6 +88,8 @@ const hear = (wasOpen: boolean): void =>
 const isAvailable =
   isPhone && 'serviceWorker' in navigator && 'Notification' in window;
 
+const schedule = newSchedule((due) => inBrowser.postAsync(due));
+
 const inBrowser: Notifications = {
   isAvailable,
   tapped: TAPPED,
@@ -98,6 +101,8 @@ const inBrowser: Notifications = {
     void buttonsOf.set(category, buttons),
   setHandler(next) {
     handler = next;
+    // Before, what is due would be lost in front.
+    schedule.follow();
   },
   async postAsync({
     identifier,
@@ -143,6 +148,9 @@ const inBrowser: Notifications = {
     };
     await inTurn((tray) => tray.showNotification(content.title, options));
   },
+  scheduleAsync: schedule.addAsync,
+  listScheduledAsync: schedule.listAsync,
+  cancelScheduledAsync: schedule.removeAsync,
   listAsync: () =>
     inTurn(async (tray) =>
       (await tray.getNotifications()).map(({ data }) => (data as Held).shown),
@@ -168,6 +176,7 @@ export const notifications: Notifications = isAvailable
   : {
       ...inBrowser,
       postAsync: async () => undefined,
+      scheduleAsync: async () => undefined,
       listAsync: async () => [],
       dismissAsync: async () => undefined,
       onResponse: () => () => undefined,

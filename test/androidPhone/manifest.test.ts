@@ -35,6 +35,10 @@ test('the generated project asks for photos and videos, and for no music', async
     WRITE_EXTERNAL_STORAGE: '32',
     RECORD_AUDIO: 'always',
     REQUEST_INSTALL_PACKAGES: 'always',
+    // Reminders come late without: up to Android 12 the first, then the second,
+    // which nobody has to grant.
+    SCHEDULE_EXACT_ALARM: 'always',
+    USE_EXACT_ALARM: 'always',
   });
   expect(asked.has('READ_MEDIA_AUDIO')).toBe(false);
 });

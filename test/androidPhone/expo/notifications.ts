@@ -13,7 +13,7 @@ type Content = {
   categoryIdentifier?: string;
   sound: boolean;
 };
-type Trigger = { type: string; channelId: string };
+type Trigger = { type: string; channelId: string; timestamp?: number };
 type Behavior = { shouldShowBanner: boolean; shouldShowList: boolean };
 
 /** In this form Android hands a notification to the script: its data as text. */
@@ -35,6 +35,8 @@ const HANDS_MS = 5;
 export type NotificationSystem = {
   deviceToken: string;
   tray: Map<string, Shown>;
+  /** What waits for its time. */
+  alarms: Map<string, Shown>;
   /** By their names in the settings. */
   channels: Map<string, string>;
   buttons: Map<string, { identifier: string }[]>;
@@ -45,6 +47,7 @@ export type NotificationSystem = {
 export const newNotificationSystem = (): NotificationSystem => ({
   deviceToken: randomUUID(),
   tray: new Map(),
+  alarms: new Map(),
   channels: new Map(),
   buttons: new Map(),
   pushTasks: new Set(),
@@ -56,6 +59,7 @@ export function notifications(
   {
     deviceToken,
     tray,
+    alarms,
     channels,
     buttons,
     pushTasks,
@@ -85,13 +89,17 @@ export function notifications(
       date: Date.now(),
       request: { identifier, trigger, content: { ...content, dataString } },
     };
-    later(() => {
-      if (!isInFront()) return show(shown);
-      asked.set(identifier, shown);
-      const event = { id: identifier, notification: shown };
-      emit('ExpoNotificationsHandlerModule', 'onHandleNotification', event);
-    });
+    if (trigger.type === 'date') alarms.set(identifier, shown);
+    else later(() => receive(shown));
     return identifier;
+  }
+
+  function receive(shown: Shown): void {
+    if (!isInFront()) return show(shown);
+    const { identifier } = shown.request;
+    asked.set(identifier, shown);
+    const event = { id: identifier, notification: shown };
+    emit('ExpoNotificationsHandlerModule', 'onHandleNotification', event);
   }
 
   function handle(identifier: string, behavior: Behavior): void {
@@ -121,7 +129,16 @@ export function notifications(
 
   const answers: Record<string, Answers> = {
     ExpoNotificationScheduler: {
-      functions: { scheduleNotification: schedule as Native },
+      functions: {
+        scheduleNotification: schedule as Native,
+        getAllScheduledNotifications: () =>
+          [...alarms.values()].map(({ request: { trigger, ...request } }) => ({
+            ...request,
+            trigger: { type: 'date', repeats: false, value: trigger.timestamp },
+          })),
+        cancelScheduledNotification: (identifier: string) =>
+          void alarms.delete(identifier),
+      },
     },
     ExpoNotificationPresenter: {
       functions: {

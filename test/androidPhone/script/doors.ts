@@ -339,8 +339,17 @@ export const doors: Record<string, Door> = {
       await notifications.dismissAsync('message');
       await notifications.setBadgeAsync(0);
       notifications.onResponse(() => undefined)();
+      const { channel, title, body, data } = message;
+      for (const identifier of ['given up', 'kept'])
+        await notifications.scheduleAsync(
+          { identifier, channel, title, body, data },
+          new Date('2099-01-01T09:00:00Z'),
+        );
+      await notifications.cancelScheduledAsync('given up');
+      const scheduled = await notifications.listScheduledAsync();
       return [
         notifications.isAvailable,
+        scheduled.map(({ at, ...one }) => [one, at.toISOString()]),
         unwanted,
         shown?.request,
         await notifications.listAsync(),
@@ -349,6 +358,17 @@ export const doors: Record<string, Door> = {
     },
     answers: [
       true,
+      [
+        [
+          {
+            identifier: 'kept',
+            title: 'Omar',
+            body: '{"kind":"call"}',
+            data: { kind: 'message', groupName: null },
+          },
+          '2099-01-01T09:00:00.000Z',
+        ],
+      ],
       [],
       {
         identifier: 'message',
