@@ -6,6 +6,8 @@ export type PushRecord = {
   kind?: string;
   conversationId?: string;
   messageId?: string;
+  /** Of a message that may not have left yet when somebody asked for a reminder. */
+  clientMessageId?: string;
   /** The account that it is meant for. */
   recipientId?: string;
   senderId?: string;

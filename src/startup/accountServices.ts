@@ -10,6 +10,7 @@ import { syncPhoneContactsQuietly } from '../features/people/contactDiscovery';
 import { bringSavedContacts } from '../features/people/contactsService';
 import { followNotificationChoices } from '../features/notifications/notificationChoices';
 import { startNotificationRouting } from '../features/notifications/routing';
+import { followReminders } from '../features/productivity/reminders';
 import { syncAppearance } from '../features/settings/accountAppearance';
 import { startEndingLiveLocations } from '../features/productivity/liveLocation';
 import { startSettlingStatuses } from '../features/status/post/settleStatuses';
@@ -93,6 +94,7 @@ const services: AccountService[] = [
   later(StatusService.init),
   later(followAppearance),
   later(followNotificationChoices),
+  later(followReminders),
   later(lookForContacts),
   later(startSettlingStatuses),
   startEndingLiveLocations,

@@ -100,6 +100,12 @@ export const chats = {
     oneMore: 'رسالة أخرى',
     more: 'رسائل أخرى: {{count}}',
   },
+  reminder: {
+    title: '⏰ تذكير',
+    titleIn: '⏰ تذكير · {{chat}}',
+    unnamed: 'طلبت تذكيرك برسالة.',
+    eventSoon: '📅 تبدأ بعد ساعة',
+  },
   chatMenu: {
     viewContact: 'عرض جهة الاتصال',
     searchInChat: 'البحث في المحادثة',

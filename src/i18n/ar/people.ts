@@ -141,6 +141,7 @@ export const people = {
     checkedIn: 'تم تسجيل الحضور ✅',
     scanNext: 'مسح التالي',
     ticketInvalid: 'التذكرة غير صالحة',
+    notOwnEvent: 'لا يسجّل الحضور إلا من أنشأ الفعالية.',
     scanTitle: 'مسح رمز QR',
     notWendralCode: 'هذا ليس رمز Wendral. جرّب رمزًا آخر.',
     pointCamera: 'وجّه الكاميرا نحو رمز QR من Wendral',

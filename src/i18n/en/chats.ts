@@ -100,6 +100,12 @@ export const chats = {
     oneMore: '+1 more message',
     more: '+{{count}} more messages',
   },
+  reminder: {
+    title: '⏰ Reminder',
+    titleIn: '⏰ Reminder · {{chat}}',
+    unnamed: 'You asked to be reminded about a message.',
+    eventSoon: '📅 Starting in 1 hour',
+  },
   chatMenu: {
     viewContact: 'View contact',
     searchInChat: 'Search in chat',

@@ -139,6 +139,7 @@ export const people = {
     checkedIn: 'Checked in ✅',
     scanNext: 'Scan next',
     ticketInvalid: 'Ticket not valid',
+    notOwnEvent: 'Only the person who made the event can check people in.',
     scanTitle: 'Scan QR code',
     notWendralCode: 'That isn’t a Wendral code. Try another.',
     pointCamera: 'Point your camera at a Wendral QR code',
