@@ -133,6 +133,19 @@ export function installNativeModules(
     NativeDOMCxx: elements,
     NativeAnimatedModule: animatedModule(setTimer),
 
+    // Whoever is asked chooses the next day, and leaves the clock as it is.
+    RNCDatePicker: {
+      open: async ({ value }: { value: number }) => ({
+        action: 'dateSetAction',
+        timestamp: value + 24 * 60 * 60_000,
+        utcOffset: 0,
+      }),
+      dismiss: async () => false,
+    },
+    RNCTimePicker: {
+      open: async () => ({ action: 'dismissedAction' }),
+      dismiss: async () => false,
+    },
     RNCSafeAreaContext: constants({
       initialWindowMetrics: {
         insets: INSETS,

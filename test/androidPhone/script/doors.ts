@@ -6,6 +6,7 @@ import { buildInfo } from '../../../src/platform/buildInfo';
 import { callDevice } from '../../../src/platform/callDevice';
 import { clipboard } from '../../../src/platform/clipboard';
 import { addressBook } from '../../../src/platform/contacts';
+import { dateDialog } from '../../../src/platform/dateDialog';
 import { deviceAuth } from '../../../src/platform/deviceAuth';
 import { digest } from '../../../src/platform/digest';
 import { documentPicker } from '../../../src/platform/documentPicker';
@@ -150,6 +151,22 @@ export const doors: Record<string, Door> = {
       ];
     },
     answers: [true, true, [{ name: 'Omar', numbers: ['+961 70 1'] }]],
+  },
+  dateDialog: {
+    async ask() {
+      const value = new Date('2027-01-05T20:00:00Z');
+      const date = await dateDialog.askAsync({
+        part: 'date',
+        value,
+        earliest: value,
+      });
+      await dateDialog.closeAsync('date');
+      return [
+        date?.toISOString(),
+        await dateDialog.askAsync({ part: 'time', value }),
+      ];
+    },
+    answers: ['2027-01-06T20:00:00.000Z', null],
   },
   deviceAuth: {
     ask: async () => [
