@@ -1,6 +1,7 @@
 import { StyleSheet, Text } from 'react-native';
 
 import type { IconName } from '../theme/iconName';
+import { tint } from '../theme/themes';
 import { useTheme } from '../theme/ThemeProvider';
 import { Badge } from './Badge';
 import { Icon } from './Icon';
@@ -17,6 +18,8 @@ type Props = {
   isTick?: boolean;
   /** Drawn with less weight than the others. */
   quiet?: boolean;
+  /** Stands out by its edge, where something else is the main thing. */
+  outlined?: boolean;
   /** Ends a longer label with dots. */
   maxWidth?: number;
   onLongPress?: () => void;
@@ -33,10 +36,12 @@ export function Chip({
   count = 0,
   isTick = false,
   quiet = false,
+  outlined = false,
   maxWidth,
   ...pressable
 }: Props) {
   const theme = useTheme();
+  const chosen = outlined ? theme.brand : theme.textInverse;
   return (
     <Pressable
       {...pressable}
@@ -50,6 +55,11 @@ export function Chip({
         { maxWidth },
         { backgroundColor: active ? theme.brand : theme.surfaceRaised },
         quiet && !active && [styles.quiet, { borderColor: theme.border }],
+        outlined && {
+          borderWidth: 1,
+          borderColor: active ? theme.brand : theme.border,
+          backgroundColor: active ? tint(theme.brand, 0.08) : theme.surface,
+        },
         pressed && !active && styles.pressed,
       ]}
     >
@@ -57,15 +67,12 @@ export function Chip({
         <Icon
           name={icon}
           size={15}
-          color={active ? theme.textInverse : theme.textSecondary}
+          color={active ? chosen : theme.textSecondary}
         />
       )}
       <Text
         numberOfLines={1}
-        style={[
-          styles.label,
-          { color: active ? theme.textInverse : theme.textPrimary },
-        ]}
+        style={[styles.label, { color: active ? chosen : theme.textPrimary }]}
       >
         {label}
       </Text>

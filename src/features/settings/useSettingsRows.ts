@@ -71,6 +71,13 @@ export function useSettingsRows({
       title: t('settings', 'sectionPreferences'),
       rows: [
         {
+          label: t('settings', 'scheduled'),
+          description: t('settings', 'scheduledHint'),
+          icon: 'time',
+          color: '#0A7EA4',
+          onPress: () => router.push('/settings/scheduled'),
+        },
+        {
           label: t('settings', 'privacy'),
           description: t('settings', 'privacyHint'),
           icon: 'shield-checkmark',

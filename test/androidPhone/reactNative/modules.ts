@@ -146,6 +146,9 @@ export function installNativeModules(
       open: async () => ({ action: 'dismissedAction' }),
       dismiss: async () => false,
     },
+    // Looked for with these two, and never used.
+    RNCMaterialDatePicker: {},
+    RNCMaterialTimePicker: {},
     RNCSafeAreaContext: constants({
       initialWindowMetrics: {
         insets: INSETS,

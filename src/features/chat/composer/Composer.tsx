@@ -51,6 +51,8 @@ type Props = {
    * kept: it then comes back.
    */
   onSend: (text: string, draft: string) => Promise<boolean>;
+  /** True when the text is going to be sent later. */
+  onSchedule: (text: string) => Promise<boolean>;
   onSendGif: (gif: GifResult) => void;
   /** Gets where its picture lies. */
   onSendSticker: (uri: string) => void;
@@ -75,6 +77,7 @@ export const Composer = memo(function Composer({
   begin,
   draft: listedDraft,
   onSend,
+  onSchedule,
   onSendGif,
   onSendSticker,
   isSheetOpen,
@@ -124,6 +127,13 @@ export const Composer = memo(function Composer({
       const isKept = await onSend(toSentText(words).trim(), stored);
       if (!isKept) putBack(text);
       return isKept;
+    });
+
+  const schedule = () =>
+    rewrite.beforeSending(async (words) => {
+      const isTaken = await onSchedule(toSentText(words).trim());
+      if (isTaken) draft.takeOut(text);
+      return isTaken;
     });
 
   function openEmoji() {
@@ -194,13 +204,22 @@ export const Composer = memo(function Composer({
             tint={theme.textSecondary}
             onPress={toggleSheet}
           />
-          {text.trim() === '' && (
+          {text.trim() === '' ? (
             <IconButton
               icon="camera-outline"
               label={t('conversation', 'takePhoto')}
               tint={theme.textSecondary}
               onPress={onTakePhoto}
             />
+          ) : (
+            <View {...keepsFocus}>
+              <IconButton
+                icon="time-outline"
+                label={t('chat', 'scheduleMessage')}
+                tint={theme.textSecondary}
+                onPress={schedule}
+              />
+            </View>
           )}
         </Coverable>
         {text.trim() === '' ? (

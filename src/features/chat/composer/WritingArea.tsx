@@ -15,8 +15,10 @@ import { Coverable } from '../recorder/Coverable';
 import { useChatRecorder } from '../recorder/useChatRecorder';
 import { Composer, type Words } from './Composer';
 import { ReplyBar } from './ReplyBar';
+import { ScheduleMessageSheet } from './ScheduleMessageSheet';
 import { PostingIn } from '../topics/PostingIn';
 import type { Composing } from './useComposing';
+import { useScheduling } from './useScheduling';
 
 type Props = {
   chat: OpenChat;
@@ -53,6 +55,7 @@ export function WritingArea({
     sendFiles: composing.sendFiles,
     words,
   });
+  const scheduling = useScheduling(chat.id, composing);
   const panelRoom = usePanelRoom();
   return (
     <>
@@ -90,6 +93,7 @@ export function WritingArea({
           begin={statusReply && `Replying to ${statusReply}: `}
           draft={draft}
           onSend={composing.send}
+          onSchedule={scheduling.ask}
           onSendGif={composing.sendGif}
           onSendSticker={composing.sendSticker}
           isSheetOpen={attaching.isOpen}
@@ -108,6 +112,7 @@ export function WritingArea({
         onSelect={attaching.select}
         onPick={attaching.pick}
       />
+      <ScheduleMessageSheet {...scheduling.sheet} />
       {attaching.picked && (
         <PickedPreview
           picked={attaching.picked}

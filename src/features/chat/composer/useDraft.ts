@@ -31,23 +31,25 @@ export type Draft = {
    * `inPlaceOf`: the draft that it grew out of.
    */
   putBack: (text: string, inPlaceOf?: string) => void;
+  /** Has gone in another way. What was written behind it stays. */
+  takeOut: (text: string) => void;
 };
 
 const withBack = (draft: string, lost: string, inPlaceOf: string) =>
   draft === '' || draft === inPlaceOf ? lost : `${lost}\n${draft}`;
 
-/** Also for a text that was to be sent from a chat which is closed by now. */
-async function putIntoStored(
+const without = (draft: string, gone: string) =>
+  draft.startsWith(gone) ? draft.slice(gone.length).trimStart() : draft;
+
+/** For a chat which is closed by now. */
+async function changeStored(
   conversationId: string,
-  lost: string,
-  inPlaceOf: string,
+  change: (draft: string) => string,
 ) {
   const draft = toTypedText(await getConversationDraft(conversationId));
-  if (draft !== lost)
-    await saveConversationDraft(
-      conversationId,
-      toSentText(withBack(draft, lost, inPlaceOf)),
-    );
+  const changed = change(draft);
+  if (changed !== draft)
+    await saveConversationDraft(conversationId, toSentText(changed));
   chatsChanged([conversationId]);
 }
 
@@ -144,7 +146,17 @@ export function useDraft(
     }),
     putBack: useStableCallback((lost: string, inPlaceOf = '') => {
       if (isOpen.current) setText((typed) => withBack(typed, lost, inPlaceOf));
-      else putIntoStored(conversationId, lost, inPlaceOf).catch(report);
+      else
+        changeStored(conversationId, (draft) =>
+          draft === lost ? draft : withBack(draft, lost, inPlaceOf),
+        ).catch(report);
+    }),
+    takeOut: useStableCallback((gone: string) => {
+      if (isOpen.current) setText((typed) => without(typed, gone));
+      else
+        changeStored(conversationId, (draft) => without(draft, gone)).catch(
+          report,
+        );
     }),
   };
 }

@@ -1,0 +1,67 @@
+import { useState } from 'react';
+
+import { useStableCallback } from '../../../components/useStableCallback';
+import { t } from '../../../i18n';
+import { showAlert } from '../../../store/dialogs';
+import { showToast } from '../../../store/toasts';
+import { reasonOf } from '../../../utils/reasonOf';
+import { scheduleMessage } from '../../productivity/scheduledMessages';
+import type { Composing } from './useComposing';
+
+type Asked = {
+  words: string;
+  answer: (isTaken: boolean) => void;
+};
+
+/** What is to be sent later, from the question when until the server has taken it. */
+export function useScheduling(
+  conversationId: string,
+  { replyTo, cancelReply }: Composing,
+) {
+  const [asked, setAsked] = useState<Asked | null>(null);
+  const [isScheduling, setIsScheduling] = useState(false);
+
+  function close(isTaken: boolean): void {
+    asked?.answer(isTaken);
+    setAsked(null);
+  }
+
+  async function schedule(time: Date): Promise<void> {
+    if (!asked || isScheduling) return;
+    setIsScheduling(true);
+    try {
+      await scheduleMessage({
+        conversationId,
+        content: asked.words,
+        sendAt: time.toISOString(),
+        replyToMessageId: replyTo?.id ?? null,
+      });
+      cancelReply();
+      close(true);
+      showToast(t('chat', 'scheduled'), 'success');
+    } catch (error) {
+      console.warn('[Conversation] Could not schedule the message:', error);
+      showAlert(
+        t('chat', 'scheduleFailed'),
+        reasonOf(error, t('contactInfo', 'tryAgain')),
+      );
+    } finally {
+      setIsScheduling(false);
+    }
+  }
+
+  return {
+    /** False when the person thinks better of it. */
+    ask: useStableCallback(
+      (words: string) =>
+        new Promise<boolean>((answer) => setAsked({ words, answer })),
+    ),
+    sheet: {
+      visible: asked !== null,
+      draft: asked?.words ?? '',
+      isScheduling,
+      onCancel: () => close(false),
+      onSchedule: (time: Date) => void schedule(time),
+    },
+  };
+}

@@ -1,0 +1,55 @@
+import { useFocusEffect } from 'expo-router/react-navigation';
+import { useCallback, useState } from 'react';
+
+import { useStableCallback } from '../../components/useStableCallback';
+import { t } from '../../i18n';
+import { useChatLockStore } from '../../services/chatLock';
+import { showAlert } from '../../store/dialogs';
+import { useNetworkStore } from '../../store/networkStore';
+import { coalesced } from '../../utils/coalesced';
+import { reasonOf } from '../../utils/reasonOf';
+import {
+  listScheduledMessages,
+  type ScheduledMessage,
+} from './scheduledMessages';
+
+/**
+ * Null until the server has said it; `failure`: why it can't now. Texts for locked
+ * chats are among them only while those are open.
+ */
+export function useScheduledMessages() {
+  const [read, setRead] = useState<ScheduledMessage[] | null>(null);
+  const [failure, setFailure] = useState<string | null>(null);
+  const tell = useStableCallback((error: unknown) => {
+    console.warn('[Scheduled] Could not read the messages:', error);
+    const reason = reasonOf(error, t('contactInfo', 'tryAgain'));
+    setFailure(reason);
+    // Else it stands in place of the list.
+    if (read) showAlert(t('scheduledScreen', 'loadFailed'), reason);
+  });
+  const [readAll] = useState(() =>
+    coalesced(async () => {
+      setRead(await listScheduledMessages());
+      setFailure(null);
+    }),
+  );
+  const reload = useCallback(() => readAll().catch(tell), [readAll, tell]);
+  useFocusEffect(
+    useCallback(() => {
+      void reload();
+      return useNetworkStore.subscribe(({ backOnlineAt }, before) => {
+        if (backOnlineAt !== before.backOnlineAt) void reload();
+      });
+    }, [reload]),
+  );
+  const lock = useChatLockStore();
+  const isShown = ({ conversationId }: ScheduledMessage) =>
+    lock.loaded &&
+    (lock.unlockedThisSession || !lock.locked.has(conversationId));
+  return {
+    messages: read?.filter(isShown) ?? null,
+    isShown,
+    failure,
+    reload,
+  };
+}
