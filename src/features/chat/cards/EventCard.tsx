@@ -93,8 +93,8 @@ export function EventCard({ message, event, colors, onLongPress }: Props) {
         return; // The card shows that it came to nothing.
       }
       if (response === 'declined' || startsAt === null)
-        void cancelEventReminder(eventId);
-      else void scheduleEventReminder(eventId, title, startsAt);
+        void cancelEventReminder(message);
+      else void scheduleEventReminder(message, startsAt);
     });
 
   function showTicket(): void {
