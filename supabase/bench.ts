@@ -6,6 +6,7 @@ import { median, within } from '../test/measure';
 import { openChat, write } from './tests/chats';
 import { ownServer } from '../test/ownServer';
 import { done, type Person, signUp } from '../test/people';
+import { runJob } from '../test/runJob';
 
 /** How long a text takes its writer, and how often phones say so meanwhile. */
 const WRITING_SECONDS = 10;
@@ -212,4 +213,28 @@ test('what strangers share costs the list of one person nothing', async () => {
     (await list()) / few,
     1.5,
   );
+});
+
+test('a thousand texts are on time, among as many that are refused', async () => {
+  const COUNT = 1_000;
+  const chats = await makeGroups(COUNT, 1);
+  const closed = await makeGroups(COUNT, 1);
+  await database.run(sql`
+    set local session_replication_role = replica;
+    update public.conversations set encryption_version = 1
+    where id = any (array(select jsonb_array_elements_text(${closed}))::uuid[]);
+    insert into public.scheduled_messages
+      (conversation_id, sender_id, client_message_id, content, send_at, try_at)
+    select chat::uuid, ${amal.id}, gen_random_uuid(), 'Happy new year', now(), now()
+    from jsonb_array_elements_text(${[...closed, ...chats]}) chat
+    order by gen_random_uuid()`);
+  const due = performance.now();
+  await runJob('scheduled messages', url);
+  const seconds = (performance.now() - due) / 1_000;
+  const [{ sent } = { sent: 0 }] = await database.run<{ sent: number }>(sql`
+    select count(*)::integer as sent from public.messages
+    where content = 'Happy new year'`);
+  expect(sent).toBe(COUNT);
+  // It begins every ten seconds, and fifteen are promised.
+  within('1,000 texts due at once until all are there', seconds, 5, 's');
 });
