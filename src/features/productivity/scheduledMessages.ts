@@ -11,7 +11,7 @@ import { t } from '../../i18n';
 import { messages } from '../../i18n/en/messages';
 import type { PlainKey } from '../../i18n/types';
 import { digest } from '../../platform/digest';
-import { answerOf } from '../../services/serverAnswer';
+import { answerOf, ServerError } from '../../services/serverAnswer';
 import { signedInUserId } from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
 import { encryptionStateNow } from '../../sync/conversationState';
@@ -69,7 +69,12 @@ async function seal(
 ) {
   if ((await readMembership(conversationId)) !== 'in')
     throw new Error(t('scheduling', 'notInChat'));
-  const { version } = await encryptionStateNow(conversationId);
+  const { version } = await encryptionStateNow(conversationId).catch(
+    (cause: unknown) => {
+      const reason = t('people', 'serverUnreachable');
+      throw new ServerError(reason, false, { cause });
+    },
+  );
   const written = content.trim();
   const stored =
     version > 0
@@ -204,7 +209,8 @@ export async function listScheduledMessages(): Promise<ScheduledMessage[]> {
       'id, conversation_id, sender_id, client_message_id, content, send_at, state, failure_reason, encryption_version, key_epoch',
     )
     .in('state', ['pending', 'sending', 'failed'])
-    .order('send_at');
+    .order('send_at')
+    .order('created_at');
   const rows = scheduledRow.readAll(read(found));
   await forgetUnanswered(new Set(rows.map(({ id }) => id)));
   return Promise.all(
