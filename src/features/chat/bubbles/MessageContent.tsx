@@ -168,7 +168,11 @@ export function MessageContent({
         </ViewOnceBubble>
       );
     case 'poll':
-      return <PollCard poll={content.poll} {...card} />;
+      return (
+        <PollCard poll={content.poll} {...card}>
+          {children}
+        </PollCard>
+      );
     case 'event':
       return <EventCard event={content.event} {...card} />;
     case 'checklist':

@@ -29,7 +29,6 @@ export function frameOf(
   switch (content.kind) {
     case 'notice':
     case 'summary':
-    case 'poll':
     case 'event':
     case 'checklist':
     case 'game':
@@ -49,6 +48,7 @@ export function frameOf(
       return { ground: 'picture', footer: 'overPicture' };
     case 'sticker':
       return { ground: hasQuote ? 'picture' : 'none', footer: 'overPicture' };
+    case 'poll':
     case 'document':
     case 'viewOnce':
       return { ground: 'bubble', footer: 'inLine' };

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
@@ -26,6 +27,8 @@ type Props = {
   isOwnMessage: boolean;
   colors: BubbleColors;
   onLongPress: () => void;
+  /** Ends the last line. */
+  children: ReactNode;
 };
 
 /** With one more vote, which may be in there already. */
@@ -41,7 +44,13 @@ function withVote(poll: PollResult, optionId: string): PollResult {
 }
 
 /** A question, and how the others have answered it. */
-export function PollCard({ message, poll, colors, onLongPress }: Props) {
+export function PollCard({
+  message,
+  poll,
+  colors,
+  onLongPress,
+  children,
+}: Props) {
   const { pollId } = poll;
   const { ref, isInSight } = useSight(message);
   const { item: result, act } = useLiveItem({
@@ -95,14 +104,15 @@ export function PollCard({ message, poll, colors, onLongPress }: Props) {
           );
         })}
       </View>
-      {pollId !== null && (
+      <View style={styles.lastLine}>
         <Text style={[styles.total, { color: colors.quiet }]}>
           {result &&
             (total === 1
               ? t('cards', 'oneVote')
               : t('cards', 'votes', { count: total }))}
         </Text>
-      )}
+        <View style={styles.corner}>{children}</View>
+      </View>
     </CardBody>
   );
 }
@@ -192,5 +202,7 @@ const styles = StyleSheet.create({
     fontWeight: '700',
     fontVariant: ['tabular-nums'],
   },
-  total: { minHeight: 17, fontSize: 12, lineHeight: 17 },
+  lastLine: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 10 },
+  total: { fontSize: 12, lineHeight: 16 },
+  corner: { marginStart: 'auto' },
 });
