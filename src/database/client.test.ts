@@ -43,8 +43,8 @@ test('a new file gets every table and column without a complaint', async () => {
   const tables = await db.getAllAsync(
     "SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'",
   );
-  // 29 of the schema, the kept counts of unread messages, and two for topics.
-  expect(tables).toHaveLength(32);
+  // 29 of the schema, the kept counts of unread messages, two for topics, and what cards showed.
+  expect(tables).toHaveLength(33);
   const columns = await db.getAllAsync<{ name: string }>(
     "SELECT name FROM pragma_table_info('media_upload_queue')",
   );

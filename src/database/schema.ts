@@ -546,4 +546,23 @@ export const DERIVED_SQL: readonly string[] = [
            WHERE id = ${row}.message_id AND deleted_at IS NULL);
        END`,
   ),
+  // What cards showed last, to be read without a network. Items of another shape
+  // need a table of another name.
+  `CREATE TABLE IF NOT EXISTS shown_items (
+     client_message_id TEXT PRIMARY KEY NOT NULL,
+     item_id TEXT NOT NULL, item TEXT NOT NULL
+   )`,
+  ...(
+    [
+      ['removed', 'DELETE', 'true'],
+      ['emptied', 'UPDATE OF deleted_at', 'NEW.deleted_at IS NOT NULL'],
+    ] as const
+  ).map(
+    ([name, change, condition]) =>
+      `CREATE TRIGGER IF NOT EXISTS item_of_${name}_message
+       AFTER ${change} ON messages WHEN ${condition}
+       BEGIN
+         DELETE FROM shown_items WHERE client_message_id = OLD.client_message_id;
+       END`,
+  ),
 ];

@@ -12,6 +12,7 @@ import {
   getMessagesByIds,
   getPinnedMessage,
 } from './messageStore';
+import { readItemsOf } from './shownItems';
 import { readViewOnceOf } from './viewOnce';
 import { readWritersOf } from './writers';
 
@@ -71,6 +72,7 @@ export async function completePage(messages: Message[]): Promise<ChatPage> {
     getAttachmentsForMessages(messages),
     getMessagesByIds(answered),
     readViewOnceOf(messages),
+    readItemsOf(messages),
   ]);
   await readWritersOf([...messages, ...replyTargets.values()]);
   return { messages, reactions, attachments, replyTargets };

@@ -20,6 +20,7 @@ const outbox = await import('./outboxDao');
 const remote = await import('./remoteMessagesDao');
 const receipts = await import('./receiptsDao');
 const conversations = await import('./conversationsDao');
+const items = await import('./shownItemsDao');
 const { writeSessionKeys } = await import('./sessionKeysDao');
 const { readPreviews } = await import('./conversationPreviewsDao');
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -478,4 +479,32 @@ test('nobody puts readable words into a chat once it is sealed', async () => {
     }),
   );
   expect(await stored()).toEqual(held.with(1, 'edited (2)'));
+});
+
+test('what a card showed last is kept until its message goes', async () => {
+  const names = ['read', 'removed', 'emptied', 'cleared'];
+  await receive(...names.map((name) => row(name, { message_type: 'poll' })));
+  const clientIds = names.map((name) => `client-${name}`);
+  for (const id of [...clientIds, 'client-gone'])
+    for (const votes of [1, 2])
+      await items.keepShownItem(id, { id: `of ${id}`, item: { votes } });
+  const kept = async () =>
+    (await items.readShownItems([...clientIds, 'client-gone'])).map(
+      ({ id }) => id,
+    );
+  expect((await kept()).sort()).toEqual(
+    clientIds.map((id) => `of ${id}`).sort(),
+  );
+
+  await messages.deleteMessageLocally('server-removed');
+  await receive(row('emptied', { message_type: 'poll', deleted_at: at(2) }));
+  expect((await kept()).sort()).toEqual([
+    'of client-cleared',
+    'of client-read',
+  ]);
+  expect(await items.readShownItems(['client-read'])).toEqual([
+    { id: 'of client-read', item: { votes: 2 } },
+  ]);
+  await messages.clearStoredMessages(CHAT);
+  expect(await kept()).toEqual([]);
 });

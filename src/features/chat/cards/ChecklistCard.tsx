@@ -79,6 +79,7 @@ export function ChecklistCard({
   const { ref, isInSight } = useSight(message);
   const { item: list, act } = useLiveItem({
     id: checklistId,
+    keptWith: message,
     isInSight,
     read: getChecklist,
     everyMs,

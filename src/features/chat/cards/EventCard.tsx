@@ -70,6 +70,7 @@ export function EventCard({ message, event, colors, onLongPress }: Props) {
   const { ref, isInSight } = useSight(message);
   const { item: result, act } = useLiveItem({
     id: eventId,
+    keptWith: message,
     isInSight,
     read: getEventResult,
     everyMs: untilRead,

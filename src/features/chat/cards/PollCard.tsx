@@ -55,6 +55,7 @@ export function PollCard({
   const { ref, isInSight } = useSight(message);
   const { item: result, act } = useLiveItem({
     id: pollId,
+    keptWith: message,
     isInSight,
     read: getPollResult,
     everyMs: untilRead,

@@ -82,6 +82,7 @@ export function TicTacToeCard({
   const { ref, isInSight } = useSight(message);
   const { item: game, act } = useLiveItem({
     id: gameId,
+    keptWith: message,
     isInSight,
     read: getTttGame,
     everyMs,

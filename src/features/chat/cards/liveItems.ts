@@ -1,4 +1,5 @@
 import { onSignOut } from '../../../services/signOutHooks';
+import { keepItem, shownItem } from '../../../sync/shownItems';
 import { reuseValue } from '../../../utils/reuse';
 
 /** What an action will have made of an item. Applying it twice must do no harm. */
@@ -8,6 +9,9 @@ type Pending<Item> = { change: Change<Item>; settledAt: number | null };
 
 /** An item as every card of it shows it. Times are places in the order of events. */
 export type LiveItem<Item> = {
+  id: string;
+  /** The client id of the message with which it is kept. */
+  keptWith: string | null;
   /** As the server told it last. */
   told: Item | null;
   /** The same with the own changes of which the server hasn't told yet. */
@@ -33,9 +37,11 @@ onSignOut(() => items.clear());
 let time = 0;
 const next = (): number => (time += 1);
 
-const fresh = <Item>(): LiveItem<Item> => ({
-  told: null,
-  shown: null,
+const fresh = <Item>(id: string, known: Item | null): LiveItem<Item> => ({
+  id,
+  keptWith: null,
+  told: known,
+  shown: known,
   pending: [],
   acting: 0,
   changedAt: 0,
@@ -51,7 +57,7 @@ export function liveItem<Item>(id: string): LiveItem<Item> {
     if (items.size < MOST_ITEMS) break;
     if (listeners.size === 0 && acting === 0) items.delete(oldest);
   }
-  const item = fresh<Item>();
+  const item = fresh(id, shownItem(id) as Item | null);
   items.set(id, item as LiveItem<unknown>);
   return item;
 }
@@ -65,7 +71,10 @@ function draw<Item>(item: LiveItem<Item>): void {
 }
 
 /** An answer to what began then holds all that had settled before. */
-function tell<Item>(item: LiveItem<Item>, told: Item, startedAt: number): void {
+function tell<Item>(item: LiveItem<Item>, news: Item, startedAt: number): void {
+  const told = reuseValue<Item | null>(item.told, news);
+  if (told !== item.told && item.keptWith)
+    keepItem(item.keptWith, { id: item.id, item: told });
   item.told = told;
   item.pending = item.pending.filter(
     ({ settledAt }) => settledAt === null || settledAt > startedAt,

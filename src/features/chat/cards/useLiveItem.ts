@@ -2,6 +2,7 @@ import { useCallback, useEffect, useSyncExternalStore } from 'react';
 
 import { useScreenVisible } from '../../../components/useScreenVisible';
 import { useStableCallback } from '../../../components/useStableCallback';
+import type { Message } from '../../../database/records';
 import {
   actOnItem,
   type Change,
@@ -26,6 +27,8 @@ type LiveItem<Item> = {
 type Options<Item> = {
   /** Names it among all; null: there is nothing to read. */
   id: string | null;
+  /** The message that shows it, for what is to be read without a network, too. */
+  keptWith?: Message;
   /** Whether its message is on the screen: nothing else is asked for. */
   isInSight: boolean;
   read: (id: string) => Promise<Item>;
@@ -41,6 +44,7 @@ const FRESH_MS = 3_000;
 /** Something that the server keeps and a message shows, as this phone knew it last. */
 export function useLiveItem<Item>({
   id,
+  keptWith,
   isInSight,
   read,
   everyMs,
@@ -63,6 +67,11 @@ export function useLiveItem<Item>({
   const restOf = useStableCallback(() =>
     everyMs(id === null ? null : liveItem<Item>(id).shown),
   );
+
+  const keptWithId = keptWith?.clientMessageId;
+  useEffect(() => {
+    if (id !== null && keptWithId) liveItem(id).keptWith = keptWithId;
+  }, [id, keptWithId]);
 
   const isSeen = useScreenVisible() && isInSight;
   useEffect(() => {
