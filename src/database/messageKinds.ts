@@ -151,7 +151,7 @@ const KINDS = {
     notificationSays: 'name',
     hasWords: false,
     takesTopic: false,
-    canBeForwarded: false,
+    canBeForwarded: true,
     file: null,
     fetchedAhead: null,
     viewOnce: null,

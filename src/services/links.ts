@@ -1,7 +1,7 @@
 import { links } from '../platform/links';
 
 /** A setting of the build. */
-const WEBSITE = process.env.EXPO_PUBLIC_WEBSITE ?? 'https://wendral.app';
+export const WEBSITE = process.env.EXPO_PUBLIC_WEBSITE ?? 'https://wendral.app';
 
 export const OVU_TERMS = `${WEBSITE}/terms-of-use`;
 export const OVU_PRIVACY = `${WEBSITE}/privacy-policy`;

@@ -12,7 +12,7 @@ const linkedModules = () => autolinking('resolve');
 
 type Permission = { $: Record<string, string> };
 
-test('the generated project asks for photos and videos, and for no music', async () => {
+test('the generated project asks for what is used, and finds applications for maps', async () => {
   const answer = await run(
     tool('expo'),
     ['config', '--type', 'introspect', '--json'],
@@ -39,8 +39,11 @@ test('the generated project asks for photos and videos, and for no music', async
     // which nobody has to grant.
     SCHEDULE_EXACT_ALARM: 'always',
     USE_EXACT_ALARM: 'always',
+    ACCESS_FINE_LOCATION: 'always',
   });
-  expect(asked.has('READ_MEDIA_AUDIO')).toBe(false);
+  for (const unused of ['READ_MEDIA_AUDIO', 'ACCESS_BACKGROUND_LOCATION'])
+    expect(asked.has(unused)).toBe(false);
+  expect(JSON.stringify(manifest.queries)).toContain('"android:scheme":"geo"');
 });
 
 test('the generated project has the licences, and the sound, the icon and the services of notifications', async () => {

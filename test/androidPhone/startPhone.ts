@@ -13,6 +13,7 @@ import {
   notifications,
   type NotificationSystem,
 } from './expo/notifications';
+import { position } from './expo/position';
 import { secureStore } from './expo/secureStore';
 import { sqlite } from './expo/sqlite';
 import { installGlobals } from './reactNative/globals';
@@ -89,6 +90,7 @@ export function startPhone(
     ...fileModules(files, cache, make('FileSystem.FileSystemFileHandle')),
     ...told.answers,
     ExpoAudio: audio(cache),
+    ExpoLocation: position((...event) => tell(...event)),
     ExpoFetchModule: fetchModule(asked),
     ExpoSecureStore: secureStore(
       join(folder, 'secrets.json'),

@@ -99,6 +99,7 @@ export function installNativeModules(
     DeviceEventManager: { invokeDefaultBackPressHandler: nothing },
     IntentAndroid: {
       getInitialURL: async () => null,
+      canOpenURL: async () => true,
       openURL: async () => true,
       openSettings: async () => true,
     },

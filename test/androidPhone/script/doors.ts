@@ -32,6 +32,7 @@ import { permissions } from '../../../src/platform/permissions';
 import { photoLibrary } from '../../../src/platform/photoLibrary';
 import { photoPainter } from '../../../src/platform/photoPainter';
 import { pictureCache } from '../../../src/platform/pictureCache';
+import { position } from '../../../src/platform/position';
 import { pushes } from '../../../src/platform/pushes';
 import { qrCamera } from '../../../src/platform/qrCamera';
 import { recorder } from '../../../src/platform/recorder';
@@ -293,7 +294,13 @@ export const doors: Record<string, Door> = {
     },
     answers: [false, 'right'],
   },
-  links: { ask: () => links.openAsync('https://example.org') },
+  links: {
+    async ask() {
+      await links.openAsync('https://example.org');
+      return links.canOpenAsync('geo:33.9,35.5');
+    },
+    answers: true,
+  },
   locale: {
     ask: () => [
       locale.languages(),
@@ -469,6 +476,23 @@ export const doors: Record<string, Door> = {
       return [missing, (await pictureCache.openAsync(uri)) === uri];
     },
     answers: [null, true],
+  },
+  position: {
+    async ask() {
+      const current = await position.currentAsync();
+      const followed = await new Promise((resolve) => {
+        const stop = position.watch((found) => {
+          stop();
+          resolve(found);
+        });
+      });
+      return [current, followed, await position.namesAsync(current)];
+    },
+    answers: [
+      { latitude: 33.9, longitude: 35.5, accuracy: 12 },
+      { latitude: 33.91, longitude: 35.5, accuracy: 12 },
+      ['Corniche', 'Beirut', 'Lebanon'],
+    ],
   },
   pushes: {
     async ask() {

@@ -80,7 +80,10 @@ export function actionsFor(
       isText && isOwn && hasLeft(message) && canWrite && canEdit,
       { key: 'edit', icon: 'create-outline', label: 'edit' },
     ],
-    [isText, { key: 'copy', icon: 'copy-outline', label: 'copy' }],
+    [
+      isText || messageType === 'location',
+      { key: 'copy', icon: 'copy-outline', label: 'copy' },
+    ],
     [
       file === 'gallery' || file === 'files',
       {

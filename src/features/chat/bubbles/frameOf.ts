@@ -32,9 +32,10 @@ export function frameOf(
     case 'event':
     case 'checklist':
     case 'game':
-    case 'location':
     case 'watchInvite':
       return { ground: 'bubble', footer: 'below' };
+    case 'location':
+      return { ground: 'captioned', footer: 'below' };
     case 'emoji':
       return { ground: 'bubble', footer: afterText };
     case 'text':

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 
 import type { Attachment } from '../../../database/records';
+import { MAP_SIZE } from '../cards/mapTiles';
 import type { BubbleContent } from './bubbleContent';
 
 const WIDEST = 260;
@@ -41,6 +42,7 @@ export const STICKER_SIZE: TileSize = { width: 140, height: 140 };
 
 function sizeOf(content: BubbleContent, file: Picture | undefined) {
   if (content.kind === 'gif') return gifSize(content.gif);
+  if (content.kind === 'location') return MAP_SIZE;
   return content.kind === 'sticker' ? STICKER_SIZE : knownSize(file);
 }
 

@@ -1,8 +1,28 @@
+import { useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+
+import { Icon } from '../../../components/Icon';
+import { Pressable } from '../../../components/Pressable';
+import { useLater } from '../../../components/useLater';
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
-import { MessageText } from '../bubbles/MessageText';
+import { mapsOpenUrl, type Place } from '../../../media/locationService';
+import { links } from '../../../platform/links';
+import { serverNow } from '../../../services/serverClock';
+import { showAlert } from '../../../store/dialogs';
+import { letterSpacing, radius } from '../../../theme/tokens';
+import { formatClockTime } from '../../../utils/formatDate';
+import {
+  fetchLiveLocation,
+  type LivePlace,
+  stopLiveLocation,
+} from '../../productivity/liveLocation';
+import { useSight } from '../bubbles/inSight';
+import { INSET } from '../bubbles/MessageText';
 import type { BubbleColors } from '../bubbles/useBubbleColors';
-import type { Place } from '../../../media/locationService';
+import { shownPreview } from '../text/shownText';
+import { PlaceMap } from './PlaceMap';
+import { useLiveItem } from './useLiveItem';
 
 type Props = {
   message: Message;
@@ -12,6 +32,161 @@ type Props = {
   onLongPress: () => void;
 };
 
-export const LocationBubble = ({ colors }: Props) => (
-  <MessageText text={t('preview', 'location')} colors={colors} />
-);
+const READ_EVERY_MS = 15_000;
+/** Until then the server knows where a sharing has ended. */
+const KNOWN_FOR_MS = 24 * 60 * 60 * 1_000;
+/** Longer than any sharing: the clock of a browser begins anew after 24 days. */
+const FAR_OFF_MS = KNOWN_FOR_MS;
+
+async function openInMaps({ lat, lng }: Place, label: string): Promise<void> {
+  const tell = (text: string) => showAlert(t('bubble', 'openInMaps'), text);
+  try {
+    const url = mapsOpenUrl(lat, lng, label);
+    if (await links.canOpenAsync(url)) await links.openAsync(url);
+    else tell(t('bubble', 'noMapsApp'));
+  } catch {
+    tell(t('bubble', 'mapsFailed'));
+  }
+}
+
+/** The sharing that a message names, as far as it is known. Null for a plain place. */
+function useSharing(message: Message, place: Place | null, isInSight: boolean) {
+  const { conversationId, senderId } = message;
+  const end = place?.live ? Date.parse(place.expiresAt ?? '') : NaN;
+  const expiresAt = Number.isNaN(end) ? null : new Date(end).toISOString();
+  const [left] = useState(() => end - serverNow().getTime());
+  const isOver = useLater(expiresAt && left < FAR_OFF_MS ? left : null);
+  const isKnown = expiresAt !== null && left > -KNOWN_FOR_MS;
+  const { item, show } = useLiveItem<LivePlace>({
+    id: isKnown ? `${conversationId} ${senderId} ${expiresAt}` : null,
+    isInSight,
+    read: () =>
+      fetchLiveLocation(
+        { conversationId, expiresAt: expiresAt ?? '' },
+        senderId,
+      ),
+    everyMs: (known) => (known?.hasEnded ? null : READ_EVERY_MS),
+  });
+  if (expiresAt === null) return null;
+  return {
+    expiresAt,
+    place: item?.place ?? null,
+    isRunning: !isOver && !item?.hasEnded,
+    stop() {
+      show({ place: item?.place ?? null, hasEnded: true });
+      void stopLiveLocation({ conversationId, expiresAt });
+    },
+  };
+}
+
+/** Where somebody is or was, on a map. */
+export function LocationBubble({
+  message,
+  place,
+  isOwnMessage,
+  colors,
+  onLongPress,
+}: Props) {
+  const { ref, isInSight } = useSight(message);
+  const sharing = useSharing(message, place, isInSight);
+  const shown = { ...(place ?? NOWHERE), ...sharing?.place };
+  const label = place ? place.label : t('bubble', 'noLocation');
+  const isRunning = sharing?.isRunning ?? false;
+  return (
+    <Pressable
+      ref={ref}
+      aria-label={t('bubble', 'viewOnMap', { label })}
+      onPress={() => void openInMaps(shown, label)}
+      onLongPress={onLongPress}
+      collapsable={false}
+    >
+      <PlaceMap
+        lat={shown.lat}
+        lng={shown.lng}
+        isLive={isRunning}
+        isInSight={isInSight}
+      />
+      <View style={styles.words}>
+        <View style={styles.line}>
+          <Icon
+            name={sharing ? 'navigate' : 'location'}
+            size={16}
+            color={sharing && !isRunning ? colors.quiet : colors.accent}
+            style={styles.icon}
+          />
+          <Text
+            numberOfLines={2}
+            style={[styles.label, { color: colors.text }]}
+          >
+            {shownPreview(label)}
+          </Text>
+        </View>
+        {/* As high whatever it says: nothing below moves when a sharing ends. */}
+        <View style={[styles.line, styles.state]}>
+          <Text
+            numberOfLines={1}
+            style={[styles.until, { color: colors.quiet }]}
+          >
+            {sharing &&
+              (isRunning
+                ? t('bubble', 'liveUntil', {
+                    time: formatClockTime(sharing.expiresAt),
+                  })
+                : t('bubble', 'liveEnded'))}
+          </Text>
+          {sharing && isRunning && isOwnMessage ? (
+            <Pressable
+              aria-label={t('bubble', 'stopSharing')}
+              reach={[6, 9]}
+              onPress={sharing.stop}
+              style={({ pressed }) => [
+                styles.stop,
+                { backgroundColor: colors.inset },
+                pressed && styles.pressed,
+              ]}
+            >
+              <Text style={[styles.stopText, { color: colors.text }]}>
+                {t('chat', 'stop')}
+              </Text>
+            </Pressable>
+          ) : (
+            !sharing && (
+              <Text
+                numberOfLines={1}
+                style={[styles.hint, { color: colors.accent }]}
+              >
+                {t('bubble', 'openInMaps')}
+              </Text>
+            )
+          )}
+        </View>
+      </View>
+    </Pressable>
+  );
+}
+
+const NOWHERE: Place = {
+  lat: 0,
+  lng: 0,
+  label: '',
+  live: false,
+  expiresAt: null,
+};
+
+const styles = StyleSheet.create({
+  words: { paddingTop: 7, paddingHorizontal: INSET },
+  line: { flexDirection: 'row', gap: 6 },
+  icon: { lineHeight: 21 },
+  label: { flexShrink: 1, fontSize: 15, lineHeight: 21, fontWeight: '600' },
+  state: { height: 28, alignItems: 'center' },
+  until: { flex: 1, fontSize: 12 },
+  hint: {
+    fontSize: 11,
+    fontWeight: '700',
+    textTransform: 'uppercase',
+    letterSpacing: letterSpacing(0.4),
+  },
+  stop: { paddingHorizontal: 12, borderRadius: radius.pill },
+  stopText: { fontSize: 13, lineHeight: 26, fontWeight: '700' },
+  pressed: { opacity: 0.7 },
+});

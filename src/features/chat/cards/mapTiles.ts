@@ -1,7 +1,14 @@
 import { backendAddress } from '../../../platform/backendAddress';
 import { LOCAL_KEY } from '../../../platform/backendAddress.types';
+import { WEBSITE } from '../../../services/links';
 
 export const MAP_ATTRIBUTION = '© OpenStreetMap contributors';
+
+/** Of the map in a message: smaller than a tile, so that four are always enough. */
+export const MAP_SIZE = { width: 232, height: 132 };
+
+/** The map service wants to know who asks. */
+export const TILE_READER = `Wendral-Android/1.1 (+${WEBSITE})`;
 
 const TILE = 256;
 const ZOOM = 15;

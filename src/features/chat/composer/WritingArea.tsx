@@ -13,6 +13,7 @@ import { Raised } from '../lift/Raised';
 import { usePanelRoom } from '../lift/usePanelRoom';
 import { Coverable } from '../recorder/Coverable';
 import { useChatRecorder } from '../recorder/useChatRecorder';
+import { LiveLocationBar } from './LiveLocationBar';
 import { Composer, type Words } from './Composer';
 import { ReplyBar } from './ReplyBar';
 import { ScheduleMessageSheet } from './ScheduleMessageSheet';
@@ -71,6 +72,7 @@ export function WritingArea({
         ]}
       >
         <Coverable recorder={recorder}>
+          <LiveLocationBar conversationId={chat.id} />
           <PostingIn topics={chat.topics} />
         </Coverable>
         {replyTo && (
