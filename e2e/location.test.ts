@@ -10,6 +10,10 @@ async function carry(page: Page, latitude: number, longitude: number) {
   await page.context().setGeolocation({ latitude, longitude });
 }
 
+/** The sheet may ask for the photos first. */
+const keepPhotosShut = (page: Page) =>
+  page.addLocatorHandler(button(page, 'Don’t allow'), (no) => no.click());
+
 async function share(page: Page, ...choices: string[]) {
   await button(page, 'Attach a file').click();
   for (const choice of ['Location', ...choices])
@@ -31,6 +35,7 @@ const tiles = (page: Page) =>
 test('a friend is found on a map, and followed until they stop or close the page', async () => {
   const { amal, omar } = await twoInChat();
   await carry(amal, 33.9012, 35.4901);
+  await keepPhotosShut(amal);
   await share(amal, 'Send your current location');
   await omar.getByTestId('chat-row').click();
   await seen(omar.getByText('33.90120, 35.49010')).waitFor();
@@ -53,6 +58,7 @@ test('a friend is found on a map, and followed until they stop or close the page
   await seen(again.getByText('Live location ended')).waitFor();
   await picture(omar, 'location-ended');
 
+  await keepPhotosShut(again);
   await share(again, 'Share live location', '1 hour');
   await seen(omar.getByText(/^Live · until/)).waitFor();
   await seen(again.getByRole('button', { name: 'Stop sharing' }))

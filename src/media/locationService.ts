@@ -51,6 +51,12 @@ export const locationToContent = ({
 }: Place): string =>
   JSON.stringify({ lat, lng, label, ...(live && { live, expiresAt }) });
 
+/** Passed on, somebody on the move is where they were, and no more. */
+export function asPlainPlace(content: string | null): string | null {
+  const place = locationFromMessage(content);
+  return place && locationToContent({ ...place, live: false });
+}
+
 /** Inside a house it may take a while. */
 const FINDING_MS = 20_000;
 /** The place goes out without its name rather than late. */

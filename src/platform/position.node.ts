@@ -11,9 +11,6 @@ export function carryTo(there: Place): void {
   if (there) listeners.forEach((listener) => listener(there.position));
 }
 
-/** For tests: whether anybody wants to know where the phone goes. */
-export const isFollowed = (): boolean => listeners.size > 0;
-
 export const position: PositionFinder = {
   async currentAsync() {
     if (!place) throw new Error('No position');

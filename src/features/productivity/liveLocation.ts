@@ -39,7 +39,7 @@ const isSame = (one: ActiveLiveLocation, other: ActiveLiveLocation | null) =>
   one.conversationId === other?.conversationId &&
   one.expiresAt === other.expiresAt;
 
-export const isOver = (expiresAt: string): boolean =>
+const isOver = (expiresAt: string): boolean =>
   !(Date.parse(expiresAt) > serverNow().getTime());
 
 const KEY = scopedKey('ovu_live_locations');

@@ -4,10 +4,7 @@ import type { Attachment, Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { ensureAttachmentCached } from '../../../media/attachmentCache';
 import { getAttachmentsForMessages } from '../../../media/attachmentStore';
-import {
-  locationFromMessage,
-  locationToContent,
-} from '../../../media/locationService';
+import { asPlainPlace } from '../../../media/locationService';
 import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import { processQueueOnce } from '../../../sync/messageQueue';
@@ -53,12 +50,6 @@ async function forwardFile(message: Message, target: Target): Promise<boolean> {
   return true;
 }
 
-/** Of somebody on the move others see where they were, and no more. */
-function plainPlace(content: string | null): string | null {
-  const place = locationFromMessage(content);
-  return place && locationToContent({ ...place, live: false });
-}
-
 /** GIFs and stickers that were found are only named in a message. */
 const holdsAll = ({ messageType, content }: Message): boolean =>
   kindOf(messageType).file === null ||
@@ -79,7 +70,7 @@ export async function forwardMessage(
         messageType,
         content:
           messageType === 'location'
-            ? plainPlace(message.content)
+            ? asPlainPlace(message.content)
             : writtenText(message),
       });
     else if (!(await forwardFile(message, target))) return;

@@ -33,10 +33,8 @@ type Props = {
 };
 
 const READ_EVERY_MS = 15_000;
-/** Until then the server knows where a sharing has ended. */
-const KNOWN_FOR_MS = 24 * 60 * 60 * 1_000;
-/** Longer than any sharing: the clock of a browser begins anew after 24 days. */
-const FAR_OFF_MS = KNOWN_FOR_MS;
+/** No sharing is that long, and so much later the server knows nothing of it. */
+const DAY_MS = 24 * 60 * 60 * 1_000;
 
 async function openInMaps({ lat, lng }: Place, label: string): Promise<void> {
   const tell = (text: string) => showAlert(t('bubble', 'openInMaps'), text);
@@ -55,8 +53,8 @@ function useSharing(message: Message, place: Place | null, isInSight: boolean) {
   const end = place?.live ? Date.parse(place.expiresAt ?? '') : NaN;
   const expiresAt = Number.isNaN(end) ? null : new Date(end).toISOString();
   const [left] = useState(() => end - serverNow().getTime());
-  const isOver = useLater(expiresAt && left < FAR_OFF_MS ? left : null);
-  const isKnown = expiresAt !== null && left > -KNOWN_FOR_MS;
+  const isOver = useLater(left < DAY_MS ? left : null);
+  const isKnown = Math.abs(left) < DAY_MS;
   const { item, show } = useLiveItem<LivePlace>({
     id: isKnown ? `${conversationId} ${senderId} ${expiresAt}` : null,
     isInSight,
@@ -71,7 +69,7 @@ function useSharing(message: Message, place: Place | null, isInSight: boolean) {
   return {
     expiresAt,
     place: item?.place ?? null,
-    isRunning: !isOver && !item?.hasEnded,
+    isRunning: left < DAY_MS && !isOver && !item?.hasEnded,
     stop() {
       show({ place: item?.place ?? null, hasEnded: true });
       void stopLiveLocation({ conversationId, expiresAt });

@@ -1,8 +1,7 @@
 import { Image } from 'expo-image';
 import { useMemo } from 'react';
 
-import { TILE_READER } from './mapTiles';
-import type { MapTile } from './mapTiles';
+import { type MapTile, TILE_READER } from './mapTiles';
 
 export type MapTilePictureProps = {
   tile: MapTile;
