@@ -16,7 +16,15 @@ import { pickImageFromLibrary } from '../../../media/mediaPickers';
 import { CoveredContext } from '../../../platform/coveredScreen';
 import { haptics } from '../../../platform/haptics';
 import { qrCamera } from '../../../platform/qrCamera';
+import { ServerError } from '../../../services/serverAnswer';
+import { showAlert } from '../../../store/dialogs';
 import { radius, spacing, typography } from '../../../theme/tokens';
+import { reasonOf } from '../../../utils/reasonOf';
+import {
+  checkInAttendee,
+  type EventTicket,
+  parseEventTicket,
+} from '../../productivity/eventTickets';
 import { linkBrowser } from '../../security/linkBrowser';
 import { parseWebLinkQr, type WebLink } from '../../security/webLink';
 import { parseContactQr } from '../contactLink';
@@ -39,7 +47,7 @@ export function ScanQrScreen({ forWeb }: { forWeb: boolean }) {
   const insets = useSafeAreaInsets();
   const camera = useCameraAccess();
   const [isUnknown, setIsUnknown] = useState(false);
-  const [isLinking, setIsLinking] = useState(false);
+  const [isWaiting, setIsWaiting] = useState(false);
   // The camera goes on reading while the next screen comes, and a picture may
   // still be read when this one is gone.
   const isDone = useRef(false);
@@ -55,15 +63,54 @@ export function ScanQrScreen({ forWeb }: { forWeb: boolean }) {
   useNavigationBarOverride(false);
 
   async function link(webLink: WebLink) {
-    const isLinked = await linkBrowser(webLink, () => setIsLinking(true));
-    setIsLinking(false);
+    const isLinked = await linkBrowser(webLink, () => setIsWaiting(true));
+    setIsWaiting(false);
     // The person may have gone elsewhere meanwhile.
     if (isLinked && navigation.isFocused()) goBack();
     else isDone.current = false;
   }
 
+  async function checkIn({ eventId, userId }: EventTicket) {
+    const next = () => {
+      isDone.current = false;
+    };
+    setIsWaiting(true);
+    try {
+      const attendee = await checkInAttendee(eventId, userId);
+      if (!navigation.isFocused()) return next();
+      const { displayName, eventTitle, alreadyCheckedIn } = attendee;
+      haptics.notice(alreadyCheckedIn ? 'warning' : 'success');
+      showAlert(
+        t('addPeople', alreadyCheckedIn ? 'alreadyCheckedIn' : 'checkedIn'),
+        `${displayName} · ${eventTitle}`,
+        [
+          { text: t('addPeople', 'scanNext'), onPress: next },
+          { text: t('common', 'done'), onPress: goBack },
+        ],
+      );
+    } catch (error) {
+      if (!navigation.isFocused()) return next();
+      const reason = reasonOf(error);
+      const title = t('addPeople', 'ticketInvalid');
+      // Nobody is sent away because there was no way to the server.
+      const isKnown = !(error instanceof ServerError);
+      showAlert(
+        isKnown ? title : reason,
+        isKnown && reason !== title ? reason : undefined,
+        [{ text: t('chat', 'ok'), onPress: next }],
+      );
+    } finally {
+      setIsWaiting(false);
+    }
+  }
+
   function read(text: string | null) {
     if (isDone.current) return;
+    const ticket = text === null ? null : parseEventTicket(text);
+    if (ticket) {
+      isDone.current = true;
+      return void checkIn(ticket);
+    }
     const webLink = text === null ? null : parseWebLinkQr(text);
     if (webLink) {
       isDone.current = true;
@@ -129,7 +176,7 @@ export function ScanQrScreen({ forWeb }: { forWeb: boolean }) {
           </Text>
         )}
       </LiveRegion>
-      {isLinking && <Waiting isAbove />}
+      {isWaiting && <Waiting isAbove />}
     </View>
   );
 }
