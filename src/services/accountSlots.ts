@@ -25,7 +25,13 @@ export type SlotAccount = {
 };
 
 type Asked =
-  | { type: 'open_chat'; conversationId: string; name?: string }
+  | {
+      type: 'open_chat';
+      conversationId: string;
+      name?: string;
+      /** At which it opens, instead of its end. */
+      messageId?: string;
+    }
   | { type: 'open_link'; path: string }
   | { type: 'open_room'; roomId: string }
   | { type: 'calls_tab' }

@@ -28,6 +28,7 @@ function open(asked: PendingAccountAction): void {
       return openConversation({
         id: asked.conversationId,
         initialName: asked.name,
+        focusMessageId: asked.messageId,
       });
     case 'open_link':
       return router.push(asked.path as Href);

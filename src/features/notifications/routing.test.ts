@@ -66,6 +66,20 @@ test('a tap leads to its chat once, in whichever account it is', async () => {
   expect(app.useDialogStore.getState().queue).toEqual([]);
   expect(app.restartCount()).toBe(0);
 
+  const reminder = { ...harbour, messageId: 'six' };
+  tap({ kind: 'message_reminder', ...reminder });
+  tap({ kind: 'event_reminder', ...reminder });
+  await vi.waitFor(() =>
+    expect(opened.splice(2)).toEqual([
+      {
+        type: 'open_chat',
+        userId: 'amal',
+        conversationId: 'harbour',
+        messageId: 'six',
+      },
+    ]),
+  );
+
   const call = { conversationId: 'harbour', invitationId: 'ring' };
   const ofAmal = { ...call, recipientId: 'amal' };
   tap({ kind: 'call', ...ofAmal });
@@ -83,8 +97,11 @@ test('a tap leads to its chat once, in whichever account it is', async () => {
     ]),
   );
 
-  tap({ conversationId: 'desk', recipientId: 'work', groupName: 'Boats' });
+  tap({ kind: 'event_reminder', ...reminder, recipientId: 'work' });
   await vi.waitFor(() => expect(app.restartCount()).toBe(1));
+  expect(app.takePendingAccountAction()).toBe(null);
+  tap({ conversationId: 'desk', recipientId: 'work', groupName: 'Boats' });
+  await vi.waitFor(() => expect(app.restartCount()).toBe(2));
   expect(app.takePendingAccountAction()).toEqual({
     type: 'open_chat',
     userId: 'work',

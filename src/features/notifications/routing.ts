@@ -24,12 +24,16 @@ function askedBy({
   const userId = recipientOf(notification) ?? requireUserId();
   if (kind === 'group_call')
     return roomId ? { type: 'open_room', userId, roomId } : null;
-  if (!conversationId) return null;
+  if (!conversationId || kind === 'event_reminder') return null;
   if (kind === 'missed_call') return { type: 'calls_tab', userId };
   if (kind === 'call') {
     const answers = actionIdentifier === ANSWER_ACTION;
     const type = answers ? 'answer_call' : 'open_call';
     return { type, userId, conversationId, invitationId };
+  }
+  if (kind === 'message_reminder') {
+    const { messageId } = record;
+    return { type: 'open_chat', userId, conversationId, messageId };
   }
   const name = record.groupName ?? record.senderName;
   return { type: 'open_chat', userId, conversationId, name };
@@ -40,9 +44,12 @@ async function follow(
   open: Open,
 ): Promise<void> {
   const asked = askedBy(response);
-  if (!asked) return;
+  // It opens no screen, but the account in which the event is.
+  const { kind } = trayDataOf(response.notification);
+  if (!asked && kind !== 'event_reminder') return;
   const recipient = await accountForPush(response.notification);
   if (recipient.kind === 'active') {
+    if (!asked) return;
     dismissAlerts();
     open(asked);
   } else if (recipient.kind === 'other')

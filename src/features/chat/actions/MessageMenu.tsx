@@ -26,6 +26,7 @@ import { ForwardPickerSheet } from './ForwardPickerSheet';
 import type { ActionKey } from './messageActions';
 import { MessageActionsSheet } from './MessageActionsSheet';
 import { quoteOf, readableText } from './quoteOf';
+import { ReminderSheet } from './ReminderSheet';
 import { saveFileOf } from './saveFile';
 
 type Props = {
@@ -54,6 +55,7 @@ export function MessageMenu({
 }: Props) {
   const [edited, setEdited] = useState<Message | null>(null);
   const [earlier, setEarlier] = useState<Message | null>(null);
+  const [remindedOf, setRemindedOf] = useState<Message | null>(null);
   const [moved, setMoved] = useState<Message | null>(null);
   const inView = useStore(topics.store, ({ chosen }) => chosen?.feed ?? feed);
   // It may leave, or lose its text, while the menu is open.
@@ -117,6 +119,8 @@ export function MessageMenu({
         return saveFileOf(chosen);
       case 'forward':
         return onForward(chosen);
+      case 'remind':
+        return setRemindedOf(chosen);
       case 'topic':
         return setMoved(chosen);
       case 'history':
@@ -179,6 +183,7 @@ export function MessageMenu({
         onClose={() => setEdited(null)}
         onSaved={reload}
       />
+      <ReminderSheet message={remindedOf} onClose={() => setRemindedOf(null)} />
       <MoveToTopicSheet
         message={moved}
         topics={topics}

@@ -19,42 +19,42 @@ const IN_CHAT = {
 };
 
 test.each<[what: string, isOwn: boolean, Partial<Message>, labels: string]>([
-  ['an own text', true, {}, 'reply edit copy forward delete topic star pin'],
+  ['an own text', true, {}, 'reply edit copy forward delete remind topic star pin'],
   [
     'an own text on its way',
     true,
     { syncStatus: 'sending' },
-    'reply copy forward delete star pin',
+    'reply copy forward delete remind star pin',
   ],
   [
     "another's edited text, starred and pinned",
     false,
     { editedAt: TIME, starred: true, pinnedAt: TIME },
-    'reply copy forward deleteForMe history unstar unpin report',
+    'reply copy forward deleteForMe remind history unstar unpin report',
   ],
   [
     'a text that waits for its key',
     false,
     { content: ENCRYPTED_PLACEHOLDER },
-    'reply star pin report deleteForMe',
+    'reply remind star pin report deleteForMe',
   ],
   [
     'a photo',
     false,
     { messageType: 'image', content: null },
-    'reply save forward deleteForMe star pin report',
+    'reply save forward deleteForMe remind star pin report',
   ],
   [
     'an own GIF, which no topic takes',
     true,
     { messageType: 'gif' },
-    'reply forward delete star pin',
+    'reply forward delete remind star pin',
   ],
   [
     'a voice message',
     false,
     { messageType: 'voice', content: null },
-    'reply save forward deleteForMe star pin report',
+    'reply save forward deleteForMe remind star pin report',
   ],
   [
     'a photo to view once',
@@ -78,9 +78,9 @@ test.each([
   [
     false,
     true,
-    'reply replyPrivately copy forward deleteForMe star pin report',
+    'reply replyPrivately copy forward deleteForMe remind star pin report',
   ],
-  [true, true, 'reply edit copy forward delete star pin'],
+  [true, true, 'reply edit copy forward delete remind star pin'],
   [false, false, 'replyPrivately copy forward deleteForMe star pin report'],
   [true, false, 'copy forward deleteForMe star pin'],
 ])('a text of a group: own %s, still in it %s', (isOwn, canWrite, labels) => {

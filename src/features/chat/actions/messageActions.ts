@@ -4,6 +4,7 @@ import type { Message } from '../../../database/records';
 import type { PlainKey } from '../../../i18n/types';
 import { isViewOnce } from '../../../sync/viewOnce';
 import type { IconName } from '../../../theme/iconName';
+import { reminderOptionsFor } from '../../productivity/messageReminders';
 
 export type ActionKey =
   | 'reply'
@@ -13,6 +14,7 @@ export type ActionKey =
   | 'save'
   | 'forward'
   | 'delete'
+  | 'remind'
   | 'topic'
   | 'history'
   | 'star'
@@ -96,6 +98,10 @@ export function actionsFor(
     [
       canBeForwarded && !lockedState(message),
       { key: 'forward', icon: 'arrow-redo-outline', label: 'forward' },
+    ],
+    [
+      canWrite && canBeKept && reminderOptionsFor(message).length > 0,
+      { key: 'remind', icon: 'alarm-outline', label: 'remind' },
     ],
     [
       hasTopics &&

@@ -1,0 +1,119 @@
+import { expect, test, vi } from 'vitest';
+
+import { twoInChat } from '../../../test/chatPhone';
+
+const { amal, omar, chat } = await twoInChat({
+  with: () => [
+    import('../../platform/notifications.node'),
+    import('../../services/chatChanges'),
+    import('../../services/chatLock'),
+    import('../../services/visibleChat'),
+    import('../chat/actions/changeMessage'),
+    import('../notifications/notificationChoices'),
+    import('../notifications/privacy'),
+    import('./eventTickets'),
+    import('./reminders'),
+  ],
+});
+const TOMORROW = new Date(Date.now() + 86_400_000);
+const { app } = omar;
+const stop = app.followReminders(omar.userId);
+
+const arrived = (messageId: string) =>
+  vi.waitUntil(async () =>
+    (await omar.read(chat)).find(({ id }) => id === messageId),
+  );
+
+async function said() {
+  const scheduled = await app.notifications.listScheduledAsync();
+  const tray = await app.notifications.listAsync();
+  return {
+    waiting: scheduled.map(({ title, body }) => [title, body]),
+    shown: tray.map(({ request: { content } }) => [
+      content.title,
+      content.body,
+    ]),
+  };
+}
+
+const says = (waiting: string[][], shown: string[][] = []) =>
+  vi.waitFor(
+    async () => expect(await said()).toEqual({ waiting, shown }),
+    10_000,
+  );
+
+test('a reminder says what its message may say by now, and goes with it', async () => {
+  const id = await amal.send(chat, 'Bring the *lamp*');
+  const message = await arrived(id);
+  await app.setReminder('message_reminder', message, new Date(0));
+  await app.setReminder('message_reminder', message, TOMORROW);
+  const title = expect.stringMatching(/^⏰ Reminder · ./);
+  const unnamed = 'You asked to be reminded about a message.';
+  await says([[title, 'Bring the lamp']]);
+
+  await app.useChatLockStore.getState().setLocked(chat, true);
+  await says([['⏰ Reminder', unnamed]]);
+  await app.useChatLockStore.getState().setLocked(chat, false);
+  await says([[title, 'Bring the lamp']]);
+
+  // Its chat is open when the time comes.
+  const leave = app.setFocusedConversation(chat);
+  const [due] = await app.notifications.listScheduledAsync();
+  expect(due).toMatchObject({
+    at: TOMORROW,
+    data: { conversationId: chat, messageId: id, recipientId: omar.userId },
+  });
+  await app.ringScheduled(due!.identifier);
+  await amal.send(chat, 'And the map');
+  await omar.open(chat);
+  await says([], [[title, 'Bring the lamp']]);
+  leave();
+
+  await app.setReminder('message_reminder', message, TOMORROW);
+  await amal.app.deleteForEveryone((await amal.read(chat))[0]!);
+  await says([]);
+});
+
+test('an event is announced an hour before, and by no name where none may be read', async () => {
+  const query = async () => ({ state: 'granted' });
+  vi.stubGlobal('navigator', { permissions: { query } });
+  omar.setOnline(false);
+  const event = await app.insertOutgoingMessage({
+    conversationId: chat,
+    senderId: omar.userId,
+    messageType: 'event',
+    content: JSON.stringify({ title: 'Dinner' }),
+  });
+  await app.scheduleEventReminder(event, TOMORROW.toISOString());
+  await says([['📅 Starting in 1 hour', 'Dinner']]);
+  const [{ at } = { at: null }] = await app.notifications.listScheduledAsync();
+  expect(at).toEqual(new Date(TOMORROW.getTime() - 3_600_000));
+  app.setShowMessageText(false);
+  app.chatsChanged([chat]);
+  await says([['📅 Starting in 1 hour', 'Event']]);
+  app.setShowMessageText(true);
+
+  const soon = new Date(Date.now() + 1_800_000);
+  await app.scheduleEventReminder(event, soon.toISOString());
+  await says([]);
+  await app.deleteForMe(event);
+  omar.setOnline(true);
+});
+
+test('one of a message that waits to be sent leads to it afterwards', async () => {
+  omar.setOnline(false);
+  const message = (await omar.write(chat, 'On my way'))!;
+  await app.setReminder('message_reminder', message, TOMORROW);
+  omar.setOnline(true);
+  await vi.waitFor(async () => {
+    const [waiting] = await app.notifications.listScheduledAsync();
+    const [sent] = (await omar.read(chat)).slice(-1);
+    expect(sent?.id).not.toBe(message.id);
+    expect(waiting?.data.messageId).toBe(sent?.id);
+  }, 10_000);
+
+  // Nobody is reminded for an account that has left.
+  app.useAuthStore.getState().setSession(null);
+  stop();
+  await says([]);
+});
