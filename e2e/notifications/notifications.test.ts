@@ -3,6 +3,7 @@ import { expect, inject, test } from 'vitest';
 
 import { chats } from '../../src/i18n/ar/chats';
 import { settings } from '../../src/i18n/ar/settings';
+import { picture } from '../phone';
 import { openPhoneOf, signUp } from '../signUp';
 import {
   button,
@@ -166,4 +167,42 @@ test('each account of a phone is told until it signs out', async () => {
   await findByUsername(amal, other.username, 'Omar at work');
   await write(amal, 'Have you seen Omar?');
   await tray.toEqual([['Amal Haddad', 'Have you seen Omar?', 'Reply']]);
+});
+
+test('somebody is reminded of a message although the page was closed at that time', async () => {
+  const [{ page: amal }, { page: omar, username }] = await Promise.all([
+    openPhoneOf('Amal Haddad'),
+    openToldPhone('Omar Darwish'),
+  ]);
+  await findByUsername(amal, username, 'Omar Darwish');
+  await write(amal, 'Bring the lamp');
+  await omar.getByTestId('chat-row').click();
+  await choose(message(omar, 'Bring the lamp'), 'Remind me');
+  await button(omar, 'In 1 hour').waitFor();
+  await picture(omar, 'notifications-remind');
+  await readsAfter(omar, 'Reminder set for', () =>
+    button(omar, 'In 20 minutes').click(),
+  );
+  await omar.close();
+
+  const reopened = await omar.context().newPage();
+  await reopened.addInitScript(() => {
+    const { now } = Date;
+    Date.now = () => now() + 1_260_000;
+  });
+  await reopened.goto(inject('appUrl'));
+  const reminder = ['⏰ Reminder · Amal Haddad', 'Bring the lamp'];
+  const tray = expect.poll(() => trayOf(reopened));
+  await tray.toEqual([reminder]);
+  await reopened.evaluate(() => {
+    Date.now = () => new Date().getTime();
+  });
+  // Whoever reads the chat wants to be reminded all the same.
+  await reopened.getByTestId('chat-row').click();
+  await message(reopened, 'Bring the lamp').waitFor();
+  await button(reopened, 'Go back').click();
+  await tray.toEqual([reminder]);
+  await press(reopened, 'Bring the lamp');
+  await message(reopened, 'Bring the lamp').waitFor();
+  await tray.toEqual([]);
 });
