@@ -69,10 +69,10 @@ export const notifications: Notifications = {
   scheduleAsync: async (notification, at) =>
     void scheduled.set(notification.identifier, { notification, at }),
   listScheduledAsync: async () =>
-    [...scheduled.values()].map(({ notification, at }) => {
-      const { identifier, title, body, data } = notification;
-      return { identifier, title, body, data, at };
-    }),
+    [...scheduled.values()].map(({ notification, at }) => ({
+      ...notification,
+      at,
+    })),
   cancelScheduledAsync: async (identifier) => void scheduled.delete(identifier),
   listAsync: async () => [...tray.values()],
   async dismissAsync(identifier) {

@@ -6,6 +6,7 @@ import type {
   NewNotification,
   NotificationResponse,
   Notifications,
+  ScheduledNotification,
   ShownNotification,
 } from './notifications.types';
 
@@ -85,6 +86,37 @@ const responseOf = ({
   notification: shownOf(notification),
 });
 
+async function listScheduledAsync(): Promise<ScheduledNotification[]> {
+  const requests = await Expo.getAllScheduledNotificationsAsync();
+  return requests.flatMap(({ identifier, content, trigger }) => {
+    // Named otherwise than it was given.
+    if (!trigger || !('value' in trigger)) return [];
+    const { title, body, data, categoryIdentifier } = content;
+    return {
+      identifier,
+      title: title ?? '',
+      body: body ?? '',
+      data: data ?? {},
+      channel: ('channelId' in trigger && trigger.channelId) || '',
+      category: categoryIdentifier ?? undefined,
+      at: new Date(Number(trigger.value)),
+    };
+  });
+}
+
+/**
+ * Some phones stop an application by force when it is swiped away. The system then
+ * forgets its alarms, though the package still lists them.
+ */
+async function setAlarmsAgain(): Promise<void> {
+  for (const { at, ...notification } of await listScheduledAsync())
+    if (at > new Date()) await notifications.scheduleAsync(notification, at);
+    else {
+      await notifications.cancelScheduledAsync(notification.identifier);
+      await notifications.postAsync(notification);
+    }
+}
+
 const opening = new Set([Expo.DEFAULT_ACTION_IDENTIFIER]);
 const opensApp = ({ actionIdentifier }: Expo.NotificationResponse) =>
   opening.has(actionIdentifier);
@@ -136,6 +168,9 @@ export const notifications: Notifications = {
         };
       },
     });
+    setAlarmsAgain().catch((error: unknown) =>
+      console.warn('[notify] Could not set the alarms again:', error),
+    );
   },
   async postAsync(notification) {
     await Expo.scheduleNotificationAsync({
@@ -156,22 +191,7 @@ export const notifications: Notifications = {
       },
     });
   },
-  async listScheduledAsync() {
-    const requests = await Expo.getAllScheduledNotificationsAsync();
-    return requests.flatMap(({ identifier, content, trigger }) => {
-      if (!trigger || !('value' in trigger)) return [];
-      // Named otherwise than it was given.
-      const at = new Date(Number(trigger.value));
-      const { title, body, data } = content;
-      return {
-        identifier,
-        title: title ?? '',
-        body: body ?? '',
-        data: data ?? {},
-        at,
-      };
-    });
-  },
+  listScheduledAsync,
   cancelScheduledAsync: (identifier) =>
     Expo.cancelScheduledNotificationAsync(identifier),
   listAsync,

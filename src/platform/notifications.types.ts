@@ -40,10 +40,7 @@ export type NewNotification = {
 };
 
 /** One that comes at its time. */
-export type ScheduledNotification = Pick<
-  NewNotification,
-  'identifier' | 'title' | 'body' | 'data'
-> & { at: Date };
+export type ScheduledNotification = NewNotification & { at: Date };
 
 export type NotificationChannel = {
   name: string;

@@ -73,10 +73,10 @@ export function newSchedule(post: (due: NewNotification) => Promise<void>) {
       wait();
     },
     listAsync: async (): Promise<ScheduledNotification[]> =>
-      read().map(({ notification, at }) => {
-        const { identifier, title, body, data } = notification;
-        return { identifier, title, body, data, at: new Date(at) };
-      }),
+      read().map(({ notification, at }) => ({
+        ...notification,
+        at: new Date(at),
+      })),
     removeAsync: async (identifier: string) => write(without(identifier)),
   };
 }

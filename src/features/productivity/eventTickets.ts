@@ -51,7 +51,7 @@ export function parseEventTicket(text: string): EventTicket | null {
 }
 
 type CheckInRow = {
-  display_name: string;
+  display_name: string | null;
   already_checked_in: boolean;
   event_title: string;
 };
@@ -69,7 +69,7 @@ export async function checkInAttendee(
   const [row] = rows;
   if (!row) throw new Error(t('addPeople', 'ticketInvalid'));
   return {
-    displayName: row.display_name,
+    displayName: row.display_name ?? t('bubble', 'someone'),
     alreadyCheckedIn: row.already_checked_in,
     eventTitle: row.event_title,
   };

@@ -12,6 +12,7 @@ const { amal, omar, chat } = await twoInChat({
     import('../notifications/notificationChoices'),
     import('../notifications/privacy'),
     import('./eventTickets'),
+    import('./productivityService'),
     import('./reminders'),
   ],
 });
@@ -98,6 +99,22 @@ test('an event is announced an hour before, and by no name where none may be rea
   await says([]);
   await app.deleteForMe(event);
   omar.setOnline(true);
+});
+
+test('the ticket of a guest counts once, and only for who made the event', async () => {
+  const eventId = await amal.app.createEvent({
+    conversationId: chat,
+    title: 'Dinner',
+    startsAt: TOMORROW.toISOString(),
+  });
+  const checkIn = ({ app }: typeof amal) =>
+    app.checkInAttendee(eventId, omar.userId);
+  await expect(checkIn(amal)).rejects.toThrow('Ticket not valid');
+  await app.respondToEvent(eventId, 'going');
+  const known = { displayName: expect.any(String), eventTitle: 'Dinner' };
+  expect(await checkIn(amal)).toEqual({ ...known, alreadyCheckedIn: false });
+  expect(await checkIn(amal)).toEqual({ ...known, alreadyCheckedIn: true });
+  await expect(checkIn(omar)).rejects.toThrow('Only the person who made');
 });
 
 test('one of a message that waits to be sent leads to it afterwards', async () => {

@@ -134,7 +134,12 @@ export function notifications(
         getAllScheduledNotifications: () =>
           [...alarms.values()].map(({ request: { trigger, ...request } }) => ({
             ...request,
-            trigger: { type: 'date', repeats: false, value: trigger.timestamp },
+            trigger: {
+              type: 'date',
+              repeats: false,
+              value: trigger.timestamp,
+              channelId: trigger.channelId,
+            },
           })),
         cancelScheduledNotification: (identifier: string) =>
           void alarms.delete(identifier),

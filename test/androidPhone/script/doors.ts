@@ -389,6 +389,7 @@ export const doors: Record<string, Door> = {
             title: 'Omar',
             body: '{"kind":"call"}',
             data: { kind: 'message', groupName: null },
+            channel: 'news',
           },
           '2099-01-01T09:00:00.000Z',
         ],

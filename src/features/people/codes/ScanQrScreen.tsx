@@ -85,7 +85,7 @@ export function ScanQrScreen({ forWeb }: { forWeb: boolean }) {
         `${displayName} · ${eventTitle}`,
         [
           { text: t('addPeople', 'scanNext'), onPress: next },
-          { text: t('common', 'done'), onPress: goBack },
+          { text: t('common', 'done'), style: 'cancel', onPress: goBack },
         ],
       );
     } catch (error) {
