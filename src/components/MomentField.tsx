@@ -55,7 +55,7 @@ export function MomentField({
       onPress={() => void ask()}
       style={({ pressed }) => [style, pressed && { opacity: 0.6 }]}
     >
-      {children({ isTyped: false })}
+      {children}
     </Pressable>
   );
 }

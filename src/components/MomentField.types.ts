@@ -13,6 +13,5 @@ export type MomentFieldProps = {
   valueText: string;
   disabled?: boolean;
   style?: StyleProp<ViewStyle>;
-  /** `isTyped`: a field shows the value at the end of the row, in place of its text. */
-  children: (state: { isTyped: boolean }) => ReactNode;
+  children: ReactNode;
 };

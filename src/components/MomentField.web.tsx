@@ -24,7 +24,7 @@ const written = {
 
 /**
  * Chooses a date or a time. The browser's own field lies over what is shown, and
- * is seen itself while somebody may type into it.
+ * is seen in its place while somebody may type into it.
  */
 export function MomentField({
   part,
@@ -67,9 +67,15 @@ export function MomentField({
 
   return (
     <View style={style}>
-      <View aria-hidden style={{ display: 'contents' }}>
-        {children({ isTyped })}
-      </View>
+      <div
+        aria-hidden
+        style={{
+          display: 'contents',
+          visibility: isTyped ? 'hidden' : undefined,
+        }}
+      >
+        {children}
+      </div>
       <input
         ref={input}
         type={part}
@@ -105,10 +111,9 @@ const covering: CSSProperties = {
   height: '100%',
   boxSizing: 'border-box',
   margin: 0,
-  padding: '0 12px',
+  padding: '0 8px',
   border: 0,
   background: 'none',
   font: 'inherit',
   fontSize: typography.sizeSm,
-  textAlign: 'end',
 };

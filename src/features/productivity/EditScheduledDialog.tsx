@@ -159,20 +159,10 @@ function MomentButton({ icon, ...field }: MomentButtonProps) {
       {...field}
       style={[styles.button, { backgroundColor: theme.surfaceRaised }]}
     >
-      {({ isTyped }) => (
-        <>
-          <Icon name={icon} size={18} color={theme.brand} />
-          <Text
-            style={[
-              styles.value,
-              { color: theme.textPrimary },
-              isTyped && styles.hidden,
-            ]}
-          >
-            {field.valueText}
-          </Text>
-        </>
-      )}
+      <Icon name={icon} size={18} color={theme.brand} />
+      <Text style={[styles.value, { color: theme.textPrimary }]}>
+        {field.valueText}
+      </Text>
     </MomentField>
   );
 }
@@ -196,10 +186,9 @@ const styles = StyleSheet.create({
     minHeight: 46,
     flexDirection: 'row',
     alignItems: 'center',
-    gap: spacing.sm,
-    paddingHorizontal: spacing.md,
+    gap: 6,
+    paddingHorizontal: 10,
     borderRadius: radius.md,
   },
-  value: { fontSize: 15, fontWeight: typography.weightSemibold },
-  hidden: { opacity: 0 },
+  value: { fontSize: typography.sizeSm, fontWeight: typography.weightSemibold },
 });

@@ -64,6 +64,11 @@ export function ScheduledCard({ message, onEdit, onCancel }: Props) {
       )}
       {state !== 'sending' && (
         <View style={styles.actions}>
+          <Action
+            label={t('scheduledScreen', hasFailed ? 'fixRetry' : 'edit')}
+            color={theme.brand}
+            onPress={onEdit}
+          />
           {state === 'pending' && (
             <Action
               label={t('common', 'cancel')}
@@ -71,11 +76,6 @@ export function ScheduledCard({ message, onEdit, onCancel }: Props) {
               onPress={onCancel}
             />
           )}
-          <Action
-            label={t('scheduledScreen', hasFailed ? 'fixRetry' : 'edit')}
-            color={theme.brand}
-            onPress={onEdit}
-          />
         </View>
       )}
     </Card>

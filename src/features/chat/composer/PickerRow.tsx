@@ -14,20 +14,16 @@ export function PickerRow({ icon, ...field }: Props) {
   const theme = useTheme();
   return (
     <MomentField {...field} style={styles.row}>
-      {({ isTyped }) => (
-        <>
-          <Icon name={icon} size={20} color={theme.brand} />
-          <Text style={[styles.label, { color: theme.textSecondary }]}>
-            {field.label}
-          </Text>
-          <View style={[styles.atEnd, isTyped && styles.hidden]}>
-            <Text style={[styles.value, { color: theme.textPrimary }]}>
-              {field.valueText}
-            </Text>
-          </View>
-          <Icon name="chevron-forward" size={18} color={theme.textTertiary} />
-        </>
-      )}
+      <Icon name={icon} size={20} color={theme.brand} />
+      <Text style={[styles.label, { color: theme.textSecondary }]}>
+        {field.label}
+      </Text>
+      <View style={styles.atEnd}>
+        <Text style={[styles.value, { color: theme.textPrimary }]}>
+          {field.valueText}
+        </Text>
+      </View>
+      <Icon name="chevron-forward" size={18} color={theme.textTertiary} />
     </MomentField>
   );
 }
@@ -46,5 +42,4 @@ const styles = StyleSheet.create({
     fontSize: typography.sizeMd,
     fontWeight: typography.weightSemibold,
   },
-  hidden: { opacity: 0 },
 });

@@ -152,7 +152,7 @@ function Body({ draft, isScheduling, onCancel, onSchedule }: BodyProps) {
 }
 
 const styles = StyleSheet.create({
-  body: { gap: spacing.lg, paddingHorizontal: spacing.lg },
+  body: { gap: spacing.lg, paddingHorizontal: spacing.xl },
   bubble: {
     alignSelf: 'flex-end',
     maxWidth: '85%',

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+
+import { picture } from './phone';
+import { button, field, readsAfter, write } from './talk';
+import { twoInChat } from './twoInChat';
+
+test('a text is scheduled, changed and cancelled', async () => {
+  const { amal } = await twoInChat();
+  await write(amal, 'See you');
+  await field(amal).fill('Good morning, Omar');
+  await button(amal, 'Schedule message').click();
+  await amal.getByLabel('Time', { exact: true }).fill('00:00');
+  await button(amal, 'Schedule').click();
+  await amal.getByText('Choose a time at least a minute from now.').waitFor();
+  await button(amal, 'Tomorrow 9 AM').click();
+  await amal.getByText('Sends tomorrow at 09:00').waitFor();
+  await picture(amal, 'schedule');
+
+  await amal.context().setOffline(true);
+  await button(amal, 'Schedule').click();
+  await amal.getByText('Could not schedule message').waitFor();
+  await amal.context().setOffline(false);
+  await button(amal, 'OK').click();
+  expect(await field(amal).inputValue()).toBe('Good morning, Omar');
+  await readsAfter(amal, 'Message scheduled.', () =>
+    button(amal, 'Schedule').click(),
+  );
+  await expect.poll(() => field(amal).inputValue()).toBe('');
+
+  await amal.goto(new URL('/settings/scheduled', amal.url()).href);
+  await button(amal, 'Edit').click();
+  const edited = amal.getByRole('textbox', { name: 'Edit scheduled message' });
+  expect(await edited.inputValue()).toBe('Good morning, Omar');
+  await edited.fill('Good morning, dear Omar');
+  await amal.getByLabel('Time', { exact: true }).fill('10:15');
+  await picture(amal, 'scheduled-edit');
+  await button(amal, 'Save').click();
+  await edited.waitFor({ state: 'detached' });
+  await amal.getByText('Good morning, dear Omar').waitFor();
+  await amal.getByText(/10:15$/).waitFor();
+  await picture(amal, 'scheduled');
+
+  await button(amal, 'Cancel').click();
+  await button(amal, 'Cancel message').click();
+  await amal.getByText('No scheduled messages').waitFor();
+});
