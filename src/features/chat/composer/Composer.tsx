@@ -34,6 +34,7 @@ import { EmojiPanel } from './EmojiPanel';
 import { MessageField } from './MessageField';
 import { type Draft, useDraft } from './useDraft';
 import { useEmojiPanel } from './useEmojiPanel';
+import { useRoomAbove } from './useRoomAbove';
 import { useTextRewrite } from './useTextRewrite';
 import { useTypingSignal } from './useTypingSignal';
 
@@ -109,6 +110,7 @@ export const Composer = memo(function Composer({
     raise({ panel, height: panelHeight, forKeyboard });
   }, [raise, panel, panelHeight, fieldRef]);
   const drag = useDrag();
+  const roomAbove = useRoomAbove(2 * (FIELD_EDGE + FIELD_PADDING));
   const mentions = useRef<KeyTaker>(null);
 
   function write(typed: string) {
@@ -196,31 +198,34 @@ export const Composer = memo(function Composer({
             placeholder={t('conversation', 'composerPlaceholder')}
             aria-label={t('conversation', 'composerPlaceholder')}
             placeholderTextColor={theme.textTertiary}
+            onLayout={roomAbove.onLayout}
             style={styles.field}
           />
-          <IconButton
-            icon="attach"
-            label={t('conversation', 'attachFile')}
-            tint={theme.textSecondary}
-            onPress={toggleSheet}
-          />
-          {text.trim() === '' ? (
+          <View style={roomAbove.isThere ? null : styles.beside}>
             <IconButton
-              icon="camera-outline"
-              label={t('conversation', 'takePhoto')}
+              icon="attach"
+              label={t('conversation', 'attachFile')}
               tint={theme.textSecondary}
-              onPress={onTakePhoto}
+              onPress={toggleSheet}
             />
-          ) : (
-            <View {...keepsFocus}>
+            {text.trim() === '' ? (
               <IconButton
-                icon="time-outline"
-                label={t('chat', 'scheduleMessage')}
+                icon="camera-outline"
+                label={t('conversation', 'takePhoto')}
                 tint={theme.textSecondary}
-                onPress={schedule}
+                onPress={onTakePhoto}
               />
-            </View>
-          )}
+            ) : (
+              <View {...keepsFocus}>
+                <IconButton
+                  icon="time-outline"
+                  label={t('chat', 'scheduleMessage')}
+                  tint={theme.textSecondary}
+                  onPress={schedule}
+                />
+              </View>
+            )}
+          </View>
         </Coverable>
         {text.trim() === '' ? (
           <RecordButton recorder={recorder} drag={drag} />
@@ -251,6 +256,7 @@ export const Composer = memo(function Composer({
 
 /** A finger may hit it, lines that scroll out of view end before it. */
 const FIELD_EDGE = 6;
+const FIELD_PADDING = 5;
 
 const styles = StyleSheet.create({
   row: {
@@ -267,6 +273,7 @@ const styles = StyleSheet.create({
     minHeight: layout.touchTarget,
     borderRadius: layout.touchTarget / 2,
   },
+  beside: { flexDirection: 'row' },
   send: {
     width: BUTTON_WIDTH,
     height: layout.touchTarget,
@@ -278,7 +285,7 @@ const styles = StyleSheet.create({
     minWidth: 0,
     minHeight: layout.touchTarget,
     maxHeight: 120 + 2 * FIELD_EDGE,
-    paddingVertical: 5,
+    paddingVertical: FIELD_PADDING,
     borderColor: 'transparent',
     borderTopWidth: FIELD_EDGE,
     borderBottomWidth: FIELD_EDGE,

@@ -19,7 +19,7 @@ type Props = TextInputProps & {
 const LONGEST = 65_536;
 
 const FONT_SIZE = 16;
-const LINE_HEIGHT = 22;
+export const LINE_HEIGHT = 22;
 
 /** A message in the making, in the size in which it is going to be read. */
 export function MessageField({ style, value, onChangeText, ...field }: Props) {
