@@ -18,6 +18,7 @@ import { sql } from './sql';
 import { Storage } from './storage';
 import type { Tokens } from './tokens';
 import { Users } from './users';
+import { answerForVideos } from './videos/videoService';
 import type { Handler, WebServer } from './webServer';
 
 type Setting = {
@@ -117,6 +118,8 @@ export async function startServices({
         return gifProvider.picture(url.pathname.split('/')[2] ?? '');
       case 'tiles':
         return mapTile(url.pathname);
+      case 'videos':
+        return answerForVideos(url);
       case 'nfc':
         return nfcField.touch(request);
       case 'pushes':

@@ -6,11 +6,19 @@ import { plainWords } from './plainWords';
 import { parseStatusReply } from './statusReply';
 import { systemSummary } from './systemMessage';
 import { marked, typeLabel } from './typeLabel';
+import { parseInvite } from './watchInvite';
 
-/** A text, which may hold no more than a topic, or than a status that it answers. */
-export const textSummary = (content: string | null): string =>
-  plainWords(content) ||
-  (parseStatusReply(content) ? t('bubble', 'statusReply') : (content ?? ''));
+/**
+ * A text, which may hold no more than a topic, or than a status that it answers, or
+ * invite to a video.
+ */
+export function textSummary(content: string | null): string {
+  if (parseInvite(content)) return marked('🎬', t('nav', 'watchTogether'));
+  return (
+    plainWords(content) ||
+    (parseStatusReply(content) ? t('bubble', 'statusReply') : (content ?? ''))
+  );
+}
 
 /**
  * What a message reads outside its chat, in a line or two: in quotes, sheets,

@@ -165,6 +165,12 @@ export function openChatOfCall(conversationId: string): void {
   openConversation({ id: conversationId }, { inPlace });
 }
 
+/** The call goes on beside the video. */
+export function watchDuringCall(conversationId: string): void {
+  leaveCallScreen();
+  router.push({ pathname: '/watch/[id]', params: { id: conversationId } });
+}
+
 /**
  * A call that stood above the lock goes on among the screens when that is gone. An
  * invitation holds no lock off, and goes on above it.

@@ -204,6 +204,7 @@ export const calls = {
     startedVoice: 'بدأ {{name}} مكالمة صوتية جماعية',
   },
   watch: {
+    watching: 'يشاهد الآن: {{count}}',
     pressedPlay: 'تشغيل بواسطة {{name}}',
     paused: 'إيقاف مؤقت بواسطة {{name}}',
     pasteLink: 'الصق رابط YouTube (فيديو أو أغنية).',

@@ -201,6 +201,7 @@ export const calls = {
     startedVoice: '{{name}} started a group voice call',
   },
   watch: {
+    watching: '{{count}} watching',
     pressedPlay: '{{name}} pressed play',
     paused: '{{name}} paused',
     pasteLink: 'Paste a YouTube link (video or song).',

@@ -1,0 +1,127 @@
+import { LastingChannel } from '../../../services/lastingChannel';
+import { isVideoId } from '../../../messages/watchInvite';
+import { cutWhole } from '../../../utils/cutWhole';
+import type { Word } from './watchMachine';
+
+export const REACTIONS = ['❤️', '😂', '😮', '👏', '🔥', '😢'];
+
+/** `name`: of whoever did the last thing. */
+export type WatchState = Word & { name: string };
+export type WatchReaction = { emoji: string; name: string };
+
+export type WatchHandlers = {
+  onState: (state: WatchState) => void;
+  onReaction: (reaction: WatchReaction) => void;
+  onHello: () => void;
+  onViewers: (count: number) => void;
+};
+
+export type WatchHandle = {
+  sendState(state: WatchState): void;
+  sendReaction(reaction: WatchReaction): void;
+  leave(): void;
+};
+
+const LONGEST_NAME = 60;
+const LONGEST_ID = 64;
+/** In seconds. No video is as long. */
+const LAST_POSITION = 10_000_000;
+const LAST_TURN = 1_000_000_000;
+/** Of each kind: what comes faster is no person's doing. */
+const MOST_A_SECOND = 12;
+
+type Fields<T> = Partial<Record<keyof T, unknown>>;
+
+const fieldsOf = <T>(payload: unknown): Fields<T> =>
+  typeof payload === 'object' && payload !== null ? payload : {};
+
+const readName = (name: unknown): string | null =>
+  typeof name === 'string' && name.trim() !== ''
+    ? cutWhole(name.slice(0, 10 * LONGEST_NAME).trim(), LONGEST_NAME)
+    : null;
+
+const isWithin = (value: unknown, last: number): value is number =>
+  typeof value === 'number' && value >= 0 && value <= last;
+
+/** Any phone of the chat can say anything: null for what makes no sense. */
+export function readWatchState(payload: unknown): WatchState | null {
+  const { videoId, playing, position, by, turn, ...rest } =
+    fieldsOf<WatchState>(payload);
+  const name = readName(rest.name);
+  if (!isVideoId(videoId) || typeof playing !== 'boolean') return null;
+  if (!isWithin(position, LAST_POSITION) || name === null) return null;
+  if (typeof by !== 'string' || by.length > LONGEST_ID) return null;
+  const isCounted = turn !== undefined && turn !== null;
+  if (isCounted && !(isWithin(turn, LAST_TURN) && Number.isInteger(turn)))
+    return null;
+  return {
+    ...{ videoId, playing, position, by, name },
+    turn: isCounted ? (turn as number) : null,
+  };
+}
+
+export function readWatchReaction(payload: unknown): WatchReaction | null {
+  const { emoji, ...rest } = fieldsOf<WatchReaction>(payload);
+  const name = readName(rest.name);
+  const known = REACTIONS.find((one) => one === emoji);
+  return known && name !== null ? { emoji: known, name } : null;
+}
+
+/** Lets so many through within each second. */
+function atMost(count: number): () => boolean {
+  let second = -1;
+  let passed = 0;
+  return () => {
+    const now = Math.floor(performance.now() / 1_000);
+    if (now !== second) passed = 0;
+    second = now;
+    passed += 1;
+    return passed <= count;
+  };
+}
+
+/** Where the phones of a chat that watch a video together talk to each other. */
+export function joinWatch(
+  conversationId: string,
+  userId: string,
+  { onState, onReaction, onHello, onViewers }: WatchHandlers,
+): WatchHandle {
+  const mayState = atMost(MOST_A_SECOND);
+  const mayReact = atMost(MOST_A_SECOND);
+  const maySendReaction = atMost(MOST_A_SECOND / 2);
+  const send = (event: string, payload: object) =>
+    void channel.joined?.send({ type: 'broadcast', event, payload });
+
+  const channel = new LastingChannel(`watch-together:${conversationId}`, {
+    config: {
+      private: true,
+      presence: { key: userId },
+      broadcast: { self: false },
+    },
+    listen: (joining) =>
+      joining
+        .on('broadcast', { event: 'state' }, ({ payload }) => {
+          const state = mayState() ? readWatchState(payload) : null;
+          if (state) onState(state);
+        })
+        .on('broadcast', { event: 'react' }, ({ payload }) => {
+          const reaction = mayReact() ? readWatchReaction(payload) : null;
+          if (reaction) onReaction(reaction);
+        })
+        .on('broadcast', { event: 'hello' }, onHello)
+        .on('presence', { event: 'sync' }, () =>
+          onViewers(Object.keys(joining.presenceState()).length),
+        ),
+    onJoined() {
+      void channel.joined?.track({ at: new Date().toISOString() });
+      send('hello', {});
+    },
+  });
+  return {
+    sendState: (state) => send('state', state),
+    sendReaction(reaction) {
+      if (maySendReaction()) send('react', reaction);
+    },
+    leave: () => channel.leave(),
+  };
+}
