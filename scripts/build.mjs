@@ -31,6 +31,8 @@ export async function buildForAndroid(env = {}) {
 export const testServer = {
   EXPO_PUBLIC_SUPABASE_URL: 'http://server.test',
   EXPO_PUBLIC_SUPABASE_ANON_KEY: 'sb_publishable_test',
+  EXPO_PUBLIC_VIDEO_SITE: 'http://server.test/videos',
+  EXPO_PUBLIC_VIDEO_STILLS: 'http://server.test/videos',
 };
 
 /**

@@ -39,10 +39,15 @@ let takenDown: { id: string; userId: string | null; at: number } | null = null;
 type Screens = { routes: { name: string; state?: Screens }[] };
 
 /** Also beneath what lies over it. */
-const holdsChat = ({ routes }: Screens): boolean =>
+const holds = ({ routes }: Screens, screen: string): boolean =>
   routes.some(
-    ({ name, state }) => name === SCREEN || (state && holdsChat(state)),
+    ({ name, state }) => name === screen || (state && holds(state, screen)),
   );
+
+const isOpen = (screen: string): boolean => {
+  const screens = navigation?.getRootState();
+  return screens !== undefined && holds(screens, screen);
+};
 
 /**
  * The one way to open a chat: it takes the place of the one that is open, with
@@ -60,9 +65,7 @@ export function openConversation(
     router.setParams(given);
     return;
   }
-  const screens = navigation?.getRootState();
-  const isOpen = screens !== undefined && holdsChat(screens);
-  openScreen(SCREEN, given, inPlace || isOpen ? 'POP_TO' : 'PUSH');
+  openScreen(SCREEN, given, inPlace || isOpen(SCREEN) ? 'POP_TO' : 'PUSH');
 }
 
 /** Not by its address: measured, finding the screen takes a tenth of the time. */
@@ -72,6 +75,12 @@ export function openScreen(
   type: 'PUSH' | 'POP_TO' = 'PUSH',
 ): void {
   navigation?.dispatch({ type, payload: { name, params } });
+}
+
+/** A video with everybody of a chat. Nobody watches two. */
+export function openWatchTogether(params: { id: string; video?: string }) {
+  const screen = 'watch/[id]';
+  openScreen(screen, params, isOpen(screen) ? 'POP_TO' : 'PUSH');
 }
 
 /** The page of a person, opened from a chat or elsewhere. */

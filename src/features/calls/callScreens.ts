@@ -5,7 +5,10 @@ import { useCallback, useEffect } from 'react';
 import { isUnanswered, useCallStore } from '../../calls/callStore';
 import { joinedRoomId, useRoomStore } from '../../calls/rooms/roomStore';
 import { callDevice } from '../../platform/callDevice';
-import { openConversation } from '../../services/openConversation';
+import {
+  openConversation,
+  openWatchTogether,
+} from '../../services/openConversation';
 import {
   isAppLocked,
   isCallAbove,
@@ -168,7 +171,7 @@ export function openChatOfCall(conversationId: string): void {
 /** The call goes on beside the video. */
 export function watchDuringCall(conversationId: string): void {
   leaveCallScreen();
-  router.push({ pathname: '/watch/[id]', params: { id: conversationId } });
+  openWatchTogether({ id: conversationId });
 }
 
 /**

@@ -157,6 +157,8 @@ export function installNativeModules(
       },
     }),
     RNSModule: {},
+    ImageLoader: {},
+    RNCWebViewModule: { shouldStartLoadWithLockIdentifier: nothing },
     RNSVGRenderableModule: {},
     RNSVGSvgViewModule: {},
     RNCNetInfo: {

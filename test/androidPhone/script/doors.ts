@@ -12,6 +12,7 @@ import { digest } from '../../../src/platform/digest';
 import { documentPicker } from '../../../src/platform/documentPicker';
 import { files } from '../../../src/platform/files';
 import { fonts } from '../../../src/platform/fonts';
+import { ForeignFrame } from '../../../src/platform/foreignFrame';
 import { handOver } from '../../../src/platform/handOver';
 import { haptics } from '../../../src/platform/haptics';
 import { registerHeadlessTask } from '../../../src/platform/headlessTask';
@@ -231,6 +232,7 @@ export const doors: Record<string, Door> = {
     ],
   },
   fonts: { ask: () => Promise.all(fonts.forArabic.map(fonts.loadAsync)) },
+  foreignFrame: { ask: () => typeof ForeignFrame, answers: 'function' },
   handOver: {
     async ask() {
       const uri = `${files.cacheFolder}1f0a.pdf`;

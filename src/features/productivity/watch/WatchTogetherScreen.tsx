@@ -89,11 +89,14 @@ function Together({ conversationId, userId, name, video }: TogetherProps) {
         conversationId,
         userId,
         name,
-        videoId: parseYoutubeId(video ?? ''),
         onReaction: throwUp,
       }),
   );
   useEffect(() => session.start(), [session]);
+  const invitedTo = parseYoutubeId(video ?? '');
+  useEffect(() => {
+    if (invitedTo !== null) session.offer(invitedTo);
+  }, [session, invitedTo]);
   useLeavingWithChat(conversationId);
   const { videoId } = useSyncExternalStore(session.onChange, session.state);
 

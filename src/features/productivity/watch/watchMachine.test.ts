@@ -86,7 +86,7 @@ class Viewer {
     private readonly clock: number,
     private readonly loads: () => number,
   ) {
-    this.watch = beginWatch(name, null, this.now);
+    this.watch = beginWatch(name, this.now);
     this.player = new Player(room.now, loads);
     room.send(this, { type: 'hello' });
   }
@@ -228,7 +228,9 @@ test('people see the same, whoever skips, pauses or goes', () => {
     stayTogether();
     omar.player.play(room.now);
     room.pass(8);
-    expect(room.viewers.every(({ player }) => player.isRunning)).toBe(true);
+    expect(room.viewers.some(({ player }) => player.phase === 'paused')).toBe(
+      false,
+    );
 
     // The one who leads.
     room.leave(omar);
@@ -237,7 +239,7 @@ test('people see the same, whoever skips, pauses or goes', () => {
     expect(room.sent - before).toBeGreaterThan(2);
     const late = room.join('zoe');
     room.pass(10);
-    expect(late.player.isRunning).toBe(true);
+    expect(late.player.position).toBeGreaterThan(1_500);
     stayTogether();
   }
 });
@@ -302,13 +304,14 @@ test.each([
   { away: 1.5, seeks: [] },
   { away: 2.5, seeks: [12.8] },
 ])('a phone $away s behind', ({ away, seeks }) => {
-  let watch = beginWatch('amal', VIDEO, 0);
+  let watch = beginWatch('amal', 0);
   const take = (event: WatchEvent, now: number) => {
     const result = step(watch, event, now, 0);
     watch = result.watch;
     return result.deeds;
   };
   const word = { videoId: VIDEO, playing: true, by: 'omar', turn: 1 };
+  take({ type: 'offer', videoId: VIDEO }, 0);
   take({ type: 'player', phase: 'ready', position: 0 }, 0);
   take({ type: 'hear', word: { ...word, position: 0 } }, 0);
   const position = 12.8 - away;

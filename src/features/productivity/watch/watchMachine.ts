@@ -62,6 +62,7 @@ export type Watch = {
 };
 
 export type WatchEvent =
+  | { type: 'offer'; videoId: string }
   | { type: 'choose'; videoId: string }
   | { type: 'player'; phase: Phase; position: number }
   | { type: 'hear'; word: Word }
@@ -114,15 +115,9 @@ const newPlayer = (now: number): Player => ({
   stoppedAt: null,
 });
 
-/** `videoId`: to look at, until anybody starts something. */
-export const beginWatch = (
-  me: string,
-  videoId: string | null,
-  now: number,
-): Watch => ({
+export const beginWatch = (me: string, now: number): Watch => ({
   me,
-  showing:
-    videoId === null ? null : { videoId, playing: false, position: 0, at: now },
+  showing: null,
   turn: 0,
   leader: null,
   takeOverAt: Infinity,
@@ -162,6 +157,9 @@ class Step {
     const { watch } = this;
     this.keepPace();
     switch (event.type) {
+      case 'offer':
+        this.offer(event.videoId);
+        break;
       case 'choose':
         this.act({ videoId: event.videoId, playing: true, position: 0 });
         break;
@@ -201,6 +199,14 @@ class Step {
     const { showing, player } = this.watch;
     if (showing?.playing && player.phase !== 'playing' && this.setsPace)
       this.watch.showing = { ...showing, at: this.now };
+  }
+
+  /** An invitation is to what people watch by now. */
+  private offer(videoId: string): void {
+    const { turn, isAlone, showing } = this.watch;
+    const still = { videoId, playing: false, position: 0 };
+    if (turn === 0) this.show({ ...still, at: this.now });
+    else if (isAlone && showing?.videoId !== videoId) this.act(still);
   }
 
   /** The person here did something. */
@@ -258,7 +264,10 @@ class Step {
       return;
     }
     if (phase === 'playing') player.hasRun = true;
+    const { showing, isHeld } = watch;
+    const needsReason = showing?.playing && player.hasRun && !isHeld;
     if (phase !== 'paused') player.stoppedAt = null;
+    else if (needsReason) player.stoppedAt ??= now;
 
     const { seek } = player;
     if (seek) {
@@ -268,8 +277,7 @@ class Step {
       if (isThere || now - seek.at > SEEK_MS) player.seek = null;
       if (isThere || !isSkip) return;
     }
-    const { showing } = watch;
-    if (!showing || watch.isHeld) return this.lookWhileHeld(phase, reported);
+    if (!showing || isHeld) return this.lookWhileHeld(phase, reported);
     if (phase === 'ended') {
       if (showing.playing)
         watch.showing = {
@@ -295,8 +303,7 @@ class Step {
       watch.showing = { ...showing, position: reported, at: now };
       if (reported > showing.position && watch.begunAt !== now)
         watch.begunAt = null;
-    } else if (phase === 'paused' && showing.playing && player.hasRun)
-      player.stoppedAt ??= now;
+    }
   }
 
   /** Whoever presses play again wants to be where the others are. */

@@ -32,17 +32,12 @@ export type Shown = {
 };
 
 type Settings = {
-  /** Null where there is nobody to watch with. */
-  conversationId: string | null;
+  /** Empty where there is nobody to watch with. */
+  conversationId: string;
   userId: string;
   name: string;
-  /** To begin with. */
-  videoId: string | null;
   onReaction: (reaction: WatchReaction) => void;
 };
-
-/** Of the screens that lie over each other. Only the uppermost takes part. */
-const opened: WatchSession[] = [];
 
 /** One phone's part in a video that people watch together. */
 export class WatchSession {
@@ -50,14 +45,12 @@ export class WatchSession {
   private shown: Shown;
   private channel: WatchHandle | null = null;
   private player: FramePlayer | null = null;
-  private ends: (() => void)[] = [];
   private readonly listeners = new Set<() => void>();
 
   constructor(private readonly settings: Settings) {
-    const { userId, videoId } = settings;
-    this.watch = beginWatch(userId, videoId, performance.now());
+    this.watch = beginWatch(settings.userId, performance.now());
     this.shown = {
-      videoId,
+      videoId: null,
       isPlaying: false,
       isReady: false,
       viewers: 1,
@@ -74,22 +67,8 @@ export class WatchSession {
 
   /** Until the returned function is called. */
   start(): () => void {
-    opened.at(-1)?.rest();
-    opened.push(this);
-    this.begin();
-    return () => {
-      const wasUppermost = opened.at(-1) === this;
-      opened.splice(opened.indexOf(this), 1);
-      this.rest();
-      this.player?.close();
-      this.player = null;
-      if (wasUppermost) opened.at(-1)?.begin();
-    };
-  }
-
-  private begin(): void {
     const { conversationId, userId, onReaction } = this.settings;
-    if (conversationId !== null && userId !== '')
+    if (conversationId !== '' && userId !== '')
       this.channel = joinWatch(conversationId, userId, {
         onReaction,
         onHello: () => this.take({ type: 'hello' }),
@@ -105,22 +84,20 @@ export class WatchSession {
         },
       });
     const timer = setInterval(() => this.take({ type: 'time' }), TICK_MS);
-    this.ends = [
+    const ends = [
       () => clearInterval(timer),
       this.giveWay(),
       appState.onChange(this.followFront),
       useCallStore.subscribe(this.followCalls),
       useRoomStore.subscribe(this.followCalls),
     ];
-    this.goOn();
-  }
-
-  private rest(): void {
-    this.take({ type: 'hold' });
-    this.ends.forEach((end) => end());
-    this.ends = [];
-    this.channel?.leave();
-    this.channel = null;
+    return () => {
+      ends.forEach((end) => end());
+      this.player?.close();
+      this.player = null;
+      this.channel?.leave();
+      this.channel = null;
+    };
   }
 
   /** Whatever else is to be heard pauses this phone alone. */
@@ -151,6 +128,11 @@ export class WatchSession {
 
   private goOn(): void {
     if (!isAnyCallOn()) this.take({ type: 'release' });
+  }
+
+  /** To look at, unless others watch something already. */
+  offer(videoId: string): void {
+    this.take({ type: 'offer', videoId });
   }
 
   choose(videoId: string): void {

@@ -172,6 +172,7 @@ const texts: Sample[] = [
     PEER,
     '\u21a9\ufe0e Status “Home at last”\u206300000000-0000-4000-8000-000000000000\nWelcome back',
   ),
+  sample(OWN, '🎬 Watch together: https://youtu.be/a-B_c1d2E3f'),
 ];
 
 const states: Sample[] = [
