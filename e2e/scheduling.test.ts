@@ -7,8 +7,9 @@ import { twoInChat } from './twoInChat';
 test('a text is scheduled, changed and cancelled', async () => {
   const { amal } = await twoInChat();
   await write(amal, 'See you');
-  await field(amal).fill('Good morning, Omar');
+  await field(amal).fill('Good morning from Israel');
   await button(amal, 'Schedule message').click();
+  await button(amal, 'OK').click();
   await amal.getByLabel('Time', { exact: true }).fill('00:00');
   await button(amal, 'Schedule').click();
   await amal.getByText('Choose a time at least a minute from now.').waitFor();
@@ -21,16 +22,20 @@ test('a text is scheduled, changed and cancelled', async () => {
   await amal.getByText('Could not schedule message').waitFor();
   await amal.context().setOffline(false);
   await button(amal, 'OK').click();
-  expect(await field(amal).inputValue()).toBe('Good morning, Omar');
+  expect(await field(amal).inputValue()).toBe('Good morning from Israel');
   await readsAfter(amal, 'Message scheduled.', () =>
     button(amal, 'Schedule').click(),
   );
   await expect.poll(() => field(amal).inputValue()).toBe('');
+  // One can write on at once.
+  await expect
+    .poll(() => field(amal).evaluate((it) => it === document.activeElement))
+    .toBe(true);
 
   await amal.goto(new URL('/settings/scheduled', amal.url()).href);
   await button(amal, 'Edit').click();
   const edited = amal.getByRole('textbox', { name: 'Edit scheduled message' });
-  expect(await edited.inputValue()).toBe('Good morning, Omar');
+  expect(await edited.inputValue()).toBe('Good morning from Palestine');
   await edited.fill('Good morning, dear Omar');
   await amal.getByLabel('Time', { exact: true }).fill('10:15');
   await picture(amal, 'scheduled-edit');

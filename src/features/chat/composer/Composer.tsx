@@ -8,6 +8,7 @@ import {
 } from 'react';
 import { Keyboard, StyleSheet, type TextInput, View } from 'react-native';
 
+import { bringKeyboard } from '../../../components/bringKeyboard';
 import { IconButton } from '../../../components/IconButton';
 import { keepsFocus } from '../../../components/keepsFocus';
 import { useStableCallback } from '../../../components/useStableCallback';
@@ -131,12 +132,17 @@ export const Composer = memo(function Composer({
       return isKept;
     });
 
-  const schedule = () =>
+  function schedule() {
+    // Its keyboard would come back over the sheet, after a question.
+    const isWriting = fieldRef.current?.isFocused();
+    fieldRef.current?.blur();
     rewrite.beforeSending(async (words) => {
       const isTaken = await onSchedule(toSentText(words).trim());
       if (isTaken) draft.takeOut(text);
+      if (isWriting) bringKeyboard(fieldRef);
       return isTaken;
     });
+  }
 
   function openEmoji() {
     onOpenSheet(false);
