@@ -114,6 +114,8 @@ export function followAccount(): () => void {
       }
       openAppLock();
       tellOfSignInEnd();
+      // The system would go on with them.
+      if (hasSignedInPart()) void signedInPart().removeLeftReminders();
       // The next sign-in finds another file, also when it is the same person's.
       if (preparedFor !== null || failedFor !== null)
         useStartupStore.setState({ preparedFor: null, failedFor: null });

@@ -1,3 +1,4 @@
+import { removeLeftReminders } from '../features/productivity/reminders';
 import { sodium } from '../platform/sodium';
 import { restoreWords } from '../sync/restoreWords';
 import { startAccountServices } from './accountServices';
@@ -10,4 +11,8 @@ export const loadSignedInPart = async (): Promise<void> => sodium.ready;
 export const hasSignedInPart = () => true;
 export const onSignedInPart: (tell: () => void) => () => void = () => () =>
   undefined;
-export const signedInPart = () => ({ restoreWords, startAccountServices });
+export const signedInPart = () => ({
+  removeLeftReminders,
+  restoreWords,
+  startAccountServices,
+});

@@ -132,5 +132,6 @@ test('one of a message that waits to be sent leads to it afterwards', async () =
   // Nobody is reminded for an account that has left.
   app.useAuthStore.getState().setSession(null);
   stop();
+  await app.removeLeftReminders();
   await says([]);
 });

@@ -157,15 +157,19 @@ const remove = ({ identifier, at }: Standing) =>
     ? notifications.cancelScheduledAsync(identifier)
     : notifications.dismissAsync(identifier);
 
-/** Reminders go with their message, and say of it what may be said by now. */
-async function bringUpToDate(userId: string): Promise<void> {
+/**
+ * Reminders go with their message, and say of it what may be said by now. Those of
+ * an account that has left this phone go as well. Null: nobody is signed in.
+ */
+async function bringUpToDate(userId: string | null): Promise<void> {
   const others = otherAccounts().map((account) => account.userId);
   const own = (await listReminders()).filter(
     ({ record }) => !others.includes(record.recipientId),
   );
   chats = new Set(own.map(({ record }) => record.conversationId));
   if (own.length === 0) return;
-  const reminded = await readNow(own.map(({ record }) => record));
+  const reminded =
+    userId === null ? [] : await readNow(own.map(({ record }) => record));
   for (const one of own) {
     const { record, title, body, at } = one;
     const found =
@@ -175,7 +179,7 @@ async function bringUpToDate(userId: string): Promise<void> {
           message.clientMessageId === record.clientMessageId &&
           message.conversationId === record.conversationId,
       );
-    if (!found) {
+    if (!found || userId === null) {
       await remove(one);
       continue;
     }
@@ -192,14 +196,14 @@ async function bringUpToDate(userId: string): Promise<void> {
   }
 }
 
-/** After a sign-out nobody is reminded for the account any more. */
-async function removeAllOf(userId: string): Promise<void> {
-  for (const one of await listReminders())
-    if (one.record.recipientId === userId) await remove(one);
-}
-
 const report = (error: unknown) =>
   console.warn('[reminders] Could not bring them up to date:', error);
+
+/** After a sign-out nobody is reminded for the account any more. */
+export const removeLeftReminders = (): Promise<void> =>
+  inTurn(async () => {
+    if (signedInUserId() === null) await bringUpToDate(null);
+  }).catch(report);
 
 /** Keeps reminders true to their messages until the returned function is called. */
 export function followReminders(userId: string): () => void {
@@ -222,7 +226,5 @@ export function followReminders(userId: string): () => void {
   return () => {
     stops.forEach((stop) => stop());
     chats = null;
-    if (signedInUserId() !== userId)
-      inTurn(() => removeAllOf(userId)).catch(report);
   };
 }
