@@ -19,7 +19,12 @@ const IN_CHAT = {
 };
 
 test.each<[what: string, isOwn: boolean, Partial<Message>, labels: string]>([
-  ['an own text', true, {}, 'reply edit copy forward delete remind topic star pin'],
+  [
+    'an own text',
+    true,
+    {},
+    'reply edit copy forward delete remind topic star pin',
+  ],
   [
     'an own text on its way',
     true,
