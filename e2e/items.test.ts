@@ -1,21 +1,89 @@
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
+import { done, keepContact, signUp as newPerson } from '../test/people';
+import { clientOf } from './clientOf';
 import { picture } from './phone';
+import { openPhoneOf } from './signUp';
 import { button, readsAfter, seen } from './talk';
-import { twoInChat } from './twoInChat';
 
-test('a poll, an event and a list are written for a chat, and lead out of its topic', async () => {
-  const { amal } = await twoInChat();
-  const attach = async (option: string) => {
-    await button(amal, 'Attach a file').click();
-    await button(amal, option).click();
+async function attach(page: Page, option: string): Promise<void> {
+  await button(page, 'Attach a file').click();
+  await button(page, 'Don’t allow').click();
+  await button(page, option).click();
+}
+
+test('what is made for a group leads out of its topic, and a business profile waits for what is stored', async () => {
+  const { page } = await openPhoneOf('Amal Haddad');
+  const { client, id } = await clientOf(page);
+  const omar = await newPerson('omar');
+  await keepContact(omar, { ...omar, id });
+  await done(
+    client.rpc('create_group_conversation', {
+      group_title: 'Harbour',
+      member_ids: [omar.id],
+    }),
+  );
+  await page.getByText('Harbour').click();
+  await button(page, 'New topic').click();
+  await page.getByPlaceholder('Topic name').fill('trip');
+  await button(page, 'Create').click();
+
+  await attach(page, 'Poll');
+  // The keyboard leads from field to field, and makes room for more.
+  const type = async (...words: string[]) => {
+    for (const text of words) {
+      await page.keyboard.type(text);
+      await page.keyboard.press('Enter');
+    }
   };
-  await button(amal, 'Attach a file').click();
-  await button(amal, 'Play').waitFor();
-  await amal.waitForTimeout(600);
-  await picture(amal, 'items-sheet');
-  await button(amal, 'Poll').click();
-  await button(amal, 'Create poll').waitFor();
-  await amal.waitForTimeout(600);
-  await picture(amal, 'items-poll');
+  await expect
+    .poll(() =>
+      page
+        .getByTestId('create-item-title')
+        .evaluate((field) => field === document.activeElement),
+    )
+    .toBe(true);
+  await type('Where?', 'Sea', 'City');
+  await page.getByLabel('Option 3', { exact: true }).fill('Home');
+  await picture(page, 'items-poll');
+  await readsAfter(page, 'Sent to the whole chat, not to #trip.', () =>
+    button(page, 'Create poll').click(),
+  );
+  await seen(page.getByTestId('create-item-title')).waitFor({
+    state: 'detached',
+  });
+  await picture(page, 'items-sent');
+
+  await attach(page, 'Event');
+  await page.getByTestId('create-item-title').fill('Dinner');
+  const start = page.getByTestId('create-item-start');
+  await start.fill('٢٠٢٧-٠٢-٣٠ ١٨:٣٠');
+  await picture(page, 'items-no-such-day');
+  await button(page, 'Create event').click();
+  await page.getByText('Could not create event').waitFor();
+  await button(page, 'OK').click();
+  await start.click();
+  await start.fill('٢٠٢٧-٠٢-٢٨ ١٨:٣٠');
+  await page
+    .getByText('Sun, 28 Feb 2027')
+    .or(page.getByText('Sun, Feb 28, 2027'))
+    .waitFor();
+  await picture(page, 'items-event');
+  await button(page, 'Create event').click();
+  await start.waitFor({ state: 'detached' });
+
+  // Nothing is taken before the stored profile is there: it would be erased.
+  await page.goto(new URL('/settings/business', page.url()).href);
+  const category = page.getByTestId('business-category');
+  await category.fill('Bakery');
+  await button(page, 'Save business profile').click();
+  await page.getByText('Your business profile has been updated.').waitFor();
+  await page.route('**/business_profiles*', (route) => route.abort());
+  await page.reload();
+  await page.getByText('Could not load your business profile').waitFor();
+  expect(await category.count()).toBe(0);
+  await page.unroute('**/business_profiles*');
+  await button(page, 'Try again').click();
+  await expect.poll(() => category.inputValue()).toBe('Bakery');
 });

@@ -15,8 +15,6 @@ import { noteScreen } from '../../services/openConversation';
 import { showAlert } from '../../store/dialogs';
 import type { IconName } from '../../theme/iconName';
 import { spacing } from '../../theme/tokens';
-import { formatDayAndTime } from '../../utils/date';
-import { asciiDigits } from '../../utils/digits';
 import { reasonOf } from '../../utils/reasonOf';
 import { readTypedTime, typedTime } from '../../utils/typedTime';
 import { EntryFields } from './EntryFields';
@@ -26,6 +24,7 @@ import {
   createEvent,
   createPoll,
 } from './productivityService';
+import { StartField } from './StartField';
 import { useEntries } from './useEntries';
 
 type Text = PlainKey<'createItem'>;
@@ -91,19 +90,6 @@ function tomorrowAtNoon(): string {
     new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1, 12),
   );
 }
-
-/** How the typed start is understood; empty where it isn't. */
-const startLine = (typed: string): string => {
-  const time = readTypedTime(typed);
-  return time
-    ? formatDayAndTime(time, {
-        weekday: 'long',
-        day: 'numeric',
-        month: 'long',
-        year: 'numeric',
-      })
-    : '';
-};
 
 type Props = {
   /** The chat's. */
@@ -203,18 +189,10 @@ export function CreateConversationItemScreen({ id, kind: asked }: Props) {
         />
         {kind === 'event' ? (
           <>
-            <FormField
+            <StartField
               ref={startField}
-              testID="create-item-start"
-              {...captioned('startTime')}
-              icon="time-outline"
-              placeholder="2026-10-05T18:30"
-              helper={startLine(start) || t('createItem', 'badDate')}
               value={start}
-              onChangeText={(typed) => setStart(asciiDigits(typed))}
-              autoCapitalize="none"
-              autoCorrect={false}
-              {...LEADS_ON}
+              onChange={setStart}
               onSubmitEditing={() => locationField.current?.focus()}
             />
             <FormField

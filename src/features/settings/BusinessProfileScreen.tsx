@@ -164,6 +164,7 @@ export function BusinessProfileScreen() {
               keyboardType: 'url',
               autoCapitalize: 'none',
               autoCorrect: false,
+              style: styles.address,
             })}
           />
         ))}
@@ -185,5 +186,7 @@ const styles = StyleSheet.create({
   state: { flexDirection: 'row', alignItems: 'center', gap: spacing.xs },
   help: { flexShrink: 1, lineHeight: 20 },
   card: { padding: spacing.lg, gap: spacing.lg },
+  // Reads from the left in every language.
+  address: { writingDirection: 'ltr' },
   several: { paddingVertical: spacing.md, textAlignVertical: 'top' },
 });

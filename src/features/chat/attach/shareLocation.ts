@@ -8,8 +8,7 @@ import {
 import { requireUserId } from '../../../services/signedInUser';
 import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
-import { processQueueOnce } from '../../../sync/messageQueue';
-import { insertOutgoingMessage } from '../../../sync/outgoingMessages';
+import { sendCard } from '../../../sync/cards';
 import { reasonOf } from '../../../utils/reasonOf';
 import {
   startLiveLocation,
@@ -22,18 +21,16 @@ const FAILURES = {
   error: 'locationWrong',
 } satisfies Record<string, PlainKey<'chat'>>;
 
-async function handleSendLocation(
+const handleSendLocation = (
   conversationId: string,
   place: Place,
-): Promise<void> {
-  await insertOutgoingMessage({
+): Promise<void> =>
+  sendCard({
     conversationId,
     senderId: requireUserId(),
     messageType: 'location',
     content: locationToContent(place),
   });
-  void processQueueOnce();
-}
 
 /** Null when the person was told why there is none. */
 async function findPlace() {
