@@ -78,9 +78,12 @@ export function openScreen(
 }
 
 /** A video with everybody of a chat. Nobody watches two. */
-export function openWatchTogether(params: { id: string; video?: string }) {
+export function openWatchTogether(
+  params: { id: string; video?: string },
+  { inPlace = false } = {},
+): void {
   const screen = 'watch/[id]';
-  openScreen(screen, params, isOpen(screen) ? 'POP_TO' : 'PUSH');
+  openScreen(screen, params, inPlace || isOpen(screen) ? 'POP_TO' : 'PUSH');
 }
 
 /** The page of a person, opened from a chat or elsewhere. */

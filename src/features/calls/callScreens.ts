@@ -157,22 +157,24 @@ export function leaveCallScreen(): void {
   else router.replace('/chats');
 }
 
-/**
- * The same, and the chat with the other one takes its place. Whoever chose it when
- * the call was over gets back to what they see by then.
- */
-export function openChatOfCall(conversationId: string): void {
+/** The same, and what `open` leads to takes its place, unless it stood above the lock. */
+function leaveCallFor(open: (how: { inPlace: boolean }) => void): void {
   const inPlace = inFront > 0 && !isCallAbove();
   callDevice.setShowOverLockScreen(false);
   setCallAbove(false);
-  openConversation({ id: conversationId }, { inPlace });
+  open({ inPlace });
 }
 
+/**
+ * To the chat with the other one. Whoever chose it when the call was over gets back
+ * to what they see by then.
+ */
+export const openChatOfCall = (id: string): void =>
+  leaveCallFor((how) => openConversation({ id }, how));
+
 /** The call goes on beside the video. */
-export function watchDuringCall(conversationId: string): void {
-  leaveCallScreen();
-  openWatchTogether({ id: conversationId });
-}
+export const watchDuringCall = (id: string): void =>
+  leaveCallFor((how) => openWatchTogether({ id }, how));
 
 /**
  * A call that stood above the lock goes on among the screens when that is gone. An
