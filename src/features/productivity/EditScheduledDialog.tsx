@@ -3,19 +3,16 @@ import { StyleSheet, Text, TextInput, View } from 'react-native';
 
 import { DialogCard } from '../../components/DialogCard';
 import { fittingField } from '../../components/fittingField';
-import { Icon } from '../../components/Icon';
-import { MomentField } from '../../components/MomentField';
-import type { MomentFieldProps } from '../../components/MomentField.types';
 import { noOutline } from '../../components/noOutline';
 import { Overlay } from '../../components/Overlay';
 import { useTranslation } from '../../i18n';
 import { showAlert } from '../../store/dialogs';
-import type { IconName } from '../../theme/iconName';
 import { useTheme } from '../../theme/ThemeProvider';
 import { radius, spacing, typeStyles, typography } from '../../theme/tokens';
 import { formatInAppLanguage } from '../../utils/date';
 import { formatClockTime } from '../../utils/formatDate';
 import { reasonOf } from '../../utils/reasonOf';
+import { MomentButton } from './MomentButton';
 import {
   type ScheduledMessage,
   updateScheduledMessage,
@@ -148,25 +145,6 @@ function Card({ message, isSaving, onSave, onClose }: CardProps) {
   );
 }
 
-type MomentButtonProps = Omit<MomentFieldProps, 'style' | 'children'> & {
-  icon: IconName;
-};
-
-function MomentButton({ icon, ...field }: MomentButtonProps) {
-  const theme = useTheme();
-  return (
-    <MomentField
-      {...field}
-      style={[styles.button, { backgroundColor: theme.surfaceRaised }]}
-    >
-      <Icon name={icon} size={18} color={theme.brand} />
-      <Text style={[styles.value, { color: theme.textPrimary }]}>
-        {field.valueText}
-      </Text>
-    </MomentField>
-  );
-}
-
 const styles = StyleSheet.create({
   field: {
     flexShrink: 1,
@@ -181,14 +159,4 @@ const styles = StyleSheet.create({
   moment: { gap: spacing.sm },
   label: { fontSize: 13, fontWeight: typography.weightSemibold },
   row: { flexDirection: 'row', flexWrap: 'wrap', gap: 10 },
-  button: {
-    flexGrow: 1,
-    minHeight: 46,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 6,
-    paddingHorizontal: 10,
-    borderRadius: radius.md,
-  },
-  value: { fontSize: typography.sizeSm, fontWeight: typography.weightSemibold },
 });
