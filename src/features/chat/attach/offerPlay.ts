@@ -1,5 +1,5 @@
 import { t } from '../../../i18n';
-import { openScreen } from '../../../services/openConversation';
+import { openWatchTogether } from '../../../services/openConversation';
 import { showAlert } from '../../../store/dialogs';
 import { reasonOf } from '../../../utils/reasonOf';
 import { createTttGame } from '../../productivity/productivityService';
@@ -27,7 +27,7 @@ export const offerPlay = (conversationId: string): void =>
     {
       text: t('nav', 'watchTogether'),
       icon: 'film-outline',
-      onPress: () => openScreen('watch/[id]', { id: conversationId }),
+      onPress: () => openWatchTogether({ id: conversationId }),
     },
     { text: t('common', 'cancel'), style: 'cancel' },
   ]);
