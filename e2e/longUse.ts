@@ -191,6 +191,80 @@ export function sendFiles(
   }
 }
 
+const CARDS = [
+  {
+    type: 'poll',
+    idName: 'pollId',
+    content: { question: 'Where should we meet?' },
+    shown: {
+      allowsMultiple: false,
+      totalVotes: 3,
+      options: ['At the library', 'By the sea', 'At home'].map((label) => ({
+        id: label,
+        label,
+        votes: 1,
+        selectedByMe: false,
+      })),
+    },
+  },
+  {
+    type: 'event',
+    idName: 'eventId',
+    content: { title: 'Dinner', startsAt: '2030-05-03T18:00:00.000Z' },
+    shown: {
+      startsAt: '2030-05-03T18:00:00.000Z',
+      myResponse: 'going',
+      responses: { going: 3, maybe: 1, declined: 0 },
+    },
+  },
+  {
+    type: 'checklist',
+    idName: 'checklistId',
+    content: { title: 'Groceries' },
+    shown: {
+      title: 'Groceries',
+      items: ['Milk', 'Bread', 'Lentils', 'Rice', 'Onions'].map((label) => ({
+        id: label,
+        label,
+        done: label === 'Milk',
+        doneBy: null,
+      })),
+    },
+  },
+  {
+    type: 'game',
+    idName: 'gameId',
+    content: {},
+    shown: { board: [...'XO..X....'], nextTurn: 'O', winner: null },
+  },
+];
+
+/** Puts cards in place of the newest messages of a chat that was opened before. */
+export function sendCards(
+  database: Database,
+  conversationId: string,
+  count: number,
+): void {
+  const messages = database
+    .prepare(
+      `SELECT id, client_message_id AS clientId FROM messages
+       WHERE conversation_id = ? ORDER BY created_at DESC LIMIT ?`,
+    )
+    .all(conversationId, count) as { id: string; clientId: string }[];
+  const change = database.prepare(
+    `UPDATE messages SET message_type = ?, content = ?, encryption_version = 0,
+       reply_to_message_id = NULL WHERE id = ?`,
+  );
+  const keep = database.prepare('INSERT INTO shown_items VALUES (?, ?, ?)');
+  for (const [place, { id, clientId }] of messages.entries()) {
+    const card = CARDS[place % CARDS.length];
+    if (!card) return;
+    const content = { ...card.content, [card.idName]: id };
+    change.run(card.type, JSON.stringify(content), id);
+    keep.run(clientId, id, JSON.stringify({ id, ...card.shown }));
+  }
+}
+
 /**
  * Seals the messages of all chats that have no key yet: so are those of real
  * people. `sodium` has to be ready.

@@ -7,7 +7,7 @@ import {
   pause,
   type PhoneInUse,
 } from '../../../../e2e/phoneInUse';
-import { gatherGroups, sendFiles } from '../../../../e2e/longUse';
+import { gatherGroups, sendCards, sendFiles } from '../../../../e2e/longUse';
 import { sendPhotos, takePhotos } from '../../../../e2e/photos';
 import { editDatabase } from '../../../../e2e/phoneDatabase';
 import { write } from '../../../../e2e/talk';
@@ -325,13 +325,61 @@ test('chats of photos and of voice messages open as quickly as those of texts', 
   within('rows drawn while a voice message plays', redrawn, 0, 'rows');
 });
 
+test('a chat of cards opens as quickly as one of texts, and only those in sight ask', async () => {
+  const first = CHATS_OF_EACH * KINDS.length;
+  const titles = Array.from(
+    { length: 2 * CHATS_OF_EACH },
+    (_, place) => `Person ${first + place}`,
+  );
+  const hasCards = (title: string) => titles.indexOf(title) % 2 === 1;
+  await editDatabase(page, (database) => {
+    for (const title of titles.filter(hasCards)) {
+      const { id } = database
+        .prepare('SELECT id FROM conversations WHERE title = ?')
+        .get(title) as { id: string };
+      sendCards(database, id, PAGE);
+    }
+  });
+  await rows().first().waitFor();
+  await pause(5_000);
+  const asked = new Set<string | null>();
+  page.on('request', (request) => {
+    if (/rpc\/(poll|event|checklist|ttt)_/.test(request.url()))
+      asked.add(request.postData());
+  });
+  await phone.slowDown();
+  await page.mouse.move(180, 300);
+  const cards: number[] = [];
+  const texts: number[] = [];
+  const unseen: number[] = [];
+  for (const title of titles) {
+    asked.clear();
+    const ms = await openChat(await scrollTo(title));
+    (hasCards(title) ? cards : texts).push(ms);
+    if (hasCards(title)) {
+      await pause(2_000);
+      const seen = await page.getByTestId('message').evaluateAll(
+        (all) =>
+          all.filter((row) => {
+            const { top, bottom } = row.getBoundingClientRect();
+            return bottom > 0 && top < innerHeight;
+          }).length,
+      );
+      unseen.push(asked.size - seen);
+    }
+    await goBack();
+  }
+  within('cards / texts', middleOf(cards) / middleOf(texts), 1.2);
+  within('cards out of sight that ask', Math.max(...unseen), 0, 'cards');
+});
+
 test('a group of 200 is as quick as a chat of two', async () => {
   // The server knows nothing of these groups, and would say so.
   await phone.devtools.send('Network.enable');
   await phone.devtools.send('Network.setBlockedURLs', {
     urls: ['*/rest/v1/*'],
   });
-  const first = CHATS_OF_EACH * KINDS.length;
+  const first = CHATS_OF_EACH * (KINDS.length + 2);
   const titles = Array.from(
     { length: 2 * CHATS_OF_EACH },
     (_, place) => `Person ${first + place}`,

@@ -18,6 +18,11 @@ test.each<[what: string, Message, height: number]>([
   ['GIFs', textMessage(gif, { messageType: 'gif' }), 124],
   ['stickers', textMessage(null, { messageType: 'sticker' }), 140],
   [
+    'polls',
+    textMessage('{"options":["Tea","Coffee"]}', { messageType: 'poll' }),
+    169,
+  ],
+  [
     'deleted photos',
     textMessage(null, {
       messageType: 'image',

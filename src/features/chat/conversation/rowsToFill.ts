@@ -8,6 +8,12 @@ const ROW_HEIGHT = 41;
 const LINE_HEIGHT = 22;
 const QUOTE_HEIGHT = 44;
 const VOICE_HEIGHT = 66;
+/** Of a poll, which grows by its options. */
+const POLL_HEIGHT = 77;
+const OPTION_HEIGHT = 46;
+/** Of an event with its answers, and of a list before its items are known. */
+const CARD_HEIGHT = 110;
+const GAME_HEIGHT = 300;
 /** The narrowest that letters are on average, and the room for them in a row. */
 const LETTER_WIDTH = 6;
 const TEXT_PART = 0.8;
@@ -30,6 +36,14 @@ function heightOf(
       return STICKER_SIZE.height;
     case 'voice':
       return VOICE_HEIGHT;
+    case 'poll':
+      return POLL_HEIGHT + bubble.poll.options.length * OPTION_HEIGHT;
+    case 'event':
+      return bubble.event.eventId === null ? ROW_HEIGHT : CARD_HEIGHT;
+    case 'checklist':
+      return CARD_HEIGHT;
+    case 'game':
+      return GAME_HEIGHT;
     default:
       return ROW_HEIGHT;
   }
