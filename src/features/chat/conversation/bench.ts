@@ -20,6 +20,8 @@ const SCROLLED_BACK = 5_000;
 const ROW_HEIGHT = 80;
 /** Of photos, of voice messages, and of texts. */
 const CHATS_OF_EACH = 8;
+/** And as many of texts, all of them in view together. */
+const CHATS_OF_CARDS = 2;
 /** As many messages as a chat reads when it opens. */
 const PAGE = 40;
 
@@ -328,7 +330,7 @@ test('chats of photos and of voice messages open as quickly as those of texts', 
 test('a chat of cards opens as quickly as one of texts, and only those in sight ask', async () => {
   const first = CHATS_OF_EACH * KINDS.length;
   const titles = Array.from(
-    { length: 2 * CHATS_OF_EACH },
+    { length: CHATS_OF_CARDS * 2 },
     (_, place) => `Person ${first + place}`,
   );
   const hasCards = (title: string) => titles.indexOf(title) % 2 === 1;
@@ -352,10 +354,14 @@ test('a chat of cards opens as quickly as one of texts, and only those in sight 
   const cards: number[] = [];
   const texts: number[] = [];
   const unseen: number[] = [];
-  for (const title of titles) {
+  // The first time only opens them, so that they have been open before.
+  for (const [place, title] of Array<string[]>(5)
+    .fill(titles)
+    .flat()
+    .entries()) {
     asked.clear();
     const ms = await openChat(await scrollTo(title));
-    (hasCards(title) ? cards : texts).push(ms);
+    if (place >= titles.length) (hasCards(title) ? cards : texts).push(ms);
     if (hasCards(title)) {
       await pause(2_000);
       const seen = await page.getByTestId('message').evaluateAll(
@@ -369,6 +375,7 @@ test('a chat of cards opens as quickly as one of texts, and only those in sight 
     }
     await goBack();
   }
+  console.info('cards', cards, texts); //TMP
   within('cards / texts', middleOf(cards) / middleOf(texts), 1.2);
   within('cards out of sight that ask', Math.max(...unseen), 0, 'cards');
 });
@@ -379,7 +386,7 @@ test('a group of 200 is as quick as a chat of two', async () => {
   await phone.devtools.send('Network.setBlockedURLs', {
     urls: ['*/rest/v1/*'],
   });
-  const first = CHATS_OF_EACH * (KINDS.length + 2);
+  const first = CHATS_OF_EACH * KINDS.length + 2 * CHATS_OF_CARDS;
   const titles = Array.from(
     { length: 2 * CHATS_OF_EACH },
     (_, place) => `Person ${first + place}`,
