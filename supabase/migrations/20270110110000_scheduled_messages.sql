@@ -65,6 +65,14 @@ begin
   if not private.is_member(new.conversation_id, me) then
     raise insufficient_privilege using message = 'You are no longer in this chat.';
   end if;
+  -- Tried again after days, when its row is gone: another text needs another id.
+  if tg_op = 'INSERT' and exists (
+    select from public.messages
+    where conversation_id = new.conversation_id
+      and client_message_id = new.client_message_id
+  ) then
+    raise unique_violation using message = 'This message has arrived already.';
+  end if;
   -- Phones ask for a minute. Half of it is for a slow line.
   if new.send_at < clock_timestamp() + interval '30 seconds' then
     raise exception 'Schedule the message at least one minute from now.';
