@@ -96,6 +96,7 @@ language sql security definer set search_path = '' as $$
   on conflict (conversation_id, user_id) do update set
     expires_at = excluded.expires_at, stopped_at = now(), updated_at = now()
   where known.expires_at = excluded.expires_at or known.stopped_at is not null
+    or known.expires_at <= now()
 $$;
 grant execute on function
   public.start_location, public.move_location, public.stop_location to authenticated;

@@ -82,10 +82,14 @@ test('a position is seen by the chat until it is stopped, which nothing late und
   for (const again of [start, move])
     expect((await again(amal.client, ends)).data).toBe(false);
 
-  // One that is stopped before its beginning has arrived.
+  // One that is stopped before its beginning has arrived, also after one that ran out.
   const next = inMinutes(20);
-  await stop(amal.client, next);
-  expect((await start(amal.client, next)).data).toBe(false);
+  for (const end of [inMinutes(19), next]) {
+    await stop(amal.client, end);
+    expect((await start(amal.client, end)).data).toBe(false);
+    await database.run(sql`
+      update public.live_locations set stopped_at = null, expires_at = now()`);
+  }
   // What is stopped late doesn't take its successor along.
   await done(start(amal.client, inMinutes(25)));
   await stop(amal.client, next);
