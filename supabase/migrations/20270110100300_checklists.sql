@@ -79,14 +79,15 @@ create function public.add_checklist_item(
 ) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 begin
-  if private.open_item(target_checklist)
-    and not exists (select from private.checklist_items where id = new_item)
-  then
-    perform private.check_list_length(count(*) + 1) from private.checklist_items
-    where checklist_id = target_checklist;
-    insert into private.checklist_items (id, checklist_id, position, label)
-    select new_item, target_checklist, max(position) + 1, item_label
-    from private.checklist_items where checklist_id = target_checklist;
+  if private.open_item(target_checklist) then
+    -- A statement of its own: it sees what came while the one before waited.
+    if not exists (select from private.checklist_items where id = new_item) then
+      perform private.check_list_length(count(*) + 1) from private.checklist_items
+      where checklist_id = target_checklist;
+      insert into private.checklist_items (id, checklist_id, position, label)
+      select new_item, target_checklist, max(position) + 1, item_label
+      from private.checklist_items where checklist_id = target_checklist;
+    end if;
   end if;
   return public.checklist_state(target_checklist);
 end $$;
