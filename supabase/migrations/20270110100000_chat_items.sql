@@ -96,13 +96,14 @@ create trigger delete_item_of_deleted_message after update on public.messages
   )
   execute function private.delete_shown_item();
 
--- Those whose message never came.
+-- Those whose message never came. The older ones have been looked at before.
 select cron.schedule('clear unshown items', '53 3 * * *', $$
   delete from private.chat_items i
-  where created_at < now() - interval '30 days' and not exists (
-    select from public.messages m
-    where m.conversation_id = i.conversation_id
-      and m.client_message_id = i.client_message_id
-      and m.sender_id = i.created_by and m.deleted_at is null
-  )
+  where created_at between now() - interval '40 days' and now() - interval '30 days'
+    and not exists (
+      select from public.messages m
+      where m.conversation_id = i.conversation_id
+        and m.client_message_id = i.client_message_id
+        and m.sender_id = i.created_by and m.deleted_at is null
+    )
 $$);

@@ -51,7 +51,7 @@ create function public.event_result(target_event uuid) returns jsonb
 language sql stable security definer set search_path = '' set timezone = 'UTC' as $$
   select to_jsonb(e) || (
     select jsonb_build_object(
-      'my_response', max(response) filter (where user_id = private.caller()),
+      'my_response', max(response) filter (where user_id = (select private.caller())),
       'going', count(*) filter (where response = 'going'),
       'maybe', count(*) filter (where response = 'maybe'),
       'declined', count(*) filter (where response = 'declined'))
