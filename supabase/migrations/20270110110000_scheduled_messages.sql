@@ -116,12 +116,13 @@ declare
   reason text;
   free_at timestamptz;
 begin
-  -- Nobody can change it from here on.
+  -- Nobody can change it from here on, and its writer's account can't end meanwhile.
   update public.scheduled_messages set state = 'sending'
   where id = (
-    select id from public.scheduled_messages
-    where id = scheduled and state = 'pending' and try_at <= now()
-    for update skip locked
+    select s.id from public.scheduled_messages s
+    join private.profiles writer on writer.id = s.sender_id
+    where s.id = scheduled and s.state = 'pending' and s.try_at <= now()
+    for no key update skip locked
   )
   returning * into message;
   if not found then return; end if;
