@@ -69,6 +69,9 @@ test('what is made for a group leads out of its topic, and a business profile wa
     .getByText('Sun, 28 Feb 2027')
     .or(page.getByText('Sun, Feb 28, 2027'))
     .waitFor();
+  await page.getByLabel('Date', { exact: true }).focus();
+  await page.keyboard.type('12122028');
+  await expect.poll(() => start.inputValue()).toBe('2028-12-12T18:30');
   await picture(page, 'items-event');
   await button(page, 'Create event').click();
   await start.waitFor({ state: 'detached' });

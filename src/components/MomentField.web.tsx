@@ -10,6 +10,9 @@ import type { MomentFieldProps } from './MomentField.types';
 
 const two = (number: number) => String(number).padStart(2, '0');
 const LONGEST_YEAR = 4;
+/** A year that is typed to its end; "20" isn't one yet. */
+const FIRST_DAY = '1000-01-01';
+const LAST_DAY = '9999-12-31';
 
 /** As the browser's fields write it. */
 const written = {
@@ -80,8 +83,10 @@ export function MomentField({
         ref={input}
         type={part}
         defaultValue={text}
-        min={part === 'date' && earliest ? written.date(earliest) : undefined}
-        max={part === 'date' ? '9999-12-31' : undefined}
+        {...(part === 'date' && {
+          min: earliest ? written.date(earliest) : FIRST_DAY,
+          max: LAST_DAY,
+        })}
         aria-label={label}
         disabled={disabled}
         onChange={({ currentTarget }) => take(currentTarget)}
