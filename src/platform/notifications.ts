@@ -2,6 +2,7 @@ import * as Expo from 'expo-notifications';
 import { isRunningInExpoGo } from 'expo';
 import { AppState } from 'react-native';
 
+import { keptNotifications } from './keptNotifications';
 import type {
   NewNotification,
   NotificationResponse,
@@ -9,6 +10,7 @@ import type {
   ScheduledNotification,
   ShownNotification,
 } from './notifications.types';
+import { steadyClock } from './steadyClock';
 
 const IMPORTANCE = {
   low: Expo.AndroidImportance.LOW,
@@ -86,21 +88,21 @@ const responseOf = ({
   notification: shownOf(notification),
 });
 
+/**
+ * The package forgets those whose time came while the phone was off. They count
+ * until they are posted; what else is over was shown.
+ */
 async function listScheduledAsync(): Promise<ScheduledNotification[]> {
   const requests = await Expo.getAllScheduledNotificationsAsync();
-  return requests.flatMap(({ identifier, content, trigger }) => {
-    // Named otherwise than it was given.
-    if (!trigger || !('value' in trigger)) return [];
-    const { title, body, data, categoryIdentifier } = content;
-    return {
-      identifier,
-      title: title ?? '',
-      body: body ?? '',
-      data: data ?? {},
-      channel: ('channelId' in trigger && trigger.channelId) || '',
-      category: categoryIdentifier ?? undefined,
-      at: new Date(Number(trigger.value)),
-    };
+  const waiting = new Set(requests.map(({ identifier }) => identifier));
+  const now = Date.now();
+  const switchedOnAt = now - steadyClock.now();
+  return keptNotifications.read().flatMap(({ notification, at }) => {
+    const { identifier } = notification;
+    if (at > now || at < switchedOnAt || waiting.has(identifier))
+      return { ...notification, at: new Date(at) };
+    keptNotifications.remove(identifier, at);
+    return [];
   });
 }
 
@@ -181,6 +183,7 @@ export const notifications: Notifications = {
     await waitUntilShown(notification);
   },
   async scheduleAsync(notification, date) {
+    keptNotifications.put(notification, date);
     await Expo.scheduleNotificationAsync({
       identifier: notification.identifier,
       content: contentOf(notification),
@@ -192,8 +195,10 @@ export const notifications: Notifications = {
     });
   },
   listScheduledAsync,
-  cancelScheduledAsync: (identifier) =>
-    Expo.cancelScheduledNotificationAsync(identifier),
+  async cancelScheduledAsync(identifier) {
+    keptNotifications.remove(identifier);
+    await Expo.cancelScheduledNotificationAsync(identifier);
+  },
   listAsync,
   dismissAsync: (identifier) => Expo.dismissNotificationAsync(identifier),
   async setBadgeAsync(count) {

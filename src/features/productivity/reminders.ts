@@ -11,6 +11,7 @@ import { postNotification } from '../../services/notificationChannels';
 import { type PushRecord, trayDataOf } from '../../services/pushRecords';
 import { serverNow } from '../../services/serverClock';
 import { requireUserId, signedInUserId } from '../../services/signedInUser';
+import { onAppInFront } from '../../services/visibleChat';
 import { openMessage } from '../../sync/openedMessages';
 import { coalesced } from '../../utils/coalesced';
 import { cutWhole } from '../../utils/cutWhole';
@@ -222,6 +223,8 @@ export function followReminders(userId: string): () => void {
       if (settings?.preview !== before?.preview) look();
     }),
     subscribeToLanguage(look),
+    // What the person has seen of them meanwhile doesn't come again.
+    onAppInFront(look),
   ];
   return () => {
     stops.forEach((stop) => stop());

@@ -89,8 +89,10 @@ export function notifications(
       date: Date.now(),
       request: { identifier, trigger, content: { ...content, dataString } },
     };
-    if (trigger.type === 'date') alarms.set(identifier, shown);
-    else later(() => receive(shown));
+    if (trigger.type !== 'date') later(() => receive(shown));
+    // As after a start of the phone: what is over is forgotten.
+    else if ((trigger.timestamp ?? 0) < Date.now()) alarms.delete(identifier);
+    else alarms.set(identifier, shown);
     return identifier;
   }
 
