@@ -87,8 +87,11 @@ export function ScheduledMessagesScreen() {
       />
       <EditScheduledDialog
         message={edited}
-        onClose={() => setEdited(null)}
-        onSaved={() => void reload()}
+        onClose={() => {
+          setEdited(null);
+          // Also after a change that came too late.
+          void reload();
+        }}
       />
     </Screen>
   );
