@@ -13,7 +13,9 @@ async function start() {
     with: () => [
       import('./liveLocation'),
       import('../../platform/position.node'),
+      import('../../services/accountSlots'),
       import('../../services/accountSwitch'),
+      import('../../sync/deleteConversation'),
     ],
   });
   const chat = await done<string>(
@@ -51,6 +53,48 @@ test('a sharing ends without a network as soon as there is one, and with the pho
   await amal.reopen();
   expect(amal.app.getActiveLiveLocation()).toBeNull();
   amal.app.startEndingLiveLocations();
+  await expect.poll(rows).toEqual(['stopped']);
+  stopServices();
+});
+
+test('one that can’t be ended yet holds up no other', async () => {
+  const { amal, chat, rows } = await start();
+  const first = await amal.app.startLiveLocation(chat, 480, HERE);
+  amal.setFate((url, init) =>
+    url.includes('stop_location') && `${init?.body}`.includes(first.expiresAt)
+      ? 'is lost'
+      : 'arrives',
+  );
+  await amal.app.startLiveLocation(chat, 15, HERE);
+  void amal.app.stopActiveLiveLocation();
+  await expect.poll(rows).toEqual(['stopped']);
+});
+
+test('a sharing that an account left without a network ends from another account', async () => {
+  const { amal, chat, rows } = await start();
+  const { userId } = amal;
+  amal.app.rememberAccount({
+    ...{ slot: '', userId, username: 'amal', displayName: 'Amal' },
+    ...{ avatarUrl: null, phone: null },
+  });
+  await amal.app.startLiveLocation(chat, 480, HERE);
+  amal.setOnline(false);
+  await amal.app.switchToSlot('1');
+  await amal.wake();
+  amal.app.startEndingLiveLocations();
+  expect(await rows()).toEqual([33.9]);
+  amal.setOnline(true);
+  await expect.poll(rows).toEqual(['stopped']);
+});
+
+test('a sharing ends with its chat on this phone', async () => {
+  const { amal, omar, rows } = await start();
+  const chat = await amal.app.openDirectConversation(omar.userId);
+  const stopServices = amal.app.startEndingLiveLocations();
+  await amal.app.startLiveLocation(chat, 15, HERE);
+  await amal.send(chat, 'Do you see me?');
+  expect(amal.app.getActiveLiveLocation()).not.toBeNull();
+  await amal.app.deleteChatLocally(chat);
   await expect.poll(rows).toEqual(['stopped']);
   stopServices();
 });

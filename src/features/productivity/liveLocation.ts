@@ -1,11 +1,20 @@
+import { getLocalConversation } from '../../database/dao/conversationsDao';
 import { t } from '../../i18n';
 import { isOnEarth } from '../../media/locationService';
 import { appState } from '../../platform/appState';
 import { keyValueStore } from '../../platform/keyValueStore';
 import { position } from '../../platform/position';
 import type { Position } from '../../platform/position.types';
-import { scopedKey } from '../../services/accountSlots';
+import {
+  accountInSlot,
+  ACTIVE_SLOT,
+  scopedKey,
+  SLOT_IDS,
+  type SlotId,
+} from '../../services/accountSlots';
 import { beforeSwitch } from '../../services/accountSwitch';
+import { onChatsChanged } from '../../services/chatChanges';
+import { callFor } from '../../services/otherAccountSignIn';
 import { answerOf } from '../../services/serverAnswer';
 import { serverNow } from '../../services/serverClock';
 import { onSignOut } from '../../services/signOutHooks';
@@ -42,33 +51,52 @@ const isSame = (one: ActiveLiveLocation, other: ActiveLiveLocation | null) =>
 const isOver = (expiresAt: string): boolean =>
   !(Date.parse(expiresAt) > serverNow().getTime());
 
-const KEY = scopedKey('ovu_live_locations');
+const keyOf = (slot: SlotId) => scopedKey('ovu_live_locations', slot);
 
 /** What this phone began or stopped, until the server knows that it has ended. */
-const readNoted = (): ActiveLiveLocation[] =>
-  JSON.parse(keyValueStore.getItem(KEY) ?? '[]');
+const readNoted = (slot: SlotId): ActiveLiveLocation[] =>
+  JSON.parse(keyValueStore.getItem(keyOf(slot)) ?? '[]');
 
-function note(sharings: ActiveLiveLocation[]): void {
-  if (sharings.length === 0) keyValueStore.removeItem(KEY);
-  else keyValueStore.setItem(KEY, JSON.stringify(sharings));
+function forget(sharing: ActiveLiveLocation, slot: SlotId): void {
+  const others = readNoted(slot).filter((each) => !isSame(each, sharing));
+  if (others.length === 0) keyValueStore.removeItem(keyOf(slot));
+  else keyValueStore.setItem(keyOf(slot), JSON.stringify(others));
 }
 
-const without = (sharing: ActiveLiveLocation) =>
-  readNoted().filter((each) => !isSame(each, sharing));
+function note(sharing: ActiveLiveLocation): void {
+  const others = readNoted(ACTIVE_SLOT).filter(
+    (each) => !isSame(each, sharing),
+  );
+  const noted = JSON.stringify([...others, sharing]);
+  keyValueStore.setItem(keyOf(ACTIVE_SLOT), noted);
+}
 
-const ending = untilAnswered(async () => {
-  for (const sharing of readNoted()) {
-    if (isSame(sharing, active)) continue;
-    const { conversationId, expiresAt } = sharing;
-    if (!isOver(expiresAt))
-      answerOf(
-        await supabase.rpc('stop_location', {
-          target_conversation: conversationId,
-          ends: expiresAt,
-        }),
-      );
-    note(without(sharing));
+async function end(sharing: ActiveLiveLocation, slot: SlotId): Promise<void> {
+  const { conversationId, expiresAt } = sharing;
+  const which = { target_conversation: conversationId, ends: expiresAt };
+  if (isOver(expiresAt)) return forget(sharing, slot);
+  if (slot === ACTIVE_SLOT)
+    answerOf(await supabase.rpc('stop_location', which));
+  else {
+    const account = accountInSlot(slot);
+    // Its next start ends it, then.
+    if (!account) return;
+    await callFor(account, 'stop_location', which);
   }
+  forget(sharing, slot);
+}
+
+/** Also for accounts that were left without a network. */
+const ending = untilAnswered(async () => {
+  const due = SLOT_IDS.flatMap((slot) =>
+    readNoted(slot)
+      .filter((sharing) => !isSame(sharing, active))
+      .map((sharing) => end(sharing, slot)),
+  );
+  // One that can't be ended yet holds up no other.
+  const results = await Promise.allSettled(due);
+  const failed = results.find(({ status }) => status === 'rejected');
+  if (failed) throw new Error('Not all are ended', { cause: failed });
 });
 
 function stopHere(): void {
@@ -149,7 +177,7 @@ export async function startLiveLocation(
   const end = serverNow().getTime() + minutes * 60_000;
   const sharing = { conversationId, expiresAt: new Date(end).toISOString() };
   // First: whatever happens next, it will be ended.
-  note([...readNoted(), sharing]);
+  note(sharing);
   show(sharing);
   try {
     const isTaken = await send('start', sharing, from);
@@ -177,7 +205,7 @@ export async function stopLiveLocation(
   sharing: ActiveLiveLocation,
 ): Promise<void> {
   if (isSame(sharing, active)) return stopActiveLiveLocation();
-  note([...without(sharing), sharing]);
+  note(sharing);
   await ending.run();
 }
 
@@ -190,11 +218,24 @@ export function subscribeToLiveLocation(listener: Listener): () => void {
   return () => void listeners.delete(listener);
 }
 
+/** Whoever deletes the chat here has nothing left that would say so. */
+async function stopWithChat(changed: string[]): Promise<void> {
+  const sharing = active;
+  if (!sharing || !changed.includes(sharing.conversationId)) return;
+  const chat = await getLocalConversation(sharing.conversationId);
+  if (!chat && sharing === active) await stopActiveLiveLocation();
+}
+
 /** Ends what ran when the application did, and what runs when the account changes. */
 export function startEndingLiveLocations(): () => void {
   const stops = [
     ending.start(),
     beforeSwitch(stopActiveLiveLocation),
+    onChatsChanged((changed) => {
+      stopWithChat(changed).catch((error: unknown) =>
+        console.warn('[liveLocation] Could not look for the chat:', error),
+      );
+    }),
     stopHere,
   ];
   return () => stops.forEach((stop) => stop());
