@@ -87,23 +87,18 @@ export function LocationBubble({
 }: Props) {
   const { ref, isInSight } = useSight(message);
   const sharing = useSharing(message, place, isInSight);
-  const shown = { ...(place ?? NOWHERE), ...sharing?.place };
+  const shown = place && { ...place, ...sharing?.place };
   const label = place ? place.label : t('bubble', 'noLocation');
   const isRunning = sharing?.isRunning ?? false;
   return (
     <Pressable
       ref={ref}
-      aria-label={t('bubble', 'viewOnMap', { label })}
-      onPress={() => void openInMaps(shown, label)}
+      aria-label={shown ? t('bubble', 'viewOnMap', { label }) : label}
+      onPress={shown && (() => void openInMaps(shown, label))}
       onLongPress={onLongPress}
       collapsable={false}
     >
-      <PlaceMap
-        lat={shown.lat}
-        lng={shown.lng}
-        isLive={isRunning}
-        isInSight={isInSight}
-      />
+      <PlaceMap place={shown} isLive={isRunning} isInSight={isInSight} />
       <View style={styles.words}>
         <View style={styles.line}>
           <Icon
@@ -148,7 +143,8 @@ export function LocationBubble({
               </Text>
             </Pressable>
           ) : (
-            !sharing && (
+            !sharing &&
+            shown && (
               <Text
                 numberOfLines={1}
                 style={[styles.hint, { color: colors.accent }]}
@@ -162,14 +158,6 @@ export function LocationBubble({
     </Pressable>
   );
 }
-
-const NOWHERE: Place = {
-  lat: 0,
-  lng: 0,
-  label: '',
-  live: false,
-  expiresAt: null,
-};
 
 const styles = StyleSheet.create({
   words: { paddingTop: 7, paddingHorizontal: INSET },

@@ -4,7 +4,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '../../../components/Icon';
 import { LeftToRight } from '../../../components/LeftToRight';
 import { t } from '../../../i18n';
-import { coordinatesOf } from '../../../media/locationService';
+import { coordinatesOf, type Place } from '../../../media/locationService';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { isDarkTheme } from '../../../theme/themes';
 import { palette, radius } from '../../../theme/tokens';
@@ -13,8 +13,8 @@ import { MAP_ATTRIBUTION, MAP_SIZE, mapTiles } from './mapTiles';
 import { MapTilePicture } from './MapTilePicture';
 
 type Props = {
-  lat: number;
-  lng: number;
+  /** Null for one that can't be read: no map shows it. */
+  place: Pick<Place, 'lat' | 'lng'> | null;
   /** Somebody who is moving, and not a place. */
   isLive: boolean;
   isInSight: boolean;
@@ -24,12 +24,12 @@ type Props = {
 const loaded = new Set<string>();
 
 /** A place on a small map that doesn't move under the finger. */
-export function PlaceMap({ lat, lng, isLive, isInSight }: Props) {
+export function PlaceMap({ place, isLive, isInSight }: Props) {
   const theme = useTheme();
   const [hasFailed, setHasFailed] = useState(false);
   const [wasSeen, setWasSeen] = useState(isInSight);
   if (isInSight && !wasSeen) setWasSeen(true);
-  if (hasFailed)
+  if (!place || hasFailed)
     return (
       <View
         style={[
@@ -39,12 +39,14 @@ export function PlaceMap({ lat, lng, isLive, isInSight }: Props) {
         ]}
       >
         <Icon name="map-outline" size={28} color={theme.textSecondary} />
-        <Text style={[styles.coordinates, { color: theme.textSecondary }]}>
-          {leftToRight(coordinatesOf({ lat, lng }))}
-        </Text>
+        {place && (
+          <Text style={[styles.coordinates, { color: theme.textSecondary }]}>
+            {leftToRight(coordinatesOf(place))}
+          </Text>
+        )}
       </View>
     );
-  const tiles = mapTiles(lat, lng, MAP_SIZE.width, MAP_SIZE.height);
+  const tiles = mapTiles(place.lat, place.lng, MAP_SIZE.width, MAP_SIZE.height);
   return (
     <LeftToRight style={styles.map}>
       {tiles
