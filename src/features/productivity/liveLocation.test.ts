@@ -15,7 +15,10 @@ async function start() {
       import('../../platform/position.node'),
       import('../../services/accountSlots'),
       import('../../services/accountSwitch'),
+      import('../../media/locationService'),
+      import('../../sync/cards'),
       import('../../sync/deleteConversation'),
+      import('../chat/actions/changeMessage'),
     ],
   });
   const chat = await done<string>(
@@ -87,13 +90,26 @@ test('a sharing that an account left without a network ends from another account
   await expect.poll(rows).toEqual(['stopped']);
 });
 
-test('a sharing ends with its chat on this phone', async () => {
+test('a sharing ends when its message is taken back, and with its chat on this phone', async () => {
   const { amal, omar, rows } = await start();
   const chat = await amal.app.openDirectConversation(omar.userId);
   const stopServices = amal.app.startEndingLiveLocations();
-  await amal.app.startLiveLocation(chat, 15, HERE);
+  const { expiresAt } = await amal.app.startLiveLocation(chat, 15, HERE);
+  const place = { lat: 33.9, lng: 35.5, label: 'Here', live: true, expiresAt };
+  await amal.app.sendCard({
+    conversationId: chat,
+    senderId: amal.userId,
+    messageType: 'location',
+    content: amal.app.locationToContent(place),
+  });
+  const [message] = await amal.read(chat);
+  expect(await rows()).toEqual([33.9]);
+  await amal.app.deleteForEveryone(message ?? expect.fail());
+  await expect.poll(rows).toEqual(['stopped']);
+
+  await amal.app.startLiveLocation(chat, 60, HERE);
   await amal.send(chat, 'Do you see me?');
-  expect(amal.app.getActiveLiveLocation()).not.toBeNull();
+  expect(await rows()).toEqual([33.9]);
   await amal.app.deleteChatLocally(chat);
   await expect.poll(rows).toEqual(['stopped']);
   stopServices();

@@ -6,11 +6,13 @@ import {
 import { deleteMessageLocally } from '../../../database/dao/messageRemovalDao';
 import { readMessageByClientId } from '../../../database/dao/messagesDao';
 import type { Message } from '../../../database/records';
+import { locationFromMessage } from '../../../media/locationService';
 import { supabase } from '../../../services/supabase';
 import { chatsChanged } from '../../../services/chatChanges';
 import { isWaiting } from '../../../sync/messageOrder';
 import { deletion, processQueueOnce } from '../../../sync/messageQueue';
 import { giveUp } from '../../../sync/unstoredWords';
+import { stopLiveLocation } from '../../productivity/liveLocation';
 
 /** As it is by now: sending it gives a message another id. */
 const current = ({ conversationId, clientMessageId }: Message) =>
@@ -22,15 +24,25 @@ function findToDelete(message: Message) {
   return current(message);
 }
 
+/** Nobody is followed by a live place that the chat doesn't show. */
+function endSharing({ conversationId, messageType, content }: Message): void {
+  const place =
+    messageType === 'location' ? locationFromMessage(content) : null;
+  if (place?.live && place.expiresAt !== null)
+    void stopLiveLocation({ conversationId, expiresAt: place.expiresAt });
+}
+
 /** The others keep theirs. One that hasn't left never goes out. */
 export async function deleteForMe(message: Message): Promise<void> {
   const stored = await findToDelete(message);
+  if (stored && isWaiting(stored)) endSharing(message);
   if (stored) await deleteMessageLocally(stored.id);
   chatsChanged([message.conversationId]);
 }
 
 /** Fails unless the server has done it. */
 export async function deleteForEveryone(message: Message): Promise<void> {
+  endSharing(message);
   let stored = await findToDelete(message);
   if (stored && isWaiting(stored)) {
     await deleteMessageLocally(stored.id);
