@@ -78,6 +78,7 @@ export function ChecklistCard({
   const { checklistId } = checklist;
   const { ref, isInSight } = useSight(message);
   const { item: list, act } = useLiveItem({
+    kind: 'checklist',
     id: checklistId,
     keptWith: message,
     isInSight,

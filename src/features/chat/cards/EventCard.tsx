@@ -66,9 +66,10 @@ function withResponse(
 
 /** When and where people meet, and who comes. */
 export function EventCard({ message, event, colors, onLongPress }: Props) {
-  const { eventId, location, description } = event;
+  const { eventId } = event;
   const { ref, isInSight } = useSight(message);
   const { item: result, act } = useLiveItem({
+    kind: 'event',
     id: eventId,
     keptWith: message,
     isInSight,
@@ -77,8 +78,9 @@ export function EventCard({ message, event, colors, onLongPress }: Props) {
   });
   const [isBusy, run] = useBusy();
   const [ticket, setTicket] = useState<string | null>(null);
-  const title = event.title || t('preview', 'event');
-  const startsAt = result?.startsAt ?? event.startsAt;
+  // As the server has it: a message may show others' answers under its own words.
+  const { startsAt, location, description } = result ?? event;
+  const title = (result ?? event).title || t('preview', 'event');
   const start = startOf(startsAt);
 
   const respond = (response: EventResponse) =>
@@ -109,12 +111,12 @@ export function EventCard({ message, event, colors, onLongPress }: Props) {
       {start !== '' && (
         <Text style={[styles.start, { color: colors.text }]}>{start}</Text>
       )}
-      {location !== '' && (
+      {location && (
         <Text style={[styles.line, { color: colors.text }]}>
           📍 {shownPreview(location)}
         </Text>
       )}
-      {description !== '' && (
+      {description && (
         <Text style={[styles.line, { color: colors.quiet }]}>
           {shownPreview(description)}
         </Text>

@@ -56,6 +56,7 @@ function useSharing(message: Message, place: Place | null, isInSight: boolean) {
   const isOver = useLater(left < DAY_MS ? left : null);
   const isKnown = Math.abs(left) < DAY_MS;
   const { item, show } = useLiveItem<LivePlace>({
+    kind: 'location',
     id: isKnown ? `${conversationId} ${senderId} ${expiresAt}` : null,
     isInSight,
     read: () =>

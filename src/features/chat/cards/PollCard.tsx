@@ -54,6 +54,7 @@ export function PollCard({
   const { pollId } = poll;
   const { ref, isInSight } = useSight(message);
   const { item: result, act } = useLiveItem({
+    kind: 'poll',
     id: pollId,
     keptWith: message,
     isInSight,
@@ -63,6 +64,8 @@ export function PollCard({
   const [isBusy, run] = useBusy();
   const options: Pick<PollResult['options'][number], 'id' | 'label'>[] =
     result?.options ?? poll.options;
+  // As the server has it: a message may show others' votes under its own question.
+  const question = result?.question ?? poll.question;
   const total = result?.totalVotes ?? 0;
 
   const vote = (optionId: string) =>
@@ -79,12 +82,12 @@ export function PollCard({
     <CardBody
       ref={ref}
       icon="stats-chart"
-      title={poll.question || t('preview', 'poll')}
+      title={question || t('preview', 'poll')}
       colors={colors}
     >
       <View
         role={result?.allowsMultiple ? 'group' : 'radiogroup'}
-        aria-label={poll.question}
+        aria-label={question}
         style={styles.options}
       >
         {options.map(({ id, label }, place) => {

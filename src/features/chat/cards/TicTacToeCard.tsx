@@ -81,6 +81,7 @@ export function TicTacToeCard({
   const userId = useAuthStore((state) => state.session?.user.id);
   const { ref, isInSight } = useSight(message);
   const { item: game, act } = useLiveItem({
+    kind: 'game',
     id: gameId,
     keptWith: message,
     isInSight,

@@ -30,7 +30,7 @@ export type LiveItem<Item> = {
 /** So many are remembered beside those that are drawn. */
 const MOST_ITEMS = 300;
 
-// Each id belongs to one kind, whose cards alone ask for it.
+// Each name begins with a kind, whose cards alone ask for it.
 const items = new Map<string, LiveItem<unknown>>();
 onSignOut(() => items.clear());
 

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useSyncExternalStore } from 'react';
 
 import { useScreenVisible } from '../../../components/useScreenVisible';
 import { useStableCallback } from '../../../components/useStableCallback';
-import type { Message } from '../../../database/records';
+import type { Message, MessageType } from '../../../database/records';
 import {
   actOnItem,
   type Change,
@@ -25,7 +25,9 @@ type LiveItem<Item> = {
 };
 
 type Options<Item> = {
-  /** Names it among all; null: there is nothing to read. */
+  /** Any message may name an item of another kind, which this card can't draw. */
+  kind: MessageType;
+  /** Names it among those of its kind; null: there is nothing to read. */
   id: string | null;
   /** The message that shows it, for what is to be read without a network, too. */
   keptWith?: Message;
@@ -43,40 +45,42 @@ const FRESH_MS = 3_000;
 
 /** Something that the server keeps and a message shows, as this phone knew it last. */
 export function useLiveItem<Item>({
+  kind,
   id,
   keptWith,
   isInSight,
   read,
   everyMs,
 }: Options<Item>): LiveItem<Item> {
+  const name = `${kind} ${id}`;
   const listen = useCallback(
     (listener: () => void) => {
       if (id === null) return () => undefined;
-      const { listeners } = liveItem(id);
+      const { listeners } = liveItem(name);
       listeners.add(listener);
       return () => void listeners.delete(listener);
     },
-    [id],
+    [id, name],
   );
   const item = useSyncExternalStore(listen, () =>
-    id === null ? null : liveItem<Item>(id).shown,
+    id === null ? null : liveItem<Item>(name).shown,
   );
   const refresh = useStableCallback(async () => {
-    if (id !== null) await refreshItem(liveItem<Item>(id), () => read(id));
+    if (id !== null) await refreshItem(liveItem<Item>(name), () => read(id));
   });
   const restOf = useStableCallback(() =>
-    everyMs(id === null ? null : liveItem<Item>(id).shown),
+    everyMs(id === null ? null : liveItem<Item>(name).shown),
   );
 
   const keptWithId = keptWith?.clientMessageId;
   useEffect(() => {
-    if (id !== null && keptWithId) liveItem(id).keptWith = keptWithId;
-  }, [id, keptWithId]);
+    if (id !== null && keptWithId) liveItem(name).keptWith = keptWithId;
+  }, [id, name, keptWithId]);
 
   const isSeen = useScreenVisible() && isInSight;
   useEffect(() => {
     if (id === null || !isSeen) return;
-    const live = liveItem(id);
+    const live = liveItem(name);
     let timer: ReturnType<typeof setTimeout> | undefined;
     function wait(restMs: number, atLeastMs = 0): void {
       const left = live.readAt + restMs - performance.now();
@@ -99,16 +103,16 @@ export function useLiveItem<Item>({
       clearTimeout(timer);
       timer = undefined;
     };
-  }, [id, isSeen, refresh, restOf]);
+  }, [id, name, isSeen, refresh, restOf]);
 
   return {
     item,
     show: (shown) => {
-      if (id !== null) showItem(liveItem<Item>(id), shown);
+      if (id !== null) showItem(liveItem<Item>(name), shown);
     },
     act: async (send, change) => {
       if (id !== null)
-        await actOnItem(liveItem<Item>(id), send, () => read(id), change);
+        await actOnItem(liveItem<Item>(name), send, () => read(id), change);
     },
     refresh,
   };

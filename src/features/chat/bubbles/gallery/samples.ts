@@ -360,7 +360,7 @@ function card(
 ): Sample[] {
   items += 1;
   const id = itemId(items);
-  if (live) showItem<object>(liveItem(id), { id, ...live });
+  if (live) showItem<object>(liveItem(`${messageType} ${id}`), { id, ...live });
   const text = JSON.stringify({ ...content, [idName]: id });
   return [PEER, OWN].map((sender) => sample(sender, text, { messageType }));
 }
