@@ -18,6 +18,7 @@ import { spacing } from '../../theme/tokens';
 import { reasonOf } from '../../utils/reasonOf';
 import { readTypedTime, typedTime } from '../../utils/typedTime';
 import { EntryFields } from './EntryFields';
+import { LONGEST_DESCRIPTION } from './itemContents';
 import { ItemIntro } from './ItemIntro';
 import {
   createChecklist,
@@ -79,7 +80,6 @@ type Kind = keyof typeof KINDS;
 const isKind = (kind = ''): kind is Kind => Object.hasOwn(KINDS, kind);
 
 const LONGEST_LOCATION = 240;
-const LONGEST_DESCRIPTION = 2_000;
 
 /** The keyboard stays for the next field. */
 const LEADS_ON = { returnKeyType: 'next', submitBehavior: 'submit' } as const;

@@ -35,6 +35,8 @@ function valuesOf(content: string | null): Values {
   }
 }
 
+export const LONGEST_DESCRIPTION = 2_000;
+
 const textOf = (value: unknown): string =>
   typeof value === 'string' ? value : '';
 
@@ -69,7 +71,7 @@ export function readEventContent(content: string | null): EventContent {
   return {
     eventId: idOf(values.eventId),
     title: textOf(values.title),
-    description: textOf(values.description),
+    description: textOf(values.description).slice(0, LONGEST_DESCRIPTION),
     startsAt: timeOf(values.startsAt),
     location: textOf(values.location),
   };

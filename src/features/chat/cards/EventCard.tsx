@@ -23,7 +23,7 @@ import {
 } from '../../productivity/productivityService';
 import { useSight } from '../bubbles/inSight';
 import type { BubbleColors } from '../bubbles/useBubbleColors';
-import { shownPreview } from '../text/shownText';
+import { shownPreview, shownText } from '../text/shownText';
 import { CardBody } from './CardBody';
 import { EventTicket } from './EventTicket';
 import { untilRead } from './untilRead';
@@ -118,7 +118,7 @@ export function EventCard({ message, event, colors, onLongPress }: Props) {
       )}
       {description && (
         <Text style={[styles.line, { color: colors.quiet }]}>
-          {shownPreview(description)}
+          {shownText(description)}
         </Text>
       )}
       {eventId !== null && (
