@@ -8,17 +8,15 @@ import { systemSummary } from './systemMessage';
 import { marked, typeLabel } from './typeLabel';
 import { parseInvite } from './watchInvite';
 
-/**
- * A text, which may hold no more than a topic, or than a status that it answers, or
- * invite to a video.
- */
-export function textSummary(content: string | null): string {
-  if (parseInvite(content)) return marked('🎬', t('nav', 'watchTogether'));
-  return (
-    plainWords(content) ||
-    (parseStatusReply(content) ? t('bubble', 'statusReply') : (content ?? ''))
-  );
-}
+/** Null for a text that doesn't invite to a video. */
+export const inviteSummary = (content: string | null): string | null =>
+  parseInvite(content) && marked('🎬', t('nav', 'watchTogether'));
+
+/** A text, which may hold no more than a topic, or than a status that it answers. */
+export const textSummary = (content: string | null): string =>
+  inviteSummary(content) ||
+  plainWords(content) ||
+  (parseStatusReply(content) ? t('bubble', 'statusReply') : (content ?? ''));
 
 /**
  * What a message reads outside its chat, in a line or two: in quotes, sheets,

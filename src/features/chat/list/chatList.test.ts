@@ -57,6 +57,10 @@ test.each<[string, Partial<ConversationPreview>]>([
   ['🔒 Encrypted message', { lastContentLocked: true }],
   ['Lovely', { lastContent: `${STATUS}Lovely` }],
   [STATUS.trim(), { lastContent: STATUS }],
+  [
+    '🎬 Watch together',
+    { lastContent: '🎬 Watch together: https://youtu.be/a-B_c1d2E3f' },
+  ],
   ['Missed voice call', { lastMessageType: 'system', lastContent: MISSED }],
   [
     'Voice call · No answer',

@@ -4,6 +4,7 @@ import type {
   MessageType,
 } from '../../../database/records';
 import { t } from '../../../i18n';
+import { inviteSummary } from '../../../messages/messageSummary';
 import { plainWords } from '../../../messages/plainWords';
 import { formatSystemMessage } from '../../../messages/systemMessage';
 import { isRtlText } from '../../../messages/textDirection';
@@ -34,7 +35,7 @@ function bodyOf(preview: ConversationPreview): string {
 
 function textBody(preview: ConversationPreview): string {
   const text = beginningOf(preview);
-  if (text) return plainWords(text) || text;
+  if (text) return inviteSummary(text) || plainWords(text) || text;
   return preview.lastContentLocked ? `🔒 ${t('preview', 'encrypted')}` : '';
 }
 
