@@ -1,7 +1,8 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { WebView } from 'react-native-webview';
 
+import { onBackButton } from './backButton';
 import {
   type ForeignFrame as Frame,
   type ForeignFrameProps,
@@ -31,6 +32,7 @@ frame.src = address;
 addEventListener('message', ({ source, origin: from, data }) => {
   if (source === frame.contentWindow && from === origin && typeof data === 'string') tell('message', data);
 });
+addEventListener('fullscreenchange', () => tell('full', document.fullscreenElement !== null));
 window.postToFrame = (message) => frame.contentWindow.postMessage(message, origin);
 document.body.append(frame);
 </script>`;
@@ -56,8 +58,16 @@ export const ForeignFrame: Frame = (props: ForeignFrameProps) => {
     const { origin } = new URL(props.website);
     return { html: pageAround(props.address(origin)), baseUrl: origin };
   });
+  const [isFull, setIsFull] = useState(false);
+  useEffect(() => {
+    if (!isFull) return;
+    const leave = 'document.exitFullscreen(); true';
+    return onBackButton(() => view.current?.injectJavaScript(leave));
+  }, [isFull]);
+  const [losses, setLosses] = useState(0);
   return (
     <WebView
+      key={losses}
       ref={view}
       source={source}
       accessibilityLabel={props.label}
@@ -66,8 +76,14 @@ export const ForeignFrame: Frame = (props: ForeignFrameProps) => {
       onMessage={({ nativeEvent }) => {
         const { what, data } = read(nativeEvent.data);
         if (what === 'load') props.onLoad(post);
+        if (what === 'full') setIsFull(data === true);
         if (what === 'message' && typeof data === 'string')
           props.onMessage(data);
+      }}
+      // Android ends it for want of memory, and what is left stays black.
+      onRenderProcessGone={() => {
+        setIsFull(false);
+        setLosses(losses + 1);
       }}
       // Asked for what would take the place of the page, not for the page itself.
       originWhitelist={['*']}
