@@ -16,6 +16,13 @@ import { renewSignInNow, supabase } from './supabase';
 /** Whoever is sent away sooner than this comes back more slowly each time. */
 const SETTLED_MS = 60_000;
 
+/**
+ * The server says so in words alone. Whatever else fails is tried again, while the
+ * client would knock for ever where nobody opens.
+ */
+export const isRefusal = (error: Error | undefined): boolean =>
+  error?.message.startsWith('Unauthorized') ?? false;
+
 type Settings = {
   config: RealtimeChannelOptions['config'];
   /** Says what to hear, before each join. */

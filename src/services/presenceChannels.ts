@@ -2,7 +2,7 @@ import type { RealtimeChannel } from '@supabase/supabase-js';
 
 import { appState } from '../platform/appState';
 import { useNetworkStore } from '../store/networkStore';
-import { LastingChannel } from './lastingChannel';
+import { isRefusal, LastingChannel } from './lastingChannel';
 import { isInRush, pauseUntilCalm } from './rush';
 
 const TYPING_IDLE_MS = 6_000;
@@ -104,10 +104,6 @@ function tellPresence(entry: PresenceEntry, state: PresenceState | null): void {
   [...entry.presenceHandlers].forEach((handler) => handler(state));
 }
 
-/** The server says so in words alone. Whatever else fails is tried again. */
-const isRefusal = (error: Error | undefined): boolean =>
-  error?.message.startsWith('Unauthorized') ?? false;
-
 function endTurn(entry: PresenceEntry): void {
   clearTimeout(entry.turn);
   entry.turn = undefined;
@@ -138,7 +134,6 @@ function join(entry: PresenceEntry): void {
       // The server forgets who was there when a connection breaks.
       onJoined: () => showPresence(entry),
       onLost: (error) => {
-        // The client would knock for ever where nobody opens.
         if (isRefusal(error)) close(entry);
         tellPresence(entry, null);
       },

@@ -1,7 +1,7 @@
 import { LastingChannel } from '../../../services/lastingChannel';
 import { isVideoId } from '../../../messages/watchInvite';
 import { cutWhole } from '../../../utils/cutWhole';
-import type { Word } from './watchMachine';
+import { LAST_TURN, type Word } from './watchMachine';
 
 export const REACTIONS = ['❤️', '😂', '😮', '👏', '🔥', '😢'];
 
@@ -26,7 +26,6 @@ const LONGEST_NAME = 60;
 const LONGEST_ID = 64;
 /** In seconds. No video is as long. */
 const LAST_POSITION = 10_000_000;
-const LAST_TURN = 1_000_000_000;
 /** Of each kind: what comes faster is no person's doing. */
 const MOST_A_SECOND = 12;
 

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 
 import {
   beginWatch,
+  LAST_TURN,
   type Phase,
   placeAt,
   step,
@@ -267,6 +268,24 @@ test('two who do something at once end up with one of both', () => {
     expect(room.apart, `${seed}`).toBeLessThan(2.5);
   }
 });
+
+test.each([1, LAST_TURN / 2, LAST_TURN - 1, LAST_TURN])(
+  'nobody has the last word, whatever turn they claim to have: %s',
+  (turn) => {
+    const { room, amal, omar, lina } = threeWatching(7);
+    const word = { videoId: OTHER, playing: true, position: 0, by: 'zz', turn };
+    omar.take({ type: 'hear', word });
+    const late = room.join('zoe');
+    late.take({ type: 'hear', word });
+    room.pass(20);
+    for (const [to, viewer] of [late, lina, amal].entries()) {
+      viewer.player.seek(900 * (to + 1), room.now);
+      room.pass(8);
+      expect(room.apart).toBeLessThan(2.5);
+      expect(lina.player.position).toBeGreaterThan(900 * (to + 1));
+    }
+  },
+);
 
 test('a call pauses one phone, which is with the others again afterwards', () => {
   const { room, amal, omar } = threeWatching(5);

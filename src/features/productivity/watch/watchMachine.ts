@@ -100,8 +100,8 @@ const SOONEST_SEND_MS = 250;
 const REPEAT_MS = 500;
 const CORRECT_MS = 1_000;
 const ANSWER_MS = 150;
-/** What people do while nothing is heard for a while never comes to so much. */
-const MOST_TURNS_MISSED = 1_000;
+/** After it they begin anew: no number that a phone says can be the last of all. */
+export const LAST_TURN = 1_000_000_000;
 /** At its end every player stops by itself. */
 const NEAR_END = 8;
 
@@ -139,6 +139,14 @@ export const placeAt = (showing: Showing, now: number): number =>
 export const positionNow = (
   word: Pick<Word, 'playing' | 'position'>,
 ): number => (word.playing ? word.position + ON_ITS_WAY : word.position);
+
+const turnAfter = (turn: number): number => (turn % LAST_TURN) + 1;
+
+/** Of two turns in a circle, the one that the other reaches sooner. */
+const isLater = (turn: number, than: number): boolean => {
+  const ahead = (turn - than + LAST_TURN) % LAST_TURN;
+  return than === 0 || (ahead > 0 && ahead < LAST_TURN / 2);
+};
 
 /**
  * People see one video in step. One phone leads: the one whose person did something
@@ -223,7 +231,7 @@ class Step {
     };
     this.show(showing);
     this.needsNoAsking(showing.playing);
-    watch.turn += 1;
+    watch.turn = turnAfter(watch.turn);
     watch.leader = watch.me;
     watch.isHeld = false;
     watch.begunAt = now;
@@ -340,10 +348,9 @@ class Step {
 
   private hear(word: Word): void {
     const { watch, now } = this;
-    const turn = word.turn ?? watch.turn + 1;
-    if (watch.turn > 0 && turn > watch.turn + MOST_TURNS_MISSED) return;
-    const isNews = turn > watch.turn;
-    if (!isNews && (turn < watch.turn || !this.mayLead(word.by))) return;
+    const turn = word.turn ?? turnAfter(watch.turn);
+    const isNews = isLater(turn, watch.turn);
+    if (!isNews && (turn !== watch.turn || !this.mayLead(word.by))) return;
 
     const { videoId, playing } = word;
     const { showing } = watch;

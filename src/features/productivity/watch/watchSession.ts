@@ -75,7 +75,7 @@ export class WatchSession {
         onState: ({ name, ...word }) => {
           const { turn } = this.watch;
           this.take({ type: 'hear', word });
-          if (this.watch.turn > turn)
+          if (this.watch.turn !== turn)
             this.show({ news: { name, playing: word.playing } });
         },
         onViewers: (count) => {
@@ -163,7 +163,7 @@ export class WatchSession {
     const { watch, deeds } = step(this.watch, event, performance.now());
     this.watch = watch;
     // The person here knows what they did.
-    if (watch.turn > turn) this.show({ news: null });
+    if (watch.turn !== turn) this.show({ news: null });
     const videoId = watch.showing?.videoId ?? null;
     if (videoId !== this.shown.videoId) {
       this.player?.close();
