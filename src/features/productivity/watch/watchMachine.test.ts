@@ -317,6 +317,11 @@ test('who watches alone misses nothing of it', () => {
   room.pass(12);
   expect(amal.player.isRunning).toBe(true);
   expect(amal.player.position - position).toBeLessThan(12);
+
+  const omar = room.join('omar');
+  room.pass(5);
+  expect(omar.player.isRunning).toBe(true);
+  expect(room.apart).toBeLessThan(2.5);
 });
 
 test.each([

@@ -179,6 +179,8 @@ class Step {
         break;
       case 'hello':
         this.sendBy(this.now + ANSWER_MS);
+        // It can't wait for the silence to be long enough.
+        if (watch.leader === null) watch.takeOverAt = this.now;
         break;
       case 'viewers':
         watch.isAlone = event.count <= 1;
@@ -342,7 +344,10 @@ class Step {
     if (!watch.showing?.playing) return;
     watch.isHeld = true;
     watch.player = { ...watch.player, stoppedAt: null };
-    if (watch.leader === watch.me) watch.leader = null;
+    if (watch.leader === watch.me) {
+      watch.leader = null;
+      this.awaitSilence();
+    }
     this.ask(false);
   }
 
