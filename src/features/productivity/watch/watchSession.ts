@@ -21,6 +21,13 @@ import {
 
 const TICK_MS = 250;
 
+const startedAt = Date.now() - performance.now();
+/**
+ * What people watch goes on while this phone sleeps, when `performance.now` may stand
+ * still. It alone would count where the clock is set back.
+ */
+const now = (): number => Math.max(performance.now(), Date.now() - startedAt);
+
 export type Shown = {
   videoId: string | null;
   isPlaying: boolean;
@@ -48,7 +55,7 @@ export class WatchSession {
   private readonly listeners = new Set<() => void>();
 
   constructor(private readonly settings: Settings) {
-    this.watch = beginWatch(settings.userId, performance.now());
+    this.watch = beginWatch(settings.userId, now());
     this.shown = {
       videoId: null,
       isPlaying: false,
@@ -160,7 +167,7 @@ export class WatchSession {
 
   private take(event: WatchEvent): void {
     const { turn } = this.watch;
-    const { watch, deeds } = step(this.watch, event, performance.now());
+    const { watch, deeds } = step(this.watch, event, now());
     this.watch = watch;
     // The person here knows what they did.
     if (watch.turn !== turn) this.show({ news: null });
