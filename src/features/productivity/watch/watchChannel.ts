@@ -1,4 +1,4 @@
-import { LastingChannel } from '../../../services/lastingChannel';
+import { isRefusal, LastingChannel } from '../../../services/lastingChannel';
 import { isVideoId } from '../../../messages/watchInvite';
 import { cutWhole } from '../../../utils/cutWhole';
 import { LAST_TURN, type Word } from './watchMachine';
@@ -114,6 +114,9 @@ export function joinWatch(
     onJoined() {
       void channel.joined?.track({ at: new Date().toISOString() });
       send('hello', {});
+    },
+    onLost(error) {
+      if (isRefusal(error)) channel.leave();
     },
   });
   return {
