@@ -288,20 +288,32 @@ test.each([1, LAST_TURN / 2, LAST_TURN - 1, LAST_TURN])(
 );
 
 test('a call pauses one phone, which is with the others again afterwards', () => {
-  const { room, amal, omar } = threeWatching(5);
-  // The player may say so before anybody knows why.
-  amal.player.pause();
-  room.pass(0.2);
-  amal.take({ type: 'hold' });
-  room.pass(30);
-  expect(omar.player.isRunning).toBe(true);
-  expect(amal.player.phase).toBe('paused');
-  expect(omar.watch.turn).toBe(1);
+  for (const seed of SEEDS) {
+    const { room, amal, omar } = threeWatching(seed);
+    // The player may say so before anybody knows why.
+    amal.player.pause();
+    room.pass(0.2);
+    amal.take({ type: 'hold' });
+    room.pass(30);
+    expect(omar.player.isRunning).toBe(true);
+    expect(amal.player.phase).toBe('paused');
+    expect(omar.watch.turn).toBe(1);
 
-  amal.take({ type: 'release' });
-  room.pass(8);
-  expect(amal.player.isRunning).toBe(true);
-  expect(room.apart).toBeLessThan(2.5);
+    amal.take({ type: 'release' });
+    room.pass(8);
+    expect(amal.player.isRunning).toBe(true);
+    expect(room.apart).toBeLessThan(2.5);
+
+    // Or she goes on during the call.
+    amal.take({ type: 'hold' });
+    room.pass(5);
+    amal.player.play(room.now);
+    room.pass(8);
+    expect(room.apart).toBeLessThan(2.5);
+    omar.player.pause();
+    room.pass(5);
+    expect(amal.player.phase).toBe('paused');
+  }
 });
 
 test('who watches alone misses nothing of it', () => {

@@ -401,8 +401,12 @@ class Step {
 
   private start(): void {
     const { phase, asked, stoppedAt } = this.watch.player;
-    if (phase === 'playing' || phase === 'buffering' || stoppedAt !== null)
+    if (phase === 'playing' || phase === 'buffering') {
+      // Whoever stopped it may have been overruled: it can be stopped again.
+      if (!asked?.playing) this.needsNoAsking(true);
       return;
+    }
+    if (stoppedAt !== null) return;
     // A browser may refuse until somebody touches the page.
     if (!asked?.playing || this.now - asked.at > ASK_AGAIN_MS) this.ask(true);
   }
