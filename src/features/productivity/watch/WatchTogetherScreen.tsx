@@ -102,16 +102,21 @@ function Together({ conversationId, userId, name, video }: TogetherProps) {
 
   function start(chosen: string) {
     session.choose(chosen);
-    if (userId === '') return;
-    insertOutgoingMessage({
+    invite(chosen).catch((error: unknown) =>
+      console.warn('[watch] Could not invite the chat:', error),
+    );
+  }
+
+  async function invite(chosen: string): Promise<void> {
+    // An old invitation is still good for watching alone.
+    if (userId === '' || (await readMembership(conversationId)) !== 'in')
+      return;
+    await insertOutgoingMessage({
       conversationId,
       senderId: userId,
       content: inviteText(chosen),
-    })
-      .then(processQueueOnce)
-      .catch((error: unknown) =>
-        console.warn('[watch] Could not invite the chat:', error),
-      );
+    });
+    await processQueueOnce();
   }
 
   function react(emoji: string) {
