@@ -97,7 +97,7 @@ const services: AccountService[] = [
   later(followReminders),
   later(lookForContacts),
   later(startSettlingStatuses),
-  startEndingLiveLocations,
+  later(startEndingLiveLocations),
   later(letPhoneRingAlone),
   later(keepData),
   later(makeRoom),
