@@ -57,7 +57,7 @@ test('people see a video in step, and whoever skips takes the others along', asy
   await frame(amal).getByLabel('Pause').waitFor();
 });
 
-test('a call pauses the video here, and another begins from the call', async () => {
+test('a call pauses the video here until it ends, and another begins from the call', async () => {
   const { amal, omar } = await twoCallers();
   await write(amal, `🎬 Watch together: https://youtu.be/${FIRST}`);
   await amal.getByRole('button', { name: /^Join/ }).click();
@@ -65,6 +65,10 @@ test('a call pauses the video here, and another begins from the call', async () 
   await frame(amal).getByLabel('Pause').waitFor();
 
   await omar.getByText('🎬 Watch together').click();
+  await callByVoice(omar);
+  await button(amal, 'Decline').click();
+  await frame(amal).getByLabel('Pause').waitFor();
+
   await callByVoice(omar);
   await answer(amal);
   await button(amal, 'Watch together').click();

@@ -8,14 +8,15 @@ import {
 } from './foreignFrame.types';
 
 export const ForeignFrame: Frame = (props: ForeignFrameProps) => {
-  const frame = useRef<HTMLIFrameElement>(null);
+  // Kept also while another screen covers it, when React takes back its own references.
+  const frame = useRef<Window | null>(null);
   const address = props.address(window.location.origin);
   const { origin } = new URL(address);
   const { onMessage } = props;
 
   useEffect(() => {
     const hear = ({ source, origin: from, data }: MessageEvent) => {
-      const isIts = source !== null && source === frame.current?.contentWindow;
+      const isIts = source !== null && source === frame.current;
       if (isIts && from === origin && typeof data === 'string') onMessage(data);
     };
     window.addEventListener('message', hear);
@@ -24,17 +25,15 @@ export const ForeignFrame: Frame = (props: ForeignFrameProps) => {
 
   return (
     <iframe
-      ref={frame}
       src={address}
       title={props.label}
       allow={FRAME_MAY}
       allowFullScreen
       referrerPolicy={FRAME_REFERRER}
-      onLoad={() =>
-        props.onLoad((message) =>
-          frame.current?.contentWindow?.postMessage(message, origin),
-        )
-      }
+      onLoad={({ currentTarget }) => {
+        frame.current = currentTarget.contentWindow;
+        props.onLoad((message) => frame.current?.postMessage(message, origin));
+      }}
       style={{
         position: 'absolute',
         inset: 0,
