@@ -41,7 +41,7 @@ const cell = (page: Page, row: number, column: number) =>
 const items =
   /rpc\/(poll_result|event_result|checklist_state|set_checklist_item|ttt_game_state)/;
 
-test('two people decide, shop and play in their chat', async () => {
+test('two people decide, shop, meet and play in their chat', async () => {
   const [{ page: amal }, { page: omar, username }] = await Promise.all([
     openPhoneOf('Amal Haddad', { size: { width: 360, height: 780 } }),
     openPhoneOf('Omar Darwish', { dark: true }),
@@ -89,6 +89,26 @@ test('two people decide, shop and play in their chat', async () => {
   await button(omar, '🎟 My ticket').click();
   await omar.getByText('Show this to the organiser to check in.').waitFor();
   await picture(omar, 'cards-ticket');
+
+  const chat = amal.url();
+  await amal.goto(new URL('/scan-qr', chat).href);
+  for (const [answer, next] of [
+    ['Checked in ✅', 'Scan next'],
+    ['Already checked in', 'Done'],
+  ] as const) {
+    const choosing = amal.waitForEvent('filechooser');
+    await button(amal, 'Use a picture of the code').first().click();
+    await (
+      await choosing
+    ).setFiles({
+      name: 'ticket.png',
+      mimeType: 'image/png',
+      buffer: await omar.screenshot(),
+    });
+    await amal.getByText(answer).waitFor();
+    await button(amal, next).click();
+  }
+  await amal.goto(chat);
   await omar.getByText('Show this to the organiser to check in.').click();
 
   await attach(amal, 'Play');
