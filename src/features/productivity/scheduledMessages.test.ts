@@ -6,15 +6,19 @@ import { ownServer } from '../../../test/ownServer';
 import { done, keepContact } from '../../../test/people';
 import type { Fate } from '../../../test/phone';
 import { runJob } from '../../../test/runJob';
+import { newNumber } from '../../../test/signIn';
 
 const { url, database } = await ownServer();
 for (const level of ['info', 'warn'] as const)
   vi.spyOn(console, level).mockReturnValue();
 
-const amal = await newChatPhone('amal', {
+const amalsPhone = {
   url,
-  with: () => [import('./scheduledMessages'), import('../../platform/sodium')],
-});
+  number: newNumber(),
+  with: () =>
+    [import('./scheduledMessages'), import('../../platform/sodium')] as const,
+};
+const amal = await newChatPhone('amal', amalsPhone);
 const omar = await newChatPhone('omar', { url });
 const person = ({ userId, app }: typeof omar) => ({
   id: userId,
@@ -169,7 +173,10 @@ test('whoever is out of the group reads why their text failed', async () => {
   expect(await app.listScheduledMessages()).toMatchObject([
     { id, content: 'Good morning', state: 'failed', failureReason },
   ]);
-  await expect(
-    app.updateScheduledMessage({ ...message, id }),
-  ).rejects.toThrow();
+  const change = (phone: typeof amal) =>
+    phone.app.updateScheduledMessage({ ...message, id });
+  await expect(change(amal)).rejects.toThrow(failureReason);
+  // The next phone has never held that group.
+  const next = await newChatPhone('amal', amalsPhone);
+  await expect(change(next)).rejects.toThrow(failureReason);
 });

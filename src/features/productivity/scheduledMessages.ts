@@ -1,5 +1,6 @@
 import { MessageCryptoService } from '../../crypto/MessageCryptoService';
 import { lockedState } from '../../crypto/placeholders';
+import { readEncryptionState } from '../../database/dao/conversationsDao';
 import { readMembership } from '../../database/dao/membershipDao';
 import {
   listSyncStateKeys,
@@ -14,7 +15,10 @@ import { digest } from '../../platform/digest';
 import { answerOf, ServerError } from '../../services/serverAnswer';
 import { signedInUserId } from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
-import { encryptionStateNow } from '../../sync/conversationState';
+import {
+  encryptionStateNow,
+  fetchConversation,
+} from '../../sync/conversationState';
 import { sealForChat } from '../../sync/sealing';
 import { nullable, number, oneOf, rowShape, text } from '../../utils/rowShape';
 
@@ -62,6 +66,14 @@ function check({ content, sendAt }: Scheduling): void {
     throw new Error(t('scheduling', 'tooSoon'));
 }
 
+/** Null when this phone has never held the chat and the account isn't in it. */
+async function encryptionStateOf(conversationId: string) {
+  const isHeld = (await readEncryptionState(conversationId)) !== null;
+  return isHeld || (await fetchConversation(conversationId))
+    ? encryptionStateNow(conversationId)
+    : null;
+}
+
 /** As the row has it: sealed as a text that is sent now. */
 async function seal(
   { conversationId, content, sendAt }: Scheduling,
@@ -69,12 +81,14 @@ async function seal(
 ) {
   if ((await readMembership(conversationId)) !== 'in')
     throw new Error(t('scheduling', 'notInChat'));
-  const { version } = await encryptionStateNow(conversationId).catch(
+  const state = await encryptionStateOf(conversationId).catch(
     (cause: unknown) => {
       const reason = t('people', 'serverUnreachable');
       throw new ServerError(reason, false, { cause });
     },
   );
+  if (!state) throw new Error(t('scheduling', 'notInChat'));
+  const { version } = state;
   const written = content.trim();
   const stored =
     version > 0
