@@ -109,7 +109,8 @@ export function AppLayout() {
             contentStyle: { backgroundColor: theme.background },
             // New screens come in from where reading leads to.
             animation: rtl ? 'ios_from_left' : 'ios_from_right',
-            freezeOnBlur: true,
+            // A video that plays on must still hear what others do with it.
+            freezeOnBlur: name !== 'watch/[id]',
           })}
         >
           <Stack.Screen name="(tabs)" />
