@@ -9,10 +9,8 @@ import { useTranslation } from '../../i18n';
 import { showAlert } from '../../store/dialogs';
 import { useTheme } from '../../theme/ThemeProvider';
 import { radius, spacing, typeStyles, typography } from '../../theme/tokens';
-import { formatInAppLanguage } from '../../utils/date';
-import { formatClockTime } from '../../utils/formatDate';
 import { reasonOf } from '../../utils/reasonOf';
-import { MomentButton } from './MomentButton';
+import { MomentButtons } from './MomentButtons';
 import {
   type ScheduledMessage,
   updateScheduledMessage,
@@ -87,7 +85,6 @@ function Card({ message, isSaving, onSave, onClose }: CardProps) {
   const before = message.content ?? '';
   const [text, setText] = useState(before);
   const [time, setTime] = useState(() => new Date(message.sendAt));
-  const moment = { value: time, onChange: setTime, disabled: isSaving };
 
   return (
     <DialogCard
@@ -117,27 +114,12 @@ function Card({ message, isSaving, onSave, onClose }: CardProps) {
         <Text style={[styles.label, { color: theme.textSecondary }]}>
           {t('scheduledScreen', 'sendOn')}
         </Text>
-        <View style={styles.row}>
-          <MomentButton
-            {...moment}
-            part="date"
-            icon="calendar-outline"
-            label={t('sheets', 'date')}
-            valueText={formatInAppLanguage(time, {
-              weekday: 'short',
-              day: 'numeric',
-              month: 'short',
-            })}
-            earliest={new Date()}
-          />
-          <MomentButton
-            {...moment}
-            part="time"
-            icon="time-outline"
-            label={t('sheets', 'time')}
-            valueText={formatClockTime(time)}
-          />
-        </View>
+        <MomentButtons
+          value={time}
+          onChange={setTime}
+          earliest={new Date()}
+          disabled={isSaving}
+        />
       </View>
     </DialogCard>
   );
@@ -156,5 +138,4 @@ const styles = StyleSheet.create({
   },
   moment: { gap: spacing.sm },
   label: { fontSize: 13, fontWeight: typography.weightSemibold },
-  row: { flexDirection: 'row', flexWrap: 'wrap', gap: 10 },
 });
