@@ -1,4 +1,4 @@
-import { useNetworkStore } from '../store/networkStore';
+import { onBackOnline } from '../store/networkStore';
 import { coalesced } from '../utils/coalesced';
 import { retryDelay } from '../utils/retryDelay';
 
@@ -24,9 +24,7 @@ export function untilAnswered(job: () => Promise<void>) {
   /** Runs it now and whenever the network is back. Returns what ends that. */
   function start(): () => void {
     void run();
-    const stopListening = useNetworkStore.subscribe((now, before) => {
-      if (now.backOnlineAt !== before.backOnlineAt) void run();
-    });
+    const stopListening = onBackOnline(() => void run());
     return () => {
       stopListening();
       clearTimeout(nextTry);

@@ -25,6 +25,12 @@ export const useNetworkStore = create<NetworkState>()((set) => ({
   markBackOnline: () => set({ backOnlineAt: Date.now() }),
 }));
 
+/** Calls back whenever the connection has come back, until the returned function is called. */
+export const onBackOnline = (callBack: () => void): (() => void) =>
+  useNetworkStore.subscribe(({ backOnlineAt }, before) => {
+    if (backOnlineAt !== before.backOnlineAt) callBack();
+  });
+
 /** A request would try again and again first, with somebody waiting. */
 export function requireConnection(): void {
   if (useNetworkStore.getState().isConnected === false)

@@ -6,7 +6,7 @@ import {
 import { getLocalProfile } from '../../database/dao/profilesDao';
 import type { Profile } from '../../services/backendRows';
 import { onPeopleChanged } from '../../services/peopleChanges';
-import { useNetworkStore } from '../../store/networkStore';
+import { onBackOnline } from '../../store/networkStore';
 import { coalesced } from '../../utils/coalesced';
 import { getContactPhone, isContact } from '../people/contactsService';
 import { refreshProfile } from '../people/peopleService';
@@ -73,9 +73,7 @@ export function followPerson(
   const ends = [
     onPeopleChanged(read),
     // What couldn't be asked without a connection is asked now.
-    useNetworkStore.subscribe(({ backOnlineAt }, before) => {
-      if (backOnlineAt !== before.backOnlineAt) askServer();
-    }),
+    onBackOnline(askServer),
   ];
   return () => {
     isCurrent = false;

@@ -1,7 +1,7 @@
 import { useFocusEffect } from 'expo-router/react-navigation';
 import { useCallback, useState } from 'react';
 
-import { useNetworkStore } from '../../store/networkStore';
+import { onBackOnline } from '../../store/networkStore';
 import {
   type BlockedUser,
   getBlockedUsers,
@@ -24,9 +24,7 @@ export function useBlockedUsers() {
   useFocusEffect(
     useCallback(() => {
       void reload();
-      return useNetworkStore.subscribe(({ backOnlineAt }, before) => {
-        if (backOnlineAt !== before.backOnlineAt) void reload();
-      });
+      return onBackOnline(() => void reload());
     }, [reload]),
   );
   // Whoever was unblocked since is gone at once.

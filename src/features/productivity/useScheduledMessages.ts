@@ -5,7 +5,7 @@ import { useStableCallback } from '../../components/useStableCallback';
 import { t } from '../../i18n';
 import { useChatLockStore } from '../../services/chatLock';
 import { showAlert } from '../../store/dialogs';
-import { useNetworkStore } from '../../store/networkStore';
+import { onBackOnline } from '../../store/networkStore';
 import { coalesced } from '../../utils/coalesced';
 import { reasonOf } from '../../utils/reasonOf';
 import {
@@ -37,9 +37,7 @@ export function useScheduledMessages() {
   useFocusEffect(
     useCallback(() => {
       void reload();
-      return useNetworkStore.subscribe(({ backOnlineAt }, before) => {
-        if (backOnlineAt !== before.backOnlineAt) void reload();
-      });
+      return onBackOnline(() => void reload());
     }, [reload]),
   );
   const lock = useChatLockStore();

@@ -7,7 +7,7 @@ import {
   GifSearchUnavailableError,
   searchGifs,
 } from '../../../media/gifs';
-import { useNetworkStore } from '../../../store/networkStore';
+import { onBackOnline } from '../../../store/networkStore';
 
 const AFTER_TYPING_MS = 350;
 
@@ -78,13 +78,7 @@ export function useGifSearch() {
     if (error !== null) void ask(0);
     else loadMore();
   });
-  useEffect(
-    () =>
-      useNetworkStore.subscribe(({ backOnlineAt }, before) => {
-        if (backOnlineAt !== before.backOnlineAt) goOn();
-      }),
-    [],
-  );
+  useEffect(() => onBackOnline(() => goOn()), []);
 
   return {
     query,
