@@ -215,7 +215,7 @@ declare
 begin
   for scheduled in
     select id from public.scheduled_messages
-    where state = 'pending' and try_at <= now() order by try_at limit 5000
+    where state = 'pending' and try_at <= now() order by try_at limit 20000
   loop
     perform private.send_scheduled_message(scheduled);
     commit;
