@@ -227,7 +227,9 @@ end $$;
 select cron.schedule('scheduled messages', '10 seconds',
   'call private.send_scheduled_messages()');
 
--- Until then a phone whose answer was lost learns what has become of its text.
+-- Until then a phone whose answer was lost learns what has become of its text, and a
+-- writer why theirs has failed.
 select cron.schedule('clear scheduled messages', '47 3 * * *',
   $$delete from public.scheduled_messages
-  where state in ('sent', 'cancelled') and updated_at < now() - interval '1 day'$$);
+  where state in ('sent', 'cancelled') and updated_at < now() - interval '1 day'
+    or state = 'failed' and updated_at < now() - interval '30 days'$$);
