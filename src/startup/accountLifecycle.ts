@@ -132,6 +132,8 @@ export function followAccount(): () => void {
   const unsubscribe = [
     useAuthStore.subscribe(settle),
     useStartupStore.subscribe(settle),
+    // What a sign-out that was cut short has left goes only with its help.
+    onSignedInPart(settle),
   ];
   settle();
   return () => {
