@@ -3,8 +3,9 @@ import type {
   Presentation,
   ShownNotification,
 } from '../../platform/notifications.types';
+import { otherAccounts } from '../../services/accountSlots';
 import { onChatsChanged } from '../../services/chatChanges';
-import { trayDataOf } from '../../services/pushRecords';
+import { type PushRecord, trayDataOf } from '../../services/pushRecords';
 import { signedInUserId } from '../../services/signedInUser';
 import {
   getVisibleConversation,
@@ -14,6 +15,7 @@ import {
 } from '../../services/visibleChat';
 import { coalesced } from '../../utils/coalesced';
 import { restInFront } from '../../utils/restInFront';
+import { LOGIN_ALERT } from './loginAlert';
 import { mayStandInTray, refreshChatInTray } from './messageNotifications';
 import { clearTray, emptyTray, isOfChat } from './tray';
 
@@ -21,6 +23,15 @@ const REST_MS = 2_000;
 
 const report = (error: unknown) =>
   console.warn('[tray] Could not tidy the notifications:', error);
+
+/** It may have left while the page was closed, and its reminders go only now. */
+function isOfLeftAccount({ kind, recipientId }: PushRecord): boolean {
+  if (recipientId === undefined || kind === LOGIN_ALERT) return false;
+  return (
+    recipientId !== signedInUserId() &&
+    !otherAccounts().some(({ userId }) => userId === recipientId)
+  );
+}
 
 /** While the application is in front, nothing appears that nobody speaks for. */
 function present(shown: ShownNotification): Presentation {
@@ -30,7 +41,7 @@ function present(shown: ShownNotification): Presentation {
     record.kind === 'call' || record.kind === 'group_call'
       ? record.recipientId === signedInUserId()
       : visible !== null && isOfChat(record, visible);
-  const isNews = !isSeen;
+  const isNews = !isSeen && !isOfLeftAccount(record);
   return { banner: isNews, list: isNews, sound: isNews, badge: isNews };
 }
 

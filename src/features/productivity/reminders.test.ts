@@ -129,7 +129,13 @@ test('one of a message that waits to be sent leads to it afterwards', async () =
     expect(waiting?.data.messageId).toBe(sent?.id);
   }, 10_000);
 
-  // Nobody is reminded for an account that has left.
+  // Nobody is reminded for an account that has left, nor is the next person here.
+  const [waiting] = await app.notifications.listScheduledAsync();
+  const data = { ...waiting!.data, recipientId: amal.userId };
+  await app.notifications.scheduleAsync({ ...waiting!, data }, TOMORROW);
+  await app.ringScheduled(waiting!.identifier);
+  await says([]);
+  await app.setReminder('message_reminder', message, TOMORROW);
   app.useAuthStore.getState().setSession(null);
   stop();
   await app.removeLeftReminders();
