@@ -143,8 +143,9 @@ test('a message can neither show an item as another kind nor its votes under oth
       ...values,
     });
   const labels = ['Yes', 'No'];
+  const items = Array.from({ length: 500 }, (_, place) => `Item ${place}`);
   const checklistId = await done<string>(
-    make('checklist', { list_title: 'Groceries', labels }),
+    make('checklist', { list_title: 'Groceries', labels: items }),
   );
   const poll = await done<{ id: string }>(
     make('poll', { question: 'Tea?', labels }),
@@ -159,7 +160,9 @@ test('a message can neither show an item as another kind nor its votes under oth
     );
 
   await page.getByTestId('chat-row').click();
-  await box(page, 'Yes').waitFor();
+  await box(page, 'Item 499').waitFor();
+  // All at once would keep the chat shut.
+  expect(await page.getByRole('checkbox').count()).toBeLessThan(200);
   await page.getByText('Tea?').waitFor();
   await page.getByText('Borrowed').waitFor();
   expect(await page.getByText('Is Lina to go?').count()).toBe(0);

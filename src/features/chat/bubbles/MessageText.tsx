@@ -24,6 +24,8 @@ const LINE_HEIGHT = 22;
 export const WIDEST = 560;
 /** Each more takes a phone half a millisecond. */
 const MOST_PARTS = 300;
+/** What fits into a line of a small phone, in letters. */
+const LINE = 40;
 
 /** From the sides of the bubble. */
 export const INSET = spacing.md - 1;
@@ -37,6 +39,12 @@ type Props = {
   /** Stands behind the last word. */
   children?: ReactNode;
 };
+
+/** How many lines a part takes, about. */
+const linesOf = (part?: TextPart): number =>
+  (part?.text ?? '')
+    .split('\n')
+    .reduce((sum, line) => sum + Math.max(1, Math.ceil(line.length / LINE)), 0);
 
 /** Text as a person wrote it, with its links, mentions and marks. */
 export function MessageText({
@@ -76,10 +84,10 @@ export function MessageText({
   if (parts.length <= MOST_PARTS) return parts.map(draw);
   return (
     <PartsInSight
-      key={text}
-      parts={parts}
-      lineHeight={lineHeight}
-      draw={draw}
+      key={`${lineHeight} ${text}`}
+      count={parts.length}
+      guessHeight={(place) => linesOf(parts[place]) * lineHeight}
+      draw={(place) => parts[place] && draw(parts[place], place)}
     />
   );
 }

@@ -2,7 +2,6 @@ import { memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { useWindowDimensions, View } from 'react-native';
 
 import { useStableCallback } from '../../../components/useStableCallback';
-import type { TextPart } from '../../../messages/textDirection';
 import { onMessagesMoved } from './messagesMoved';
 
 /** Drawn or left out together. */
@@ -10,44 +9,41 @@ const STRETCH = 50;
 /** So many screens are drawn ahead on either side. */
 const AHEAD = 2;
 
-/** What fits into a line of a small phone, in letters. */
-const LINE = 40;
-
 type Props = {
-  parts: TextPart[];
-  lineHeight: number;
-  draw: (part: TextPart, place: number) => ReactNode;
+  count: number;
+  /** How high one of them is, about. */
+  guessHeight: (place: number) => number;
+  draw: (place: number) => ReactNode;
 };
-
-/** How many lines a text takes, about. */
-const linesOf = ({ text }: TextPart): number =>
-  text
-    .split('\n')
-    .reduce((sum, line) => sum + Math.max(1, Math.ceil(line.length / LINE)), 0);
 
 /** A message's parts, of which there may be tens of thousands, below each other. */
 export function PartsInSight(props: Props) {
   const { width } = useWindowDimensions();
   // Lines break elsewhere then, and nothing that was measured holds.
-  return <Parts key={`${width} ${props.lineHeight}`} {...props} />;
+  return <Parts key={width} {...props} />;
 }
 
 const NOTHING = { first: 0, end: 0, above: 0, below: 0, width: 0 };
 
-/** How high the stretches are before any was drawn. */
-function guessHeights({ parts, lineHeight }: Omit<Props, 'draw'>): number[] {
-  const heights: number[] = [];
-  parts.forEach((part, place) => {
+/** Adds how high the stretches are that have never been drawn. */
+function guessHeights(
+  heights: number[],
+  { count, guessHeight }: Omit<Props, 'draw'>,
+): void {
+  for (let place = heights.length * STRETCH; place < count; place += 1) {
     const stretch = Math.floor(place / STRETCH);
-    heights[stretch] = (heights[stretch] ?? 0) + linesOf(part) * lineHeight;
-  });
-  return heights;
+    heights[stretch] = (heights[stretch] ?? 0) + guessHeight(place);
+  }
 }
 
-function Parts({ parts, lineHeight, draw }: Props) {
+function Parts({ count, guessHeight, draw }: Props) {
   const { height: screen } = useWindowDimensions();
   const box = useRef<View>(null);
-  const [guessed] = useState(() => guessHeights({ parts, lineHeight }));
+  const [guessed] = useState(() => {
+    const all: number[] = [];
+    guessHeights(all, { count, guessHeight });
+    return all;
+  });
   const heights = useRef(guessed);
   const [sight, setSight] = useState(() => ({
     ...NOTHING,
@@ -59,6 +55,7 @@ function Parts({ parts, lineHeight, draw }: Props) {
     if (!room) return;
     const now = { ...NOTHING, width: room.width };
     let { top } = room;
+    guessHeights(heights.current, { count, guessHeight });
     heights.current.forEach((height, stretch) => {
       if (top + height < -AHEAD * screen) {
         now.first = stretch + 1;
@@ -72,7 +69,7 @@ function Parts({ parts, lineHeight, draw }: Props) {
   useLayoutEffect(() => {
     look();
     return onMessagesMoved(look);
-  }, [look]);
+  }, [look, count]);
 
   const noteHeight = useStableCallback((stretch: number, height: number) => {
     heights.current[stretch] = height;
@@ -89,7 +86,7 @@ function Parts({ parts, lineHeight, draw }: Props) {
         <Stretch
           key={stretch}
           stretch={stretch}
-          parts={parts}
+          count={Math.min(STRETCH, count - stretch * STRETCH)}
           draw={draw}
           onHeight={noteHeight}
         />
@@ -99,27 +96,26 @@ function Parts({ parts, lineHeight, draw }: Props) {
   );
 }
 
-type StretchProps = Pick<Props, 'parts' | 'draw'> & {
+type StretchProps = Pick<Props, 'count' | 'draw'> & {
   stretch: number;
   onHeight: (stretch: number, height: number) => void;
 };
 
 const Stretch = memo(function Stretch({
   stretch,
-  parts,
+  count,
   draw,
   onHeight,
 }: StretchProps) {
-  const first = stretch * STRETCH;
   return (
     <View
       onLayout={({ nativeEvent }) =>
         onHeight(stretch, nativeEvent.layout.height)
       }
     >
-      {parts
-        .slice(first, first + STRETCH)
-        .map((part, place) => draw(part, first + place))}
+      {Array.from({ length: count }, (_, place) =>
+        draw(stretch * STRETCH + place),
+      )}
     </View>
   );
 });

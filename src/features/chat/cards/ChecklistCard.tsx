@@ -28,6 +28,7 @@ import {
   setChecklistItem,
 } from '../../productivity/productivityService';
 import { useSight } from '../bubbles/inSight';
+import { PartsInSight } from '../bubbles/PartsInSight';
 import type { BubbleColors } from '../bubbles/useBubbleColors';
 import { shownPreview } from '../text/shownText';
 import { CardBody } from './CardBody';
@@ -43,6 +44,10 @@ type Props = {
 
 const EVERY_MS = 8_000;
 const everyMs = () => EVERY_MS;
+
+/** Longer lists would keep their chat shut. */
+const MOST_ITEMS = 30;
+const ITEM_HEIGHT = 40;
 
 const withItem = (list: Checklist, itemId: string, done: boolean) => ({
   ...list,
@@ -96,6 +101,17 @@ export function ChecklistCard({
     );
   });
   const longPress = useStableCallback(onLongPress);
+  const draw = (item: ChecklistItem) => (
+    <Item
+      key={item.id}
+      item={item}
+      text={colors.text}
+      quiet={colors.quiet}
+      accent={colors.accent}
+      onPress={toggle}
+      onLongPress={longPress}
+    />
+  );
 
   return (
     <CardBody
@@ -114,17 +130,15 @@ export function ChecklistCard({
       {list ? (
         <>
           <View>
-            {list.items.map((item) => (
-              <Item
-                key={item.id}
-                item={item}
-                text={colors.text}
-                quiet={colors.quiet}
-                accent={colors.accent}
-                onPress={toggle}
-                onLongPress={longPress}
+            {list.items.length <= MOST_ITEMS ? (
+              list.items.map(draw)
+            ) : (
+              <PartsInSight
+                count={list.items.length}
+                guessHeight={() => ITEM_HEIGHT}
+                draw={(place) => list.items[place] && draw(list.items[place])}
               />
-            ))}
+            )}
           </View>
           <NewItem
             colors={colors}
@@ -255,7 +269,7 @@ const styles = StyleSheet.create({
   },
   waiting: { alignSelf: 'flex-start', height: 40 },
   item: {
-    minHeight: 40,
+    minHeight: ITEM_HEIGHT,
     flexDirection: 'row',
     alignItems: 'center',
     gap: spacing.sm + 2,
