@@ -82,6 +82,7 @@ export function FormField({
           name={icon}
           size={19}
           color={focused ? theme.brand : theme.textSecondary}
+          style={field.multiline && styles.besideFirstLine}
         />
         <TextInput
           aria-label={label}
@@ -99,6 +100,7 @@ export function FormField({
           style={[
             typeStyles.input,
             styles.field,
+            field.multiline && styles.several,
             { color: theme.textPrimary },
             style,
           ]}
@@ -148,5 +150,7 @@ const styles = StyleSheet.create({
     paddingVertical: 0,
     ...noOutline,
   },
+  several: { paddingVertical: spacing.md, textAlignVertical: 'top' },
+  besideFirstLine: { alignSelf: 'flex-start', marginTop: spacing.md + 1 },
   line: { marginTop: 6, marginStart: 2, lineHeight: 17 },
 });

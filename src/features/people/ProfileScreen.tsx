@@ -206,11 +206,7 @@ const styles = StyleSheet.create({
   },
   username: { color: onCanopy.textMuted, fontSize: 15, fontWeight: '600' },
   form: { padding: spacing.lg, gap: spacing.lg },
-  about: {
-    minHeight: 96,
-    paddingVertical: spacing.md,
-    textAlignVertical: 'top',
-  },
+  about: { minHeight: 96 },
   buttons: { flexDirection: 'row', gap: spacing.md },
   button: { flex: 1 },
 });

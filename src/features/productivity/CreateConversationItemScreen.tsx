@@ -253,9 +253,5 @@ export function CreateConversationItemScreen({ id, kind: asked }: Props) {
 const styles = StyleSheet.create({
   content: { gap: spacing.lg, paddingTop: spacing.md },
   card: { padding: spacing.lg, gap: spacing.lg },
-  several: {
-    minHeight: 96,
-    paddingVertical: spacing.md,
-    textAlignVertical: 'top',
-  },
+  several: { minHeight: 96 },
 });

@@ -14,6 +14,7 @@ import { showAlert } from '../../store/dialogs';
 import type { IconName } from '../../theme/iconName';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typeStyles, typography } from '../../theme/tokens';
+import { leftToRight } from '../../utils/leftToRight';
 import { reasonOf } from '../../utils/reasonOf';
 import type { BusinessProfile } from '../productivity/businessProfile';
 import { useBusinessProfile } from './useBusinessProfile';
@@ -152,13 +153,15 @@ export function BusinessProfileScreen() {
             label={t('business', label)}
             caption={t('business', label).toUpperCase()}
             icon={icon}
-            placeholder={example ? t('business', example) : 'https://'}
+            placeholder={
+              example ? t('business', example) : leftToRight('https://')
+            }
             value={profile[name]}
             onChangeText={(typed) => edit({ [name]: typed })}
             maxLength={longest}
             {...(height && {
               multiline: true,
-              style: [styles.several, { minHeight: height }],
+              style: { minHeight: height },
             })}
             {...(name === 'website' && {
               keyboardType: 'url',
@@ -188,5 +191,4 @@ const styles = StyleSheet.create({
   card: { padding: spacing.lg, gap: spacing.lg },
   // Reads from the left in every language.
   address: { writingDirection: 'ltr' },
-  several: { paddingVertical: spacing.md, textAlignVertical: 'top' },
 });
