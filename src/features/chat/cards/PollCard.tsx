@@ -175,7 +175,9 @@ function Option({
       <Text style={[styles.label, { color: colors.text }]}>
         {shownPreview(label)}
       </Text>
-      <Text style={[styles.percent, { color: colors.text }]}>{percent}</Text>
+      <View style={styles.percent}>
+        <Text style={[styles.number, { color: colors.text }]}>{percent}</Text>
+      </View>
     </Pressable>
   );
 }
@@ -197,10 +199,8 @@ const styles = StyleSheet.create({
   share: { position: 'absolute', start: 0, top: 0, bottom: 0 },
   label: { flexShrink: 1, fontSize: 15, lineHeight: 20 },
   // Its place is there before it is known.
-  percent: {
-    minWidth: 40,
-    marginStart: 'auto',
-    textAlign: 'right',
+  percent: { minWidth: 40, marginStart: 'auto', alignItems: 'flex-end' },
+  number: {
     fontSize: 13,
     lineHeight: 20,
     fontWeight: '700',
