@@ -7,7 +7,7 @@ import { useTranslation } from '../../i18n';
 import { textAlignOf } from '../../messages/textDirection';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typeStyles, typography } from '../../theme/tokens';
-import { formatInAppLanguage } from '../../utils/date';
+import { formatDayAndTime } from '../../utils/date';
 import type { ScheduledMessage } from './scheduledMessages';
 
 type Props = {
@@ -33,12 +33,10 @@ export function ScheduledCard({ message, onEdit, onCancel }: Props) {
           color={hasFailed ? theme.danger : theme.brand}
         />
         <Text style={[styles.time, { color: theme.textPrimary }]}>
-          {formatInAppLanguage(new Date(sendAt), {
+          {formatDayAndTime(sendAt, {
             weekday: 'short',
             day: 'numeric',
             month: 'short',
-            hour: 'numeric',
-            minute: '2-digit',
           })}
         </Text>
         <Text style={[styles.state, { color: stateColor }]}>
