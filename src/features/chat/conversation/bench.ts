@@ -375,7 +375,6 @@ test('a chat of cards opens as quickly as one of texts, and only those in sight 
     }
     await goBack();
   }
-  console.info('cards', cards, texts); //TMP
   within('cards / texts', middleOf(cards) / middleOf(texts), 1.2);
   within('cards out of sight that ask', Math.max(...unseen), 0, 'cards');
 });
