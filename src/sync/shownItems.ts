@@ -6,12 +6,13 @@ import {
 import type { Message, MessageType } from '../database/records';
 import { onSignOut } from '../services/signOutHooks';
 
-/** Their messages only name what the server keeps. */
+/** The server keeps what these show, or how it ended. */
 const WITH_ITEM: readonly MessageType[] = [
   'poll',
   'event',
   'checklist',
   'game',
+  'location',
 ];
 
 const items = new Map<string, unknown>();

@@ -58,6 +58,7 @@ function useSharing(message: Message, place: Place | null, isInSight: boolean) {
   const { item, show } = useLiveItem<LivePlace>({
     kind: 'location',
     id: isKnown ? `${conversationId} ${senderId} ${expiresAt}` : null,
+    keptWith: message,
     isInSight,
     read: () =>
       fetchLiveLocation(
