@@ -21,6 +21,10 @@ import {
 
 const TICK_MS = 250;
 
+/** Somebody talks here, or is asked to. */
+const isCalled = (): boolean =>
+  isAnyCallOn() || useRoomStore.getState().invite !== null;
+
 const startedAt = Date.now() - performance.now();
 /**
  * What people watch goes on while this phone sleeps, when `performance.now` may stand
@@ -126,15 +130,15 @@ export class WatchSession {
     else if (this.watch.player.stoppedAt !== null) this.take({ type: 'hold' });
   };
 
-  private wasInCall = isAnyCallOn();
+  private wasCalled = isCalled();
   private readonly followCalls = (): void => {
-    const isInCall = isAnyCallOn();
-    if (this.wasInCall && !isInCall) this.goOn();
-    this.wasInCall = isInCall;
+    const wasCalled = this.wasCalled;
+    this.wasCalled = isCalled();
+    if (wasCalled) this.goOn();
   };
 
   private goOn(): void {
-    if (!isAnyCallOn()) this.take({ type: 'release' });
+    if (!isCalled()) this.take({ type: 'release' });
   }
 
   /** To look at, unless others watch something already. */
