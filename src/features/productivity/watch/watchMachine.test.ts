@@ -255,6 +255,17 @@ test('a skip is everywhere within a second and a half', () => {
   }
 });
 
+test('the one who led is back before anybody has missed them', () => {
+  for (const seed of SEEDS) {
+    const { room, amal } = threeWatching(seed);
+    room.leave(amal);
+    const again = room.join('amal');
+    room.pass(7);
+    expect(again.player.isRunning, `${seed}`).toBe(true);
+    expect(room.apart, `${seed}`).toBeLessThan(2.5);
+  }
+});
+
 test('two who do something at once end up with one of both', () => {
   for (const seed of SEEDS) {
     const { room, amal, lina } = threeWatching(seed);

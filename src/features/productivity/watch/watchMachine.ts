@@ -100,6 +100,8 @@ const SOONEST_SEND_MS = 250;
 const REPEAT_MS = 500;
 const CORRECT_MS = 1_000;
 const ANSWER_MS = 150;
+/** Whoever asks and hears nothing by then gets an answer from another phone. */
+const ANSWERED_MS = 1_000;
 /** After it they begin anew: no number that a phone says can be the last of all. */
 export const LAST_TURN = 1_000_000_000;
 /** At its end every player stops by itself. */
@@ -179,8 +181,7 @@ class Step {
         break;
       case 'hello':
         this.sendBy(this.now + ANSWER_MS);
-        // It can't wait for the silence to be long enough.
-        if (watch.leader === null) watch.takeOverAt = this.now;
+        this.awaitWord(ANSWERED_MS);
         break;
       case 'viewers':
         watch.isAlone = event.count <= 1;
@@ -382,8 +383,15 @@ class Step {
   }
 
   private awaitSilence(): void {
-    this.watch.takeOverAt =
-      this.now + SILENCE_MS + this.chance * SILENCE_BY_CHANCE_MS;
+    this.watch.takeOverAt = Infinity;
+    this.awaitWord(SILENCE_MS);
+  }
+
+  /** Of the one who leads. Another phone takes over when there is none. */
+  private awaitWord(ms: number): void {
+    const { watch, now, chance } = this;
+    const end = now + ms + chance * SILENCE_BY_CHANCE_MS;
+    watch.takeOverAt = Math.min(watch.takeOverAt, end);
   }
 
   /** Brings the player to what everybody sees. */
