@@ -147,7 +147,9 @@ function Together({ conversationId, userId, name, video }: TogetherProps) {
                 { backgroundColor: theme.surfaceRaised },
               ]}
             >
-              <Text style={styles.emoji}>{emoji}</Text>
+              <Text allowFontScaling={false} style={styles.emoji}>
+                {emoji}
+              </Text>
             </AnimatedPressable>
           ))}
         </View>
