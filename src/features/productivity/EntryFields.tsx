@@ -6,9 +6,8 @@ import { IconButton } from '../../components/IconButton';
 import { useTranslation } from '../../i18n';
 import type { IconName } from '../../theme/iconName';
 import { spacing } from '../../theme/tokens';
+import { LONGEST_ENTRY } from './itemContents';
 import type { Entries } from './useEntries';
-
-const LONGEST_ENTRY = 120;
 
 type Props = { list: Entries; icon: IconName; addLabel: string };
 

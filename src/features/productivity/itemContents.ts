@@ -35,6 +35,8 @@ function valuesOf(content: string | null): Values {
   }
 }
 
+/** Of an option, or of what stands on a list. */
+export const LONGEST_ENTRY = 120;
 export const LONGEST_DESCRIPTION = 2_000;
 
 const textOf = (value: unknown): string =>

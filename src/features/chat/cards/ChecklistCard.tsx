@@ -19,7 +19,10 @@ import { haptics } from '../../../platform/haptics';
 import { showAlert } from '../../../store/dialogs';
 import { spacing } from '../../../theme/tokens';
 import { reasonOf } from '../../../utils/reasonOf';
-import type { ChecklistContent } from '../../productivity/itemContents';
+import {
+  type ChecklistContent,
+  LONGEST_ENTRY,
+} from '../../productivity/itemContents';
 import {
   addChecklistItem,
   type Checklist,
@@ -225,7 +228,10 @@ function NewItem({ colors, onAdd }: NewItemProps) {
       try {
         await onAdd(tried.current.id, wanted);
         tried.current = { label: '', id: '' };
-        setLabel('');
+        // The next one may follow already: a field that is shut would lose the keyboard.
+        setLabel((typed) =>
+          typed.startsWith(label) ? typed.slice(label.length) : typed,
+        );
       } catch (error) {
         showAlert(t('cards', 'addFailed'), reasonOf(error));
       }
@@ -240,7 +246,7 @@ function NewItem({ colors, onAdd }: NewItemProps) {
         underlineColorAndroid="transparent"
         selectionColor={colors.accent}
         value={label}
-        editable={!isBusy}
+        maxLength={LONGEST_ENTRY}
         submitBehavior="submit"
         returnKeyType="done"
         onChangeText={setLabel}
