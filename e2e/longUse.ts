@@ -237,6 +237,12 @@ const CARDS = [
     content: {},
     shown: { board: [...'XO..X....'], nextTurn: 'O', winner: null },
   },
+  {
+    type: 'location',
+    idName: 'id',
+    content: { lat: 33.9, lng: 35.49, label: 'The harbour' },
+    shown: {},
+  },
 ];
 
 /** Puts cards in place of the newest messages of a chat that was opened before. */
@@ -261,7 +267,11 @@ export function sendCards(
     if (!card) return;
     const content = { ...card.content, [card.idName]: id };
     change.run(card.type, JSON.stringify(content), id);
-    keep.run(clientId, id, JSON.stringify({ id, ...card.shown }));
+    keep.run(
+      clientId,
+      `${card.type} ${id}`,
+      JSON.stringify({ id, ...card.shown }),
+    );
   }
 }
 

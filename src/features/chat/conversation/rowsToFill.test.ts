@@ -23,6 +23,11 @@ test.each<[what: string, Message, height: number]>([
     169,
   ],
   [
+    'maps',
+    textMessage('{"lat":1,"lng":1,"label":"Sea"}', { messageType: 'location' }),
+    180,
+  ],
+  [
     'deleted photos',
     textMessage(null, {
       messageType: 'image',

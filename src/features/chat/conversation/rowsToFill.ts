@@ -14,6 +14,8 @@ const OPTION_HEIGHT = 46;
 /** Of an event with its answers, and of a list before its items are known. */
 const CARD_HEIGHT = 110;
 const GAME_HEIGHT = 300;
+/** Of a map or a video's still, with what stands under it. */
+const VIEW_HEIGHT = 180;
 /** The narrowest that letters are on average, and the room for them in a row. */
 const LETTER_WIDTH = 6;
 const TEXT_PART = 0.8;
@@ -44,6 +46,9 @@ function heightOf(
       return CARD_HEIGHT;
     case 'game':
       return GAME_HEIGHT;
+    case 'location':
+    case 'watchInvite':
+      return VIEW_HEIGHT;
     default:
       return ROW_HEIGHT;
   }
