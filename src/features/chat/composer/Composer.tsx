@@ -136,6 +136,8 @@ export const Composer = memo(function Composer({
     // Its keyboard would come back over the sheet, after a question.
     const isWriting = fieldRef.current?.isFocused();
     fieldRef.current?.blur();
+    // The others would wait for a text that comes much later.
+    sendTyping('idle');
     rewrite.beforeSending(async (words) => {
       const isTaken = await onSchedule(toSentText(words).trim());
       if (isTaken) draft.takeOut(text);
