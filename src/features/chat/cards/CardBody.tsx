@@ -53,6 +53,8 @@ const styles = StyleSheet.create({
   },
   title: {
     flexShrink: 1,
+    // Browsers break words of any length then, as phones do.
+    minWidth: 0,
     paddingVertical: 4,
     fontSize: 16,
     lineHeight: 22,

@@ -50,7 +50,7 @@ const everyMs = () => EVERY_MS;
 
 /** Longer lists would keep their chat shut. */
 const MOST_ITEMS = 30;
-const ITEM_HEIGHT = 40;
+const ITEM_HEIGHT = 44;
 
 const withItem = (list: Checklist, itemId: string, done: boolean) => ({
   ...list,
@@ -256,7 +256,7 @@ function NewItem({ colors, onAdd }: NewItemProps) {
       <Pressable
         aria-label={t('createItem', 'addItem')}
         disabled={isBlank || isBusy}
-        reach={4}
+        reach={5}
         onPress={add}
         style={[styles.add, isBlank && styles.faded]}
       >
@@ -273,7 +273,7 @@ const styles = StyleSheet.create({
     fontWeight: '700',
     fontVariant: ['tabular-nums'],
   },
-  waiting: { alignSelf: 'flex-start', height: 40 },
+  waiting: { alignSelf: 'flex-start', height: ITEM_HEIGHT },
   item: {
     minHeight: ITEM_HEIGHT,
     flexDirection: 'row',
@@ -284,7 +284,7 @@ const styles = StyleSheet.create({
     borderRadius: 12,
   },
   pressed: { opacity: 0.75 },
-  label: { flexShrink: 1, fontSize: 15, lineHeight: 20 },
+  label: { flexShrink: 1, minWidth: 0, fontSize: 15, lineHeight: 20 },
   done: { textDecorationLine: 'line-through' },
   field: {
     flexDirection: 'row',
@@ -295,7 +295,7 @@ const styles = StyleSheet.create({
   input: {
     flex: 1,
     minWidth: 0,
-    minHeight: 40,
+    minHeight: 44,
     paddingVertical: 0,
     paddingHorizontal: spacing.md,
     fontSize: 15,

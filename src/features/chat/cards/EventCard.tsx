@@ -207,7 +207,7 @@ const styles = StyleSheet.create({
   responses: { flexDirection: 'row', gap: 6 },
   response: { flex: 1 },
   button: {
-    minHeight: 40,
+    minHeight: 44,
     alignItems: 'center',
     justifyContent: 'center',
     paddingHorizontal: spacing.xs,

@@ -185,7 +185,7 @@ function Option({
 const styles = StyleSheet.create({
   options: { gap: 6 },
   option: {
-    minHeight: 40,
+    minHeight: 44,
     flexDirection: 'row',
     alignItems: 'center',
     gap: spacing.sm,
@@ -197,7 +197,7 @@ const styles = StyleSheet.create({
   },
   pressed: { opacity: 0.75 },
   share: { position: 'absolute', start: 0, top: 0, bottom: 0 },
-  label: { flexShrink: 1, fontSize: 15, lineHeight: 20 },
+  label: { flexShrink: 1, minWidth: 0, fontSize: 15, lineHeight: 20 },
   // Its place is there before it is known.
   percent: { minWidth: 40, marginStart: 'auto', alignItems: 'flex-end' },
   number: {

@@ -10,7 +10,7 @@ const QUOTE_HEIGHT = 44;
 const VOICE_HEIGHT = 66;
 /** Of a poll, which grows by its options. */
 const POLL_HEIGHT = 77;
-const OPTION_HEIGHT = 46;
+const OPTION_HEIGHT = 50;
 /** Of an event with its answers, and of a list before its items are known. */
 const CARD_HEIGHT = 110;
 const GAME_HEIGHT = 300;
