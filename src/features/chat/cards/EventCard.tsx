@@ -195,7 +195,11 @@ const Response = ({
       pressed && styles.pressed,
     ]}
   >
-    <Text style={[styles.word, { color: isOwn ? colors.ground : colors.text }]}>
+    <Text
+      // Larger, the longest of the three would break inside its word.
+      maxFontSizeMultiplier={1.3}
+      style={[styles.word, { color: isOwn ? colors.ground : colors.text }]}
+    >
       {count === null ? text : `${text} ${count}`}
     </Text>
   </Pressable>
