@@ -71,4 +71,11 @@ test('a friend is found on a map, and followed until they stop or close the page
   expect(await omar.evaluate(() => navigator.clipboard.readText())).toBe(
     '33.95000, 35.49000',
   );
+
+  // In a cellar, too, nobody is live who has stopped.
+  await omar.route('**/live_locations*', (route) => route.abort());
+  await omar.reload();
+  await expect
+    .poll(() => seen(omar.getByText('Live location ended')).count())
+    .toBe(2);
 });
