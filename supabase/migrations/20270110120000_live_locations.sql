@@ -2,7 +2,7 @@
 -- sharing: what has ended begins again only with a new one. Whoever leaves the chat or is
 -- signed out shares and reads no more, as the row goes with either.
 create table public.live_locations (
-  conversation_id uuid not null references public.conversations on delete cascade,
+  conversation_id uuid not null,
   user_id uuid not null,
   session_id uuid not null references auth.sessions on delete cascade,
   -- Null for one that was stopped before it began.
