@@ -5,6 +5,7 @@ import { Pressable } from '../../../components/Pressable';
 import { useBusy } from '../../../components/useBusy';
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
+import { textAlignOf } from '../../../messages/textDirection';
 import { haptics } from '../../../platform/haptics';
 import { signedInUserId } from '../../../services/signedInUser';
 import { spacing } from '../../../theme/tokens';
@@ -117,7 +118,12 @@ export function EventCard({ message, event, colors, onLongPress }: Props) {
         </Text>
       )}
       {description && (
-        <Text style={[styles.line, { color: colors.quiet }]}>
+        <Text
+          style={[
+            styles.line,
+            { color: colors.quiet, textAlign: textAlignOf(description) },
+          ]}
+        >
           {shownText(description)}
         </Text>
       )}
