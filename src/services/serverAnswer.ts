@@ -1,4 +1,5 @@
 import { t } from '../i18n';
+import { inReadersWords } from './serverWords';
 
 /** Its message is the text to show. */
 export class ServerError extends Error {
@@ -24,7 +25,7 @@ export function answerOf<Data>(answer: Answer<Data>): Data {
   // Only the server gives codes; what has none was said by the way there.
   const refused = status > 0 && Boolean(error.code);
   throw new ServerError(
-    refused ? error.message : t('people', 'serverUnreachable'),
+    refused ? inReadersWords(error.message) : t('people', 'serverUnreachable'),
     refused,
     { cause: error },
   );

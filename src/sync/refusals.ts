@@ -2,6 +2,7 @@ import { OWN_REASON } from '../database/dao/messageRows';
 import { t } from '../i18n';
 import { messages } from '../i18n/en/messages';
 import type { PlainKey } from '../i18n/types';
+import { inReadersWords } from '../services/serverWords';
 import { formatClockTime } from '../utils/formatDate';
 
 type OwnReason = PlainKey<'refusal'>;
@@ -18,7 +19,7 @@ export const heldBySlowMode = (until: Date): string =>
 const isOwnReason = (name: string): name is OwnReason =>
   name in messages.refusal;
 
-/** The stored reason as people read it; the server's words stay as they are. */
+/** The stored reason as people read it. */
 export function refusalText(reason: string | null): string | null {
   if (reason?.startsWith(SLOW_MODE))
     return t('refusal', 'slowMode', {
@@ -27,5 +28,6 @@ export function refusalText(reason: string | null): string | null {
   const name = reason?.startsWith(OWN_REASON)
     ? reason.slice(OWN_REASON.length)
     : '';
-  return isOwnReason(name) ? t('refusal', name) : reason;
+  if (isOwnReason(name)) return t('refusal', name);
+  return reason && inReadersWords(reason);
 }

@@ -9,10 +9,9 @@ import {
   writeSyncState,
 } from '../../database/dao/syncStateDao';
 import { t } from '../../i18n';
-import { messages } from '../../i18n/en/messages';
-import type { PlainKey } from '../../i18n/types';
 import { digest } from '../../platform/digest';
 import { answerOf, ServerError } from '../../services/serverAnswer';
+import { inReadersWords } from '../../services/serverWords';
 import { signedInUserId } from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
 import {
@@ -43,27 +42,11 @@ const ALREADY_THERE = '23505';
 /** By chat: the text that the server may have taken without this phone knowing. */
 const UNANSWERED = 'scheduling:';
 
-// `Object.keys` forgets which they are.
-const known = Object.keys(messages.scheduling) as PlainKey<'scheduling'>[];
-
-/** The server says it in English. */
-function inReadersWords(reason: string): string {
-  const name = known.find((each) => messages.scheduling[each] === reason);
-  return name ? t('scheduling', name) : reason;
-}
-
-function read<Data>(answer: Parameters<typeof answerOf<Data>>[0]): Data {
-  const { error } = answer;
-  if (!error) return answerOf(answer);
-  const message = inReadersWords(error.message);
-  return answerOf<Data>({ ...answer, error: { ...error, message } });
-}
-
 /** What can't wait to be sent is refused before anything else. */
 function check({ content, sendAt }: Scheduling): void {
   if (content.trim() === '') throw new Error(t('scheduling', 'empty'));
   if (!(Date.parse(sendAt) >= Date.now() + SHORTEST_WAIT_MS))
-    throw new Error(t('scheduling', 'tooSoon'));
+    throw new Error(t('serverWords', 'tooSoon'));
 }
 
 /** Null when this phone has never held the chat and the account isn't in it. */
@@ -80,14 +63,14 @@ async function seal(
   message: Binding,
 ) {
   if ((await readMembership(conversationId)) !== 'in')
-    throw new Error(t('scheduling', 'notInChat'));
+    throw new Error(t('serverWords', 'notInChat'));
   const state = await encryptionStateOf(conversationId).catch(
     (cause: unknown) => {
       const reason = t('people', 'serverUnreachable');
       throw new ServerError(reason, false, { cause });
     },
   );
-  if (!state) throw new Error(t('scheduling', 'notInChat'));
+  if (!state) throw new Error(t('serverWords', 'notInChat'));
   const { version } = state;
   const written = content.trim();
   const stored =
@@ -115,7 +98,7 @@ async function change(id: string, values: object): Promise<boolean> {
     .eq('id', id)
     .in('state', ['pending', 'failed'])
     .select('id');
-  return read(changed).length > 0;
+  return answerOf(changed).length > 0;
 }
 
 /**
@@ -147,7 +130,7 @@ export async function scheduleMessage({
       ...row,
     });
     if (added.error?.code === ALREADY_THERE) return change(id, row);
-    read(added);
+    answerOf(added);
     return true;
   };
 
@@ -172,7 +155,7 @@ export async function updateScheduledMessage({
     .select('sender_id, client_message_id')
     .eq('id', id)
     .maybeSingle<{ sender_id: string; client_message_id: string }>();
-  const row = read(found);
+  const row = answerOf(found);
   if (!row) throw new Error(t('scheduling', 'gone'));
   const values = await seal(message, {
     senderId: row.sender_id,
@@ -225,7 +208,7 @@ export async function listScheduledMessages(): Promise<ScheduledMessage[]> {
     .in('state', ['pending', 'sending', 'failed'])
     .order('send_at')
     .order('created_at');
-  const rows = scheduledRow.readAll(read(found));
+  const rows = scheduledRow.readAll(answerOf(found));
   await forgetUnanswered(new Set(rows.map(({ id }) => id)));
   return Promise.all(
     rows.map(async (row) => ({
@@ -247,5 +230,6 @@ export async function cancelScheduledMessage(id: string): Promise<void> {
     .eq('id', id)
     .eq('state', 'pending')
     .select('id');
-  if (read(cancelled).length === 0) throw new Error(t('scheduling', 'tooLate'));
+  if (answerOf(cancelled).length === 0)
+    throw new Error(t('scheduling', 'tooLate'));
 }

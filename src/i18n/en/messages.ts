@@ -6,17 +6,33 @@ export const messages = {
     fileGone: 'This file is no longer on your phone.',
     slowMode: 'Slow mode: next message at {{time}}.',
   },
-  /** What the server says of texts that it is to send later, too. */
-  scheduling: {
-    empty: 'The message cannot be empty.',
-    tooSoon: 'Schedule the message at least one minute from now.',
-    gone: 'This scheduled message no longer exists.',
-    tooLate: 'This message is already being sent or was cancelled.',
-    tooMany: 'Too many messages are waiting to be sent.',
+  /** Why the server refuses something, in its own words, by which they are found. */
+  serverWords: {
     notInChat: 'You are no longer in this chat.',
+    notYourChat: 'You are not in this chat.',
     encryptedNow: 'This chat is encrypted now. Edit the message to send it.',
     adminsOnly: 'Only admins can write in this group.',
     undeliverable: "This message can't be delivered.",
+    notDelivered: "This can't be delivered.",
+    tooSoon: 'Schedule the message at least one minute from now.',
+    tooMany: 'Too many messages are waiting to be sent.',
+    notYourTurn: 'Not your turn.',
+    gameOver: 'This game is over.',
+    cellTaken: 'Please choose an empty cell.',
+    cantChangeNow: "You can't change this now.",
+    listFull: 'A list has at most 500 items.',
+    startedMany:
+      'You can start at most 200 polls, events, lists and games a day.',
+    memberGone: 'This person is not in the group any more.',
+    personGone: 'This person is not here any more.',
+    noChat: "You can't start a chat with this person.",
+    groupAdmins: 'Only group admins can do this.',
+    usernameTaken: 'This username is taken.',
+  },
+  scheduling: {
+    empty: 'The message cannot be empty.',
+    gone: 'This scheduled message no longer exists.',
+    tooLate: 'This message is already being sent or was cancelled.',
   },
   bubble: {
     notSent: 'Not sent',
