@@ -111,7 +111,10 @@ export const Composer = memo(function Composer({
     raise({ panel, height: panelHeight, forKeyboard });
   }, [raise, panel, panelHeight, fieldRef]);
   const drag = useDrag();
-  const roomAbove = useRoomAbove(2 * (FIELD_EDGE + FIELD_PADDING));
+  const roomAbove = useRoomAbove(
+    { ref: fieldRef, text },
+    2 * (FIELD_EDGE + FIELD_PADDING),
+  );
   const mentions = useRef<KeyTaker>(null);
 
   function write(typed: string) {
