@@ -62,6 +62,10 @@ export function createScreen({ global, give, safely, faults }: Runtime) {
       const { x, y, width, height } = placeOf(view);
       answer(x - placeOf(around).x, y - placeOf(around).y, width, height);
     },
+    getBoundingClientRect(view: View) {
+      const { x, y, width, height } = placeOf(view);
+      return [x, y, width, height];
+    },
     // Nothing is ever scrolled here.
     getScrollPosition: () => [0, 0],
     getInnerSize(view: View) {
