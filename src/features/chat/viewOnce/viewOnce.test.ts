@@ -9,7 +9,11 @@ import { runJob } from '../../../../test/runJob';
 
 const viewOnce = {
   with: () =>
-    [import('./openViewOnce'), import('../../../sync/mediaCare')] as const,
+    [
+      import('./openViewOnce'),
+      import('../../../sync/mediaCare'),
+      import('../../../sync/mediaRestore'),
+    ] as const,
 };
 const { amal, omar, chat } = await twoInChat(viewOnce);
 const omarsOther = await newChatPhone('omar', { linkedTo: omar, ...viewOnce });
@@ -92,8 +96,13 @@ test('one that was never opened comes back from the sender’s phone, one that w
   expect(await omar.app.openViewOnce(unopened)).toEqual({
     refusal: 'askedFor',
   });
+  const [file] = (await amal.files(chat)).filter(
+    ({ messageId }) => messageId === unopened,
+  );
   const comesBack = async () => {
     await runJob('storage and media requests');
+    // The push asks, too: a broadcast may be lost, and the next is an hour away.
+    await amal.app.restoreAttachments([file!.id]);
     return isHeld(omar, unopened);
   };
   await expect.poll(comesBack).toBe(true);
