@@ -66,8 +66,11 @@ test('what is shared comes into an open tab, and what is closed before appears n
   await words(amal).waitFor({ state: 'detached' });
   await held.continue().catch(() => undefined); // It has been stopped.
 
+  // Whoever leaves in the first moment hasn't seen it.
+  const isNoted = omar.waitForRequest(/status_views/);
   await button(omar, "View Amal Haddad's status").click();
   await omar.getByText('Tea at five').waitFor();
+  await isNoted;
   await omar.goBack();
   await omar.getByText('Viewed updates').waitFor();
   expect(await listed(omar)).not.toContain('Recent updates');

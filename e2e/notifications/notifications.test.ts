@@ -113,6 +113,8 @@ test('muted chats stay silent, and of locked ones nobody reads anything', async 
     ['Lina Khoury', 'أين أنت؟', reply],
   ]);
   await setHidden(huda, false);
+  // The rows change places first, and a finger would meet the other one.
+  await huda.waitForTimeout(1_500);
   await choose(row('Karim'), chats.chatMenu.mute);
   await choose(row('Lina'), chats.chatMenu.lock);
   await button(huda, 'تأكيد').click();
