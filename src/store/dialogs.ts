@@ -2,6 +2,7 @@ import { create } from 'zustand';
 
 import { t } from '../i18n';
 import type { IconName } from '../theme/iconName';
+import { reasonOf } from '../utils/reasonOf';
 import { isCallAbove } from './appLockState';
 
 export type AlertButton = {
@@ -77,6 +78,10 @@ export function showPassingAlert(
 export function showAlert(...alert: Alert): void {
   showPassingAlert(...alert);
 }
+
+/** What came to nothing, and why, as far as the failure says it. */
+export const showFailure = (title: string, error: unknown): void =>
+  showAlert(title, reasonOf(error, t('contactInfo', 'tryAgain')));
 
 type Question = {
   title: string;

@@ -5,9 +5,8 @@ import { SheetRow } from '../../components/SheetRow';
 import { t, useTranslation } from '../../i18n';
 import { noteScreen } from '../../services/openConversation';
 import { focusedConversation } from '../../services/visibleChat';
-import { showAlert } from '../../store/dialogs';
+import { showAlert, showFailure } from '../../store/dialogs';
 import { exitAndDeleteGroup } from '../../sync/deleteConversation';
-import { reasonOf } from '../../utils/reasonOf';
 import { leaveGroup } from './groupService';
 import type { GroupInfo } from './useGroupInfo';
 
@@ -58,6 +57,6 @@ async function leave(id: string, work: () => Promise<unknown>): Promise<void> {
     if (isStillHere() || focusedConversation() === id)
       router.dismissTo('/chats');
   } catch (error) {
-    showAlert(t('groupInfo', 'couldNotLeave'), reasonOf(error));
+    showFailure(t('groupInfo', 'couldNotLeave'), error);
   }
 }

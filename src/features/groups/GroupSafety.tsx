@@ -11,10 +11,9 @@ import { SessionKeyService } from '../../crypto/SessionKeyService';
 import { t, useTranslation } from '../../i18n';
 import { lifetimeLabel } from '../../messages/lifetimes';
 import { chatsChanged } from '../../services/chatChanges';
-import { showAlert } from '../../store/dialogs';
+import { showAlert, showFailure } from '../../store/dialogs';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
-import { reasonOf } from '../../utils/reasonOf';
 import { chatMenuActions } from '../chat/actions/chatMenuActions';
 import { updateGroupModeration } from './groupService';
 import { slowModeChoices, slowModeHint } from './slowMode';
@@ -142,7 +141,7 @@ async function moderate(
   try {
     await updateGroupModeration(groupId, changes);
   } catch (error) {
-    showAlert(t('groupInfo', failure), reasonOf(error));
+    showFailure(t('groupInfo', failure), error);
   }
 }
 

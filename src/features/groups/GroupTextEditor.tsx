@@ -2,9 +2,8 @@ import { useState } from 'react';
 
 import { FieldDialog } from '../../components/FieldDialog';
 import { useTranslation } from '../../i18n';
-import { showAlert } from '../../store/dialogs';
+import { showFailure } from '../../store/dialogs';
 import { showToast } from '../../store/toasts';
-import { reasonOf } from '../../utils/reasonOf';
 import { LONGEST_TITLE, updateGroup } from './groupService';
 import type { GroupInfo } from './useGroupInfo';
 
@@ -45,10 +44,7 @@ export function GroupTextEditor({ visible, field, group, onClose }: Props) {
       showToast(t('groupInfo', saved), 'success');
       onClose();
     } catch (error) {
-      showAlert(
-        t('groupInfo', failed),
-        reasonOf(error, t('contactInfo', 'tryAgain')),
-      );
+      showFailure(t('groupInfo', failed), error);
     } finally {
       setIsSaving(false);
     }

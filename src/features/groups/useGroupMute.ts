@@ -2,10 +2,9 @@ import { useState } from 'react';
 
 import { t } from '../../i18n';
 import { chatsChanged } from '../../services/chatChanges';
-import { showAlert } from '../../store/dialogs';
+import { showFailure } from '../../store/dialogs';
 import { showToast } from '../../store/toasts';
 import { setConversationMuted } from '../../sync/conversationStore';
-import { reasonOf } from '../../utils/reasonOf';
 import type { GroupInfo } from './useGroupInfo';
 
 /** Shows at once what was chosen, until it failed or the truth has changed. */
@@ -27,7 +26,7 @@ export function useGroupMute({ id, ownUserId, isMuted }: GroupInfo) {
       showToast(t('groupInfo', wanted ? 'muted' : 'unmuted'), 'success');
     } catch (error) {
       setChosen(null);
-      showAlert(t('groupInfo', 'couldNotChangeNotifications'), reasonOf(error));
+      showFailure(t('groupInfo', 'couldNotChangeNotifications'), error);
     }
   }
 

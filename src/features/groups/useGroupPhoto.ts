@@ -2,9 +2,8 @@ import { useState } from 'react';
 
 import type { PhotoSource } from '../../components/PhotoSourceSheet';
 import { t } from '../../i18n';
-import { showAlert } from '../../store/dialogs';
+import { showFailure } from '../../store/dialogs';
 import { showToast } from '../../store/toasts';
-import { reasonOf } from '../../utils/reasonOf';
 import { chooseAndUploadGroupPhoto } from '../people/avatarService';
 import { updateGroup } from './groupService';
 
@@ -26,10 +25,7 @@ export function useGroupPhoto(groupId: string) {
       showToast(t('groupInfo', 'photoChanged'), 'success');
     } catch (error) {
       console.warn('[groups] Photo not changed:', error);
-      showAlert(
-        t('groupInfo', 'couldNotChangePhoto'),
-        reasonOf(error, t('contactInfo', 'tryAgain')),
-      );
+      showFailure(t('groupInfo', 'couldNotChangePhoto'), error);
     } finally {
       setIsBusy(false);
     }

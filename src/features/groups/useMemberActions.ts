@@ -1,9 +1,8 @@
 import type { GroupMember } from '../../database/records';
 import { t } from '../../i18n';
 import { openContact } from '../../services/openConversation';
-import { askFirst, showAlert } from '../../store/dialogs';
+import { askFirst, showFailure } from '../../store/dialogs';
 import { refreshGroupMembers } from '../../sync/groupMembers';
-import { reasonOf } from '../../utils/reasonOf';
 import { useReachPerson } from '../people/useReachPerson';
 import { openSafetyCheck } from '../security/openSafetyCheck';
 import {
@@ -25,7 +24,7 @@ export function useMemberActions(groupId: string) {
       await work();
       await refreshGroupMembers(groupId).catch(() => undefined); // Told anyway.
     } catch (error) {
-      showAlert(t('groupInfo', failure), reasonOf(error));
+      showFailure(t('groupInfo', failure), error);
     }
   }
 

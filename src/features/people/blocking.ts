@@ -1,7 +1,6 @@
 import { t } from '../../i18n';
-import { askFirst, showAlert } from '../../store/dialogs';
+import { askFirst, showFailure } from '../../store/dialogs';
 import { showToast } from '../../store/toasts';
-import { reasonOf } from '../../utils/reasonOf';
 import { blockUser, unblockUser } from './blockService';
 
 type Person = { id: string; name: string };
@@ -12,10 +11,7 @@ export function askToBlock({ id, name }: Person): void {
       await blockUser(id);
       showToast(t('contactInfo', 'blocked', { name }));
     } catch (error) {
-      showAlert(
-        t('contactInfo', 'couldNotBlock'),
-        reasonOf(error, t('contactInfo', 'tryAgain')),
-      );
+      showFailure(t('contactInfo', 'couldNotBlock'), error);
     }
   }
   askFirst({
@@ -31,9 +27,6 @@ export async function unblock({ id, name }: Person): Promise<void> {
     await unblockUser(id);
     showToast(t('contactInfo', 'unblocked', { name }));
   } catch (error) {
-    showAlert(
-      t('contactInfo', 'couldNotUnblock'),
-      reasonOf(error, t('contactInfo', 'tryAgain')),
-    );
+    showFailure(t('contactInfo', 'couldNotUnblock'), error);
   }
 }

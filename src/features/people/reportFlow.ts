@@ -1,9 +1,8 @@
 import { t } from '../../i18n';
 import type { PlainKey } from '../../i18n/types';
-import { showAlert } from '../../store/dialogs';
+import { showAlert, showFailure } from '../../store/dialogs';
 import { showToast } from '../../store/toasts';
 import type { IconName } from '../../theme/iconName';
-import { reasonOf } from '../../utils/reasonOf';
 import { blockUser } from './blockService';
 import { type ReportReason, reportSafetyIssue } from './safetyReports';
 
@@ -86,6 +85,6 @@ async function send(
     );
   } catch (error) {
     console.warn('[Report] Not done:', error);
-    showAlert(failure, reasonOf(error, t('contactInfo', 'tryAgain')));
+    showFailure(failure, error);
   }
 }

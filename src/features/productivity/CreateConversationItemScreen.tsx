@@ -12,10 +12,9 @@ import { useGoBack } from '../../components/useGoBack';
 import { useTranslation } from '../../i18n';
 import type { PlainKey } from '../../i18n/types';
 import { noteScreen } from '../../services/openConversation';
-import { showAlert } from '../../store/dialogs';
+import { showFailure } from '../../store/dialogs';
 import type { IconName } from '../../theme/iconName';
 import { spacing } from '../../theme/tokens';
-import { reasonOf } from '../../utils/reasonOf';
 import { readTypedTime, typedTime } from '../../utils/typedTime';
 import { EntryFields } from './EntryFields';
 import { LONGEST_DESCRIPTION } from './itemContents';
@@ -147,10 +146,7 @@ export function CreateConversationItemScreen({ id, kind: asked }: Props) {
       if (isStillHere()) goBack();
     } catch (error) {
       console.warn(`[productivity] Could not create the ${kind}:`, error);
-      showAlert(
-        t('createItem', texts.failure),
-        reasonOf(error, t('contactInfo', 'tryAgain')),
-      );
+      showFailure(t('createItem', texts.failure), error);
     }
   }
 

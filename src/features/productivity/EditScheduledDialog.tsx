@@ -6,10 +6,9 @@ import { fittingField } from '../../components/fittingField';
 import { noOutline } from '../../components/noOutline';
 import { Overlay } from '../../components/Overlay';
 import { useTranslation } from '../../i18n';
-import { showAlert } from '../../store/dialogs';
+import { showFailure } from '../../store/dialogs';
 import { useTheme } from '../../theme/ThemeProvider';
 import { radius, spacing, typeStyles, typography } from '../../theme/tokens';
-import { reasonOf } from '../../utils/reasonOf';
 import { MomentButtons } from './MomentButtons';
 import {
   type ScheduledMessage,
@@ -42,10 +41,7 @@ export function EditScheduledDialog({ message, onClose }: Props) {
       onClose();
     } catch (error) {
       console.warn('[Scheduled] Could not change the message:', error);
-      showAlert(
-        t('scheduledScreen', 'updateFailed'),
-        reasonOf(error, t('contactInfo', 'tryAgain')),
-      );
+      showFailure(t('scheduledScreen', 'updateFailed'), error);
     } finally {
       setIsSaving(false);
     }

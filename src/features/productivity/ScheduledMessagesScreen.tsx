@@ -7,9 +7,8 @@ import { StateView } from '../../components/StateView';
 import { usePullToRefresh } from '../../components/usePullToRefresh';
 import { Waiting } from '../../components/Waiting';
 import { t, useTranslation } from '../../i18n';
-import { showAlert } from '../../store/dialogs';
+import { showAlert, showFailure } from '../../store/dialogs';
 import { layout, spacing } from '../../theme/tokens';
-import { reasonOf } from '../../utils/reasonOf';
 import { EditScheduledDialog } from './EditScheduledDialog';
 import { ScheduledCard } from './ScheduledCard';
 import {
@@ -23,10 +22,7 @@ async function cancel(id: string): Promise<void> {
     await cancelScheduledMessage(id);
   } catch (error) {
     console.warn('[Scheduled] Could not cancel the message:', error);
-    showAlert(
-      t('scheduledScreen', 'cancelFailed'),
-      reasonOf(error, t('contactInfo', 'tryAgain')),
-    );
+    showFailure(t('scheduledScreen', 'cancelFailed'), error);
   }
 }
 

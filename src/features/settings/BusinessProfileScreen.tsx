@@ -10,12 +10,11 @@ import { useBusy } from '../../components/useBusy';
 import { Waiting } from '../../components/Waiting';
 import { useTranslation } from '../../i18n';
 import type { PlainKey } from '../../i18n/types';
-import { showAlert } from '../../store/dialogs';
+import { showAlert, showFailure } from '../../store/dialogs';
 import type { IconName } from '../../theme/iconName';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typeStyles, typography } from '../../theme/tokens';
 import { leftToRight } from '../../utils/leftToRight';
-import { reasonOf } from '../../utils/reasonOf';
 import type { BusinessProfile } from '../productivity/businessProfile';
 import { useBusinessProfile } from './useBusinessProfile';
 
@@ -91,10 +90,7 @@ export function BusinessProfileScreen() {
       showAlert(t('business', 'saved'), t('business', 'savedBody'));
     } catch (error) {
       console.warn('[settings] Could not save the business profile:', error);
-      showAlert(
-        t('chat', 'saveFailed'),
-        reasonOf(error, t('contactInfo', 'tryAgain')),
-      );
+      showFailure(t('chat', 'saveFailed'), error);
     }
   }
 

@@ -4,7 +4,7 @@ import { t } from '../../../i18n';
 import { LIFETIMES, lifetimeLabel } from '../../../messages/lifetimes';
 import { chatsChanged } from '../../../services/chatChanges';
 import { focusedConversation } from '../../../services/visibleChat';
-import { askFirst, showAlert } from '../../../store/dialogs';
+import { askFirst, showAlert, showFailure } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import {
   setConversationMuted,
@@ -56,7 +56,7 @@ export function chatMenuActions(
       await deleteChatLocally(id);
       router.dismissTo('/chats');
     } catch (error) {
-      showAlert(t('chat', 'deleteChatFailed'), reasonOf(error));
+      showFailure(t('chat', 'deleteChatFailed'), error);
     }
   }
 
@@ -88,10 +88,7 @@ export function chatMenuActions(
         onBlocked: () => focusedConversation() === id && router.back(),
       });
     } catch (error) {
-      showAlert(
-        t('chat', 'reportFailed'),
-        reasonOf(error, t('contactInfo', 'tryAgain')),
-      );
+      showFailure(t('chat', 'reportFailed'), error);
     }
   }
 

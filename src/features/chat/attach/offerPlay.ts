@@ -1,7 +1,6 @@
 import { t } from '../../../i18n';
 import { openWatchTogether } from '../../../services/openConversation';
-import { showAlert } from '../../../store/dialogs';
-import { reasonOf } from '../../../utils/reasonOf';
+import { showAlert, showFailure } from '../../../store/dialogs';
 import { createTttGame } from '../../productivity/productivityService';
 
 async function startGame(conversationId: string): Promise<void> {
@@ -9,10 +8,7 @@ async function startGame(conversationId: string): Promise<void> {
     await createTttGame(conversationId);
   } catch (error) {
     console.warn('[Conversation] Could not start a game:', error);
-    showAlert(
-      t('chat', 'gameFailed'),
-      reasonOf(error, t('contactInfo', 'tryAgain')),
-    );
+    showFailure(t('chat', 'gameFailed'), error);
   }
 }
 

@@ -6,10 +6,9 @@ import {
   type Place,
 } from '../../../media/locationService';
 import { requireUserId } from '../../../services/signedInUser';
-import { showAlert } from '../../../store/dialogs';
+import { showAlert, showFailure } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import { sendCard } from '../../../sync/cards';
-import { reasonOf } from '../../../utils/reasonOf';
 import {
   startLiveLocation,
   stopActiveLiveLocation,
@@ -89,10 +88,7 @@ export async function beginLiveLocation(
     showToast(sharedFor(minutes), 'success');
   } catch (error) {
     console.warn('[Conversation] Could not share the live location:', error);
-    showAlert(
-      t('chat', 'liveFailed'),
-      reasonOf(error, t('contactInfo', 'tryAgain')),
-    );
+    showFailure(t('chat', 'liveFailed'), error);
   }
 }
 

@@ -16,9 +16,8 @@ import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { digest } from '../../../platform/digest';
 import { haptics } from '../../../platform/haptics';
-import { showAlert } from '../../../store/dialogs';
+import { showFailure } from '../../../store/dialogs';
 import { spacing } from '../../../theme/tokens';
-import { reasonOf } from '../../../utils/reasonOf';
 import {
   type ChecklistContent,
   LONGEST_ENTRY,
@@ -99,9 +98,7 @@ export function ChecklistCard({
     act(
       () => tick(id, !done),
       (shown) => withItem(shown, id, !done),
-    ).catch((error: unknown) =>
-      showAlert(t('cards', 'updateFailed'), reasonOf(error)),
-    );
+    ).catch((error: unknown) => showFailure(t('cards', 'updateFailed'), error));
   });
   const longPress = useStableCallback(onLongPress);
   const draw = (item: ChecklistItem) => (
@@ -233,7 +230,7 @@ function NewItem({ colors, onAdd }: NewItemProps) {
           typed.startsWith(label) ? typed.slice(label.length) : typed,
         );
       } catch (error) {
-        showAlert(t('cards', 'addFailed'), reasonOf(error));
+        showFailure(t('cards', 'addFailed'), error);
       }
     });
 

@@ -8,8 +8,7 @@ import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { haptics } from '../../../platform/haptics';
 import { useAuthStore } from '../../../services/authStore';
-import { showAlert } from '../../../store/dialogs';
-import { reasonOf } from '../../../utils/reasonOf';
+import { showFailure } from '../../../store/dialogs';
 import type { GameContent } from '../../productivity/itemContents';
 import {
   getTttGame,
@@ -105,7 +104,7 @@ export function TicTacToeCard({
               : shown,
         );
       } catch (error) {
-        showAlert(t('cards', 'notNow'), reasonOf(error));
+        showFailure(t('cards', 'notNow'), error);
       }
     });
 

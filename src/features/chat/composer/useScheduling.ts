@@ -2,9 +2,8 @@ import { useState } from 'react';
 
 import { useStableCallback } from '../../../components/useStableCallback';
 import { t } from '../../../i18n';
-import { showAlert } from '../../../store/dialogs';
+import { showFailure } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
-import { reasonOf } from '../../../utils/reasonOf';
 import { scheduleMessage } from '../../productivity/scheduledMessages';
 import type { Composing } from './useComposing';
 
@@ -41,10 +40,7 @@ export function useScheduling(
       showToast(t('chat', 'scheduled'), 'success');
     } catch (error) {
       console.warn('[Conversation] Could not schedule the message:', error);
-      showAlert(
-        t('chat', 'scheduleFailed'),
-        reasonOf(error, t('contactInfo', 'tryAgain')),
-      );
+      showFailure(t('chat', 'scheduleFailed'), error);
     } finally {
       setIsScheduling(false);
     }
