@@ -144,3 +144,30 @@ export type Attachment = {
 };
 
 export type Reaction = { messageId: string; userId: string; emoji: string };
+
+/** What somebody has to do: for themselves, or for who gave it to them. */
+export type Todo = {
+  id: string;
+  title: string;
+  done: boolean;
+  dueAt: string | null;
+  createdAt: string;
+  updatedAt: string;
+  completedAt: string | null;
+  /** Who made it. */
+  ownerId: string;
+  /** On whose list it stands. */
+  assigneeId: string;
+  conversationId: string | null;
+  messageId: string | null;
+  /** Of a group, as it was called then. */
+  chatTitle: string | null;
+};
+
+/** That a message is a task, as the chat says it. */
+export type MessageTask = Pick<
+  Todo,
+  'id' | 'ownerId' | 'assigneeId' | 'done'
+> & {
+  messageId: string;
+};

@@ -52,6 +52,7 @@ export function AppLayout() {
 
   const titles: Record<string, string> = {
     'add-contact': t('nav', 'addContact'),
+    assistant: t('nav', 'assistant'),
     'contact/[id]': t('nav', 'contact'),
     contacts: t('nav', 'contacts'),
     'conversation/[id]/create': t('nav', 'create'),

@@ -12,6 +12,7 @@ export { restoreWords } from '../sync/restoreWords';
 export { startAccountServices } from './accountServices';
 
 export { CropHost } from '../components/CropDialog';
+export { AssistantScreen } from '../features/ai/AssistantScreen';
 export { LegacyLoginScreen } from '../features/auth/LegacyLoginScreen';
 export { LinkPhoneScreen } from '../features/auth/LinkPhoneScreen';
 export { ProfileSetupScreen } from '../features/auth/ProfileSetupScreen';
@@ -65,3 +66,4 @@ export { SettingsScreen } from '../features/settings/SettingsScreen';
 export { StorageScreen } from '../features/settings/StorageScreen';
 export { UpdatesScreen } from '../features/status/UpdatesScreen';
 export { StatusViewerScreen } from '../features/status/viewer/StatusViewerScreen';
+export { TodoScreen } from '../features/todo/TodoScreen';

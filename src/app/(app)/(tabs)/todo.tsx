@@ -1,13 +1,3 @@
-import { EmptyTab } from '../../../components/EmptyTab';
-import { useTranslation } from '../../../i18n';
+import { signedInScreen } from '../../../startup/signedInScreen';
 
-export default function TodoRoute() {
-  const { t } = useTranslation();
-  return (
-    <EmptyTab
-      title={t('todo', 'title')}
-      icon="checkbox-outline"
-      empty={t('todo', 'empty')}
-    />
-  );
-}
+export default signedInScreen((part) => part.TodoScreen);

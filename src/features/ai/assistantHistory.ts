@@ -1,0 +1,6 @@
+export type AssistantMessage = {
+  id: string;
+  role: 'user' | 'assistant';
+  text: string;
+  createdAt: string;
+};
