@@ -116,6 +116,15 @@ async function live(amal: Person, omar: Person) {
     send_at: new Date(Date.now() + 3_600_000),
   });
 
+  await insert(amal, 'todos', {
+    id: randomUUID(),
+    owner_id: amal.id,
+    assignee_id: omar.id,
+    conversation_id: chat,
+    title: 'Buy bread',
+    created_at: new Date(),
+  });
+
   await insert(amal, 'user_settings', { user_id: amal.id });
   await insert(amal, 'business_profiles', { category: 'Bakery' });
   await keepContact(amal, omar);
