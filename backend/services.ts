@@ -1,3 +1,4 @@
+import { answerForAssistant } from './assistantProvider';
 import { readCatalog } from './catalog';
 import type { ChannelLimits } from './channelLimits';
 import { computerPage } from './computer/page';
@@ -63,6 +64,11 @@ export async function startServices({
       GIPHY_API_KEY: 'local',
       GIPHY_URL: web.url,
     }),
+    ...(!process.env.GROQ_API_KEY &&
+      !process.env.GEMINI_API_KEY && {
+        GROQ_API_KEY: 'local',
+        GROQ_URL: web.url,
+      }),
   });
   // Where jobs look up how to reach the functions.
   await database.run(sql`
@@ -116,6 +122,8 @@ export async function startServices({
         return gifProvider.search(url);
       case 'gifs':
         return gifProvider.picture(url.pathname.split('/')[2] ?? '');
+      case 'openai':
+        return answerForAssistant(request, url);
       case 'tiles':
         return mapTile(url.pathname);
       case 'videos':

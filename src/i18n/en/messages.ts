@@ -28,6 +28,14 @@ export const messages = {
     noChat: "You can't start a chat with this person.",
     groupAdmins: 'Only group admins can do this.',
     usernameTaken: 'This username is taken.',
+    askedMany:
+      'You have asked the assistant very often. Please try again tomorrow.',
+    assistantOff: 'The assistant is not switched on.',
+    assistantAway: 'The assistant is unavailable right now. Please try again.',
+    noTranscripts: "Voice messages can't be written out yet.",
+    recordingTooLong: 'This voice message is too long to transcribe.',
+    notTranscribed: 'Could not transcribe this voice message right now.',
+    wentWrong: 'Something went wrong. Please try again.',
   },
   scheduling: {
     empty: 'The message cannot be empty.',
