@@ -198,6 +198,8 @@ test('has voice messages written out by the provider that can', async () => {
   expect(await ask(voice())).toEqual({ text: 'مرحبا' });
   expect(asked[0]?.text).toContain('filename="voice.m4a"');
   expect(asked[0]?.text).not.toContain('name="language"');
+  // It would count for nothing.
+  expect(await ask(voice(0))).toBe('This is no recording.');
   expect(await ask(voice((8 << 20) + 1))).toMatch(/too long/);
   const without = await newAsker({ GROQ_API_KEY: '' });
   expect(await without(voice())).toMatch(/can't be written out/);

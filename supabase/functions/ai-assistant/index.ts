@@ -27,7 +27,8 @@ async function transcribe(request: Request, caller: string) {
   // What can't be read is repeated in the error, which no log may hold.
   const form = await request.formData().catch(() => null);
   const file = form?.get('file');
-  if (!(file instanceof Blob)) throw new Refusal('This is no recording.');
+  if (!(file instanceof Blob) || file.size === 0)
+    throw new Refusal('This is no recording.');
   if (file.size > LARGEST_RECORDING)
     throw new Refusal('This voice message is too long to transcribe.', 413);
   requireProvider(true);
