@@ -412,6 +412,9 @@ export const DERIVED_SQL: readonly string[] = [
   `CREATE INDEX IF NOT EXISTS idx_files_of_chat
      ON attachments (conversation_id, message_id, encryption_version,
        storage_path, id, mime_type, byte_size, file_name)`,
+  `CREATE INDEX IF NOT EXISTS idx_todos_message
+     ON todos (message_id) WHERE message_id IS NOT NULL`,
+  `CREATE INDEX IF NOT EXISTS idx_todos_unsent ON todos (id) WHERE dirty <> 0`,
   // Texts are sealed, so each is opened once to learn its topic: in chats that are
   // read by topic, from the newest back to the place that stands here.
   `CREATE TABLE IF NOT EXISTS sorted_chats (
@@ -490,6 +493,13 @@ export const DERIVED_SQL: readonly string[] = [
    AFTER UPDATE OF id ON messages WHEN OLD.id <> NEW.id
    BEGIN
      UPDATE attachments SET message_id = NEW.id WHERE message_id = OLD.id;
+   END`,
+  // So does a task, and the server is to learn of it.
+  `CREATE TRIGGER IF NOT EXISTS task_of_renamed_message
+   AFTER UPDATE OF id ON messages WHEN OLD.id <> NEW.id
+   BEGIN
+     UPDATE todos SET message_id = NEW.id, dirty = dirty | 32
+     WHERE message_id = OLD.id;
    END`,
   // The file itself can only go afterwards, also when the application ends here.
   `CREATE TRIGGER IF NOT EXISTS file_left_over AFTER DELETE ON attachments

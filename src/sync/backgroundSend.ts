@@ -6,6 +6,7 @@ import { processMediaUploadQueueOnce } from './mediaUploadQueue';
 import { processQueueOnce } from './messageQueue';
 import { processReceiptQueueOnce } from './receiptQueue';
 import { restoreWords } from './restoreWords';
+import { sendTodos } from './todos';
 import { readyAccount } from './withoutScreens';
 
 const EVERY_MINUTES = 15;
@@ -14,7 +15,11 @@ const LONGEST_MS = 8 * 60_000;
 
 /** Ends when nothing more can leave now. */
 export async function sendAll(): Promise<void> {
-  await Promise.all([processQueueOnce(), processReceiptQueueOnce()]);
+  await Promise.all([
+    processQueueOnce(),
+    processReceiptQueueOnce(),
+    sendTodos(),
+  ]);
   // Files follow their messages, and what had to be prepared follows in turn.
   await processMediaUploadQueueOnce();
   await processMediaUploadQueueOnce();

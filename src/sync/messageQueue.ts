@@ -41,6 +41,7 @@ import { heldBySlowMode, ownReason } from './refusals';
 import { repeatWhileQueued } from './repeatWhileQueued';
 import { sealForChat } from './sealing';
 import { tellOfRefusal } from './tellOfRefusal';
+import { sendTodos } from './todos';
 
 const PERIOD_MS = 1_000;
 const SLOW_SEND_MS = 3_000;
@@ -203,6 +204,8 @@ async function deliver(message: QueuedMessage): Promise<void> {
   // Its file may follow now.
   if (hasFile) void processMediaUploadQueueOnce();
   void notifyRecipients(copy.id);
+  // A task that was made from it has followed it to its new id.
+  void sendTodos();
 }
 
 type Outcome = 'done' | 'refused' | 'waits';

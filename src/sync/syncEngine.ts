@@ -37,6 +37,7 @@ import {
 import { allStored } from './outgoingMessages';
 import { processReceiptQueueOnce } from './receiptQueue';
 import { repeatWhileQueued } from './repeatWhileQueued';
+import { followTodos, scheduleTodoSync } from './todos';
 import { finishViewOnceHousekeeping } from './viewOnce';
 
 const FIRST_PASS_MS = 1_200;
@@ -105,6 +106,7 @@ async function catchUp(): Promise<boolean> {
     await during('catch-up', catchUpAllConversations);
     failures = 0;
     cancelNextTry();
+    scheduleTodoSync();
     return true;
   } catch (error) {
     report(error);
@@ -200,6 +202,7 @@ export function startSyncEngine(userId: string): () => void {
     watchLifetimes(),
     watchFiles(),
     startLiveEvents(userId, () => void catchUp()),
+    followTodos(),
     startMediaRestoreListener(),
     useNetworkStore.subscribe(followNetwork),
     appState.onChange((visibility) => {

@@ -1,20 +1,240 @@
-/** Sends and fetches tasks once. Whoever asks while it runs waits for that run. Never fails. */
-export async function syncTodos(): Promise<void> {
-  await Promise.resolve();
-}
+import {
+  confirmTodos,
+  isAnyTodoUnsent,
+  mergeTodos,
+  noteTodosKnown,
+  readTodoCursor,
+  removeTodos,
+  takeUnsentTodos,
+  type TodoFields,
+  type WholeTodo,
+} from '../database/dao/todosDao';
+import { t } from '../i18n';
+import { chatsChanged } from '../services/chatChanges';
+import { isChatHidden } from '../services/lockedChats';
+import { isCurrentlyOnline } from '../services/networkMonitor';
+import { RealtimeManager } from '../services/RealtimeManager';
+import { requireStill, signedInUserId } from '../services/signedInUser';
+import { supabase } from '../services/supabase';
+import { showAlert } from '../store/dialogs';
+import { chunksOf, idChunksOf } from '../utils/chunksOf';
+import { coalesced } from '../utils/coalesced';
+import { restInFront } from '../utils/restInFront';
+import { flag, nullable, type Row, rowShape, text } from '../utils/rowShape';
 
-const SOON_MS = 1_500;
+const BATCH = 200;
+const PAGE = 500;
+const MOST_PAGES = 20;
+/** What was stored just before the last answer may only be seen after it. */
+const LOOK_BEHIND_MS = 15_000;
+const WITHOUT_TABLE_MS = 10 * 60_000;
+/** Others decide how often something changes. */
+const REST_MS = 2_000;
 
-/** Several changes in a row leave together. */
-export function scheduleTodoSync(delayMs = SOON_MS): void {
-  setTimeout(() => void syncTodos(), delayMs);
-}
+const remoteTodo = rowShape('task', {
+  id: text,
+  owner_id: text,
+  assignee_id: nullable(text),
+  title: text,
+  done: flag,
+  due_at: nullable(text),
+  created_at: text,
+  updated_at: text,
+  completed_at: nullable(text),
+  deleted_at: nullable(text),
+  conversation_id: nullable(text),
+  message_id: nullable(text),
+  chat_title: nullable(text),
+});
+
+type Refusal = { code?: string; message: string };
+
+const listeners = new Set<() => void>();
 
 /**
  * Calls when tasks of this phone have changed, for whatever reason: here, at the
  * other party of a task, or on another phone of the account. Returns what ends it.
  */
 export function watchTodos(listener: () => void): () => void {
-  void listener;
-  return () => undefined;
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+/** `chats`: of each of them the one that shows it beside a message, if any does. */
+export function todosChanged(chats: (string | null)[]): void {
+  if (chats.length === 0) return;
+  for (const listener of [...listeners]) listener();
+  chatsChanged(chats.filter((chat) => chat !== null));
+}
+
+/** The server takes no such task from this person; another try can't help. */
+const isRefusal = ({ code = '' }: Refusal) =>
+  /^(2[23]...|42501|P0001)$/.test(code);
+
+/** Its tables are those of an earlier time. */
+const isWithoutTable = ({ code = '' }: Refusal) =>
+  code === 'PGRST205' || code === '42P01';
+
+/** Those that are refused, one by one. */
+async function add(todos: WholeTodo[], userId: string): Promise<WholeTodo[]> {
+  // A task that is there already, since an answer was lost, may be ticked off there.
+  const { data, error, status } = await supabase
+    .from('todos')
+    .upsert(todos, { onConflict: 'id', ignoreDuplicates: true })
+    .select('id');
+  requireStill(userId);
+  if (!error) {
+    const added = new Set(data.map(({ id }) => id));
+    await noteTodosKnown(todos.map(({ id }) => id));
+    await confirmTodos(
+      todos
+        .filter(({ id }) => added.has(id))
+        .map((fields) => ({ id: fields.id, fields })),
+    );
+    return [];
+  }
+  if (status === 401 || !isRefusal(error)) throw error;
+  if (todos.length === 1) return todos;
+  const half = Math.ceil(todos.length / 2);
+  const refused = [];
+  for (const part of chunksOf(todos, half))
+    refused.push(...(await add(part, userId)));
+  return refused;
+}
+
+async function giveUp(refused: WholeTodo[]): Promise<void> {
+  if (refused.length === 0) return;
+  await removeTodos(refused.map(({ id }) => id));
+  todosChanged(refused.map((todo) => todo.conversation_id));
+  const words = [];
+  for (const { title, conversation_id: chat, deleted_at } of refused)
+    if (!deleted_at && !(chat && (await isChatHidden(chat)))) words.push(title);
+  showAlert(t('chat', 'addTaskFailed'), words.join('\n'));
+}
+
+/** Tasks that change in the same way go together, as when many are cleared away. */
+async function change(
+  changed: { id: string; fields: Partial<TodoFields> }[],
+  userId: string,
+): Promise<void> {
+  const alike = new Map<string, string[]>();
+  for (const { id, fields } of changed) {
+    const values = JSON.stringify(fields);
+    const ids = alike.get(values);
+    if (ids) ids.push(id);
+    else alike.set(values, [id]);
+  }
+  for (const [values, all] of alike) {
+    const fields: Partial<TodoFields> = JSON.parse(values);
+    for (const ids of idChunksOf(all)) {
+      const { data, error } = await supabase
+        .from('todos')
+        .update(fields)
+        .in('id', ids)
+        .select('id');
+      requireStill(userId);
+      if (error) {
+        if (!isRefusal(error)) throw error;
+        console.warn('[todo] Could not send a task:', error.message);
+        continue;
+      }
+      const known = new Set(data.map(({ id }) => id));
+      await confirmTodos(
+        ids.filter((id) => known.has(id)).map((id) => ({ id, fields })),
+      );
+      // The server has none that this person may change.
+      await removeTodos(ids.filter((id) => !known.has(id)));
+    }
+  }
+}
+
+async function push(userId: string): Promise<void> {
+  if (!(await isAnyTodoUnsent())) return;
+  const { added } = await takeUnsentTodos(userId);
+  const refused = [];
+  for (const batch of chunksOf(added, BATCH))
+    refused.push(...(await add(batch, userId)));
+  await giveUp(refused);
+  // Also of those that were there already.
+  await change((await takeUnsentTodos(userId)).changed, userId);
+}
+
+/** Times are compared as texts. */
+const inUtc = (time: string | null) => time && new Date(time).toISOString();
+
+const toWhole = (row: Row<typeof remoteTodo>): WholeTodo => ({
+  ...row,
+  assignee_id: row.assignee_id ?? row.owner_id,
+  due_at: inUtc(row.due_at),
+  created_at: inUtc(row.created_at) ?? '',
+  completed_at: inUtc(row.completed_at),
+});
+
+async function pull(userId: string): Promise<void> {
+  const cursor = await readTodoCursor(userId);
+  let since = cursor
+    ? new Date(Date.parse(cursor) - LOOK_BEHIND_MS).toISOString()
+    : new Date(0).toISOString();
+  for (let page = 0; page < MOST_PAGES; page += 1) {
+    const { data, error } = await supabase
+      .from('todos')
+      .select()
+      // Two may share a time.
+      .gte('updated_at', since)
+      .or(`owner_id.eq.${userId},assignee_id.eq.${userId}`)
+      .order('updated_at')
+      .limit(PAGE);
+    requireStill(userId);
+    if (error) throw error;
+    const rows = remoteTodo.readAll(data);
+    since = rows.at(-1)?.updated_at ?? since;
+    if (rows.length > 0)
+      todosChanged(await mergeTodos(userId, rows.map(toWhole), since));
+    if (data.length < PAGE) return;
+  }
+}
+
+let pausedUntil = 0;
+
+/**
+ * Sends and fetches tasks once, and once more for what has changed meanwhile.
+ * Whoever asks while it runs waits for that. Never fails.
+ */
+export const syncTodos = coalesced(async () => {
+  const userId = signedInUserId();
+  if (!userId || !isCurrentlyOnline() || Date.now() < pausedUntil) return;
+  try {
+    await push(userId);
+    await pull(userId);
+  } catch (error) {
+    if (isWithoutTable(error as Refusal))
+      pausedUntil = Date.now() + WITHOUT_TABLE_MS;
+    else if (isCurrentlyOnline() && signedInUserId() === userId)
+      console.warn('[todo] Sync failed:', error);
+  }
+});
+
+const SOON_MS = 1_500;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+/** Several changes in a row leave together. */
+export function scheduleTodoSync(delayMs = SOON_MS): void {
+  timer ??= setTimeout(() => {
+    timer = undefined;
+    void syncTodos();
+  }, delayMs);
+}
+
+/** Asks the server nothing where it knows all. Never fails. */
+export async function sendTodos(): Promise<void> {
+  if (await isAnyTodoUnsent().catch(() => false)) await syncTodos();
+}
+
+/** Fetches what others change, until the returned function is called. */
+export function followTodos(): () => void {
+  const look = coalesced(async () => {
+    await syncTodos();
+    await restInFront(REST_MS);
+  });
+  return RealtimeManager.subscribeToInboxEvent('todo', () => void look());
 }
