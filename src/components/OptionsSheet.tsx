@@ -1,4 +1,4 @@
-import { StyleSheet, Text } from 'react-native';
+import { FlatList, StyleSheet, Text, useWindowDimensions } from 'react-native';
 
 import type { IconName } from '../theme/iconName';
 import { useTheme } from '../theme/ThemeProvider';
@@ -14,6 +14,9 @@ export type SheetOption<Key extends string = string> = {
   /** Given for every option where one of them holds now. */
   selected?: boolean;
 };
+
+/** The lowest that a row can be. */
+const ROW_HEIGHT = 54;
 
 type Props<Key extends string> = {
   visible: boolean;
@@ -35,12 +38,14 @@ export function OptionsSheet<Key extends string>({
   closeLabel,
 }: Props<Key>) {
   const theme = useTheme();
+  const { height } = useWindowDimensions();
   return (
     <Sheet
       visible={visible}
       label={title}
       onClose={onClose}
       closeLabel={closeLabel}
+      scrollable={false}
       header={
         title && (
           <Text
@@ -53,16 +58,25 @@ export function OptionsSheet<Key extends string>({
         )
       }
     >
-      {options.map(({ key, ...option }) => (
-        <SheetRow
-          key={key}
-          {...option}
-          onPress={() => {
-            onClose();
-            onSelect(key);
-          }}
-        />
-      ))}
+      <FlatList
+        data={options}
+        keyExtractor={({ key }) => key}
+        renderItem={({ item: { key, ...option } }) => (
+          <SheetRow
+            {...option}
+            onPress={() => {
+              onClose();
+              onSelect(key);
+            }}
+          />
+        )}
+        // As many as make the sheet as high as it can be: it must not grow later.
+        initialNumToRender={Math.ceil(height / ROW_HEIGHT)}
+        bounces={false}
+        overScrollMode="never"
+        keyboardShouldPersistTaps="handled"
+        showsVerticalScrollIndicator={false}
+      />
     </Sheet>
   );
 }

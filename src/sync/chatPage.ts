@@ -3,7 +3,13 @@ import {
   getFirstUnread,
   getUnreadIncomingCount,
 } from '../database/dao/receiptsDao';
-import type { Attachment, Message, Reaction } from '../database/records';
+import { readTasksOfMessages } from '../database/dao/todosDao';
+import type {
+  Attachment,
+  Message,
+  MessageTask,
+  Reaction,
+} from '../database/records';
 import { signedInUserId } from '../services/signedInUser';
 import { reuseItems, reuseMap } from '../utils/reuse';
 import { getAttachmentsForMessages } from '../media/attachmentStore';
@@ -14,7 +20,7 @@ import {
 } from './messageStore';
 import { readItemsOf } from './shownItems';
 import { readViewOnceOf } from './viewOnce';
-import { readWritersOf } from './writers';
+import { readWriters } from './writers';
 
 /** Messages, the newest first, with all that is drawn around them. */
 export type ChatPage = {
@@ -25,6 +31,8 @@ export type ChatPage = {
   attachments: Map<string, Attachment>;
   /** What the messages answer, by its id. */
   replyTargets: Map<string, Message>;
+  /** By message; absent where nobody made it a task. */
+  tasks: Map<string, MessageTask>;
 };
 
 /** The newest page, and what else is drawn when a chat opens. */
@@ -39,6 +47,7 @@ export const EMPTY_PAGE: NewestPage = {
   reactions: new Map(),
   attachments: new Map(),
   replyTargets: new Map(),
+  tasks: new Map(),
   pinned: null,
   firstUnreadId: null,
 };
@@ -53,6 +62,7 @@ export const reusePage = (shown: ChatPage, fresh: ChatPage): ChatPage => ({
   reactions: reuseMap(shown.reactions, fresh.reactions),
   attachments: reuseMap(shown.attachments, fresh.attachments),
   replyTargets: reuseMap(shown.replyTargets, fresh.replyTargets),
+  tasks: reuseMap(shown.tasks, fresh.tasks),
 });
 
 export const joinPages = (newer: ChatPage, older: ChatPage): ChatPage => ({
@@ -60,6 +70,7 @@ export const joinPages = (newer: ChatPage, older: ChatPage): ChatPage => ({
   reactions: new Map([...newer.reactions, ...older.reactions]),
   attachments: new Map([...newer.attachments, ...older.attachments]),
   replyTargets: new Map([...newer.replyTargets, ...older.replyTargets]),
+  tasks: new Map([...newer.tasks, ...older.tasks]),
 });
 
 /** Adds to messages what stands in other tables. */
@@ -67,15 +78,20 @@ export async function completePage(messages: Message[]): Promise<ChatPage> {
   const answered = messages.flatMap(({ replyToMessageId }) =>
     replyToMessageId === null ? [] : [replyToMessageId],
   );
-  const [reactions, attachments, replyTargets] = await Promise.all([
-    getReactionsForMessages(messages.map(({ id }) => id)),
+  const ids = messages.map(({ id }) => id);
+  const [reactions, attachments, replyTargets, tasks] = await Promise.all([
+    getReactionsForMessages(ids),
     getAttachmentsForMessages(messages),
     getMessagesByIds(answered),
+    readTasksOfMessages(ids),
     readViewOnceOf(messages),
     readItemsOf(messages),
   ]);
-  await readWritersOf([...messages, ...replyTargets.values()]);
-  return { messages, reactions, attachments, replyTargets };
+  await readWriters([
+    ...[...messages, ...replyTargets.values()].map(({ senderId }) => senderId),
+    ...[...tasks.values()].map(({ assigneeId }) => assigneeId),
+  ]);
+  return { messages, reactions, attachments, replyTargets, tasks };
 }
 
 async function firstUnreadOf(conversationId: string): Promise<string | null> {

@@ -15,6 +15,8 @@ import { openReportFlow } from '../../people/reportFlow';
 import { useReachPerson } from '../../people/useReachPerson';
 import type { OpenChat } from '../conversation/openChat';
 import type { ChatDetails } from '../conversation/useChatDetails';
+import { explainExistingTask } from '../tasks/explainExistingTask';
+import { TaskSheet } from '../tasks/TaskSheet';
 import { MoveToTopicSheet } from '../topics/MoveToTopicSheet';
 import { canEdit } from './canEdit';
 import { confirmDelete } from './confirmDelete';
@@ -45,17 +47,20 @@ type Props = {
 /** What can be done with one message, and what some of it opens. */
 export function MessageMenu({
   message: opened,
-  chat: { id: chatId, feed, topics, ownUserId },
-  details: { known, conversation, membership, name, nameOf },
+  chat,
+  details,
   onClose,
   onReply,
   forwarded,
   onForward,
   onToggleReaction,
 }: Props) {
+  const { id: chatId, feed, topics, ownUserId } = chat;
+  const { known, conversation, membership, name, nameOf } = details;
   const [edited, setEdited] = useState<Message | null>(null);
   const [earlier, setEarlier] = useState<Message | null>(null);
   const [remindedOf, setRemindedOf] = useState<Message | null>(null);
+  const [task, setTask] = useState<Message | null>(null);
   const [moved, setMoved] = useState<Message | null>(null);
   const inView = useStore(topics.store, ({ chosen }) => chosen?.feed ?? feed);
   // It may leave, or lose its text, while the menu is open.
@@ -121,6 +126,12 @@ export function MessageMenu({
         return onForward(chosen);
       case 'remind':
         return setRemindedOf(chosen);
+      case 'task': {
+        const existing = inView.store.getState().tasks.get(id);
+        return existing
+          ? explainExistingTask(existing, ownUserId, nameOf)
+          : setTask(chosen);
+      }
       case 'topic':
         return setMoved(chosen);
       case 'history':
@@ -184,6 +195,12 @@ export function MessageMenu({
         onSaved={reload}
       />
       <ReminderSheet message={remindedOf} onClose={() => setRemindedOf(null)} />
+      <TaskSheet
+        message={task}
+        chat={chat}
+        details={details}
+        onClose={() => setTask(null)}
+      />
       <MoveToTopicSheet
         message={moved}
         topics={topics}

@@ -15,6 +15,7 @@ export type ActionKey =
   | 'forward'
   | 'delete'
   | 'remind'
+  | 'task'
   | 'topic'
   | 'history'
   | 'star'
@@ -102,6 +103,16 @@ export function actionsFor(
     [
       canWrite && canBeKept && reminderOptionsFor(message).length > 0,
       { key: 'remind', icon: 'alarm-outline', label: 'remind' },
+    ],
+    [
+      canBeKept,
+      {
+        key: 'task',
+        icon: 'checkbox-outline',
+        label: 'task',
+        // Who is out of the chat can only remember it for themselves.
+        hint: canWrite ? 'taskHint' : undefined,
+      },
     ],
     [
       hasTopics &&

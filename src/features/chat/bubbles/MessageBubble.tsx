@@ -1,5 +1,11 @@
 import { memo } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
+import {
+  type StyleProp,
+  StyleSheet,
+  Text,
+  type TextStyle,
+  View,
+} from 'react-native';
 
 import { Avatar } from '../../../components/Avatar';
 import { Icon } from '../../../components/Icon';
@@ -8,6 +14,7 @@ import type { Attachment, Message, Reaction } from '../../../database/records';
 import { t } from '../../../i18n';
 import { splitByDirection } from '../../../messages/textDirection';
 import { layoutDirection } from '../../../platform/layoutDirection';
+import type { IconName } from '../../../theme/iconName';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { isDarkTheme } from '../../../theme/themes';
 import { letterSpacing, radius, shadows } from '../../../theme/tokens';
@@ -53,6 +60,9 @@ export type BubbleProps = {
   mayGrow?: boolean;
   replyToMessage?: Message | null;
   replyToSenderName?: string | null;
+  /** Whose task the message is, if it is one. */
+  taskLabel?: string;
+  taskDone?: boolean;
   /** Off for whoever is out of the chat. */
   canWrite?: boolean;
   /** In a group. */
@@ -87,6 +97,8 @@ function WrittenMessage({
   mayGrow = true,
   replyToMessage,
   replyToSenderName = null,
+  taskLabel,
+  taskDone = false,
   canWrite = true,
   onPressSender,
   onPressReply,
@@ -97,6 +109,7 @@ function WrittenMessage({
   const theme = useTheme();
   const colors = useBubbleColors(isOwnMessage);
   const message = stored.deletedAt ? withoutMarks(stored) : stored;
+  const badge = message.deletedAt ? undefined : taskLabel;
   const content = readBubble(message);
   const footer = footerText(message, { canRetry: canWrite });
   const hasQuote = Boolean(replyToMessage);
@@ -148,13 +161,28 @@ function WrittenMessage({
           onPress={onPressSender}
         />
       )}
-      {message.pinnedAt && <PinnedBadge />}
+      {message.pinnedAt && (
+        <Badge
+          icon="pin"
+          color={theme.brand}
+          text={t('bubble', 'pinned')}
+          style={styles.smallCapitals}
+        />
+      )}
+      {badge && (
+        <Badge
+          icon={taskDone ? 'checkmark-done' : 'square-outline'}
+          color={taskDone ? theme.success : theme.brand}
+          text={badge}
+        />
+      )}
       <Pressable
         role="article"
         aria-label={spokenMessage(message, {
           senderName,
           isOwn: isOwnMessage,
           durationMs: attachment?.durationMs,
+          taskLabel: badge,
           footer,
         })}
         onLongPress={openActions}
@@ -290,7 +318,15 @@ function SenderLine({ sender, onPress }: SenderProps) {
   );
 }
 
-function PinnedBadge() {
+type BadgeProps = {
+  icon: IconName;
+  color: string;
+  text: string;
+  style?: StyleProp<TextStyle>;
+};
+
+/** What the message is besides, above it. */
+function Badge({ icon, color, text, style }: BadgeProps) {
   const theme = useTheme();
   return (
     <View
@@ -300,9 +336,9 @@ function PinnedBadge() {
         { backgroundColor: onWallpaper(theme).backgroundColor },
       ]}
     >
-      <Icon name="pin" size={11} color={theme.brand} />
-      <Text style={[styles.badgeText, { color: theme.brand }]}>
-        {t('bubble', 'pinned')}
+      <Icon name={icon} size={11} color={color} />
+      <Text numberOfLines={1} style={[styles.badgeText, { color }, style]}>
+        {text}
       </Text>
     </View>
   );
@@ -338,11 +374,21 @@ const styles = StyleSheet.create({
     lineHeight: 18,
     fontWeight: '700',
   },
-  badge: { ...label, flexDirection: 'row', alignItems: 'center', gap: 3 },
+  badge: {
+    ...label,
+    maxWidth: '80%',
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 3,
+  },
   badgeText: {
-    fontSize: 10,
+    flexShrink: 1,
+    fontSize: 11,
     lineHeight: 16,
     fontWeight: '700',
+  },
+  smallCapitals: {
+    fontSize: 10,
     textTransform: 'uppercase',
     letterSpacing: letterSpacing(0.4),
   },

@@ -21,13 +21,15 @@ type Told = {
   isOwn: boolean;
   /** How long there is to hear or to watch. */
   durationMs?: number | null;
+  /** Whose task it is. */
+  taskLabel?: string;
   footer: string;
 };
 
 /** A message as a screen reader says it: who, what, when and how far it came. */
 export function spokenMessage(
   message: Message,
-  { senderName, isOwn, durationMs, footer }: Told,
+  { senderName, isOwn, durationMs, taskLabel, footer }: Told,
 ): string {
   const { syncStatus } = message;
   const who = isOwn ? t('chat', 'you') : senderName;
@@ -35,7 +37,7 @@ export function spokenMessage(
   const status =
     isOwn && syncStatus !== 'failed' ? spokenStatus(syncStatus) : null;
   const length = durationMs ? formatDuration(durationMs) : null;
-  return [who ? `${who}: ${said}` : said, length, footer, status]
+  return [who ? `${who}: ${said}` : said, length, taskLabel, footer, status]
     .filter(Boolean)
     .join(', ');
 }

@@ -27,6 +27,7 @@ import type { MessageFeed } from './messageFeed';
 import { MessageCell } from './MessageCell';
 import { MessageRow, type RowActions } from './MessageRow';
 import type { OpenChat } from './openChat';
+import { taskLabel } from '../tasks/taskLabel';
 import { ToNewest } from './ToNewest';
 import type { NameOf } from './useChatDetails';
 import { useFirstRows } from './useFirstRows';
@@ -90,6 +91,7 @@ function Messages({
   const reactions = useStore(feed.store, (state) => state.reactions);
   const attachments = useStore(feed.store, (state) => state.attachments);
   const firstUnreadId = useStore(feed.store, (state) => state.firstUnreadId);
+  const tasks = useStore(feed.store, (state) => state.tasks);
   const replyTargets = useStore(feed.store, (state) => state.replyTargets);
   const writers = useWritersStore((all) => (isGroup ? all : null));
   const [openedAt] = useState(() => serverNow().toISOString());
@@ -104,6 +106,7 @@ function Messages({
     ({ item, index }: { item: Message; index: number }) => {
       const older = messages[index + 1];
       const newer = messages[index - 1];
+      const task = tasks.get(item.id);
       const replyTo = replyTargets.get(item.replyToMessageId ?? '') ?? null;
       const startsDay = !older || !sameChatDay(older.createdAt, item.createdAt);
       return (
@@ -122,6 +125,8 @@ function Messages({
           mayGrow={item.createdAt > openedAt}
           reactions={reactions.get(item.id) ?? NO_REACTIONS}
           attachment={attachments.get(item.clientMessageId)}
+          taskLabel={task && taskLabel(task, ownUserId, nameOf)}
+          taskDone={task?.done}
           dayLabel={startsDay ? dayLabelFor(item.createdAt) : null}
           startsUnread={item.id === firstUnreadId}
           joinsOlder={
@@ -142,6 +147,7 @@ function Messages({
       reactions,
       attachments,
       replyTargets,
+      tasks,
       firstUnreadId,
       ownUserId,
       nameOf,

@@ -36,7 +36,11 @@ test.each<[what: string, Message, height: number]>([
     41,
   ],
 ])('a chat of %s opens without a gap at its top', (_, message, height) => {
-  const chat = { messages: Array(40).fill(message), attachments: new Map() };
+  const chat = {
+    messages: Array(40).fill(message),
+    attachments: new Map(),
+    tasks: new Map(),
+  };
   const rows = rowsToFill(chat, { width: 360, height: 740 });
   expect(rows).toBe(Math.ceil(630 / height));
 });

@@ -7,6 +7,8 @@ import { gifSize, STICKER_SIZE, tileSize } from '../bubbles/tileSize';
 const ROW_HEIGHT = 41;
 const LINE_HEIGHT = 22;
 const QUOTE_HEIGHT = 44;
+/** The line above it that says whose task it is. */
+const TASK_HEIGHT = 18;
 const VOICE_HEIGHT = 66;
 /** Of a poll, which grows by its options. */
 const POLL_HEIGHT = 77;
@@ -61,7 +63,11 @@ function heightOf(
  * that comes.
  */
 export function rowsToFill(
-  { messages, attachments }: Pick<ChatPage, 'messages' | 'attachments'>,
+  {
+    messages,
+    attachments,
+    tasks,
+  }: Pick<ChatPage, 'messages' | 'attachments' | 'tasks'>,
   { width, height }: Room,
 ): number {
   const lettersInLine = (width * TEXT_PART) / LETTER_WIDTH;
@@ -69,12 +75,13 @@ export function rowsToFill(
   let rows = 0;
   for (const message of messages) {
     if (left <= 0) break;
-    const { content, replyToMessageId, clientMessageId } = message;
+    const { id, content, replyToMessageId, clientMessageId } = message;
     const bubble = readBubble(message);
     const letters = 'text' in bubble ? bubble.text.length : 0;
     left -= heightOf(bubble, attachments.get(clientMessageId));
     left -= Math.floor(letters / lettersInLine) * LINE_HEIGHT;
     if (content !== null && replyToMessageId !== null) left -= QUOTE_HEIGHT;
+    if (tasks.has(id)) left -= TASK_HEIGHT;
     rows += 1;
   }
   return rows + Math.max(0, Math.ceil(left / ROW_HEIGHT));

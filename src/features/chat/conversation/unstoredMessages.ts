@@ -50,7 +50,8 @@ export function createUnstoredMessages(
         );
         if (answered) replyTargets.set(answered.id, answered);
       }
-      return { messages, reactions: page.reactions, attachments, replyTargets };
+      const { reactions, tasks } = page;
+      return { messages, reactions, attachments, replyTargets, tasks };
     },
 
     add(message: Message, file?: Attachment): void {

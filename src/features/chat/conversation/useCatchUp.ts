@@ -6,6 +6,7 @@ import { followChat } from '../../../services/chatChanges';
 import { watchChat } from '../../../sync/liveEvents';
 import { processReceiptQueueOnce } from '../../../sync/receiptQueue';
 import { syncOwnMessageReceipts } from '../../../sync/receipts';
+import { syncTodos } from '../../../sync/todos';
 import { afterOpening } from './afterOpening';
 import type { OpenChat } from './openChat';
 
@@ -32,6 +33,7 @@ export function useCatchUp({ id, ownUserId, feed }: OpenChat): boolean {
             setWasAsked(true);
           });
           perfMark('chat', 'catch-up');
+          void syncTodos();
           await processReceiptQueueOnce();
           await syncOwnMessageReceipts(id, ownUserId);
         }

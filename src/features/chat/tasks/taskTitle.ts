@@ -1,0 +1,12 @@
+import { lockedState } from '../../../crypto/placeholders';
+import type { Message } from '../../../database/records';
+import { messageSummary } from '../../../messages/messageSummary';
+import { parseTopicTag, withTopicTag } from '../../../sync/topics';
+
+/** What a message reads on a list of tasks. Those keep its topic for the answer. */
+export function taskTitle(message: Message): string {
+  const words = messageSummary(message);
+  if (message.messageType !== 'text' || lockedState(message)) return words;
+  const tag = parseTopicTag(message.content);
+  return withTopicTag(tag?.body ? tag.topic : null, words);
+}
