@@ -197,7 +197,9 @@ const isSignInRequest = (url: string) => url.includes('/auth/v1/');
 export const fetchInTime: typeof fetch = async (input, init) => {
   const request = input instanceof Request ? input : null;
   const url = request?.url ?? String(input);
-  const ms = timeLimitOf(url, init?.method ?? request?.method ?? 'GET');
+  const method = init?.method ?? request?.method ?? 'GET';
+  const holdsFile = init?.body instanceof ArrayBuffer;
+  const ms = holdsFile ? null : timeLimitOf(url, method);
   const isSignIn = isSignInRequest(url);
 
   const controller = new AbortController();

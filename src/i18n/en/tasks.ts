@@ -107,6 +107,15 @@ export const tasks = {
     cancelled: 'cancelled',
     failed: 'failed',
   },
+  ai: {
+    consentTitle: 'Use the AI features?',
+    consentBody:
+      "To answer, Wendral sends your conversation with the assistant, the text or voice message you choose, or the newest messages of the open chat with their senders' names to its AI providers, Groq and Google Gemini. Wendral does not keep it.",
+    allow: 'Allow',
+    declined: 'Nothing was sent. The AI features need your OK first.',
+    unavailable: 'The assistant is unavailable right now. Please try again.',
+    transcribeFailed: 'Could not transcribe this voice message right now.',
+  },
   assistantScreen: {
     suggestBirthday: 'Write a birthday message for my friend',
     suggestTrip: 'Plan a 3-day trip to Beirut',

@@ -1,0 +1,57 @@
+import { digest } from '../../platform/digest';
+import { getDatabase } from '../client';
+
+/** An entry of the chat with the assistant. */
+export type AssistantMessage = {
+  id: string;
+  role: 'user' | 'assistant';
+  text: string;
+  createdAt: string;
+};
+
+const MOST = 500;
+
+const TABLE = `CREATE TABLE IF NOT EXISTS assistant_messages (
+  id TEXT PRIMARY KEY,
+  role TEXT NOT NULL,
+  text TEXT NOT NULL,
+  created_at TEXT NOT NULL
+)`;
+
+/** The newest, oldest first. */
+export async function loadAssistantHistory(): Promise<AssistantMessage[]> {
+  const db = await getDatabase();
+  await db.execAsync(TABLE);
+  // As they were written: the phone's clock may have been set back.
+  const newest = await db.getAllAsync<AssistantMessage>(
+    `SELECT id, role, text, created_at AS createdAt FROM assistant_messages
+     ORDER BY rowid DESC LIMIT ?`,
+    [MOST],
+  );
+  return newest.reverse();
+}
+
+export async function appendAssistantMessage(
+  role: AssistantMessage['role'],
+  text: string,
+): Promise<AssistantMessage> {
+  const createdAt = new Date().toISOString();
+  const message = { id: digest.randomUUID(), role, text, createdAt };
+  const db = await getDatabase();
+  // In one piece: whoever clears the chat meanwhile clears this, too.
+  await db.withTransactionAsync(async (tx) => {
+    await tx.execAsync(TABLE);
+    await tx.runAsync(
+      `INSERT INTO assistant_messages (id, role, text, created_at)
+       VALUES (?, ?, ?, ?)`,
+      [message.id, role, text, createdAt],
+    );
+  });
+  return message;
+}
+
+export async function clearAssistantHistory(): Promise<void> {
+  const db = await getDatabase();
+  await db.execAsync(TABLE);
+  await db.runAsync('DELETE FROM assistant_messages');
+}

@@ -1,6 +1,0 @@
-export type AssistantMessage = {
-  id: string;
-  role: 'user' | 'assistant';
-  text: string;
-  createdAt: string;
-};
