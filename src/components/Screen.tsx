@@ -1,5 +1,8 @@
 import { type Href, useNavigation } from 'expo-router';
-import { HeaderShownContext } from 'expo-router/react-navigation';
+import {
+  HeaderHeightContext,
+  HeaderShownContext,
+} from 'expo-router/react-navigation';
 import {
   createContext,
   useContext,
@@ -67,6 +70,7 @@ export function Screen({
   const insets = useSafeAreaInsets();
   const insideTabBar = useContext(InsideTabBarContext);
   const navigatorHeader = useContext(HeaderShownContext);
+  const headerHeight = useContext(HeaderHeightContext) ?? 0;
   const keyboardOpen = useKeyboardOpen(withKeyboard);
 
   const ownHeader = Boolean(title) || showBack || Boolean(headerRight);
@@ -116,7 +120,12 @@ export function Screen({
 
   if (!withKeyboard) return frame;
   return (
-    <KeyboardAvoidingView behavior="height" style={styles.fill}>
+    <KeyboardAvoidingView
+      behavior="height"
+      // It reckons from the window's top, and the header isn't part of it.
+      keyboardVerticalOffset={navigatorHeader ? headerHeight : 0}
+      style={styles.fill}
+    >
       {frame}
     </KeyboardAvoidingView>
   );

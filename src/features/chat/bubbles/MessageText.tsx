@@ -5,9 +5,8 @@ import {
   splitByDirection,
   type TextPart,
 } from '../../../messages/textDirection';
-import { layoutDirection } from '../../../platform/layoutDirection';
 import { useChatTextScale } from '../../../theme/appearanceStore';
-import { spacing, typography } from '../../../theme/tokens';
+import { spacing } from '../../../theme/tokens';
 import { withFewAccents } from '../../../utils/fewAccents';
 import { leftToRight } from '../../../utils/leftToRight';
 import { openLinkWithWarning } from '../text/openLink';
@@ -15,13 +14,15 @@ import {
   parseRichText,
   type RichTextSegment,
 } from '../../../messages/richText';
+import {
+  lineHeightOf,
+  markStyle,
+  partStyle,
+} from '../../../messages/textStyles';
 import { shownText } from '../text/shownText';
 import { PartsInSight } from './PartsInSight';
 import type { BubbleColors } from './useBubbleColors';
 
-const LINE_HEIGHT = 22;
-/** Longer lines are hard to read: a tablet has room for them. */
-export const WIDEST = 560;
 /** Each more takes a phone half a millisecond. */
 const MOST_PARTS = 300;
 /** What fits into a line of a small phone, in letters. */
@@ -55,20 +56,11 @@ export function MessageText({
   children,
 }: Props) {
   const scale = useChatTextScale();
-  const lineHeight = Math.round(LINE_HEIGHT * scale);
+  const lineHeight = lineHeightOf(scale);
   const parts = useMemo(() => splitByDirection(text), [text]);
-  const draw = ({ text, isRtl }: TextPart, place: number) => (
-    <Text
-      key={place}
-      style={{
-        maxWidth: WIDEST,
-        color: colors.text,
-        fontSize: Math.round(typography.sizeMd * scale),
-        lineHeight,
-        textAlign: layoutDirection.textAlignFor(isRtl ? 'rtl' : 'ltr'),
-      }}
-    >
-      {parseRichText(text).map((segment, index) => (
+  const draw = (part: TextPart, place: number) => (
+    <Text key={place} style={{ ...partStyle(part, scale), color: colors.text }}>
+      {parseRichText(part.text).map((segment, index) => (
         <Segment
           key={index}
           segment={segment}
@@ -131,14 +123,7 @@ function Segment({
       );
     case 'text':
       return segment.mark ? (
-        <Text
-          style={[
-            styles[segment.mark],
-            segment.mark === 'code' && {
-              fontSize: Math.round(typography.sizeSm * scale),
-            },
-          ]}
-        >
+        <Text style={markStyle(segment.mark, scale)}>
           {shownText(segment.text)}
         </Text>
       ) : (
@@ -150,7 +135,4 @@ function Segment({
 const styles = StyleSheet.create({
   link: { textDecorationLine: 'underline' },
   bold: { fontWeight: '700' },
-  italic: { fontStyle: 'italic' },
-  strike: { textDecorationLine: 'line-through' },
-  code: { fontFamily: 'monospace' },
 });

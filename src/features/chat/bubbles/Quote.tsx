@@ -12,7 +12,7 @@ import { onStatusesChanged } from '../../../services/statusChanges';
 import { getStatusThumbnail } from '../../../services/statusPictures';
 import { radius, spacing, typography } from '../../../theme/tokens';
 import { shownPreview } from '../text/shownText';
-import { WIDEST } from './MessageText';
+import { WIDEST } from '../../../messages/textStyles';
 import { TilePicture } from './TilePicture';
 import type { BubbleColors } from './useBubbleColors';
 

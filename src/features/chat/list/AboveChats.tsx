@@ -5,6 +5,7 @@ import { SheetTop } from '../../../components/Canopy';
 import { OfflineBanner } from '../../../components/OfflineBanner';
 import { useChatLockStore } from '../../../services/chatLock';
 import { layout, radius, spacing } from '../../../theme/tokens';
+import { AssistantRow } from './AssistantRow';
 import { ChatListSearch } from './ChatListSearch';
 import { useChatListStore } from './chatListStore';
 import { FilterChips } from './FilterChips';
@@ -24,18 +25,24 @@ export const AboveChats = memo(function AboveChats({
       <SheetTop>
         <OfflineBanner style={styles.banner} />
         {isFolderOpen ? <BackToAllRow /> : <FilterChips />}
+        {!isFolderOpen && <Assistant />}
         {!isFolderOpen && <LockedChats />}
       </SheetTop>
     </>
   );
 });
 
+const useIsSearching = () =>
+  useListViewStore(({ query }) => query.trim() !== '');
+
+const Assistant = () => !useIsSearching() && <AssistantRow />;
+
 function LockedChats() {
   const locked = useChatLockStore((state) => state.locked);
   const count = useChatListStore(
     ({ chats }) => chats.filter(({ id }) => locked.has(id)).length,
   );
-  const isSearching = useListViewStore(({ query }) => query.trim() !== '');
+  const isSearching = useIsSearching();
   return count > 0 && !isSearching ? <LockedChatsRow count={count} /> : null;
 }
 
