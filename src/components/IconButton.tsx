@@ -8,8 +8,8 @@ import { layout, shadows } from '../theme/tokens';
 import { Icon } from './Icon';
 import { Pressable } from './Pressable';
 
-/** `glass`: over a picture. */
-type Variant = 'plain' | 'primary' | 'raised' | 'glass';
+/** `narrow`: beside many others. `glass`: over a picture. */
+type Variant = 'plain' | 'narrow' | 'primary' | 'raised' | 'glass';
 
 type Props = Pick<PressableProps, 'testID' | 'ref'> & {
   icon: IconName;
@@ -26,6 +26,7 @@ type Props = Pick<PressableProps, 'testID' | 'ref'> & {
 
 const looks = {
   plain: { side: layout.touchTarget, icon: 22 },
+  narrow: { side: 36, icon: 22 },
   primary: { side: 42, icon: 26 },
   raised: { side: 40, icon: 21 },
   glass: { side: 40, icon: 22 },
@@ -34,6 +35,7 @@ const looks = {
 function fillOf(variant: Variant, theme: Theme, pressed: boolean) {
   switch (variant) {
     case 'plain':
+    case 'narrow':
       return pressed ? theme.surfaceRaised : undefined;
     case 'primary':
       return pressed ? theme.brandPressed : theme.brand;
@@ -69,7 +71,7 @@ export function IconButton({
       aria-label={label}
       aria-busy={busy}
       disabled={disabled || busy}
-      reach={6}
+      reach={variant === 'narrow' ? [0, 6] : 6}
       style={({ pressed }) => [
         {
           width: side,

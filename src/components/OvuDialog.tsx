@@ -1,5 +1,11 @@
 import { useState } from 'react';
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import {
+  ActivityIndicator,
+  ScrollView,
+  StyleSheet,
+  Text,
+  View,
+} from 'react-native';
 
 import { t } from '../i18n';
 import {
@@ -22,6 +28,7 @@ import {
 } from '../theme/tokens';
 import { Overlay } from './Overlay';
 import { Pressable } from './Pressable';
+import { ReadableText } from './ReadableText';
 import { Sheet } from './Sheet';
 import { SheetRow } from './SheetRow';
 
@@ -36,6 +43,8 @@ function Words({
 }) {
   const theme = useTheme();
   const align = centred && styles.centred;
+  const { message, options } = request;
+  const { isText, isWaiting } = options;
   return (
     <View style={styles.words}>
       <Text
@@ -48,9 +57,18 @@ function Words({
       >
         {request.title}
       </Text>
-      {request.message && (
+      {isWaiting && (
+        <ActivityIndicator color={theme.brand} style={styles.waiting} />
+      )}
+      {message && isText && (
+        <ReadableText
+          text={message}
+          style={[styles.message, { color: theme.textPrimary }]}
+        />
+      )}
+      {message && !isText && (
         <Text style={[styles.message, align, { color: theme.textSecondary }]}>
-          {request.message}
+          {message}
         </Text>
       )}
     </View>
@@ -205,6 +223,7 @@ const styles = StyleSheet.create({
   words: { gap: 6 },
   centred: { textAlign: 'center' },
   message: { fontSize: 15, lineHeight: 21 },
+  waiting: { marginTop: spacing.md },
   // Side by side; where a label needs more room, the way out stands below.
   buttons: { flexDirection: 'row', flexWrap: 'wrap-reverse', gap: 10 },
   button: {

@@ -141,6 +141,8 @@ export type Attachment = {
   backedUpAt: string | null;
   /** Of the plain file, by its sender: a copy that others bring back must fit. */
   digest: string | null;
+  /** What is said in a voice message, once asked for; empty when nothing is. */
+  transcript: string | null;
 };
 
 export type Reaction = { messageId: string; userId: string; emoji: string };

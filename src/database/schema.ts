@@ -508,6 +508,18 @@ export const DERIVED_SQL: readonly string[] = [
      INSERT OR IGNORE INTO sync_state (key, value)
      VALUES ('left:' || OLD.local_uri, '');
    END`,
+  // The server gives an own file another row.
+  `CREATE TRIGGER IF NOT EXISTS transcript_of_removed_file
+   AFTER DELETE ON attachments WHEN EXISTS (
+     SELECT 1 FROM sync_state WHERE key = 'transcript:' || OLD.id)
+   BEGIN
+     INSERT OR IGNORE INTO sync_state (key, value)
+     SELECT 'transcript:' || a.id, state.value
+     FROM attachments AS a JOIN sync_state AS state
+       ON state.key = 'transcript:' || OLD.id
+     WHERE a.message_id = OLD.message_id;
+     DELETE FROM sync_state WHERE key = 'transcript:' || OLD.id;
+   END`,
   `CREATE TRIGGER IF NOT EXISTS file_of_emptied_message
    AFTER UPDATE OF deleted_at ON messages
    WHEN OLD.deleted_at IS NULL AND NEW.deleted_at IS NOT NULL

@@ -17,6 +17,10 @@ export type AlertOptions = {
   /** Lets a dialog without a cancel button be closed beside its buttons. */
   cancelable?: boolean;
   onDismiss?: () => void;
+  /** The message was written by somebody, to be read in its own direction. */
+  isText?: boolean;
+  /** The message is still to come. */
+  isWaiting?: boolean;
 };
 
 export type AlertRequest = {

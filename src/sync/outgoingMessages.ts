@@ -97,6 +97,7 @@ export const newAttachment = (
   fileDeletedAt: null,
   backedUpAt: null,
   digest: null,
+  transcript: null,
 });
 
 /** All of it or nothing. Once, however often the same is stored. */

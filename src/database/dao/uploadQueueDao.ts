@@ -106,7 +106,12 @@ export type QueuedFile = OutgoingFile & {
 /** What it is on the server stands in its attachment, once an upload has begun. */
 type QueueRow = Omit<
   AttachmentRow,
-  'id' | 'local_uri' | 'storage_path' | 'file_deleted_at' | 'backed_up_at'
+  | 'id'
+  | 'local_uri'
+  | 'storage_path'
+  | 'file_deleted_at'
+  | 'backed_up_at'
+  | 'transcript'
 > & {
   client_message_id: string;
   message_type: MessageType;

@@ -13,6 +13,7 @@ import { showToast } from '../../../store/toasts';
 import { useWritersStore } from '../../../sync/writers';
 import { openReportFlow } from '../../people/reportFlow';
 import { useReachPerson } from '../../people/useReachPerson';
+import { translateMessage } from '../assistant/translateMessage';
 import type { OpenChat } from '../conversation/openChat';
 import type { ChatDetails } from '../conversation/useChatDetails';
 import { explainExistingTask } from '../tasks/explainExistingTask';
@@ -136,6 +137,8 @@ export function MessageMenu({
         return setMoved(chosen);
       case 'history':
         return setEarlier(chosen);
+      case 'translate':
+        return translateMessage(chosen);
       case 'delete':
         return confirmDelete(chosen, {
           // What is gone for everyone can only leave this phone as well.

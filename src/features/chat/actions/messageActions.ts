@@ -5,6 +5,7 @@ import type { PlainKey } from '../../../i18n/types';
 import { isViewOnce } from '../../../sync/viewOnce';
 import type { IconName } from '../../../theme/iconName';
 import { reminderOptionsFor } from '../../productivity/messageReminders';
+import { writtenText } from './writtenText';
 
 export type ActionKey =
   | 'reply'
@@ -18,6 +19,7 @@ export type ActionKey =
   | 'task'
   | 'topic'
   | 'history'
+  | 'translate'
   | 'star'
   | 'pin'
   | 'report';
@@ -132,6 +134,10 @@ export function actionsFor(
     [
       editedAt !== null,
       { key: 'history', icon: 'time-outline', label: 'history' },
+    ],
+    [
+      isText && writtenText(message).trim() !== '',
+      { key: 'translate', icon: 'language-outline', label: 'translate' },
     ],
     [
       canBeKept,

@@ -183,6 +183,7 @@ function WrittenMessage({
           isOwn: isOwnMessage,
           durationMs: attachment?.durationMs,
           taskLabel: badge,
+          transcript: attachment?.transcript,
           footer,
         })}
         onLongPress={openActions}

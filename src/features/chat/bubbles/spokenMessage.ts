@@ -23,13 +23,15 @@ type Told = {
   durationMs?: number | null;
   /** Whose task it is. */
   taskLabel?: string;
+  /** What is heard in it, if it was written out. */
+  transcript?: string | null;
   footer: string;
 };
 
 /** A message as a screen reader says it: who, what, when and how far it came. */
 export function spokenMessage(
   message: Message,
-  { senderName, isOwn, durationMs, taskLabel, footer }: Told,
+  { senderName, isOwn, durationMs, transcript, taskLabel, footer }: Told,
 ): string {
   const { syncStatus } = message;
   const who = isOwn ? t('chat', 'you') : senderName;
@@ -37,7 +39,14 @@ export function spokenMessage(
   const status =
     isOwn && syncStatus !== 'failed' ? spokenStatus(syncStatus) : null;
   const length = durationMs ? formatDuration(durationMs) : null;
-  return [who ? `${who}: ${said}` : said, length, taskLabel, footer, status]
+  return [
+    who ? `${who}: ${said}` : said,
+    length,
+    transcript,
+    taskLabel,
+    footer,
+    status,
+  ]
     .filter(Boolean)
     .join(', ');
 }

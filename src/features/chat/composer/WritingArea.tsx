@@ -89,8 +89,8 @@ export function WritingArea({
           </Coverable>
         )}
         <Composer
-          conversationId={chat.id}
-          ownUserId={chat.ownUserId}
+          chat={chat}
+          nameOf={nameOf}
           canMention={isGroup}
           begin={statusReply && `Replying to ${statusReply}: `}
           draft={draft}

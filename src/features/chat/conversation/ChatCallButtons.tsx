@@ -41,11 +41,13 @@ export function ChatCallButtons({
   return (
     <>
       <IconButton
+        variant="narrow"
         icon="videocam-outline"
         label={t('conversation', 'startVideoCall')}
         onPress={() => void call('video')}
       />
       <IconButton
+        variant="narrow"
         icon="call-outline"
         label={t('conversation', 'startCall')}
         onPress={() => setIsChoosing(true)}

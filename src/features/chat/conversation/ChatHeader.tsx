@@ -12,6 +12,7 @@ import { tint } from '../../../theme/themes';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { nameStyle, radius, spacing } from '../../../theme/tokens';
 import { formatLastSeen } from '../../../utils/date';
+import { SummariseButton } from '../assistant/SummariseButton';
 import { ChatCallButtons } from './ChatCallButtons';
 import { GroupCallButtons } from './GroupCallButtons';
 import { typingLabel } from './typingLabel';
@@ -100,7 +101,9 @@ export function ChatHeader({
           )}
         </>
       )}
+      <SummariseButton conversationId={conversationId} nameOf={nameOf} />
       <IconButton
+        variant="narrow"
         icon="ellipsis-vertical"
         label={t('chat', isGroup ? 'groupOptions' : 'chatOptions')}
         onPress={isGroup ? onOpenInfo : onOpenMenu}

@@ -14,11 +14,13 @@ export function GroupCallButtons({ conversationId, name }: Props) {
   return (
     <>
       <IconButton
+        variant="narrow"
         icon="videocam-outline"
         label={t('conversation', 'startGroupVideoCall')}
         onPress={() => void startGroupCall(conversationId, 'video', name)}
       />
       <IconButton
+        variant="narrow"
         icon="call-outline"
         label={t('conversation', 'startGroupVoiceCall')}
         onPress={() => void startGroupCall(conversationId, 'audio', name)}

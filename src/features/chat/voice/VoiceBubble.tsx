@@ -4,20 +4,23 @@ import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { Avatar } from '../../../components/Avatar';
 import { Icon } from '../../../components/Icon';
 import { Pressable } from '../../../components/Pressable';
+import { ReadableText } from '../../../components/ReadableText';
 import type { Attachment, Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { formatDuration } from '../../../media/formats';
 import { useAuthStore } from '../../../services/authStore';
+import { useChatTextScale } from '../../../theme/appearanceStore';
 import type { IconName } from '../../../theme/iconName';
 import { tint } from '../../../theme/themes';
 import { useTheme } from '../../../theme/ThemeProvider';
-import { radius } from '../../../theme/tokens';
+import { radius, typography } from '../../../theme/tokens';
 import type { TileNote } from '../bubbles/tileNote';
 import type { BubbleColors } from '../bubbles/useBubbleColors';
 import { useMediaFile } from '../bubbles/useMediaFile';
 import { useTileNote } from '../bubbles/useTileNote';
 import { useIsOpened } from '../conversation/afterOpening';
 import { BARS_WIDTH } from './soundLevels';
+import { transcribe, useIsTranscribing } from './transcribe';
 import {
   nextSpeed,
   prepareVoice,
@@ -53,6 +56,7 @@ export function VoiceBubble({
   children,
 }: Props) {
   const theme = useTheme();
+  const scale = useChatTextScale();
   const { address, fetching, fetchNow } = useMediaFile(attachment, 'voice');
   const note = attachment ?? NOT_ANNOUNCED;
   const isHere =
@@ -67,7 +71,7 @@ export function VoiceBubble({
   const button = isOwnMessage
     ? { ground: '#FFFFFF', sign: theme.brand }
     : { ground: theme.brand, sign: '#FFFFFF' };
-  return (
+  const player = (
     <View style={styles.bubble}>
       <PlayButton
         id={note.id}
@@ -95,6 +99,13 @@ export function VoiceBubble({
           <Text style={[styles.time, { color: colors.quiet }]}>
             <Time note={note} state={state} />
           </Text>
+          {state === null && attachment?.transcript === null && (
+            <TranscribeButton
+              message={message}
+              attachment={attachment}
+              colors={colors}
+            />
+          )}
           {state === null && <SpeedButton colors={colors} />}
           <View style={styles.corner}>{children}</View>
         </View>
@@ -107,6 +118,22 @@ export function VoiceBubble({
         edge={colors.ground}
       />
     </View>
+  );
+  if (typeof attachment?.transcript !== 'string') return player;
+  return (
+    <>
+      {player}
+      <View style={styles.transcript}>
+        <ReadableText
+          text={attachment.transcript || t('bubble', 'noSpeech')}
+          style={{
+            color: colors.text,
+            fontSize: Math.round(typography.sizeSm * scale),
+            lineHeight: Math.round(20 * scale),
+          }}
+        />
+      </View>
+    </>
   );
 }
 
@@ -232,6 +259,32 @@ function SpeedButton({ colors }: { colors: BubbleColors }) {
   );
 }
 
+type TranscribeProps = {
+  message: Message;
+  attachment: Attachment;
+  colors: BubbleColors;
+};
+
+function TranscribeButton({ message, attachment, colors }: TranscribeProps) {
+  const isRunning = useIsTranscribing(attachment.id);
+  return (
+    <Pressable
+      aria-label={t('bubble', 'transcribe')}
+      aria-busy={isRunning}
+      disabled={isRunning}
+      reach={[4, 8]}
+      onPress={() => void transcribe(message, attachment)}
+      style={[styles.speed, { backgroundColor: colors.inset }]}
+    >
+      {isRunning ? (
+        <ActivityIndicator size={16} color={colors.accent} />
+      ) : (
+        <Icon name="document-text-outline" size={16} color={colors.accent} />
+      )}
+    </Pressable>
+  );
+}
+
 const PLAY = 40;
 
 const styles = StyleSheet.create({
@@ -251,6 +304,7 @@ const styles = StyleSheet.create({
   time: { fontSize: 12, lineHeight: 16, fontVariant: ['tabular-nums'] },
   speed: { paddingHorizontal: 7, borderRadius: radius.pill },
   speedText: { fontSize: 11, lineHeight: 16, fontWeight: '700' },
+  transcript: { maxWidth: 280, marginTop: 6 },
   corner: { marginStart: 'auto' },
   badge: {
     position: 'absolute',

@@ -47,6 +47,7 @@ const FILE: Attachment = {
   fileDeletedAt: null,
   backedUpAt: null,
   digest: null,
+  transcript: null,
 };
 
 let count = 0;

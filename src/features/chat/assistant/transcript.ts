@@ -1,0 +1,31 @@
+import { lockedState } from '../../../crypto/placeholders';
+import { requireUserId } from '../../../services/signedInUser';
+import { getNewestTexts } from '../../../sync/messageStore';
+import { readWritersOf, useWritersStore } from '../../../sync/writers';
+import type { NameOf } from '../conversation/useChatDetails';
+
+/**
+ * What was written last in a chat, the oldest first, and by whom. It reads all
+ * that this phone has, also what nobody has scrolled to yet.
+ */
+export async function readTranscript(
+  conversationId: string,
+  nameOf: NameOf,
+  most: number,
+): Promise<string[]> {
+  const ownUserId = requireUserId();
+  const newest = await getNewestTexts(conversationId, most);
+  const texts = newest.filter(
+    (message) => message.content?.trim() && !lockedState(message),
+  );
+  await readWritersOf(texts);
+  const writers = useWritersStore.getState();
+  // The assistant reads English best.
+  const writerOf = (userId: string) =>
+    userId === ownUserId
+      ? 'Me'
+      : (nameOf(userId) ?? writers[userId]?.name ?? 'Them');
+  return texts
+    .map(({ senderId, content }) => `${writerOf(senderId)}: ${content}`)
+    .reverse();
+}
