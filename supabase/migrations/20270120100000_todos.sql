@@ -66,7 +66,7 @@ create trigger check_task_change before update on public.todos
   execute function private.check_task_change();
 
 create function private.shape_task() returns trigger
-language plpgsql security definer set search_path = '' as $$
+language plpgsql set search_path = '' as $$
 declare
   moment timestamptz := clock_timestamp();
   -- Others' phones must be able to read these.
@@ -74,11 +74,6 @@ declare
   latest constant timestamptz := '9999-01-01Z';
 begin
   if tg_op = 'INSERT' then
-    -- The phone has had no answer. What others did with the task since, it may have
-    -- passed over, as it took its own for newer: a new time brings it once more.
-    update public.todos set updated_at = moment
-    where id = new.id and owner_id = new.owner_id and owner_id = auth.uid();
-    if found then return null; end if;
     new.assignee_id := coalesce(new.assignee_id, new.owner_id);
   elsif old.deleted_at is not null then
     new := old;

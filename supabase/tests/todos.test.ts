@@ -110,12 +110,11 @@ test('keeps what both sides change, and tells each of them once', async () => {
   await done(change(omar, [first], { message_id: 'hers alone to say' }));
   await told();
 
-  // Sent again after a lost answer it changes nothing, but comes with the next fetch.
-  const [newest] = (await listOf(amal)).slice(-1);
-  await done(send(amal, tasks));
-  const again = await listOf(amal, newest.updated_at);
-  expect(again).toHaveLength(3);
-  expect(again[0]).toMatchObject({
+  // Sent again after a lost answer.
+  expect(await done(send(amal, tasks))).toEqual([]);
+  const kept = await listOf(amal);
+  expect(kept).toHaveLength(3);
+  expect(kept.find(({ id }) => id === first.id)).toMatchObject({
     ...first,
     ...ticked,
     title: 'Buy two',
@@ -128,7 +127,7 @@ test('keeps what both sides change, and tells each of them once', async () => {
   expect(await done(change(lina, tasks, { done: false }))).toEqual([]);
 
   // A page may end between any two.
-  const times = (await listOf(omar)).map(({ updated_at }) => updated_at);
+  const times = kept.map(({ updated_at }) => updated_at);
   expect(new Set(times).size).toBe(3);
 });
 
