@@ -48,13 +48,13 @@ export const ChatEntry = memo(function ChatEntry(props: {
 export function AwaitedEntry() {
   const theme = useTheme();
   return (
-    <View
-      role="progressbar"
-      aria-label={t('cards', 'loading')}
-      style={styles.row}
-    >
+    <View style={styles.row}>
       <Bubble isOwn={false}>
-        <ActivityIndicator size="small" color={theme.brand} />
+        <ActivityIndicator
+          aria-label={t('cards', 'loading')}
+          size="small"
+          color={theme.brand}
+        />
       </Bubble>
     </View>
   );
