@@ -63,7 +63,7 @@ function Words({
       {message && isText && (
         <ReadableText
           text={message}
-          style={[styles.message, { color: theme.textPrimary }]}
+          style={[styles.message, styles.text, { color: theme.textPrimary }]}
         />
       )}
       {message && !isText && (
@@ -223,6 +223,7 @@ const styles = StyleSheet.create({
   words: { gap: 6 },
   centred: { textAlign: 'center' },
   message: { fontSize: 15, lineHeight: 21 },
+  text: { top: spacing.xs, marginBottom: spacing.xs },
   waiting: { marginTop: spacing.md },
   // Side by side; where a label needs more room, the way out stands below.
   buttons: { flexDirection: 'row', flexWrap: 'wrap-reverse', gap: 10 },

@@ -23,19 +23,19 @@ test.each<[what: string, isOwn: boolean, Partial<Message>, labels: string]>([
     'an own text',
     true,
     {},
-    'reply edit copy forward delete remind task topic star pin',
+    'reply edit copy forward delete remind task topic translate star pin',
   ],
   [
     'an own text on its way',
     true,
     { syncStatus: 'sending' },
-    'reply copy forward delete remind task star pin',
+    'reply copy forward delete remind task translate star pin',
   ],
   [
     "another's edited text, starred and pinned",
     false,
     { editedAt: TIME, starred: true, pinnedAt: TIME },
-    'reply copy forward deleteForMe remind task history unstar unpin report',
+    'reply copy forward deleteForMe remind task history translate unstar unpin report',
   ],
   [
     'a text that waits for its key',
@@ -83,15 +83,15 @@ test.each([
   [
     false,
     true,
-    'reply replyPrivately copy forward deleteForMe remind task star pin report',
+    'reply replyPrivately copy forward deleteForMe remind task translate star pin report',
   ],
-  [true, true, 'reply edit copy forward delete remind task star pin'],
+  [true, true, 'reply edit copy forward delete remind task translate star pin'],
   [
     false,
     false,
-    'replyPrivately copy forward deleteForMe task star pin report',
+    'replyPrivately copy forward deleteForMe task translate star pin report',
   ],
-  [true, false, 'copy forward deleteForMe task star pin'],
+  [true, false, 'copy forward deleteForMe task translate star pin'],
 ])('a text of a group: own %s, still in it %s', (isOwn, canWrite, labels) => {
   const where = {
     ...IN_CHAT,

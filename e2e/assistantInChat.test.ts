@@ -1,0 +1,85 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+
+import { picture } from './phone';
+import { button, choose, field, readsAfter, write } from './talk';
+import { twoInChat } from './twoInChat';
+
+const OFFER = '✨ Suggest replies';
+const SUMMARISE = 'Summarise this chat with Wendral Assistant';
+
+/** Answers for the assistant. Returns what it was asked, as the person's phone put it. */
+async function answerFor(page: Page) {
+  const asked: { mode: string; lines?: string[]; text?: string }[] = [];
+  await page.route(/functions\/v1\/ai-assistant/, (route, request) => {
+    if (request.method() !== 'POST') return route.fallback();
+    const question = request.postDataJSON();
+    asked.push(question);
+    return route.fulfill({
+      headers: { 'access-control-allow-origin': '*' },
+      json: {
+        reply:
+          question.mode === 'summarize'
+            ? '**Amal** asks:\n- عن موعد العشاء\n- about bread'
+            : 'When do we eat?',
+        replies: ['At eight', 'I will ask'],
+      },
+    });
+  });
+  return asked;
+}
+
+test('the assistant sums up, translates and suggests once the person has agreed', async () => {
+  const { amal, omar } = await twoInChat();
+  const asked = await answerFor(omar);
+  await write(amal, 'Bring bread');
+  await write(amal, 'متى نأكل؟');
+  await omar.getByTestId('chat-row').click();
+  const question = omar.getByRole('article', { name: /متى نأكل/ });
+  await question.waitFor();
+
+  await button(omar, SUMMARISE).click();
+  await button(omar, 'Not now').click();
+  await omar.getByText('Nothing was sent.').waitFor();
+  await button(omar, 'OK').click();
+  expect(asked).toEqual([]);
+  await button(omar, SUMMARISE).click();
+  await button(omar, 'Allow').click();
+  await omar.getByText('Amal asks:').waitFor();
+  await picture(omar, 'assistant-summary');
+  await button(omar, 'OK').click();
+  expect(asked[0]?.lines).toEqual([
+    'Amal Haddad: Bring bread',
+    'Amal Haddad: متى نأكل؟',
+  ]);
+
+  await choose(question, 'Translate');
+  await omar.getByText('When do we eat?').waitFor();
+  await button(omar, 'Copy').click();
+  expect(await omar.evaluate(() => navigator.clipboard.readText())).toBe(
+    'When do we eat?',
+  );
+
+  const place = await question.boundingBox();
+  await button(omar, OFFER).waitFor();
+  await field(omar).fill('Wh');
+  await expect.poll(() => button(omar, OFFER).count()).toBe(0);
+  expect(await question.boundingBox()).toEqual(place);
+  await field(omar).fill('');
+  await button(omar, OFFER).click();
+  await button(omar, 'I will ask').waitFor();
+  await picture(omar, 'assistant-replies');
+  // They answered something else.
+  await write(amal, 'And who cooks?');
+  await expect.poll(() => button(omar, 'I will ask').count()).toBe(0);
+  await button(omar, OFFER).click();
+  await button(omar, 'At eight').click();
+  expect(await field(omar).inputValue()).toBe('At eight');
+  await button(omar, 'Send message').click();
+  await expect.poll(() => button(omar, OFFER).count()).toBe(0);
+
+  await omar.unroute(/functions\/v1\/ai-assistant/);
+  await omar.route(/functions\/v1\/ai-assistant/, (route) => route.abort());
+  await write(amal, 'Good');
+  await readsAfter(omar, 'unavailable', () => button(omar, OFFER).click());
+});
