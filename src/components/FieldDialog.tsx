@@ -12,7 +12,7 @@ import { Overlay } from './Overlay';
 type CardProps = {
   title: string;
   /** Who will see it, or what it is for. */
-  hint: string;
+  hint?: string;
   /** What the person does by it; saves unless told otherwise. */
   action?: string;
   /** What the field begins with. */

@@ -3,6 +3,7 @@ import type { OutgoingFile } from '../../../database/dao/uploadQueueDao';
 import type { Message, MessageType } from '../../../database/records';
 import { keepFile } from '../../../media/keepFile';
 import { STICKER_PIXELS } from '../../../media/myStickers';
+import { documentFile, PLAIN_FILE } from '../../../media/outgoingFile';
 import type { PickedDocument } from '../../../media/pickDocument';
 import type { PickedMedia } from '../../../platform/imagePicker.types';
 import { chatsChanged } from '../../../services/chatChanges';
@@ -26,18 +27,6 @@ export type PickedItem = {
   file: OutgoingFile;
   /** Until then the file isn't there yet. */
   made?: Promise<unknown>;
-};
-
-/** What most kinds of files leave out. */
-const PLAIN_FILE = {
-  byteSize: 0,
-  durationMs: null,
-  waveform: null,
-  width: null,
-  height: null,
-  thumbnail: null,
-  fileName: null,
-  preparation: null,
 };
 
 export type MediaOptions = {
@@ -80,20 +69,10 @@ export function mediaItem(
   };
 }
 
-export const documentItem = ({
-  uri,
-  name,
-  ...document
-}: PickedDocument): PickedItem => ({
+export const documentItem = (document: PickedDocument): PickedItem => ({
   messageType: 'document',
   caption: null,
-  file: {
-    ...PLAIN_FILE,
-    ...document,
-    localUri: uri,
-    fileName: name,
-    storageBucket: 'documents',
-  },
+  file: documentFile(document),
 });
 
 /** The person keeps theirs: what is sent is a copy. */
