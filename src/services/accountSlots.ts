@@ -34,7 +34,7 @@ type Asked =
     }
   | { type: 'open_link'; path: string }
   | { type: 'open_room'; roomId: string }
-  | { type: 'calls_tab' }
+  | { type: 'calls_tab' | 'open_todo' }
   | {
       type: 'open_call' | 'answer_call';
       conversationId: string;
@@ -186,6 +186,7 @@ function isPendingAction(value: unknown): value is PendingAccountAction {
   if (userId !== null && typeof userId !== 'string') return false;
   switch (type) {
     case 'calls_tab':
+    case 'open_todo':
       return true;
     case 'open_link':
       return typeof path === 'string';

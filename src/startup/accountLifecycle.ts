@@ -115,7 +115,10 @@ export function followAccount(): () => void {
       openAppLock();
       tellOfSignInEnd();
       // The system would go on with them.
-      if (hasSignedInPart()) void signedInPart().removeLeftReminders();
+      if (hasSignedInPart()) {
+        void signedInPart().removeLeftReminders();
+        void signedInPart().removeLeftTodoReminders();
+      }
       // The next sign-in finds another file, also when it is the same person's.
       if (preparedFor !== null || failedFor !== null)
         useStartupStore.setState({ preparedFor: null, failedFor: null });

@@ -15,6 +15,7 @@ import { syncAppearance } from '../features/settings/accountAppearance';
 import { startEndingLiveLocations } from '../features/productivity/liveLocation';
 import { startSettlingStatuses } from '../features/status/post/settleStatuses';
 import { StatusService } from '../features/status/StatusService';
+import { followTodoReminders } from '../features/todo/todoReminders';
 import { removeLeftCopies } from '../media/leftCopies';
 import { askForLastingStorage } from '../platform/lastingStorage';
 import { dropOldFaces } from '../services/faces';
@@ -95,6 +96,7 @@ const services: AccountService[] = [
   later(followAppearance),
   later(followNotificationChoices),
   later(followReminders),
+  later(followTodoReminders),
   later(lookForContacts),
   later(startSettlingStatuses),
   later(startEndingLiveLocations),

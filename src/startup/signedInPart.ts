@@ -8,6 +8,7 @@ import './backgroundTasks';
 export { followAskedCall } from '../features/calls/namedCall';
 export { enterRoom } from '../features/calls/rooms/openRoom';
 export { removeLeftReminders } from '../features/productivity/reminders';
+export { removeLeftTodoReminders } from '../features/todo/todoReminders';
 export { restoreWords } from '../sync/restoreWords';
 export { startAccountServices } from './accountServices';
 

@@ -1,4 +1,5 @@
 import { removeLeftReminders } from '../features/productivity/reminders';
+import { removeLeftTodoReminders } from '../features/todo/todoReminders';
 import { sodium } from '../platform/sodium';
 import { restoreWords } from '../sync/restoreWords';
 import { startAccountServices } from './accountServices';
@@ -13,6 +14,7 @@ export const onSignedInPart: (tell: () => void) => () => void = () => () =>
   undefined;
 export const signedInPart = () => ({
   removeLeftReminders,
+  removeLeftTodoReminders,
   restoreWords,
   startAccountServices,
 });

@@ -37,6 +37,8 @@ function open(asked: PendingAccountAction): void {
     case 'calls_tab':
       // By its address it isn't found from another tab.
       return openScreen('(tabs)', { screen: 'calls' }, 'POP_TO');
+    case 'open_todo':
+      return openScreen('(tabs)', { screen: 'todo' }, 'POP_TO');
     case 'open_call':
     case 'answer_call':
       return void openCall(() => signedInPart().followAskedCall(asked));

@@ -47,7 +47,7 @@ export async function readTodos(userId: string): Promise<Todo[]> {
     `SELECT ${TODO} FROM todos
      WHERE (owner_id = ? OR assignee_id = ?) AND deleted_at IS NULL
      ORDER BY done, CASE done WHEN 0 THEN COALESCE(due_at, '9999') END,
-       CASE done WHEN 0 THEN created_at ELSE completed_at END DESC`,
+       CASE done WHEN 0 THEN created_at ELSE completed_at END DESC, rowid DESC`,
     [userId, userId],
   );
   return rows.map(toTodo);

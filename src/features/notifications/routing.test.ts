@@ -58,11 +58,12 @@ test('a tap leads to its chat once, in whichever account it is', async () => {
   );
   // It was about the chat that is left.
   app.askFirst({ title: 'Delete chat?', body: '', yes: 'Yes', onYes: vi.fn() });
-  // What older ones of the chat stand for, and kinds that lead nowhere yet.
+  // What older ones of the chat stand for.
   tap({ kind: 'message', ...harbour, moreSummary: true });
   tap({ kind: 'task', taskId: 'paint', recipientId: 'amal' });
   tap({ ...harbour, recipientId: 'gone' });
-  await vi.waitFor(() => expect(opened).toHaveLength(2));
+  await vi.waitFor(() => expect(opened).toHaveLength(3));
+  expect(opened.pop()).toEqual({ type: 'open_todo', userId: 'amal' });
   expect(app.useDialogStore.getState().queue).toEqual([]);
   expect(app.restartCount()).toBe(0);
 

@@ -24,6 +24,7 @@ function askedBy({
   const userId = recipientOf(notification) ?? requireUserId();
   if (kind === 'group_call')
     return roomId ? { type: 'open_room', userId, roomId } : null;
+  if (kind === 'task') return { type: 'open_todo', userId };
   if (!conversationId || kind === 'event_reminder') return null;
   if (kind === 'missed_call') return { type: 'calls_tab', userId };
   if (kind === 'call') {

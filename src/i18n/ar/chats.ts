@@ -105,6 +105,8 @@ export const chats = {
     titleIn: '⏰ تذكير · {{chat}}',
     unnamed: 'طلبت تذكيرك برسالة.',
     eventSoon: '📅 تبدأ بعد ساعة',
+    task: '✅ مهمة حان موعدها',
+    taskStillOpen: '⏰ مهمة لم تُنجز بعد',
   },
   chatMenu: {
     viewContact: 'عرض جهة الاتصال',

@@ -105,6 +105,8 @@ export const chats = {
     titleIn: '⏰ Reminder · {{chat}}',
     unnamed: 'You asked to be reminded about a message.',
     eventSoon: '📅 Starting in 1 hour',
+    task: '✅ To-Do',
+    taskStillOpen: '⏰ Still open',
   },
   chatMenu: {
     viewContact: 'View contact',
