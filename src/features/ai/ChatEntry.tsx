@@ -24,23 +24,25 @@ export const ChatEntry = memo(function ChatEntry(props: {
   const theme = useTheme();
   const isOwn = role === 'user';
   return (
-    <Pressable
-      role="article"
-      onLongPress={() => void copy(text)}
-      style={[styles.row, isOwn && styles.own]}
-    >
-      <Bubble isOwn={isOwn}>
-        {isOwn ? (
-          <EntryText text={text} color={theme.bubbleOutgoingText} />
-        ) : (
-          <AnswerText
-            text={text}
-            color={theme.bubbleIncomingText}
-            ground={tint(theme.brand, 0.08)}
-          />
-        )}
-      </Bubble>
-    </Pressable>
+    <View style={[styles.row, isOwn && styles.own]}>
+      <Pressable
+        role="article"
+        onLongPress={() => void copy(text)}
+        style={styles.held}
+      >
+        <Bubble isOwn={isOwn}>
+          {isOwn ? (
+            <EntryText text={text} color={theme.bubbleOutgoingText} />
+          ) : (
+            <AnswerText
+              text={text}
+              color={theme.bubbleIncomingText}
+              ground={tint(theme.brand, 0.08)}
+            />
+          )}
+        </Bubble>
+      </Pressable>
+    </View>
   );
 });
 
@@ -93,11 +95,11 @@ const styles = StyleSheet.create({
     alignItems: 'flex-start',
     paddingHorizontal: spacing.md,
     paddingVertical: spacing.xs,
-    cursor: 'auto',
   },
   own: { alignItems: 'flex-end' },
+  // Its words can be selected.
+  held: { maxWidth: '85%', cursor: 'auto' },
   bubble: {
-    maxWidth: '85%',
     paddingHorizontal: spacing.md,
     paddingVertical: spacing.sm,
     borderWidth: 1,

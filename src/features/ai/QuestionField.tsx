@@ -30,27 +30,29 @@ export function QuestionField({ isWaiting, onAsk }: Props) {
 
   return (
     <View style={[styles.bar, { borderTopColor: theme.border }]}>
-      <TextInput
-        multiline
-        value={text}
-        onChangeText={setText}
-        autoFocus={deskKeyboard.isThere()}
-        onKeyPress={(press) => {
-          if (!deskKeyboard.sends(press)) return;
-          press.preventDefault();
-          void send();
-        }}
-        placeholder={t('assistantScreen', 'placeholder')}
-        aria-label={t('assistantScreen', 'placeholder')}
-        placeholderTextColor={theme.textTertiary}
-        selectionColor={theme.brand}
-        underlineColorAndroid="transparent"
-        style={[
-          fittingField(text),
-          styles.field,
-          { color: theme.textPrimary, backgroundColor: theme.surfaceRaised },
-        ]}
-      />
+      <View style={[styles.pill, { backgroundColor: theme.surfaceRaised }]}>
+        <TextInput
+          multiline
+          value={text}
+          onChangeText={setText}
+          autoFocus={deskKeyboard.isThere()}
+          onKeyPress={(press) => {
+            if (!deskKeyboard.sends(press)) return;
+            press.preventDefault();
+            void send();
+          }}
+          placeholder={t('assistantScreen', 'placeholder')}
+          aria-label={t('assistantScreen', 'placeholder')}
+          placeholderTextColor={theme.textTertiary}
+          selectionColor={theme.brand}
+          underlineColorAndroid="transparent"
+          style={[
+            fittingField(text),
+            styles.field,
+            { color: theme.textPrimary },
+          ]}
+        />
+      </View>
       <View {...keepsFocus} style={styles.send}>
         <IconButton
           variant="primary"
@@ -73,14 +75,16 @@ const styles = StyleSheet.create({
     paddingTop: spacing.sm,
     borderTopWidth: StyleSheet.hairlineWidth,
   },
+  pill: { flex: 1, minWidth: 0, borderRadius: layout.touchTarget / 2 },
   field: {
-    flex: 1,
-    minWidth: 0,
     minHeight: layout.touchTarget,
     maxHeight: 120,
     paddingHorizontal: spacing.lg,
-    paddingVertical: 11,
-    borderRadius: layout.touchTarget / 2,
+    paddingVertical: 5,
+    // Lines that scroll out of view end before the round corners.
+    borderColor: 'transparent',
+    borderTopWidth: 6,
+    borderBottomWidth: 6,
     fontSize: typography.sizeMd,
     lineHeight: 22,
     textAlignVertical: 'top',
