@@ -57,11 +57,10 @@ test('an answer comes while the person is elsewhere, and stays until a new chat'
   await seen(page.getByText('Two days in Beirut', { exact: true })).waitFor();
   await picture(page, 'answer');
 
+  await page.unroute('**/functions/v1/ai-assistant');
   await field(page).fill('شكرًا!');
   await button(page, 'Send').click();
-  await expect
-    .poll(() => seen(page.getByText('Two days in Beirut')).count())
-    .toBe(2);
+  await seen(page.getByText('لا يوجد نموذج لغوي متصل')).waitFor();
   await picture(page, 'arabic');
   await button(page, 'New chat').click();
   await button(page, 'Clear').click();

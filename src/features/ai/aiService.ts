@@ -1,3 +1,5 @@
+import { FunctionsHttpError } from '@supabase/supabase-js';
+
 import type { AssistantMessage } from '../../database/dao/assistantDao';
 import { getLanguage, t } from '../../i18n';
 import { files } from '../../platform/files';
@@ -32,9 +34,10 @@ type Request = NonNullable<Parameters<typeof supabase.functions.invoke>[1]>;
 type Answer = { reply?: unknown; replies?: unknown; text?: unknown };
 
 /** What the server says to the person, where it was the server that refused. */
-async function refusalIn({ context }: { context?: unknown }) {
-  if (!(context instanceof Response)) return null;
-  const body: unknown = await context.json().catch(() => null);
+async function refusalIn(failure: unknown): Promise<string | null> {
+  if (!(failure instanceof FunctionsHttpError)) return null;
+  const answer = failure.context as Response;
+  const body: unknown = await answer.json().catch(() => null);
   const { error } = (body ?? {}) as { error?: unknown };
   return typeof error === 'string' && error ? inReadersWords(error) : null;
 }
