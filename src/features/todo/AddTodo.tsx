@@ -50,6 +50,8 @@ export function AddTodo({ onAdded }: { onAdded: (id: string) => void }) {
         autoCapitalize="sentences"
         returnKeyType="done"
         submitBehavior="submit"
+        // The same for browsers: the next one follows.
+        blurOnSubmit={false}
         onSubmitEditing={() => void add()}
         style={[
           typeStyles.input,

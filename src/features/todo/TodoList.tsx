@@ -14,6 +14,7 @@ import type { Todo } from '../../database/records';
 import { useTranslation } from '../../i18n';
 import type { PlainKey } from '../../i18n/types';
 import { haptics } from '../../platform/haptics';
+import { onPeopleChanged } from '../../services/peopleChanges';
 import { signedInUserId } from '../../services/signedInUser';
 import { syncTodos, watchTodos } from '../../sync/todos';
 import { useTheme } from '../../theme/ThemeProvider';
@@ -148,7 +149,9 @@ function Following({ today }: { today: string }) {
     if (!isVisible) return;
     void loadTodos();
     void syncTodos();
-    return watchTodos(() => void loadTodos());
+    const load = () => void loadTodos();
+    const stops = [watchTodos(load), onPeopleChanged(load)];
+    return () => stops.forEach((stop) => stop());
   }, [isVisible, today]);
   return null;
 }

@@ -184,7 +184,7 @@ const styles = StyleSheet.create({
   deferrals: {
     flexDirection: 'row',
     flexWrap: 'wrap',
-    gap: spacing.sm,
+    gap: 6,
     marginStart: SIDE + MARK + GAP,
     marginEnd: SIDE,
     marginTop: -4,
@@ -193,7 +193,7 @@ const styles = StyleSheet.create({
   deferral: {
     minHeight: 30,
     justifyContent: 'center',
-    paddingHorizontal: spacing.md,
+    paddingHorizontal: 10,
     borderRadius: radius.pill,
   },
   deferralText: { fontSize: 13, fontWeight: typography.weightSemibold },

@@ -6,6 +6,7 @@ import { t } from '../../i18n';
 import { requireUserId } from '../../services/signedInUser';
 import { onSignOut } from '../../services/signOutHooks';
 import { showToast } from '../../store/toasts';
+import { meetPeople } from '../../sync/people';
 import { coalesced } from '../../utils/coalesced';
 import { reuseItems, reuseMap } from '../../utils/reuse';
 import {
@@ -74,6 +75,13 @@ async function read(): Promise<void> {
     chats: reuseMap(shown.chats, chats),
     readAt,
   }));
+  const people = all.flatMap(({ ownerId, assigneeId }) => [
+    ownerId,
+    assigneeId,
+  ]);
+  meetPeople([...new Set(people)]).catch(
+    () => undefined, // Asked again with the next reading.
+  );
 }
 
 /** Shows what the phone holds by now. Never fails. */
