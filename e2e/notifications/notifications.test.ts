@@ -1,8 +1,12 @@
+import { randomUUID } from 'node:crypto';
+
 import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 
 import { chats } from '../../src/i18n/ar/chats';
 import { settings } from '../../src/i18n/ar/settings';
+import { done } from '../../test/people';
+import { clientOf } from '../clientOf';
 import { picture } from '../phone';
 import { openPhoneOf, signUp } from '../signUp';
 import {
@@ -207,4 +211,56 @@ test('somebody is reminded of a message although the page was closed at that tim
   await press(reopened, 'Bring the lamp');
   await message(reopened, 'Bring the lamp').waitFor();
   await tray.toEqual([]);
+});
+
+test('a task reminds its owner while the page is closed or another account open', async () => {
+  const { page } = await openToldPhone('Omar Darwish');
+  const { client, id } = await clientOf(page);
+  const give = async (title: string, minutes: number) => {
+    const now = new Date().toISOString();
+    const due_at = new Date(Date.now() + minutes * 60_000).toISOString();
+    await done(
+      client.from('todos').insert({
+        ...{ id: randomUUID(), title, due_at, owner_id: id, assignee_id: id },
+        ...{ created_at: now, updated_at: now },
+      }),
+    );
+    const isKept = (words: string) =>
+      Object.entries(localStorage).some(
+        ([key, value]) => /scheduled/.test(key) && value.includes(words),
+      );
+    await page.waitForFunction(isKept, title);
+  };
+  await give('Paint the boat', 20);
+  await give('Call the plumber', 60);
+  await page.close();
+
+  const openAfter = async (minutes: number) => {
+    const later = await page.context().newPage();
+    await later.addInitScript((ms) => {
+      const { now } = Date;
+      Date.now = () => now() + ms;
+    }, minutes * 60_000);
+    await later.goto(inject('appUrl'));
+    return later;
+  };
+  const reopened = await openAfter(21);
+  await expect
+    .poll(() => trayOf(reopened))
+    .toEqual([['✅ To-Do', 'Paint the boat']]);
+  await reopened.getByRole('tab', { name: 'Settings' }).click();
+  await button(reopened, 'Accounts').click();
+  await reopened.getByTestId('accounts-add').click();
+  await signUp(reopened, 'Omar at work');
+  await reopened.close();
+
+  const atWork = await openAfter(61);
+  await expect
+    .poll(() => trayOf(atWork))
+    .toContainEqual(['✅ To-Do', 'Call the plumber']);
+  await atWork.evaluate(() => {
+    Date.now = () => new Date().getTime();
+  });
+  await press(atWork, 'Call the plumber');
+  await atWork.getByRole('checkbox', { name: /Call the plumber/ }).waitFor();
 });
