@@ -275,6 +275,23 @@ export function sendCards(
   }
 }
 
+/** Makes tasks of the chat's newest messages, for whoever wrote them. */
+export function giveTasks(
+  database: Database,
+  conversationId: string,
+  count: number,
+): void {
+  database
+    .prepare(
+      `INSERT INTO todos (id, owner_id, title, done, created_at, updated_at,
+         dirty, conversation_id, message_id)
+       SELECT id, sender_id, 'Bring chairs', rowid % 2, created_at, created_at,
+         0, conversation_id, id
+       FROM messages WHERE conversation_id = ? ORDER BY created_at DESC LIMIT ?`,
+    )
+    .run(conversationId, count);
+}
+
 /**
  * Seals the messages of all chats that have no key yet: so are those of real
  * people. `sodium` has to be ready.

@@ -7,7 +7,12 @@ import {
   pause,
   type PhoneInUse,
 } from '../../../../e2e/phoneInUse';
-import { gatherGroups, sendCards, sendFiles } from '../../../../e2e/longUse';
+import {
+  gatherGroups,
+  giveTasks,
+  sendCards,
+  sendFiles,
+} from '../../../../e2e/longUse';
 import { sendPhotos, takePhotos } from '../../../../e2e/photos';
 import { editDatabase } from '../../../../e2e/phoneDatabase';
 import { write } from '../../../../e2e/talk';
@@ -20,8 +25,8 @@ const SCROLLED_BACK = 5_000;
 const ROW_HEIGHT = 80;
 /** Of photos, of voice messages, and of texts. */
 const CHATS_OF_EACH = 8;
-/** And as many of texts, all of them in view together. */
-const CHATS_OF_CARDS = 2;
+/** Of cards, and of tasks; with as many of texts all of them in view together. */
+const CHATS_IN_VIEW = 2;
 /** As many messages as a chat reads when it opens. */
 const PAGE = 40;
 
@@ -330,7 +335,7 @@ test('chats of photos and of voice messages open as quickly as those of texts', 
 test('a chat of cards opens as quickly as one of texts, and only those in sight ask', async () => {
   const first = CHATS_OF_EACH * KINDS.length;
   const titles = Array.from(
-    { length: CHATS_OF_CARDS * 2 },
+    { length: CHATS_IN_VIEW * 2 },
     (_, place) => `Person ${first + place}`,
   );
   const hasCards = (title: string) => titles.indexOf(title) % 2 === 1;
@@ -379,13 +384,46 @@ test('a chat of cards opens as quickly as one of texts, and only those in sight 
   within('cards out of sight that ask', Math.max(...unseen), 0, 'cards');
 });
 
+test('a chat full of tasks opens as quickly as one without', async () => {
+  const first = CHATS_OF_EACH * (KINDS.length + 2) + 2 * CHATS_IN_VIEW;
+  const titles = Array.from(
+    { length: CHATS_IN_VIEW * 2 },
+    (_, place) => `Person ${first + place}`,
+  );
+  const hasTasks = (title: string) => titles.indexOf(title) % 2 === 1;
+  await editDatabase(page, (database) => {
+    for (const title of titles.filter(hasTasks)) {
+      const { id } = database
+        .prepare('SELECT id FROM conversations WHERE title = ?')
+        .get(title) as { id: string };
+      giveTasks(database, id, PAGE);
+    }
+  });
+  await rows().first().waitFor();
+  await pause(5_000);
+  await phone.slowDown();
+  await page.mouse.move(180, 300);
+  const times: Record<'with' | 'without', number[]> = { with: [], without: [] };
+  // The first time only opens them, so that they have been open before.
+  for (const [place, title] of Array<string[]>(5)
+    .fill(titles)
+    .flat()
+    .entries()) {
+    const ms = await openChat(await scrollTo(title));
+    if (place >= titles.length)
+      times[hasTasks(title) ? 'with' : 'without'].push(ms);
+    await goBack();
+  }
+  within('tasks / none', middleOf(times.with) / middleOf(times.without), 1.1);
+});
+
 test('a group of 200 is as quick as a chat of two', async () => {
   // The server knows nothing of these groups, and would say so.
   await phone.devtools.send('Network.enable');
   await phone.devtools.send('Network.setBlockedURLs', {
     urls: ['*/rest/v1/*'],
   });
-  const first = CHATS_OF_EACH * KINDS.length + 2 * CHATS_OF_CARDS;
+  const first = CHATS_OF_EACH * KINDS.length + 2 * CHATS_IN_VIEW;
   const titles = Array.from(
     { length: 2 * CHATS_OF_EACH },
     (_, place) => `Person ${first + place}`,
