@@ -55,7 +55,11 @@ test('the assistant sums up, translates and suggests once the person has agreed'
 
   await choose(question, 'Translate');
   await omar.getByText('When do we eat?').waitFor();
-  await button(omar, 'Copy').click();
+  // The menu it was chosen from has one, too.
+  await omar
+    .getByRole('dialog', { name: 'Translation' })
+    .getByRole('button', { name: 'Copy' })
+    .click();
   expect(await omar.evaluate(() => navigator.clipboard.readText())).toBe(
     'When do we eat?',
   );

@@ -61,10 +61,12 @@ function Words({
         <ActivityIndicator color={theme.brand} style={styles.waiting} />
       )}
       {message && isText && (
-        <ReadableText
-          text={message}
-          style={[styles.message, styles.text, { color: theme.textPrimary }]}
-        />
+        <View style={styles.text}>
+          <ReadableText
+            text={message}
+            style={[styles.message, { color: theme.textPrimary }]}
+          />
+        </View>
       )}
       {message && !isText && (
         <Text style={[styles.message, align, { color: theme.textSecondary }]}>
@@ -223,7 +225,7 @@ const styles = StyleSheet.create({
   words: { gap: 6 },
   centred: { textAlign: 'center' },
   message: { fontSize: 15, lineHeight: 21 },
-  text: { top: spacing.xs, marginBottom: spacing.xs },
+  text: { marginTop: spacing.xs },
   waiting: { marginTop: spacing.md },
   // Side by side; where a label needs more room, the way out stands below.
   buttons: { flexDirection: 'row', flexWrap: 'wrap-reverse', gap: 10 },
