@@ -65,7 +65,9 @@ async function unassign({ id }: Todo): Promise<void> {
 async function setDay(todo: Todo, day: Date): Promise<void> {
   await setDue(todo, morningOf(day));
   // From now on there is something to be reminded of.
-  await askForNotificationsIfNeeded();
+  await askForNotificationsIfNeeded().catch((error: unknown) =>
+    console.warn('[todo] Could not ask for notifications:', error),
+  );
 }
 
 type Props = {

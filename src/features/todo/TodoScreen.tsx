@@ -35,6 +35,7 @@ export function TodoScreen() {
     haptics.impact();
     const { conversationId, done } = todo;
     const chat = useShownTodos.getState().chats.get(conversationId ?? '');
+    // Who may not write there has nobody to tell.
     if (!done && conversationId !== null && chat?.mayWrite)
       setClosed({ ...todo, conversationId });
     else void markDone(todo, !done);

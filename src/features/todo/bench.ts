@@ -103,9 +103,9 @@ function watchRows(): void {
 }
 
 test('a quick finger sees no gap, also among those that are done', async () => {
-  await page.evaluate(() =>
-    document.querySelector('[data-testid=todo-list]')?.scrollTo(0, 1e7),
-  );
+  await page
+    .getByTestId('todo-list')
+    .evaluate((list) => void (list.scrollTop = 1e7));
   await page.getByTestId('todo-completed').click();
   await pause(3_000);
   const devtools = await page.context().newCDPSession(page);
