@@ -25,8 +25,8 @@ alter table public.todos enable row level security;
 create index todos_by_owner on public.todos (owner_id, updated_at);
 create index todos_by_assignee on public.todos (assignee_id, updated_at);
 create index todos_by_message on public.todos (message_id) where deleted_at is null;
-create index todos_by_conversation on public.todos (conversation_id)
-  where deleted_at is null;
+-- They are counted at each new one, whatever was deleted over the years.
+create index todos_kept on public.todos (owner_id) where deleted_at is null;
 
 create policy "own and given tasks" on public.todos for select to authenticated
   using (owner_id = (select auth.uid()) or assignee_id = (select auth.uid()));
@@ -47,17 +47,25 @@ language sql stable security definer set search_path = '' as $$
 $$;
 
 -- Not refused: the same change may take the task back or tick it off, which always works.
+-- What is ticked off stays so, or old words would come back to a list.
 create function private.check_task_change() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   if old.owner_id <> auth.uid() then
     new.message_id := old.message_id;
+    if private.has_blocked(old.owner_id, old.assignee_id) then
+      new.title := old.title;
+    end if;
   elsif old.assignee_id <> old.owner_id
-    and (new.title, new.due_at) is distinct from (old.title, old.due_at)
     and not private.may_give_task(old.owner_id, old.assignee_id, old.conversation_id)
   then
     new.title := old.title;
     new.due_at := old.due_at;
+    new.message_id := old.message_id;
+    if old.done then
+      new.done := true;
+      new.completed_at := old.completed_at;
+    end if;
   end if;
   return new;
 end $$;
@@ -118,6 +126,9 @@ create function private.admit_tasks() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
   me uuid := private.caller();
+  yesterday timestamptz := now() - interval '1 day';
+  all_kept bigint;
+  most_given bigint;
 begin
   if exists (
     select from (
@@ -135,20 +146,21 @@ begin
     raise exception 'Please sign in first.';
   end if;
   -- What was withdrawn or ticked off today counts, as the other's phone fetches it all.
-  if exists (
-    select from public.todos
-    where owner_id = me and assignee_id <> me
-      and assignee_id in (select assignee_id from fresh)
-      and (deleted_at is null and not done or updated_at > now() - interval '1 day')
-    group by assignee_id having count(*) > 2000
-  ) then
+  select sum(kept), max(open) filter (
+    where assignee_id <> me and assignee_id in (select assignee_id from fresh)
+  )
+  into all_kept, most_given
+  from (
+    select assignee_id, count(*) as kept,
+      count(*) filter (where not done or updated_at > yesterday) as open
+    from public.todos
+    where owner_id = me and (deleted_at is null or updated_at > yesterday)
+    group by assignee_id
+  ) people;
+  if most_given > 2000 then
     raise exception 'You have given this person very many tasks.';
   end if;
-  if (
-    select count(*) from public.todos
-    where owner_id = me
-      and (deleted_at is null or updated_at > now() - interval '1 day')
-  ) > 50000 then
+  if all_kept > 50000 then
     raise exception 'You have very many tasks.';
   end if;
   return null;
@@ -168,10 +180,15 @@ begin
     concerned := array(
       select owner_id from changed union select assignee_id from changed);
   else
+    -- Not joined: the plan is kept from a request with one task, and would take minutes
+    -- for thousands.
     concerned := array(
-      select distinct unnest(array[n.owner_id, n.assignee_id])
-      from changed n join before o using (id)
-      where to_jsonb(n) - 'updated_at' <> to_jsonb(o) - 'updated_at'
+      select distinct unnest(array[task ->> 'owner_id', task ->> 'assignee_id'])::uuid
+      from (
+        select to_jsonb(n) - 'updated_at' from changed n
+        except
+        select to_jsonb(o) - 'updated_at' from before o
+      ) different (task)
     );
   end if;
   perform private.announce(concerned, 'todo', '{}');

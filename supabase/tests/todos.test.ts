@@ -140,6 +140,8 @@ test('lets only those put words on a list who are in a chat with its owner and n
   const [byLina, byAmal] = [forOmar(lina, group), forOmar(amal, direct)];
   await done(send(lina, [byLina]));
   await done(send(amal, [byAmal]));
+  const toAmal = task(omar, { assignee_id: amal.id, conversation_id: group });
+  await done(send(omar, [toAmal]));
 
   await done(
     amal.client.rpc('remove_group_member', {
@@ -164,14 +166,19 @@ test('lets only those put words on a list who are in a chat with its owner and n
 
   const words = { title: 'Read this', due_at: '2027-01-01T00:00:00Z' };
   await done(change(lina, [byLina], { ...words, done: true }));
-  await done(change(amal, [byAmal], words));
+  // What is done doesn't come back to a list either.
+  await done(change(lina, [byLina], { done: false }));
+  await done(change(amal, [byAmal], { ...words, message_id: 'another' }));
+  await done(change(amal, [toAmal], { ...words, done: true }));
   expect(await listOf(omar)).toMatchObject([
     { title: 'Buy bread', due_at: null, done: true },
-    { title: 'Buy bread', due_at: null, done: false },
+    { title: 'Buy bread', due_at: null, done: false, message_id: null },
+    { title: 'Buy bread', done: true },
   ]);
   await done(change(omar, [byAmal], { title: 'Mine to say' }));
   await done(change(lina, [byLina], { deleted_at: new Date() }));
   expect(await listOf(omar)).toMatchObject([
+    { id: toAmal.id },
     { title: 'Mine to say' },
     { deleted_at: expect.any(String) },
   ]);
