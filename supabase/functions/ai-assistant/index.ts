@@ -7,15 +7,16 @@ const MIB = 1 << 20;
 /** Five minutes, as long as phones record, are less than 5 MiB. */
 const LARGEST_RECORDING = 8 * MIB;
 
+/** How many it makes for this person today. */
+const add = (person: string, added: number) =>
+  call<number>('count_assistant_requests', { person, added });
+
 /**
  * Counts before anybody is asked, so that requests side by side don't pass the limit.
  * What then fails counts as well: it may have cost as much.
  */
 async function count(person: string, added = 1): Promise<void> {
-  const total = await call<number>('count_assistant_requests', {
-    person,
-    added,
-  });
+  const total = await add(person, added);
   if (total > Number(Deno.env.get('AI_DAILY_LIMIT') || 1_000))
     throw new Refusal(
       'You have asked the assistant very often. Please try again tomorrow.',
@@ -32,9 +33,12 @@ async function transcribe(request: Request, caller: string) {
   if (file.size > LARGEST_RECORDING)
     throw new Refusal('This voice message is too long to transcribe.', 413);
   requireProvider(true);
-  // Long ones cost more.
-  await count(caller, Math.ceil(file.size / MIB));
-  return { text: await writeOut(file) };
+  const pieces = Math.ceil(file.size / MIB);
+  await count(caller, pieces);
+  const { text, minutes } = await writeOut(file);
+  // Long ones cost more, and a small file can hold hours.
+  if (minutes > pieces) await add(caller, minutes - pieces);
+  return { text };
 }
 
 async function answer(request: Request, caller: string) {

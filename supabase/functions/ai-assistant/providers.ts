@@ -98,16 +98,28 @@ export async function ask(question: Question): Promise<string> {
 }
 
 /** The model finds out which language is spoken. */
-export async function writeOut(recording: Blob): Promise<string> {
+export async function writeOut(
+  recording: Blob,
+): Promise<{ text: string; minutes: number }> {
   const form = new FormData();
   form.set('file', recording, 'voice.m4a');
   form.set('model', setting('GROQ_VOICE_MODEL', 'whisper-large-v3'));
+  // Otherwise it doesn't say how long the recording was.
+  form.set('response_format', 'verbose_json');
   const groq = {
     name: 'Groq',
     url: groqUrl('audio/transcriptions'),
     key: setting('GROQ_API_KEY'),
   };
-  const answer = await post<{ text?: unknown }>(groq, form, PATIENCE_MS);
-  if (typeof answer?.text === 'string') return answer.text.trim();
+  const answer = await post<{ text?: unknown; duration?: unknown }>(
+    groq,
+    form,
+    PATIENCE_MS,
+  );
+  if (typeof answer?.text === 'string')
+    return {
+      text: answer.text.trim(),
+      minutes: Math.ceil(Number(answer.duration) / 60) || 0,
+    };
   throw new Refusal('Could not transcribe this voice message right now.', 503);
 }

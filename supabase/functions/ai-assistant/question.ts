@@ -19,7 +19,7 @@ const LONGEST_LINE = 1_000;
 const LONGEST_IN_ALL = 24_000;
 
 /** An English name. It becomes part of a prompt. */
-const LANGUAGE = /^[A-Z][a-z]+( [A-Z][a-z]+)?$/;
+const LANGUAGE = /^[A-Z][a-z]{1,20}( [A-Z][a-z]{1,20})?$/;
 
 /** Without the end of what is too long, and no half of a character. */
 function cut(text: string, longest: number): string {
@@ -135,13 +135,22 @@ export function readQuestion(body: Record<string, unknown>): Question {
   }
 }
 
-const STRING = /"(?:[^"\\\p{Cc}]|\\(?:["\\/bfnrt]|u[\da-f]{4}))*"/giu;
+const STRING = /"(?:[^"\\]|\\.)*"/gsu;
+
+/** Nothing when it isn't written as JSON wants it. The error would repeat it to the log. */
+function readString(text: string): string[] {
+  try {
+    return [(JSON.parse(text) as string).trim()];
+  } catch {
+    return [];
+  }
+}
 
 /** Also from a list that stands among other words or has no end. */
 export function readReplies(answer: string): string[] {
   const [, list = ''] = /\[(.*)/s.exec(answer) ?? [];
   return (list.match(STRING) ?? [])
-    .map((text) => (JSON.parse(text) as string).trim())
+    .flatMap(readString)
     .filter(Boolean)
     .slice(0, 3);
 }
