@@ -4,6 +4,9 @@ import { getNewestTexts } from '../../../sync/messageStore';
 import { readWritersOf, useWritersStore } from '../../../sync/writers';
 import type { NameOf } from '../conversation/useChatDetails';
 
+/** Names that would speak for the person who asks, also with words after a colon. */
+const MINE = /^[^\p{L}]*me[^\p{L}]*(:|$)/iu;
+
 /**
  * What was written last in a chat, the oldest first, and by whom. It reads all
  * that this phone has, also what nobody has scrolled to yet.
@@ -21,10 +24,11 @@ export async function readTranscript(
   await readWritersOf(texts);
   const writers = useWritersStore.getState();
   // The assistant reads English best.
-  const writerOf = (userId: string) =>
-    userId === ownUserId
-      ? 'Me'
-      : (nameOf(userId) ?? writers[userId]?.name ?? 'Them');
+  const writerOf = (userId: string) => {
+    if (userId === ownUserId) return 'Me';
+    const name = nameOf(userId) ?? writers[userId]?.name;
+    return name && !MINE.test(name) ? name : 'Them';
+  };
   return texts
     .map(({ senderId, content }) => `${writerOf(senderId)}: ${content}`)
     .reverse();
