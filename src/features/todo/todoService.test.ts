@@ -101,7 +101,7 @@ test('a task whose answer was lost stays as it was changed since', async () => {
 test('a refused task leaves the list with a word, and the others go', async () => {
   await omar.app.blockUser(amal.userId);
   amal.setOnline(false);
-  await amal.app.addTodo('Mine');
+  await amal.app.addTodo('Mi\0ne\ud83d');
   await amal.app.addTodo('Yours', null, forOmar);
   await amal.app.addTodo('Mine, too');
   amal.setOnline(true);

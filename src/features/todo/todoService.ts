@@ -47,7 +47,11 @@ export type NewTodo = {
   chatTitle?: string;
 };
 
-const toTitle = (text: string) => cutWhole(text.trim(), LONGEST_TITLE);
+/** The server takes neither zeros nor halves of characters. */
+const UNSTORABLE = /[\0\p{Cs}]/gu;
+
+const toTitle = (text: string) =>
+  cutWhole(text.replace(UNSTORABLE, '').trim(), LONGEST_TITLE);
 
 function noteChange(chats: (string | null)[]): void {
   todosChanged(chats);
