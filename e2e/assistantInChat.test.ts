@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
-import { picture } from './phone';
+import { picture, touch } from './phone';
 import { button, choose, field, readsAfter, write } from './talk';
 import { twoInChat } from './twoInChat';
 
@@ -86,4 +86,23 @@ test('the assistant sums up, translates and suggests once the person has agreed'
   await omar.route(/functions\/v1\/ai-assistant/, (route) => route.abort());
   await write(amal, 'Good');
   await readsAfter(omar, 'unavailable', () => button(omar, OFFER).click());
+});
+
+test('a voice message is written out once, and stays so', async () => {
+  const { amal, omar } = await twoInChat();
+  const finger = await touch(button(amal, 'Record voice message'));
+  await amal
+    .getByTestId('recorded')
+    .getByText(/0:0[1-9]/)
+    .waitFor();
+  await finger.lift();
+  await omar.getByTestId('chat-row').click();
+  await button(omar, 'Transcribe voice message').click();
+  await button(omar, 'Allow').click();
+  const transcript = omar.getByText(/^No language model/);
+  await transcript.waitFor();
+  await omar.reload();
+  await transcript.waitFor();
+  expect(await button(omar, 'Transcribe voice message').count()).toBe(0);
+  await picture(omar, 'assistant-transcript');
 });
