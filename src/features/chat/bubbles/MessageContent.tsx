@@ -150,6 +150,7 @@ export function MessageContent({
           senderName={senderName}
           senderAvatarUrl={senderAvatarUrl}
           colors={colors}
+          onLongPress={onLongPress}
         >
           {children}
         </VoiceBubble>

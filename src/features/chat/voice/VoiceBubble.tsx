@@ -41,6 +41,8 @@ type Props = {
   senderName: string | null;
   senderAvatarUrl: string | null;
   colors: BubbleColors;
+  /** What stands in its middle takes the finger from the bubble. */
+  onLongPress: () => void;
   /** Ends the line under the waveform. */
   children: ReactNode;
 };
@@ -53,6 +55,7 @@ export function VoiceBubble({
   senderName,
   senderAvatarUrl,
   colors,
+  onLongPress,
   children,
 }: Props) {
   const theme = useTheme();
@@ -104,9 +107,12 @@ export function VoiceBubble({
               message={message}
               attachment={attachment}
               colors={colors}
+              onLongPress={onLongPress}
             />
           )}
-          {state === null && <SpeedButton colors={colors} />}
+          {state === null && (
+            <SpeedButton colors={colors} onLongPress={onLongPress} />
+          )}
           <View style={styles.corner}>{children}</View>
         </View>
       </View>
@@ -239,7 +245,9 @@ function Time({ note, state }: TimeProps) {
   }
 }
 
-function SpeedButton({ colors }: { colors: BubbleColors }) {
+type SpeedProps = Pick<Props, 'colors' | 'onLongPress'>;
+
+function SpeedButton({ colors, onLongPress }: SpeedProps) {
   const speed = useVoicePlayer((state) => state.speed);
   const style = [styles.speed, { backgroundColor: colors.inset }];
   const text = (
@@ -252,6 +260,7 @@ function SpeedButton({ colors }: { colors: BubbleColors }) {
       aria-label={t('bubble', 'playbackSpeed', { speed: String(speed) })}
       reach={8}
       onPress={nextSpeed}
+      onLongPress={onLongPress}
       style={style}
     >
       {text}
@@ -259,13 +268,17 @@ function SpeedButton({ colors }: { colors: BubbleColors }) {
   );
 }
 
-type TranscribeProps = {
+type TranscribeProps = SpeedProps & {
   message: Message;
   attachment: Attachment;
-  colors: BubbleColors;
 };
 
-function TranscribeButton({ message, attachment, colors }: TranscribeProps) {
+function TranscribeButton({
+  message,
+  attachment,
+  colors,
+  onLongPress,
+}: TranscribeProps) {
   const isRunning = useIsTranscribing(attachment.id);
   return (
     <Pressable
@@ -274,6 +287,7 @@ function TranscribeButton({ message, attachment, colors }: TranscribeProps) {
       disabled={isRunning}
       reach={[4, 8]}
       onPress={() => void transcribe(message, attachment)}
+      onLongPress={onLongPress}
       style={[styles.speed, { backgroundColor: colors.inset }]}
     >
       {isRunning ? (
