@@ -66,6 +66,8 @@ test('the assistant sums up, translates and suggests once the person has agreed'
 
   const place = await question.boundingBox();
   await button(omar, OFFER).waitFor();
+  const offer = await button(omar, OFFER).boundingBox();
+  expect(offer?.y).toBeGreaterThan((place?.y ?? 0) + (place?.height ?? 0));
   await field(omar).fill('Wh');
   await expect.poll(() => button(omar, OFFER).count()).toBe(0);
   expect(await question.boundingBox()).toEqual(place);

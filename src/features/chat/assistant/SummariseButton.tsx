@@ -1,7 +1,6 @@
-import { useEffect, useRef } from 'react';
-
 import { IconButton } from '../../../components/IconButton';
 import { useBusy } from '../../../components/useBusy';
+import { useIsOpen } from '../../../components/useIsOpen';
 import { useTranslation } from '../../../i18n';
 import { showAlert, showFailure } from '../../../store/dialogs';
 import { markdownToChat, summarizeChat } from '../../ai/aiService';
@@ -16,14 +15,7 @@ type Props = { conversationId: string; nameOf: NameOf };
 export function SummariseButton({ conversationId, nameOf }: Props) {
   const { t } = useTranslation();
   const [isBusy, run] = useBusy();
-  // Elsewhere nobody would know which chat is meant.
-  const isOpen = useRef(true);
-  useEffect(() => {
-    isOpen.current = true;
-    return () => {
-      isOpen.current = false;
-    };
-  }, []);
+  const isOpen = useIsOpen();
 
   async function summarise(): Promise<void> {
     try {

@@ -7,6 +7,7 @@ import {
   useRef,
 } from 'react';
 import { Keyboard, StyleSheet, type TextInput, View } from 'react-native';
+import { useStore } from 'zustand';
 
 import { bringKeyboard } from '../../../components/bringKeyboard';
 import { IconButton } from '../../../components/IconButton';
@@ -18,9 +19,7 @@ import { deskKeyboard } from '../../../platform/deskKeyboard';
 import type { TypingState } from '../../../services/presenceChannels';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, spacing } from '../../../theme/tokens';
-import { SuggestedReplies } from '../assistant/SuggestedReplies';
 import type { OpenChat } from '../conversation/openChat';
-import type { NameOf } from '../conversation/useChatDetails';
 import { toSentText } from '../emoji/customEmoji';
 import { withoutLastCharacter } from '../emoji/emojiText';
 import {
@@ -44,7 +43,6 @@ import { useTypingSignal } from './useTypingSignal';
 
 type Props = {
   chat: OpenChat;
-  nameOf: NameOf;
   /** Others can be mentioned: in a group. */
   canMention: boolean;
   /** Words that the text begins with. */
@@ -77,7 +75,6 @@ export type Words = Pick<Draft, 'read' | 'handOver' | 'putBack'>;
 /** Where the person writes. */
 export const Composer = memo(function Composer({
   chat,
-  nameOf,
   canMention,
   begin,
   draft: listedDraft,
@@ -126,6 +123,14 @@ export const Composer = memo(function Composer({
     setText(rewrite.whileTyping(typed));
     signalTyping(typed);
   }
+  const writeAndGoOn = useStableCallback((written: string) => {
+    write(written);
+    fieldRef.current?.focus();
+  });
+  const isFree = !useStore(recorder.store, hasBar) && text.trim() === '';
+  useLayoutEffect(() => {
+    chat.field.setState({ isFree, write: writeAndGoOn });
+  }, [chat, isFree, writeAndGoOn]);
   const insertEmoji = useStableCallback((picked: string) => {
     write(text + picked);
   });
@@ -172,24 +177,10 @@ export const Composer = memo(function Composer({
             conversationId={chat.id}
             selfUserId={chat.ownUserId}
             draft={text}
-            onPick={(written) => {
-              write(written);
-              fieldRef.current?.focus();
-            }}
+            onPick={writeAndGoOn}
           />
         </Coverable>
       )}
-      <Coverable recorder={recorder}>
-        <SuggestedReplies
-          chat={chat}
-          nameOf={nameOf}
-          isWriting={text.trim() !== ''}
-          onPick={(reply) => {
-            write(reply);
-            fieldRef.current?.focus();
-          }}
-        />
-      </Coverable>
       <View style={styles.row}>
         <Coverable
           recorder={recorder}

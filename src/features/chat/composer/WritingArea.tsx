@@ -90,7 +90,6 @@ export function WritingArea({
         )}
         <Composer
           chat={chat}
-          nameOf={nameOf}
           canMention={isGroup}
           begin={statusReply && `Replying to ${statusReply}: `}
           draft={draft}

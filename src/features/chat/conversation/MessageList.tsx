@@ -16,6 +16,7 @@ import { serverNow } from '../../../services/serverClock';
 import { useWritersStore } from '../../../sync/writers';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { spacing } from '../../../theme/tokens';
+import { SuggestedReplies } from '../assistant/SuggestedReplies';
 import { SwipeToReply } from '../actions/SwipeToReply';
 import { sightOfList } from '../bubbles/inSight';
 import { sameRun } from '../bubbles/runs';
@@ -52,6 +53,8 @@ type Props = {
   /** The message for which the chat was opened. */
   focusMessageId: string | undefined;
   actions: RowActions;
+  /** Offers answers to the newest message. */
+  offersReplies?: boolean;
   /** In place of messages while there are none. */
   empty?: ReactNode;
 };
@@ -85,6 +88,7 @@ function Messages({
   isPeerTrusted,
   focusMessageId,
   actions,
+  offersReplies = false,
 }: Omit<Props, 'empty'>) {
   const { feed, ownUserId } = chat;
   const messages = useStore(feed.store, (state) => state.messages);
@@ -192,6 +196,11 @@ function Messages({
             maintainVisibleContentPosition={position.whileContentGrows}
             style={styles.list}
             contentContainerStyle={styles.content}
+            ListHeaderComponent={
+              offersReplies && canWrite ? (
+                <SuggestedReplies chat={chat} nameOf={nameOf} />
+              ) : null
+            }
             ListFooterComponent={<OlderOnTheirWay feed={feed} />}
           />
         </SwipeToReply>

@@ -1,9 +1,17 @@
 import { useState } from 'react';
 import { useWindowDimensions } from 'react-native';
+import { createStore, type StoreApi } from 'zustand';
 
 import { type ChatTopics, createChatTopics } from '../topics/chatTopics';
 import { createMessageFeed, type MessageFeed } from './messageFeed';
 import { rowsBeside } from './rowsToFill';
+
+/** The field that the person writes in, for what offers them words. */
+type Field = {
+  /** Nothing is written there, nor being recorded. */
+  isFree: boolean;
+  write: (text: string) => void;
+};
 
 /** What all parts of an open chat work on: one object for as long as it is open. */
 export type OpenChat = {
@@ -12,6 +20,7 @@ export type OpenChat = {
   readonly feed: MessageFeed;
   /** Of a group; elsewhere there are none. */
   readonly topics: ChatTopics;
+  readonly field: StoreApi<Field>;
 };
 
 /** `focusMessageId`: the message at which the chat opens, instead of its end. */
@@ -28,7 +37,13 @@ export function useOpenChat(
         ? { messageId: focusMessageId, newer: rowsBeside(height) }
         : undefined,
     );
-    return { id, ownUserId, feed, topics: createChatTopics(id, feed) };
+    return {
+      id,
+      ownUserId,
+      feed,
+      topics: createChatTopics(id, feed),
+      field: createStore<Field>(() => ({ isFree: true, write: () => {} })),
+    };
   });
   return chat;
 }

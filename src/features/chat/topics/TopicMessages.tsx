@@ -53,6 +53,7 @@ export function TopicMessages({
         <MessageList
           ref={whole}
           chat={chat}
+          offersReplies
           focusMessageId={focusMessageId}
           {...props}
         />
