@@ -1,12 +1,10 @@
-import { useEffect } from 'react';
-
 import { OptionsSheet } from '../../../components/OptionsSheet';
 import { useGroupMembers } from '../../../components/useGroupMembers';
 import type { Message } from '../../../database/records';
 import { t, useTranslation } from '../../../i18n';
 import { sortByName } from '../../../i18n/names';
 import { showToast } from '../../../store/toasts';
-import { getBlockedUsers, useKnownBlocks } from '../../people/blockService';
+import { useKnownBlocks } from '../../people/blockService';
 import { addTodo, TodoError } from '../../todo/todoService';
 import type { OpenChat } from '../conversation/openChat';
 import type { ChatDetails } from '../conversation/useChatDetails';
@@ -34,10 +32,8 @@ function useOthers(
 ): Person[] {
   const isGroup = known?.kind === 'group';
   const { members } = useGroupMembers(isOpen && isGroup ? id : null);
+  // Asked for now, an answer would move the rows under the finger.
   const blocks = useKnownBlocks();
-  useEffect(() => {
-    if (isOpen) getBlockedUsers().catch(() => undefined); // Offline.
-  }, [isOpen]);
   if (!isOpen || membership !== 'in') return [];
   const people = isGroup
     ? members.map(({ userId, displayName }) => ({
