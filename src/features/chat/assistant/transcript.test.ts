@@ -7,6 +7,7 @@ const { amal, omar, chat } = await twoInChat({
     import('../../../database/dao/attachmentsDao'),
     import('../../../database/dao/messageChangesDao'),
     import('../../../database/dao/syncStateDao'),
+    import('../../../messages/statusReply'),
     import('./transcript'),
   ],
 });
@@ -18,7 +19,12 @@ test('the assistant reads who wrote what, and nothing that is gone or sealed', a
   const sealed = await amal.send(chat, 'The door code is 12');
   await expect.poll(() => omar.texts(chat)).toHaveLength(3);
   await omar.send(chat, 'How\nmany?');
-  await omar.send(chat, 'Two?');
+  const status = {
+    id: crypto.randomUUID(),
+    kind: 'text' as const,
+    content: 'By the sea',
+  };
+  await omar.send(chat, app.statusReplyContent(status, 'Two?'));
   await app.markMessageDeletedForEveryone(regretted);
   const db = await app.getDatabase();
   await db.runAsync('UPDATE messages SET key_epoch = 99 WHERE id = ?', [

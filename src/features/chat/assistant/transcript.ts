@@ -2,6 +2,7 @@ import { lockedState } from '../../../crypto/placeholders';
 import { requireUserId } from '../../../services/signedInUser';
 import { getNewestTexts } from '../../../sync/messageStore';
 import { readWritersOf, useWritersStore } from '../../../sync/writers';
+import { writtenText } from '../actions/writtenText';
 import type { NameOf } from '../conversation/useChatDetails';
 
 /** Names that would speak for the person who asks, also with words after a colon. */
@@ -19,7 +20,7 @@ export async function readTranscript(
   const ownUserId = requireUserId();
   const newest = await getNewestTexts(conversationId, most);
   const texts = newest.filter(
-    (message) => message.content?.trim() && !lockedState(message),
+    (message) => writtenText(message).trim() && !lockedState(message),
   );
   await readWritersOf(texts);
   const writers = useWritersStore.getState();
@@ -30,6 +31,6 @@ export async function readTranscript(
     return name && !MINE.test(name) ? name : 'Them';
   };
   return texts
-    .map(({ senderId, content }) => `${writerOf(senderId)}: ${content}`)
+    .map((message) => `${writerOf(message.senderId)}: ${writtenText(message)}`)
     .reverse();
 }
