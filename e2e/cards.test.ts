@@ -67,8 +67,10 @@ test('two people decide, shop, meet and play in their chat', async () => {
   await omar.getByPlaceholder('Add item').fill('  Bread ');
   await omar.keyboard.press('Enter');
   await box(amal, 'Bread').waitFor();
+  await omar.keyboard.type('Salt');
+  await omar.keyboard.press('Enter');
   for (const page of [amal, omar]) {
-    await page.getByText('1/3', { exact: true }).waitFor();
+    await page.getByText('1/4', { exact: true }).waitFor();
     expect(await box(page, 'Milk').isChecked()).toBe(true);
   }
   await picture(amal, 'cards-list');

@@ -245,6 +245,8 @@ function NewItem({ colors, onAdd }: NewItemProps) {
         value={label}
         maxLength={LONGEST_ENTRY}
         submitBehavior="submit"
+        // The same for browsers: the next one follows.
+        blurOnSubmit={false}
         returnKeyType="done"
         onChangeText={setLabel}
         onSubmitEditing={add}
