@@ -10,7 +10,7 @@ import { openConversation } from '../../services/openConversation';
 import { signedInUserId } from '../../services/signedInUser';
 import { showToast } from '../../store/toasts';
 import { LONGEST_TITLE } from './AddTodo';
-import { morningOf } from './todoItems';
+import { dueOn } from './todoItems';
 import { remove, rename, setDue } from './shownTodos';
 import { unassignTodo } from './todoService';
 
@@ -63,7 +63,7 @@ async function unassign({ id }: Todo): Promise<void> {
 }
 
 async function setDay(todo: Todo, day: Date): Promise<void> {
-  await setDue(todo, morningOf(day));
+  await setDue(todo, dueOn(day, new Date()));
   // From now on there is something to be reminded of.
   await askForNotificationsIfNeeded().catch((error: unknown) =>
     console.warn('[todo] Could not ask for notifications:', error),

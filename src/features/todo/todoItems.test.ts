@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 
 import type { Todo } from '../../database/records';
-import { type Deferral, deferredTo, openItems } from './todoItems';
+import { type Deferral, deferredTo, dueOn, openItems } from './todoItems';
 
 const at = (local: string) => new Date(local);
 
@@ -60,4 +60,14 @@ test.each<[Deferral, string, string]>([
   ['nextweek', '2026-03-31T12:00', '2026-04-06T09:00'],
 ])('put off to %s at %s, a task is due at %s', (choice, now, expected) => {
   expect(deferredTo(choice, at(now))).toEqual(at(expected));
+});
+
+test.each([
+  ['2026-03-28', '2026-03-26T15:00', '2026-03-28T09:00'],
+  ['2026-03-26', '2026-03-26T08:59', '2026-03-26T09:00'],
+  ['2026-03-26', '2026-03-26T09:00', '2026-03-26T18:00'],
+  ['2026-03-26', '2026-03-26T19:20', '2026-03-26T22:00'],
+  ['2026-03-26', '2026-03-26T22:10', '2026-03-26T23:59'],
+])('a task for %s, chosen at %s, is due at %s', (day, now, expected) => {
+  expect(dueOn(at(`${day}T12:00`), at(now))).toEqual(at(expected));
 });

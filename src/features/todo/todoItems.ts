@@ -69,6 +69,7 @@ const MORNING = 9;
 const EVENING = 18;
 const LATER_HOURS = 3;
 const MONDAY = 1;
+const MINUTE_MS = 60_000;
 
 export type Deferral = 'evening' | 'tomorrow' | 'nextweek';
 
@@ -88,5 +89,10 @@ export function deferredTo(choice: Deferral, now: Date): Date {
   }
 }
 
-/** In the morning of a chosen day. */
-export const morningOf = (day: Date): Date => dayFrom(day, 0, MORNING);
+/** When a task of a chosen day is due: in the morning, or later on that day. */
+export function dueOn(day: Date, now: Date): Date {
+  const morning = dayFrom(day, 0, MORNING);
+  if (morning > now) return morning;
+  const lastMinute = dayFrom(day, 1).getTime() - MINUTE_MS;
+  return new Date(Math.min(deferredTo('evening', now).getTime(), lastMinute));
+}
