@@ -132,7 +132,8 @@ export function TodoMenu({ todo, onClose }: Props) {
         isSaving={false}
         onSave={(title) => {
           setRenamed(null);
-          if (renamed) void rename(renamed, title);
+          // Somebody else may have changed it meanwhile.
+          if (renamed && title !== renamed.title) void rename(renamed, title);
         }}
         onClose={() => setRenamed(null)}
       />
