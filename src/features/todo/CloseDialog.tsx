@@ -41,6 +41,8 @@ export function CloseDialog({ todo, onClose }: Props) {
       visible={todo !== null}
       label={t('todo', 'closeTitle')}
       from="middle"
+      // A second tap on the task, or a stray one, would take what was written.
+      dismissBeside={false}
       onDismiss={() => !isPosting && onClose()}
     >
       {todo && (
