@@ -8,10 +8,11 @@ import { Screen } from '../../components/Screen';
 import type { Todo } from '../../database/records';
 import { useTranslation } from '../../i18n';
 import { haptics } from '../../platform/haptics';
+import { showFailure } from '../../store/dialogs';
 import { layout, spacing } from '../../theme/tokens';
 import { AddTodo } from './AddTodo';
 import { CloseDialog } from './CloseDialog';
-import type { ChatTodo } from './closeWithPost';
+import { asChatTodo, type ChatTodo } from './closeWithPost';
 import { type TodoFilter, isShown, TodoList } from './TodoList';
 import { markDone, useShownTodos } from './shownTodos';
 import { TodoMenu } from './TodoMenu';
@@ -31,15 +32,19 @@ export function TodoScreen() {
   const [closed, setClosed] = useState<ChatTodo | null>(null);
   const [added, setAdded] = useState<string | null>(null);
 
-  const press = useCallback((todo: Todo) => {
-    haptics.impact();
-    const { conversationId, done } = todo;
-    const chat = useShownTodos.getState().chats.get(conversationId ?? '');
-    // Who may not write there has nobody to tell.
-    if (!done && conversationId !== null && chat?.mayWrite)
-      setClosed({ ...todo, conversationId });
-    else void markDone(todo, !done);
-  }, []);
+  const press = useCallback(
+    (todo: Todo) => {
+      haptics.impact();
+      if (todo.done || todo.conversationId === null)
+        return void markDone(todo, !todo.done);
+      asChatTodo(todo).then(
+        (chatTodo) =>
+          chatTodo ? setClosed(chatTodo) : void markDone(todo, true),
+        (error: unknown) => showFailure(t('chat', 'saveFailed'), error),
+      );
+    },
+    [t],
+  );
 
   return (
     <Screen topInset={!canopy}>

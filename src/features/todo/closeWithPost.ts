@@ -1,3 +1,4 @@
+import { readTaskChats } from '../../database/dao/taskChatsDao';
 import type { OutgoingFile } from '../../database/dao/uploadQueueDao';
 import type { Todo } from '../../database/records';
 import { t } from '../../i18n';
@@ -17,6 +18,19 @@ import { setTodoDone } from './todoService';
 
 /** Its end is told in its chat. */
 export type ChatTodo = Todo & { conversationId: string };
+
+/**
+ * Null where nobody is to be told: the person is no longer in the chat, or may not
+ * write there. Asked anew each time, since chats change while the tab is open.
+ */
+export async function asChatTodo(todo: Todo): Promise<ChatTodo | null> {
+  const { conversationId } = todo;
+  if (conversationId === null) return null;
+  const chats = await readTaskChats([conversationId], requireUserId());
+  return chats.get(conversationId)?.mayWrite
+    ? { ...todo, conversationId }
+    : null;
+}
 
 /** That of the message from which the task was made, else its own. */
 async function topicOf({ messageId, title }: Todo): Promise<string | null> {
