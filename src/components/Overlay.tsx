@@ -156,6 +156,8 @@ function OverlayWindow({
             style={[
               styles.content,
               from === 'middle' ? styles.card : styles.sheet,
+              // The room for the keyboard takes the place of the lower edge.
+              from === 'middle' && { maxHeight: height - 2 * EDGE },
               arriving,
             ]}
           >
@@ -179,6 +181,9 @@ function OverlayWindow({
   );
 }
 
+/** Around a card. */
+const EDGE = 20;
+
 const styles = StyleSheet.create({
   fill: { flex: 1 },
   // Screen readers go by where things stand: it comes after the content, and is
@@ -193,7 +198,7 @@ const styles = StyleSheet.create({
   },
   room: { flex: 1, alignItems: 'center' },
   atBottom: { justifyContent: 'flex-end' },
-  inMiddle: { justifyContent: 'center', padding: 20 },
+  inMiddle: { justifyContent: 'center', padding: EDGE },
   content: {
     zIndex: 1,
     flexShrink: 1,
