@@ -241,11 +241,14 @@ export type UnsentTodos = {
   changed: { id: string; fields: Partial<TodoFields> }[];
 };
 
-/** What the server is to learn, the oldest first. From here on it may have it. */
+/**
+ * What the server is to learn, the oldest first. From here on it may have it: of a new
+ * task only later changes are news to it then, and mustn't undo those of others.
+ */
 export async function takeUnsentTodos(userId: string): Promise<UnsentTodos> {
   const db = await getDatabase();
   await db.runAsync(
-    `UPDATE todos SET dirty = dirty | ${TRIED}
+    `UPDATE todos SET dirty = ${NEW | TRIED}
      WHERE dirty <> 0 AND dirty & ${NEW | TRIED} = ${NEW}`,
   );
   const rows = await db.getAllAsync<UnsentRow>(

@@ -80,20 +80,26 @@ test('a task of a message that waits follows it to where it is sent', async () =
 });
 
 test('a task whose answer was lost stays as it was changed since', async () => {
-  let lost = false;
-  amal.setFate((url, init) => {
-    if (lost || init?.method !== 'POST' || !/v1\/todos/.test(url))
-      return 'arrives';
-    lost = true;
-    return 'loses its answer';
+  let requests = 0;
+  amal.setFate((url) => {
+    if (!/v1\/todos/.test(url)) return 'arrives';
+    requests += 1;
+    return requests === 1 ? 'loses its answer' : 'is lost';
   });
-  const { id } = (await amal.app.addTodo('Paint', null, forOmar))!;
+  amal.setOnline(false);
+  const { id } = (await amal.app.addTodo('Pain', null, forOmar))!;
+  await amal.app.renameTodo(id, 'Paint');
+  amal.setOnline(true);
   await expect.poll(() => open(omar)).toEqual(['Paint']);
+  await omar.app.renameTodo(id, 'Paint it');
   await omar.app.setTodoDone(id, true);
   await omar.app.syncTodos();
   amal.setFate(() => 'arrives');
   await amal.app.syncTodos();
-  expect([await done(amal), await done(omar)]).toEqual([['Paint'], ['Paint']]);
+  expect([await done(amal), await done(omar)]).toEqual([
+    ['Paint it'],
+    ['Paint it'],
+  ]);
   expect(await amal.app.clearCompletedTodos()).toBe(1);
   await expect.poll(() => done(omar)).toEqual([]);
 });
