@@ -20,6 +20,7 @@ import { showAlert } from '../store/dialogs';
 import { chunksOf, idChunksOf } from '../utils/chunksOf';
 import { coalesced } from '../utils/coalesced';
 import { restInFront } from '../utils/restInFront';
+import { retryDelay } from '../utils/retryDelay';
 import { flag, nullable, type Row, rowShape, text } from '../utils/rowShape';
 
 const BATCH = 200;
@@ -195,22 +196,30 @@ async function pull(userId: string): Promise<void> {
 }
 
 let pausedUntil = 0;
+let failures = 0;
+let nextTry: ReturnType<typeof setTimeout> | undefined;
 
 /**
  * Sends and fetches tasks once, and once more for what has changed meanwhile.
- * Whoever asks while it runs waits for that. Never fails.
+ * Whoever asks while it runs waits for that. Never fails: as long as the connection
+ * stays, it tries again by itself.
  */
 export const syncTodos = coalesced(async () => {
   const userId = signedInUserId();
   if (!userId || !isCurrentlyOnline() || Date.now() < pausedUntil) return;
+  clearTimeout(nextTry);
   try {
     await push(userId);
     await pull(userId);
+    failures = 0;
   } catch (error) {
     if (isWithoutTable(error as Refusal))
       pausedUntil = Date.now() + WITHOUT_TABLE_MS;
-    else if (isCurrentlyOnline() && signedInUserId() === userId)
+    else if (isCurrentlyOnline() && signedInUserId() === userId) {
       console.warn('[todo] Sync failed:', error);
+      failures += 1;
+      nextTry = setTimeout(() => void syncTodos(), retryDelay(failures));
+    }
   }
 });
 

@@ -122,3 +122,17 @@ test('a refused task leaves the list with a word, and the others go', async () =
   expect(await amal.app.isAnyTodoUnsent()).toBe(false);
   expect(await open(omar)).toEqual([]);
 });
+
+test('what the network has lost is sent again by itself', async () => {
+  // Nothing else asks for it.
+  amal.app.stopSyncEngine();
+  let lost = 0;
+  amal.setFate((url) => {
+    if (lost > 0 || !/v1\/todos/.test(url)) return 'arrives';
+    lost += 1;
+    return 'is lost';
+  });
+  await amal.app.addTodo('Call');
+  await expect.poll(() => amal.app.isAnyTodoUnsent()).toBe(false);
+  expect(lost).toBe(1);
+});
