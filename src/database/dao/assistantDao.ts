@@ -31,27 +31,28 @@ export async function loadAssistantHistory(): Promise<AssistantMessage[]> {
   return newest.reverse();
 }
 
+/** In one piece: a question and a new chat keep the order they were made in. */
+async function write(sql: string, values: string[] = []): Promise<void> {
+  const db = await getDatabase();
+  await db.withTransactionAsync(async (tx) => {
+    await tx.execAsync(TABLE);
+    await tx.runAsync(sql, values);
+  });
+}
+
 export async function appendAssistantMessage(
   role: AssistantMessage['role'],
   text: string,
 ): Promise<AssistantMessage> {
   const createdAt = new Date().toISOString();
   const message = { id: digest.randomUUID(), role, text, createdAt };
-  const db = await getDatabase();
-  // In one piece: whoever clears the chat meanwhile clears this, too.
-  await db.withTransactionAsync(async (tx) => {
-    await tx.execAsync(TABLE);
-    await tx.runAsync(
-      `INSERT INTO assistant_messages (id, role, text, created_at)
-       VALUES (?, ?, ?, ?)`,
-      [message.id, role, text, createdAt],
-    );
-  });
+  await write(
+    `INSERT INTO assistant_messages (id, role, text, created_at)
+     VALUES (?, ?, ?, ?)`,
+    [message.id, role, text, createdAt],
+  );
   return message;
 }
 
-export async function clearAssistantHistory(): Promise<void> {
-  const db = await getDatabase();
-  await db.execAsync(TABLE);
-  await db.runAsync('DELETE FROM assistant_messages');
-}
+export const clearAssistantHistory = (): Promise<void> =>
+  write('DELETE FROM assistant_messages');

@@ -60,6 +60,17 @@ test('a question that failed can be asked again', async () => {
   expect(texts()).toEqual(['Hi', 'Hello']);
 });
 
+test('what is asked while the former chat is being cleared stays', async () => {
+  await app.askQuestion('Old');
+  await whenAnswered();
+  const clearing = app.startNewChat();
+  await app.askQuestion('New');
+  await clearing;
+  await whenAnswered();
+  const kept = await app.loadAssistantHistory();
+  expect(kept.map(({ text }) => text)).toEqual(['New', 'Answer to New']);
+});
+
 test.each([
   ['a new chat', () => app.startNewChat()],
   ['a sign-out', () => app.clearForSignOut()],
