@@ -171,7 +171,12 @@ const styles = StyleSheet.create({
     borderRadius: MARK / 2,
   },
   words: { flex: 1, gap: 4 },
-  title: { fontSize: typography.sizeMd, lineHeight: 24 },
+  title: {
+    // Beside its mark, also in the other language.
+    alignSelf: 'flex-start',
+    fontSize: typography.sizeMd,
+    lineHeight: 24,
+  },
   struck: { textDecorationLine: 'line-through' },
   details: { flexDirection: 'row', flexWrap: 'wrap', columnGap: spacing.md },
   detail: {
