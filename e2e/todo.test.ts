@@ -41,7 +41,7 @@ test('tasks are typed one after another, put off, ticked off and cleared away', 
   await task(page, 'Buy limes, Today').waitFor();
 
   await task(page, 'Call the plumber').click();
-  await task(page, 'Water the garden').click();
+  await task(page, 'Water the garden').press('Space');
   await page.getByText('Completed (2)').click();
   const plumber = task(page, 'Call the plumber');
   expect(await plumber.isChecked()).toBe(true);

@@ -6,6 +6,7 @@ import {
 } from 'react-native';
 import type { Ref } from 'react';
 
+import { byKeyboard } from './byKeyboard';
 import { chosen } from './chosen';
 import { holding } from './holding';
 import { TouchReach } from './TouchReach';
@@ -35,6 +36,7 @@ export function Pressable({
       hitSlop={by}
       delayLongPress={LONG_PRESS}
       {...holding(props.onLongPress)}
+      {...byKeyboard(props.role)}
       {...props}
       {...chosen(props['aria-selected'], props.role)}
       style={(state) => [
