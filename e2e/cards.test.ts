@@ -82,7 +82,7 @@ test('two people decide, shop, meet and play in their chat', async () => {
   await box(amal, 'Lentils').click();
   await amal.getByText('Could not update').waitFor();
   await button(amal, 'OK').click();
-  await amal.getByText('1/3', { exact: true }).waitFor();
+  await amal.getByText('1/4', { exact: true }).waitFor();
   await amal.unroute(items);
   await choice(amal, 'The library, 100%').waitFor();
 
