@@ -14,6 +14,7 @@ import { chatsChanged } from '../services/chatChanges';
 import { isChatHidden } from '../services/lockedChats';
 import { isCurrentlyOnline } from '../services/networkMonitor';
 import { RealtimeManager } from '../services/RealtimeManager';
+import { serverNow } from '../services/serverClock';
 import { requireStill, signedInUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
 import { showAlert } from '../store/dialogs';
@@ -25,9 +26,9 @@ import { flag, nullable, type Row, rowShape, text } from '../utils/rowShape';
 
 const BATCH = 200;
 const PAGE = 500;
-const MOST_PAGES = 20;
 /** What was stored just before the last answer may only be seen after it. */
 const LOOK_BEHIND_MS = 15_000;
+const DAY_MS = 24 * 60 * 60_000;
 const WITHOUT_TABLE_MS = 10 * 60_000;
 /** Others decide how often something changes. */
 const REST_MS = 2_000;
@@ -176,22 +177,29 @@ async function pull(userId: string): Promise<void> {
   let since = cursor
     ? new Date(Date.parse(cursor) - LOOK_BEHIND_MS).toISOString()
     : new Date(0).toISOString();
-  for (let page = 0; page < MOST_PAGES; page += 1) {
+  // A new phone has nothing to remove but what is deleted while it fetches the rest.
+  const deletedSince = cursor
+    ? since
+    : new Date(serverNow().getTime() - DAY_MS).toISOString();
+  // To the end, as the newest come last.
+  for (let isFull = true; isFull;) {
     const { data, error } = await supabase
       .from('todos')
       .select()
       // Two may share a time.
       .gte('updated_at', since)
       .or(`owner_id.eq.${userId},assignee_id.eq.${userId}`)
+      .or(`deleted_at.is.null,updated_at.gte.${deletedSince}`)
       .order('updated_at')
       .limit(PAGE);
     requireStill(userId);
     if (error) throw error;
     const rows = remoteTodo.readAll(data);
-    since = rows.at(-1)?.updated_at ?? since;
+    const reached = rows.at(-1)?.updated_at ?? since;
+    isFull = data.length === PAGE && reached !== since;
+    since = reached;
     if (rows.length > 0)
       todosChanged(await mergeTodos(userId, rows.map(toWhole), since));
-    if (data.length < PAGE) return;
   }
 }
 

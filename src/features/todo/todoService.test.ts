@@ -104,6 +104,25 @@ test('a task whose answer was lost stays as it was changed since', async () => {
   await expect.poll(() => done(omar)).toEqual([]);
 });
 
+test('a phone that was away fetches all that was added meanwhile', async () => {
+  const now = new Date().toISOString();
+  const many = Array.from({ length: 1_200 }, (_, index) => ({
+    id: crypto.randomUUID(),
+    owner_id: amal.userId,
+    title: `Page ${index}`,
+    created_at: now,
+  }));
+  await amal.app.supabase.from('todos').insert(many);
+  await amal.app.syncTodos();
+  expect((await amal.app.listTodos()).open).toHaveLength(many.length);
+  await amal.app.supabase
+    .from('todos')
+    .update({ deleted_at: now })
+    .eq('owner_id', amal.userId);
+  await amal.app.syncTodos();
+  expect(await open(amal)).toEqual([]);
+});
+
 test('a refused task leaves the list with a word, and the others go', async () => {
   await omar.app.blockUser(amal.userId);
   amal.setOnline(false);
