@@ -106,8 +106,7 @@ async function add(todos: WholeTodo[], userId: string): Promise<WholeTodo[]> {
 
 async function giveUp(refused: WholeTodo[]): Promise<void> {
   if (refused.length === 0) return;
-  await removeTodos(refused.map(({ id }) => id));
-  todosChanged(refused.map((todo) => todo.conversation_id));
+  todosChanged(await removeTodos(refused.map(({ id }) => id)));
   const words = [];
   for (const { title, conversation_id: chat, deleted_at } of refused)
     if (!deleted_at && !(chat && (await isChatHidden(chat)))) words.push(title);
@@ -145,7 +144,7 @@ async function change(
         ids.filter((id) => known.has(id)).map((id) => ({ id, fields })),
       );
       // The server has none that this person may change.
-      await removeTodos(ids.filter((id) => !known.has(id)));
+      todosChanged(await removeTodos(ids.filter((id) => !known.has(id))));
     }
   }
 }

@@ -331,12 +331,15 @@ export async function confirmTodos(
   });
 }
 
-export async function removeTodos(ids: string[]): Promise<void> {
+/** Of each the chat that showed it. */
+export async function removeTodos(ids: string[]): Promise<(string | null)[]> {
   const db = await getDatabase();
-  await db.runAsync(
-    'DELETE FROM todos WHERE id IN (SELECT value FROM json_each(?))',
+  const removed = await db.getAllAsync<Chat>(
+    `DELETE FROM todos WHERE id IN (SELECT value FROM json_each(?))
+     RETURNING ${CHAT}`,
     [JSON.stringify(ids)],
   );
+  return removed.map(({ chat }) => chat);
 }
 
 /** Null before the first answer of the server. */
