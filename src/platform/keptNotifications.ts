@@ -12,9 +12,16 @@ function write(all: Kept[]): void {
   else keyValueStore.setItem(KEY, JSON.stringify(all));
 }
 
+const isOne =
+  (identifier: string, at?: number) =>
+  (kept: Kept): boolean =>
+    kept.notification.identifier === identifier &&
+    (at === undefined || kept.at === at);
+
 /** Notifications that are to come at their time, as this application knows them. */
 export const keptNotifications = {
   read,
+  has: (identifier: string, at: number) => read().some(isOne(identifier, at)),
   /** Takes the place of the one that is kept under the same identifier. */
   put(notification: NewNotification, at: Date): void {
     keptNotifications.remove(notification.identifier);
@@ -22,9 +29,7 @@ export const keptNotifications = {
   },
   /** With `at`, only the one for that time. */
   remove(identifier: string, at?: number): void {
-    const isMeant = (kept: Kept) =>
-      kept.notification.identifier === identifier &&
-      (at === undefined || kept.at === at);
+    const isMeant = isOne(identifier, at);
     write(read().filter((kept) => !isMeant(kept)));
   },
 };

@@ -111,12 +111,16 @@ async function listScheduledAsync(): Promise<ScheduledNotification[]> {
  * forgets its alarms, though the package still lists them.
  */
 async function setAlarmsAgain(): Promise<void> {
-  for (const { at, ...notification } of await listScheduledAsync())
+  for (const { at, ...notification } of await listScheduledAsync()) {
+    const { identifier } = notification;
+    // It may have been taken back or put off meanwhile.
+    if (!keptNotifications.has(identifier, at.getTime())) continue;
     if (at > new Date()) await notifications.scheduleAsync(notification, at);
     else {
-      await notifications.cancelScheduledAsync(notification.identifier);
+      await notifications.cancelScheduledAsync(identifier);
       await notifications.postAsync(notification);
     }
+  }
 }
 
 const opening = new Set([Expo.DEFAULT_ACTION_IDENTIFIER]);

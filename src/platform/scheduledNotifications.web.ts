@@ -16,11 +16,15 @@ export function newSchedule(post: (due: NewNotification) => Promise<void>) {
   let isFollowed = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
+  const nextDue = () =>
+    keptNotifications.read().find(({ at }) => at <= Date.now());
+
   /** One page after another: none posts what another just has. */
   const postDue = () =>
     navigator.locks.request(LOCK, async () => {
-      for (const { notification, at } of keptNotifications.read()) {
-        if (at > Date.now()) continue;
+      // Read anew each time: what is taken back meanwhile mustn't come any more.
+      for (let due; (due = nextDue());) {
+        const { notification, at } = due;
         await post(notification);
         // Only now, or a page that closes would lose it.
         keptNotifications.remove(notification.identifier, at);
