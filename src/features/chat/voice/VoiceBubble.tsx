@@ -280,6 +280,13 @@ function TranscribeButton({
   onLongPress,
 }: TranscribeProps) {
   const isRunning = useIsTranscribing(attachment.id);
+  const style = [styles.speed, { backgroundColor: colors.inset }];
+  const sign = isRunning ? (
+    <ActivityIndicator size={16} color={colors.accent} />
+  ) : (
+    <Icon name="document-text-outline" size={16} color={colors.accent} />
+  );
+  if (!useIsOpened()) return <View style={style}>{sign}</View>;
   return (
     <Pressable
       aria-label={t('bubble', 'transcribe')}
@@ -288,13 +295,9 @@ function TranscribeButton({
       reach={[4, 8]}
       onPress={() => void transcribe(message, attachment)}
       onLongPress={onLongPress}
-      style={[styles.speed, { backgroundColor: colors.inset }]}
+      style={style}
     >
-      {isRunning ? (
-        <ActivityIndicator size={16} color={colors.accent} />
-      ) : (
-        <Icon name="document-text-outline" size={16} color={colors.accent} />
-      )}
+      {sign}
     </Pressable>
   );
 }
