@@ -353,12 +353,16 @@ const BORDER = 1;
 /** Words beside a bubble. */
 const label = { paddingHorizontal: 6, borderRadius: radius.sm };
 
+/** Where those of others begin. */
+export const bubbleStart = (inGroup: boolean): number =>
+  inGroup ? EDGE + GUTTER : EDGE;
+
 const styles = StyleSheet.create({
   row: { paddingHorizontal: EDGE, paddingVertical: 1.5 },
   own: { alignItems: 'flex-end' },
   incoming: { alignItems: 'flex-start' },
   opensRun: { paddingTop: 8.5 },
-  besideAvatar: { paddingStart: EDGE + GUTTER },
+  besideAvatar: { paddingStart: bubbleStart(true) },
   avatar: { position: 'absolute', start: EDGE, top: 8.5 },
   aside: { marginHorizontal: 6, marginBottom: 2 },
   sender: { maxWidth: '70%' },

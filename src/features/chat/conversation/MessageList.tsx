@@ -198,7 +198,11 @@ function Messages({
             contentContainerStyle={styles.content}
             ListHeaderComponent={
               offersReplies && canWrite ? (
-                <SuggestedReplies chat={chat} nameOf={nameOf} />
+                <SuggestedReplies
+                  chat={chat}
+                  nameOf={nameOf}
+                  inGroup={isGroup}
+                />
               ) : null
             }
             ListFooterComponent={<OlderOnTheirWay feed={feed} />}
