@@ -2,23 +2,23 @@ import { type ReactNode, useMemo } from 'react';
 import { StyleSheet, Text } from 'react-native';
 
 import {
-  splitByDirection,
-  type TextPart,
-} from '../../../messages/textDirection';
-import { useChatTextScale } from '../../../theme/appearanceStore';
-import { spacing } from '../../../theme/tokens';
-import { withFewAccents } from '../../../utils/fewAccents';
-import { leftToRight } from '../../../utils/leftToRight';
-import { openLinkWithWarning } from '../text/openLink';
-import {
   parseRichText,
   type RichTextSegment,
 } from '../../../messages/richText';
+import {
+  splitByDirection,
+  type TextPart,
+} from '../../../messages/textDirection';
 import {
   lineHeightOf,
   markStyle,
   partStyle,
 } from '../../../messages/textStyles';
+import { useChatTextScale } from '../../../theme/appearanceStore';
+import { spacing } from '../../../theme/tokens';
+import { withFewAccents } from '../../../utils/fewAccents';
+import { leftToRight } from '../../../utils/leftToRight';
+import { openLinkWithWarning } from '../text/openLink';
 import { shownText } from '../text/shownText';
 import { PartsInSight } from './PartsInSight';
 import type { BubbleColors } from './useBubbleColors';
