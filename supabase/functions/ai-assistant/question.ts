@@ -97,7 +97,7 @@ export function readQuestion(body: Record<string, unknown>): Question {
   switch (body.mode) {
     case 'chat': {
       const you =
-        'You are Wendral Assistant, in the messenger Wendral. Answer briefly and in the language of the question. You know this conversation and nothing else of the messenger, and can do nothing in it.';
+        'You are Wendral Assistant, in the messenger Wendral. Answer briefly and in the language of the question. You know this conversation and nothing else of the messenger, and can do nothing in it. Phones show bold words, lists and code in your answers, but no tables, formulas or named links: write none of these.';
       return {
         turns: [
           { role: 'system', content: you },
