@@ -1,11 +1,12 @@
 import { t } from '../../i18n';
 import { keyValueStore } from '../../platform/keyValueStore';
 import { scopedKey } from '../../services/accountSlots';
+import { requireUserId } from '../../services/signedInUser';
 import { showAlert } from '../../store/dialogs';
 import { shared } from '../../utils/shared';
 
+/** Holds who has agreed: it stays when another phone takes the account over. */
 const KEY = scopedKey('ovu_ai_consent_v1');
-const ALLOWED = 'yes';
 
 /** Its message is the text to show. */
 export class AiConsentDeclinedError extends Error {
@@ -17,7 +18,7 @@ export class AiConsentDeclinedError extends Error {
 
 const once = shared<boolean>();
 
-const ask = () =>
+const ask = (userId: string) =>
   new Promise<boolean>((answer) =>
     showAlert(t('ai', 'consentTitle'), t('ai', 'consentBody'), [
       {
@@ -29,7 +30,7 @@ const ask = () =>
         text: t('ai', 'allow'),
         onPress: () => {
           answer(true);
-          keyValueStore.setItem(KEY, ALLOWED);
+          keyValueStore.setItem(KEY, userId);
         },
       },
     ]),
@@ -37,6 +38,8 @@ const ask = () =>
 
 /** Asks once whether texts may go to the assistant's providers. Fails if not. */
 export async function ensureAiConsent(): Promise<void> {
-  if (keyValueStore.getItem(KEY) === ALLOWED) return;
-  if (!(await once('consent', ask))) throw new AiConsentDeclinedError();
+  const userId = requireUserId();
+  if (keyValueStore.getItem(KEY) === userId) return;
+  if (!(await once(userId, () => ask(userId))))
+    throw new AiConsentDeclinedError();
 }

@@ -1,19 +1,24 @@
 import { expect, test, vi } from 'vitest';
 
 import { newPhone } from '../../../test/phone';
+import { signIn } from '../../../test/signIn';
 
 const phone = newPhone('amal', { languages: ['pt-BR'] });
 const app = await phone.start(async () => ({
   ...(await import('./aiService')),
   ...(await import('../../store/dialogs')),
   ...(await import('../../platform/files')),
-  ...(await import('../../features/auth/wipeSlot')),
+  ...(await import('../../services/authStore')),
+  ...(await import('../../services/supabase')),
   ...(await import('../../i18n')),
 }));
+await app.useAuthStore.getState().initialize();
+await signIn(app.supabase);
 
 const sent: { url: string; init?: RequestInit }[] = [];
 const answer = (status: number, body: string) =>
   phone.setFate((url, init) => {
+    if (!url.includes('/ai-assistant')) return 'arrives';
     sent.push({ url, init });
     const headers = { 'Content-Type': 'application/json' };
     return new Response(body, { status, headers });
@@ -23,7 +28,7 @@ const question = () => app.useDialogStore.getState().queue[0]!;
 const press = (place: number) =>
   app.pressAlertButton(question(), question().buttons[place]!);
 
-test('nothing leaves the phone before the person has agreed, once for each sign-in', async () => {
+test('nothing leaves the phone before the person has agreed, once for each account', async () => {
   answer(200, '{"reply":"Olá","replies":["Sim",7]}');
   const both = () =>
     Promise.allSettled([
@@ -51,7 +56,9 @@ test('nothing leaves the phone before the person has agreed, once for each sign-
   });
   await app.summarizeChat(['A: Hi', 'Me: Hi']);
 
-  await app.removeSignIn('');
+  // As when another phone takes the account over.
+  await app.supabase.auth.signOut({ scope: 'local' });
+  await signIn(app.supabase);
   const next = app.summarizeChat(['A: Hi', 'Me: Hi']).catch(() => undefined);
   await vi.waitUntil(question);
   press(1);

@@ -1,3 +1,4 @@
+import type { Session } from '@supabase/supabase-js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { newPhone } from '../../../test/phone';
@@ -8,13 +9,16 @@ const load = async () => ({
   ...(await import('../../database/dao/assistantDao')),
   ...(await import('../../database/dao/localAccountDao')),
   ...(await import('../../platform/keyValueStore.node')),
+  ...(await import('../../services/authStore')),
   ...(await import('../../services/signOutHooks')),
   ...(await import('../../store/toasts')),
 });
 let app: Awaited<ReturnType<typeof load>>;
 beforeEach(async () => {
   app = await phone.start(load);
-  app.keyValueStore.setItem('ovu_ai_consent_v1', 'yes');
+  const session = { user: { id: 'amal' } } as Session;
+  app.useAuthStore.setState({ session });
+  app.keyValueStore.setItem('ovu_ai_consent_v1', 'amal');
   phone.setFate((_url, init) => {
     told = JSON.parse(String(init?.body)).messages;
     return Response.json({ reply: `Answer to ${told.at(-1)?.text}` });
