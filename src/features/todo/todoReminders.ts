@@ -12,7 +12,6 @@ import { onAppInFront } from '../../services/visibleChat';
 import { watchTodos } from '../../sync/todos';
 import { coalesced } from '../../utils/coalesced';
 import { cutWhole } from '../../utils/cutWhole';
-import { restInFront } from '../../utils/restInFront';
 import { useNotificationChoices } from '../notifications/notificationChoices';
 import { getShowMessageText } from '../notifications/privacy';
 
@@ -22,7 +21,6 @@ const NUDGE_HOUR = 9;
 const MOST_DUE = 50;
 /** These all come at once. */
 const MOST_NUDGES = 10;
-const REST_MS = 2_000;
 
 type Reminder = PushRecord & { kind: 'task'; taskId: string };
 
@@ -149,11 +147,10 @@ export async function removeLeftTodoReminders(): Promise<void> {
 
 /** Keeps reminders true to the tasks until the returned function is called. */
 export function followTodoReminders(userId: string): () => void {
-  const look = coalesced(async () => {
-    if (signedInUserId() !== userId) return;
-    await refresh();
-    await restInFront(REST_MS);
-  });
+  // At once: the next moment another account may be open, or none.
+  const look = async () => {
+    if (signedInUserId() === userId) await refresh();
+  };
   void look();
   const stops = [
     watchTodos(() => void look()),
