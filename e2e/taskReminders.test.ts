@@ -52,6 +52,9 @@ test('somebody is reminded of their own tasks while another account is open', as
   await button(page, 'This evening').waitFor({ state: 'detached' });
   await task(page, /Pay the rent/).click();
   await page.getByText('Completed (1)').waitFor();
+  // A page that closes sooner sees to its reminders when it opens again.
+  const kept = () => page.evaluate(() => JSON.stringify(localStorage));
+  await expect.poll(kept).not.toContain('Pay the rent');
   await page.reload();
   await task(page, /Water the figs, To/).waitFor();
   await task(page, 'Paint the boat, Tomorrow').waitFor();
