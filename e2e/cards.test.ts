@@ -24,7 +24,10 @@ async function create(
   entries: string[] = [],
 ): Promise<void> {
   await attach(page, option);
-  await page.getByTestId('create-item-title').fill(title);
+  const titleField = page.getByTestId('create-item-title');
+  // It takes the cursor, and with it what is written elsewhere at that moment.
+  await page.locator('input:focus').and(titleField).waitFor();
+  await titleField.fill(title);
   for (const [place, entry] of entries.entries())
     await page.getByLabel(`Option ${place + 1}`, { exact: true }).fill(entry);
   await page.getByTestId('create-item-submit').click();
