@@ -251,11 +251,13 @@ export async function takeUnsentTodos(userId: string): Promise<UnsentTodos> {
     `UPDATE todos SET dirty = ${NEW | TRIED}
      WHERE dirty <> 0 AND dirty & ${NEW | TRIED} = ${NEW}`,
   );
+  // One that was added just now isn't marked, and waits for the next time.
   const rows = await db.getAllAsync<UnsentRow>(
     `SELECT id, owner_id, ${ASSIGNEE} AS assignee_id, title, done, due_at,
        created_at, updated_at, completed_at, deleted_at, conversation_id,
        message_id, chat_title, dirty
-     FROM todos WHERE dirty <> 0 AND ? IN (owner_id, ${ASSIGNEE})
+     FROM todos WHERE dirty <> 0 AND dirty & ${NEW | TRIED} <> ${NEW}
+       AND ? IN (owner_id, ${ASSIGNEE})
      ORDER BY created_at`,
     [userId],
   );

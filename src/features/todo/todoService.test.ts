@@ -155,3 +155,14 @@ test('what the network has lost is sent again by itself', async () => {
   await expect.poll(() => amal.app.isAnyTodoUnsent()).toBe(false);
   expect(lost).toBe(1);
 });
+
+test('what is taken back while it leaves stays away', async () => {
+  const [{ added }] = await Promise.all([
+    amal.app.takeUnsentTodos(amal.userId),
+    amal.app.addTodo('Added just then'),
+  ]);
+  for (const { id } of added) {
+    await amal.app.deleteTodo(id);
+    expect(await amal.app.isTodoDeleted(id)).toBe(true);
+  }
+});
