@@ -64,6 +64,8 @@ test('the assistant sums up, translates and suggests once the person has agreed'
     'When do we eat?',
   );
 
+  // Until it has gone, it takes the cursor out of the field.
+  await omar.getByRole('dialog').waitFor({ state: 'detached' });
   const place = await question.boundingBox();
   await button(omar, OFFER).waitFor();
   const offer = await button(omar, OFFER).boundingBox();
