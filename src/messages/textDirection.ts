@@ -40,11 +40,11 @@ const withinBlocks = (line: string): string[] =>
 
 export type TextPart = { text: string; isRtl: boolean };
 
-/**
- * Lines that follow each other and read the same way, as far as one block holds
- * them: people write in two languages below each other.
- */
-export function splitByDirection(text: string): TextPart[] {
+/** Lines that follow each other and read the same way, as far as one block holds them. */
+function splitBy(
+  directionOf: (line: string) => 'rtl' | 'ltr' | null,
+  text: string,
+): TextPart[] {
   const parts: {
     lines: string[];
     length: number;
@@ -67,6 +67,24 @@ export function splitByDirection(text: string): TextPart[] {
     text: lines.join('\n'),
     isRtl: direction === 'rtl',
   }));
+}
+
+/** For what people write: also in two languages below each other. */
+export const splitByDirection = (text: string): TextPart[] =>
+  splitBy(directionOf, text);
+
+const count = (letters: string, text: string) =>
+  text.match(new RegExp(`[${letters}]`, 'g'))?.length ?? 0;
+
+/** For a text in one language, where some lines begin with a name in another. */
+export function splitInOneDirection(text: string): TextPart[] {
+  const isRtl = count(RIGHT_TO_LEFT, text) > count(LEFT_TO_RIGHT, text);
+  const direction = isRtl ? 'rtl' : 'ltr';
+  const lines = text.split('\n').map((line) => {
+    const isOther = (directionOf(line) ?? direction) !== direction;
+    return isOther ? `${isRtl ? '\u200f' : '\u200e'}${line}` : line;
+  });
+  return splitBy(() => direction, lines.join('\n'));
 }
 
 // From seven digits, beginning with + or 0, and no date.

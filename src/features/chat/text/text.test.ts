@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import {
   isRtlText,
   splitByDirection,
+  splitInOneDirection,
   withPhoneNumbersInOrder,
 } from '../../../messages/textDirection';
 import { withFewAccents } from '../../../utils/fewAccents';
@@ -131,6 +132,15 @@ test('what is written in two languages falls apart where one ends', () => {
   ]);
   expect(parts('😀\nمرحبا John')).toEqual([[true, '😀\nمرحبا John']]);
   expect(parts('')).toEqual([[false, '']]);
+});
+
+test('a text in one language keeps its side where a line begins with another', () => {
+  const summary = 'Each of them:\n• ليلى has the keys';
+  const [part, ...others] = splitInOneDirection(summary);
+  expect(others).toEqual([]);
+  expect(part?.isRtl).toBe(false);
+  // Without the sign the line would begin on the right.
+  expect(part?.text).toBe('Each of them:\n\u200e• ليلى has the keys');
 });
 
 test('a long text falls into blocks that end behind a word', () => {
