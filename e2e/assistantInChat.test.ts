@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { picture, touch } from './phone';
-import { button, choose, field, readsAfter, write } from './talk';
+import { button, choose, clipboardOf, field, readsAfter, write } from './talk';
 import { twoInChat } from './twoInChat';
 
 const OFFER = '✨ Suggest replies';
@@ -60,9 +60,7 @@ test('the assistant sums up, translates and suggests once the person has agreed'
     .getByRole('dialog', { name: 'Translation' })
     .getByRole('button', { name: 'Copy' })
     .click();
-  expect(await omar.evaluate(() => navigator.clipboard.readText())).toBe(
-    'When do we eat?',
-  );
+  await expect.poll(() => clipboardOf(omar)).toBe('When do we eat?');
 
   // Until it has gone, it takes the cursor out of the field.
   await omar.getByRole('dialog').waitFor({ state: 'detached' });

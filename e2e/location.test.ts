@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { picture } from './phone';
-import { button, choose, seen } from './talk';
+import { button, choose, clipboardOf, seen } from './talk';
 import { twoInChat } from './twoInChat';
 
 async function carry(page: Page, latitude: number, longitude: number) {
@@ -68,9 +68,7 @@ test('a friend is found on a map, and followed until they stop or close the page
     .poll(() => seen(omar.getByText('Live location ended')).count())
     .toBe(2);
   await choose(map(omar).first(), 'Copy');
-  expect(await omar.evaluate(() => navigator.clipboard.readText())).toBe(
-    '33.95000, 35.49000',
-  );
+  await expect.poll(() => clipboardOf(omar)).toBe('33.95000, 35.49000');
 
   // In a cellar, too, nobody is live who has stopped.
   await omar.route('**/live_locations*', (route) => route.abort());

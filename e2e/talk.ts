@@ -50,3 +50,7 @@ export async function choose(target: Locator, action: string): Promise<void> {
   await hold(target, choice);
   await choice.click();
 }
+
+/** It has what was copied a moment after the press. */
+export const clipboardOf = (page: Page): Promise<string> =>
+  page.evaluate(() => navigator.clipboard.readText());

@@ -6,7 +6,7 @@ import { keepContact } from '../../test/people';
 import { clientOf } from '../clientOf';
 import { openToldPhone, press, setHidden, trayOf } from '../notifications/tray';
 import { picture } from '../phone';
-import { button, readsAfter, seen, write } from '../talk';
+import { button, clipboardOf, readsAfter, seen, write } from '../talk';
 import {
   getsMore,
   lineOf,
@@ -113,7 +113,8 @@ test('a stranger who comes by the link is neither heard nor seen until they want
   await amal.getByRole('tab', { name: 'Calls' }).click();
   await amal.getByTestId('create-call-link').click();
   await button(amal, 'Share call link').click();
-  const shared = await amal.evaluate(() => navigator.clipboard.readText());
+  await expect.poll(() => clipboardOf(amal)).toContain('room/');
+  const shared = await clipboardOf(amal);
   const [path = ''] = /room\/.*/.exec(shared) ?? [];
   await ziad.goto(new URL(path, inject('appUrl')).href);
   await getsMore(ziad, 'sound');
