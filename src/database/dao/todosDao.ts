@@ -236,7 +236,7 @@ function changedFields(row: UnsentRow): Partial<TodoFields> {
   };
 }
 
-export type UnsentTodos = {
+type UnsentTodos = {
   added: WholeTodo[];
   changed: { id: string; fields: Partial<TodoFields> }[];
 };

@@ -11,9 +11,7 @@ import { fieldFill } from '../../theme/themes';
 import { useTheme } from '../../theme/ThemeProvider';
 import { layout, radius, spacing, typeStyles } from '../../theme/tokens';
 import { loadTodos } from './shownTodos';
-import { addTodo } from './todoService';
-
-export const LONGEST_TITLE = 500;
+import { addTodo, LONGEST_TITLE } from './todoService';
 
 /** Where new tasks are typed, one after another. */
 export function AddTodo({ onAdded }: { onAdded: (id: string) => void }) {

@@ -9,10 +9,9 @@ import { askForNotificationsIfNeeded } from '../../services/askForNotifications'
 import { openConversation } from '../../services/openConversation';
 import { signedInUserId } from '../../services/signedInUser';
 import { showToast } from '../../store/toasts';
-import { LONGEST_TITLE } from './AddTodo';
 import { dueOn } from './todoItems';
 import { remove, rename, setDue } from './shownTodos';
-import { unassignTodo } from './todoService';
+import { LONGEST_TITLE, unassignTodo } from './todoService';
 
 type Option = 'due' | 'removeDue' | 'open' | 'rename' | 'unassign' | 'delete';
 

@@ -22,7 +22,7 @@ import { cutWhole } from '../../utils/cutWhole';
 import { formatInAppLanguage } from '../../utils/date';
 import { within } from '../../utils/within';
 
-const LONGEST_TITLE = 500;
+export const LONGEST_TITLE = 500;
 const LONGEST_CHAT_TITLE = 120;
 /** Nobody waits for a bad network to add a task. */
 const ANSWER_MS = 1_000;
@@ -39,7 +39,7 @@ export class TodoError extends Error {
   }
 }
 
-export type NewTodo = {
+type NewTodo = {
   assigneeId?: string;
   conversationId?: string;
   messageId?: string;
