@@ -1,6 +1,12 @@
+import { files } from '../platform/files';
 import { sqlite } from '../platform/sqlite';
 import type { SqlDatabase } from '../platform/sqlite.types';
-import { aloneWithDatabase, completeSchema, hasTable } from './client';
+import {
+  aloneWithDatabase,
+  completeSchema,
+  getDatabase,
+  hasTable,
+} from './client';
 
 /**
  * An image of a database with a write-ahead log can't be opened in memory until
@@ -32,6 +38,24 @@ async function checkBackup(backup: SqlDatabase, userId: string): Promise<void> {
   );
   if (check?.integrity_check !== 'ok')
     throw new Error('Backup database failed its integrity check.');
+}
+
+/**
+ * Writes a copy of the whole database into a file, after the check that a restore
+ * makes.
+ */
+export async function saveDatabaseTo(
+  uri: string,
+  userId: string,
+): Promise<void> {
+  const image = await (await getDatabase()).serializeAsync();
+  const copy = await openImage(image);
+  try {
+    await checkBackup(copy, userId);
+  } finally {
+    await copy.closeAsync();
+  }
+  await files.writeAsync(uri, image);
 }
 
 const openImage = (image: Uint8Array) =>

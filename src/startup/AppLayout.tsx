@@ -41,6 +41,7 @@ const WITHOUT_HEADER = new Set([
 const CallMiniOverlay = signedInExtra((part) => part.CallMiniOverlay);
 const CallOpener = signedInExtra((part) => part.CallOpener);
 const NfcContactListener = signedInExtra((part) => part.NfcContactListener);
+const RecoveryCodeReminder = signedInExtra((part) => part.RecoveryCodeReminder);
 const ScreenshotGuard = signedInExtra((part) => part.ScreenshotGuard);
 
 /** Everything that a signed-in person reaches, over the main screens. */
@@ -68,6 +69,7 @@ export function AppLayout() {
     'security/verify/[deviceId]': t('securityCode', 'title'),
     'settings/account': t('settings', 'account'),
     'settings/appearance': t('settings', 'appearance'),
+    'settings/backup': t('settings', 'backup'),
     'settings/blocked': t('settings', 'blocked'),
     'settings/business': t('settings', 'businessProfile'),
     'settings/devices': t('settings', 'devices'),
@@ -145,6 +147,7 @@ export function AppLayout() {
         <CallMiniOverlay />
         <CallOpener />
         <NfcContactListener />
+        <RecoveryCodeReminder />
         <ScreenshotGuard />
       </LocaleProvider>
     </SignedInArea>

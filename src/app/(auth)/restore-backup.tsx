@@ -1,0 +1,3 @@
+import { laterScreen } from '../../startup/laterScreen';
+
+export default laterScreen((part) => part.RestoreBackupScreen);
