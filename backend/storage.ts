@@ -12,7 +12,9 @@ import { notFound, refusal, StorageError, tooLarge } from './storageErrors';
 import type { Caller, Tokens } from './tokens';
 
 /** For buckets that set no limit of their own. */
-const LARGEST_FILE = 500 * 1024 * 1024;
+const LARGEST_FILE = 5 * 1024 ** 3;
+/** They are read into memory as a whole. */
+const LARGEST_FORM = 500 * 1024 * 1024;
 /** The characters that the hosted service takes in names. */
 const NAME = /^[\w/!.*'() &$@=;:+,?-]+$/;
 
@@ -425,8 +427,7 @@ async function readUpload(request: Request) {
       type: type || 'application/octet-stream',
       cacheControl: request.headers.get('cache-control') ?? 'no-cache',
     };
-  // A form is read into memory as a whole.
-  if (Number(request.headers.get('content-length') ?? Infinity) > LARGEST_FILE)
+  if (Number(request.headers.get('content-length') ?? Infinity) > LARGEST_FORM)
     throw tooLarge();
   // The project's types are React Native's, whose forms can't be read.
   const form = new Map(
