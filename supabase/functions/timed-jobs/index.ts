@@ -9,16 +9,22 @@ async function remove({ bucket, names }: Names): Promise<void> {
   if (error) throw error;
 }
 
+/** An ended account leaves thousands, which must not keep those of others waiting. */
+const REMOVING_MS = 30_000;
+
 async function removeObjects(): Promise<void> {
-  for (const { bucket, names } of await call<Names[]>(
-    'list_objects_to_remove',
-  )) {
-    await remove({ bucket, names });
-    await call('confirm_removed_objects', {
-      from_bucket: bucket,
-      removed: names,
-    });
-  }
+  const end = Date.now() + REMOVING_MS;
+  let next: Names[];
+  do {
+    next = await call<Names[]>('list_objects_to_remove');
+    for (const { bucket, names } of next) {
+      await remove({ bucket, names });
+      await call('confirm_removed_objects', {
+        from_bucket: bucket,
+        removed: names,
+      });
+    }
+  } while (next.length > 0 && Date.now() < end);
 }
 
 type MediaRequest = {
