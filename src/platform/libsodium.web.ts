@@ -243,6 +243,15 @@ export const library: Omit<Sodium, 'ready'> = {
     wrapper.crypto_sign_verify_detached(signature, message, publicKey),
 
   hash: (text) => wrapper.crypto_generichash(HASH_BYTES, text, null),
+  passwordKey: (password, salt) =>
+    wrapper.crypto_pwhash(
+      KEY_BYTES,
+      password,
+      salt,
+      wrapper.crypto_pwhash_OPSLIMIT_INTERACTIVE,
+      wrapper.crypto_pwhash_MEMLIMIT_INTERACTIVE,
+      wrapper.crypto_pwhash_ALG_ARGON2ID13,
+    ),
 
   toBase64: encodeBase64,
   fromBase64: decodeBase64,

@@ -59,6 +59,10 @@ describe.each([
     expect(there.signVerifyDetached(signature, 'said', publicKey)).toBe(true);
     expect(there.signVerifyDetached(signature, 'sad', publicKey)).toBe(false);
     expect(here.hash('قيل')).toEqual(there.hash('قيل'));
+    const typed = here.passwordKey('كلمة سر', bytes(16));
+    expect(typed).toHaveLength(32);
+    expect(there.passwordKey('كلمة سر', bytes(16))).toEqual(typed);
+    expect(() => here.passwordKey('كلمة سر', bytes(15))).toThrow();
     expect(() => here.signDetached('said', key)).toThrow();
     expect(() =>
       here.signVerifyDetached(bytes(63), 'said', publicKey),

@@ -9,6 +9,7 @@ import type { Sodium } from './sodium.types';
  * and a cipher text shorter than its own overhead makes it ask for a negative
  * amount of memory. So lengths are checked here, before it is called.
  */
+const KEY_BYTES = 32;
 const NONCE_BYTES = 24;
 const TAG_BYTES = 16;
 const BOX_OVERHEAD = 48;
@@ -99,6 +100,15 @@ export const sodium: Sodium = {
   },
 
   hash: (text) => binding.crypto_generichash(HASH_BYTES, text, null),
+  passwordKey: (password, salt) =>
+    binding.crypto_pwhash(
+      KEY_BYTES,
+      password,
+      salt,
+      binding.crypto_pwhash_OPSLIMIT_INTERACTIVE,
+      binding.crypto_pwhash_MEMLIMIT_INTERACTIVE,
+      binding.crypto_pwhash_ALG_ARGON2ID13,
+    ),
 
   toBase64: (bytes) => binding.to_base64(bytes),
   fromBase64: (text) => binding.from_base64(text),

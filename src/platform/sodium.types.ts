@@ -63,6 +63,11 @@ export interface Sodium {
 
   /** BLAKE2b, 32 bytes. */
   hash(text: string): Uint8Array;
+  /**
+   * A key of 32 bytes from what a person typed, by Argon2id: 64 MiB and long
+   * enough to be noticed, so `fileCipherAside` calls it. The salt has 16 bytes.
+   */
+  passwordKey(password: string, salt: Uint8Array): Uint8Array;
 
   /**
    * URL-safe and without padding. Decoding takes exactly what encoding gives:

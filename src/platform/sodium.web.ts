@@ -64,6 +64,7 @@ export const sodium: Sodium = {
   signVerifyDetached: notYet,
 
   hash: notYet,
+  passwordKey: notYet,
 
   toBase64: encodeBase64,
   fromBase64: decodeBase64,

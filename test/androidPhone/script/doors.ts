@@ -625,11 +625,12 @@ export const doors: Record<string, Door> = {
         sodium.aeadDecryptText(text, 'to', key),
         sodium.signVerifyDetached(signature, 'text', sign.publicKey),
         sodium.hash('أ').length,
+        sodium.passwordKey('أ', new Uint8Array(16)).length,
         sodium.toBase64(sodium.fromBase64('-_8')),
         sodium.toStandardBase64(sodium.fromStandardBase64('+/8=')),
       ];
     },
-    answers: [3, 2, '\ufeffأهلا', true, 32, '-_8', '+/8='],
+    answers: [3, 2, '\ufeffأهلا', true, 32, 32, '-_8', '+/8='],
   },
   sound: {
     ask() {
