@@ -60,7 +60,7 @@ const decryptChunk: typeof encryptChunk = (
   );
 
 /** Blocks of one size; the last may be shorter, or empty. */
-async function* blocksOf(pieces: Pieces, blockBytes: number): Pieces {
+export async function* blocksOf(pieces: Pieces, blockBytes: number): Pieces {
   const block = new Uint8Array(blockBytes);
   let filled = 0;
   let isFirst = true;

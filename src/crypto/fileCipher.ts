@@ -2,6 +2,13 @@ import { digest } from '../platform/digest';
 import { files } from '../platform/files';
 import { sodium } from '../platform/sodium';
 import {
+  type BackupSeal,
+  EnvelopeFault,
+  openEnvelope,
+  type OpenedEnvelope,
+  sealEnvelope,
+} from './backupEnvelope';
+import {
   decryptStream,
   encryptStream,
   plainStartOf,
@@ -47,8 +54,9 @@ type Chunked = { key: Uint8Array; baseNonce: Uint8Array; chunkBytes: number };
 type Whole = { key: Uint8Array; nonce: Uint8Array };
 
 /**
- * What is done with every byte of a file. It may run beside the thread that draws
- * (`fileCipherAside`), so it takes and gives nothing but plain data.
+ * What is done with every byte of a file, and what else takes long. It may run
+ * beside the thread that draws (`fileCipherAside`), so it takes and gives nothing
+ * but plain data.
  */
 export const fileCipher = {
   async sealChunks(
@@ -89,6 +97,39 @@ export const fileCipher = {
   async openBytes(sealed: Uint8Array, { key, nonce }: Whole) {
     await sodium.ready;
     return sodium.aeadDecrypt(sealed, '', nonce, key);
+  },
+
+  async passwordKey(password: string, salt: Uint8Array): Promise<Uint8Array> {
+    await sodium.ready;
+    return sodium.passwordKey(password, salt);
+  },
+
+  async sealBackup(
+    database: string,
+    to: string,
+    seal: BackupSeal,
+  ): Promise<void> {
+    await sodium.ready;
+    await writeWhole(to, (write) => sealEnvelope(database, seal, write));
+  },
+
+  async openBackup(
+    from: string,
+    to: string,
+    owner: Pick<BackupSeal, 'userId' | 'secret'>,
+  ): Promise<OpenedEnvelope> {
+    await sodium.ready;
+    let vaultKey: Uint8Array | null = null;
+    try {
+      await writeWhole(to, async (write) => {
+        vaultKey = await openEnvelope(from, owner, write);
+      });
+      return { fault: null, vaultKey };
+    } catch (error) {
+      // An error of ours would be a plain one on the other side.
+      if (error instanceof EnvelopeFault) return { fault: error.fault };
+      throw error;
+    }
   },
 
   /** A hash of the hashes of its pieces. */

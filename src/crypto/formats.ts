@@ -25,6 +25,10 @@ const LABELS = {
   chunk: 'wendral-chunk-v1',
   /** Hashed together with a file's pieces and the chat key: who may have changed it. */
   file: 'wendral-file-v1',
+  /** Additional data of the vault key in a backup. */
+  backupVault: 'wendral-backup-vault-v1',
+  /** Additional data of a backup's key, sealed with the recovery code. */
+  backupKey: 'wendral-backup-key-v1',
 };
 
 /** Fields never contain a line feed: they are ids, numbers and Base64. */
