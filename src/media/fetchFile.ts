@@ -23,10 +23,15 @@ export const storageObjectPaths = ({
       )
     : [storagePath];
 
-async function linkTo(bucket: string, path: string): Promise<string> {
+/** With it a file is fetched without a sign-in. */
+export async function linkTo(
+  bucket: string,
+  path: string,
+  seconds = LINK_SECONDS,
+): Promise<string> {
   const { data, error } = await supabase.storage
     .from(bucket)
-    .createSignedUrl(path, LINK_SECONDS);
+    .createSignedUrl(path, seconds);
   if (!error) return data.signedUrl;
   const { status, statusCode } = error;
   // It names the real status in the body; a 404 of its own is anybody's.

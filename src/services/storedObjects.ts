@@ -8,6 +8,8 @@ export class UploadError extends Error {
     message: string,
     readonly permanent: boolean,
     options?: ErrorOptions,
+    /** What the service itself said, in its own words. */
+    readonly refusal?: string,
   ) {
     super(message, options);
   }
@@ -58,13 +60,16 @@ function inTime(bytes: number, other?: AbortSignal) {
 
 export type StoredPlace = { bucket: string; path: string };
 
-/** Stores a file as it is. One that the place holds already is never replaced. */
+/**
+ * Stores a file as it is. One that the place holds already is never replaced: then
+ * the answer is false. Mostly it is this file, of which the first answer was lost.
+ */
 export async function uploadObject(
   { bucket, path }: StoredPlace,
   uri: string,
   contentType: string,
   { signal, onProgress }: Pick<TransferOptions, 'signal' | 'onProgress'> = {},
-): Promise<void> {
+): Promise<boolean> {
   const { data } = await supabase.auth.getSession();
   const accessToken = data.session?.access_token;
   if (!accessToken) throw new UploadError('No session; cannot upload', false);
@@ -88,13 +93,15 @@ export async function uploadObject(
     .finally(limit.end);
   const answer = parse(body);
   // Whoever else answers on the way, like a café's network, names no object.
-  if (answer.Key === `${bucket}/${path}`) return;
+  if (answer.Key === `${bucket}/${path}`) return true;
   // The service answers 400 to every refusal and names the real one inside.
   const refusal = String(answer.statusCode ?? '');
-  if (refusal === ALREADY_STORED) return;
+  if (refusal === ALREADY_STORED) return false;
   throw new UploadError(
     `Upload failed (${refusal || status}): ${body.slice(0, KEPT_OF_BODY)}`,
     FINAL.includes(refusal) && (await isSignedIn(accessToken)),
+    undefined,
+    typeof answer.message === 'string' ? answer.message : undefined,
   );
 }
 

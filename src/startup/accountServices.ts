@@ -18,6 +18,7 @@ import { StatusService } from '../features/status/StatusService';
 import { followTodoReminders } from '../features/todo/todoReminders';
 import { removeLeftCopies } from '../media/leftCopies';
 import { askForLastingStorage } from '../platform/lastingStorage';
+import { removeLeftBackups } from '../services/backupFolder';
 import { dropOldFaces } from '../services/faces';
 import { followPushToken } from '../services/pushToken';
 import { RealtimeManager } from '../services/RealtimeManager';
@@ -66,7 +67,7 @@ function keepData(): void {
 }
 
 function makeRoom(): void {
-  for (const clear of [dropOldFaces, removeLeftCopies])
+  for (const clear of [dropOldFaces, removeLeftCopies, removeLeftBackups])
     clear().catch(() => undefined); // Tried again at the next start.
 }
 

@@ -10,6 +10,7 @@ import {
 import { removeMediaOfSlot } from '../media/mediaFolder';
 import { deleteAccountSecureItems } from '../services/accountSecureStore';
 import { ACTIVE_SLOT } from '../services/accountSlots';
+import { removeBackupsOfSlot } from '../services/backupFolder';
 import { removeFaces } from '../services/faces';
 import { noteMovedIn } from '../services/leftBehind';
 import { clearForSignOut } from '../services/signOutHooks';
@@ -19,6 +20,7 @@ const leftovers: (() => Promise<void>)[] = [
   () => deleteAccountSecureItems(ACTIVE_SLOT),
   clearForSignOut,
   () => removeFaces(ACTIVE_SLOT),
+  () => removeBackupsOfSlot(ACTIVE_SLOT),
   () => removeMediaOfSlot(ACTIVE_SLOT),
 ];
 

@@ -14,6 +14,7 @@ import {
   scopedKey,
   type SlotId,
 } from '../../services/accountSlots';
+import { removeBackupsOfSlot } from '../../services/backupFolder';
 import { removeFaces } from '../../services/faces';
 import { SESSION_STORAGE_BASE_KEY } from '../../services/supabase';
 import { APPEARANCE_KEY, forgetAppearance } from '../../theme/appearanceStore';
@@ -47,6 +48,7 @@ export async function wipeSlotLocalData(slot: SlotId): Promise<void> {
     deleteDatabaseOfSlot(slot),
     pictureCache.clearAsync(),
     removeFaces(slot),
+    removeBackupsOfSlot(slot),
     removeMediaOfSlot(slot),
   ]);
   const failed = steps.find((step) => step.status === 'rejected');

@@ -1,3 +1,38 @@
+import type { BackupSecret } from '../../crypto/backupEnvelope';
+import { fileCipherAside } from '../../crypto/fileCipherAside';
+import { exportVaultKey } from '../../crypto/localKeyVault';
+import { saveDatabaseTo } from '../../database/backupImage';
+import { t } from '../../i18n';
+import { files } from '../../platform/files';
+import {
+  deleteItemAsync,
+  getItemAsync,
+  setItemAsync,
+} from '../../services/accountSecureStore';
+import {
+  BACKUP_FOLDER,
+  OPEN_ENDING,
+  removeLeftBackups,
+} from '../../services/backupFolder';
+import { signedInUserId } from '../../services/signedInUser';
+import { during } from '../../services/slowReports';
+import { supabase } from '../../services/supabase';
+import {
+  BACKUP_BUCKET,
+  fetchBackupObject,
+  serverReason,
+  storeBackupObject,
+} from './backupObjects';
+import { CODE_LENGTH, normalizeRecoveryCode } from './recoveryCode';
+import {
+  openRecovery,
+  readRecovery,
+  type RecoveryRecord,
+  requireRecovery,
+  saveRecovery,
+  UNSEEN_ITEM,
+} from './recoveryKey';
+
 /** Which secret opens a backup; `account` is of an older time, and never opened. */
 export type BackupKind = 'recovery' | 'account' | 'passphrase';
 
@@ -18,37 +53,230 @@ export type OpenedBackup = {
   vaultKey: Uint8Array | null;
 };
 
-const soon = (): Promise<never> => Promise.reject(new Error('Not built yet'));
+/** No secret opens it: an earlier one may still be whole. */
+export class DamagedBackupError extends Error {}
+
+const REMINDED_ITEM = 'ovu_backup_code_reminded_at';
+const REMINDED_EVERY_MS = 3 * 86_400_000;
+const SHORTEST_PASSPHRASE = 12;
+const MOST_LISTED = 50;
+const MOST_RETIRED = 100;
+
+const ENDING = '.ovuwbackup';
+const SERVER_KEY = 'backup-key.txt';
+const KEY_ID = /\.([0-9a-f]{16})\.rk\.ovuwbackup$/;
+
+function kindOf(name: string): BackupKind {
+  if (name.endsWith(`.rk${ENDING}`)) return 'recovery';
+  return name.endsWith(`.auto${ENDING}`) ? 'account' : 'passphrase';
+}
+
+function requireUser(): string {
+  const userId = signedInUserId();
+  if (userId === null) throw new Error(t('backupFailure', 'signedOut'));
+  return userId;
+}
+
+function requireOwner(path: string): string {
+  const userId = requireUser();
+  if (!path.startsWith(`${userId}/`))
+    throw new Error(t('backupFailure', 'notYours'));
+  return userId;
+}
+
+function checkPassphrase(passphrase: string): void {
+  if (passphrase.length < SHORTEST_PASSPHRASE)
+    throw new Error(t('backupFailure', 'shortPassphrase'));
+}
 
 /** Seals the database, with the recovery key where there is no passphrase. */
-export const uploadEncryptedBackup = (
-  _passphrase: string | null,
-): Promise<CloudBackup> => soon();
+export async function uploadEncryptedBackup(
+  passphrase: string | null,
+): Promise<CloudBackup> {
+  if (passphrase !== null) checkPassphrase(passphrase);
+  const userId = requireUser();
+  const secret: BackupSecret =
+    passphrase === null ? await requireRecovery(userId) : { passphrase };
+  await removeLeftBackups();
+  const name = `${BACKUP_FOLDER}chats-backup-${Date.now()}`;
+  const database = name + OPEN_ENDING;
+  const sealed = `${name}.json`;
+  try {
+    await during('backup seal', async () => {
+      await saveDatabaseTo(database, userId);
+      await fileCipherAside.sealBackup(database, sealed, {
+        userId,
+        createdAt: new Date().toISOString(),
+        secret,
+        vaultKey: await exportVaultKey(),
+      });
+      await files.removeAsync(database);
+    });
+    const createdAt = new Date().toISOString();
+    const stamp = createdAt.replace(/[:.]/g, '-');
+    const key = 'keyId' in secret ? `.${secret.keyId}.rk` : '';
+    const path = `${userId}/${stamp}${key}${ENDING}`;
+    const size = (await files.infoAsync(sealed))?.size ?? 0;
+    await storeBackupObject(path, sealed).catch((cause: unknown) => {
+      const reason = serverReason(cause);
+      throw new Error(t('backupFailure', 'notUploaded', { reason }), { cause });
+    });
+    const kind = kindOf(path);
+    return { path, createdAt, size, automatic: kind !== 'passphrase', kind };
+  } finally {
+    await files.removeAsync(database);
+    await files.removeAsync(sealed);
+  }
+}
 
 /** Newest first. */
-export const listCloudBackups = (): Promise<CloudBackup[]> => soon();
+export async function listCloudBackups(): Promise<CloudBackup[]> {
+  const userId = signedInUserId();
+  if (userId === null) return [];
+  const { data, error } = await supabase.storage
+    .from(BACKUP_BUCKET)
+    .list(userId, {
+      limit: MOST_LISTED,
+      sortBy: { column: 'created_at', order: 'desc' },
+    });
+  if (error) throw new Error(serverReason(error), { cause: error });
+  return data
+    .filter(({ name }) => name.endsWith(ENDING))
+    .map(({ name, created_at, updated_at, metadata }) => {
+      const kind = kindOf(name);
+      return {
+        path: `${userId}/${name}`,
+        createdAt: created_at ?? updated_at ?? new Date(0).toISOString(),
+        size: Number(metadata?.size ?? 0),
+        automatic: kind !== 'passphrase',
+        kind,
+      };
+    });
+}
+
+/** The path of a backup names its key, so a code is tried before any download. */
+async function recoveryFor(
+  userId: string,
+  path: string,
+  typed: string | null,
+): Promise<RecoveryRecord> {
+  const keyId = KEY_ID.exec(path)?.[1];
+  if (!keyId) throw new DamagedBackupError(t('backupFailure', 'foreign'));
+  const own = await readRecovery(userId);
+  if (own?.keyId === keyId) return own;
+  if (typed === null || !isCompleteRecoveryCode(typed))
+    throw new Error(t('backupFailure', 'needsCode'));
+  return openRecovery(userId, keyId, typed);
+}
+
+function passphraseFrom(typed: string | null): string {
+  if (typed === null) throw new Error(t('backupFailure', 'needsPassphrase'));
+  checkPassphrase(typed);
+  return typed;
+}
+
+async function fetchOnce(path: string): Promise<string> {
+  const uri = BACKUP_FOLDER + path.slice(path.lastIndexOf('/') + 1);
+  if (await files.infoAsync(uri)) return uri;
+  try {
+    await fetchBackupObject(path, uri);
+  } catch (cause) {
+    const reason = serverReason(cause);
+    throw new Error(t('backupFailure', 'notDownloaded', { reason }), { cause });
+  }
+  return uri;
+}
 
 /**
  * `secret`: what was typed, a passphrase or a recovery code. A wrong code costs no
  * download, and a backup that was fetched stays here for the next passphrase.
  */
-export const downloadAndDecryptBackup = (
-  _path: string,
-  _secret: string | null,
-): Promise<OpenedBackup> => soon();
+export async function downloadAndDecryptBackup(
+  path: string,
+  secret: string | null,
+): Promise<OpenedBackup> {
+  const userId = requireOwner(path);
+  const kind = kindOf(path);
+  // Its key lies beside it, so the server could have made it up.
+  if (kind === 'account') throw new Error(t('backupFailure', 'foreign'));
+  const recovery =
+    kind === 'recovery' ? await recoveryFor(userId, path, secret) : null;
+  const opening = recovery ?? { passphrase: passphraseFrom(secret) };
 
-export const deleteCloudBackup = (_path: string): Promise<void> => soon();
+  await removeLeftBackups();
+  const sealed = await fetchOnce(path);
+  const databaseUri = `${BACKUP_FOLDER}opened-${Date.now()}${OPEN_ENDING}`;
+  const opened = await fileCipherAside.openBackup(sealed, databaseUri, {
+    userId,
+    secret: opening,
+  });
+  if (opened.fault === 'locked')
+    throw new Error(t('backupFailure', 'wrongPassphrase'));
+  await files.removeAsync(sealed);
+  if (opened.fault !== null)
+    throw new DamagedBackupError(t('backupFailure', opened.fault));
+  // From now on this phone seals with that key, too, and shows its code.
+  if (recovery) await saveRecovery(recovery);
+  return { databaseUri, vaultKey: opened.vaultKey };
+}
+
+export async function deleteCloudBackup(path: string): Promise<void> {
+  requireOwner(path);
+  const bucket = supabase.storage.from(BACKUP_BUCKET);
+  const { error } = await bucket.remove([path]);
+  if (error) throw new Error(serverReason(error), { cause: error });
+}
 
 /** Backups whose key lies beside them. Returns how many objects went. */
-export const retireServerReadableBackups = (): Promise<number> => soon();
+export async function retireServerReadableBackups(): Promise<number> {
+  const userId = requireUser();
+  const bucket = supabase.storage.from(BACKUP_BUCKET);
+  const { data } = await bucket.list(userId, { limit: MOST_RETIRED });
+  const paths = (data ?? [])
+    .filter(({ name }) => kindOf(name) === 'account' || name === SERVER_KEY)
+    .map(({ name }) => `${userId}/${name}`);
+  if (paths.length === 0) return 0;
+  const removed = await bucket.remove(paths);
+  return removed.data?.length ?? 0;
+}
 
-export const canOpenWithoutSecret = (_backup: CloudBackup): Promise<boolean> =>
-  soon();
+export async function canOpenWithoutSecret({
+  kind,
+  path,
+}: CloudBackup): Promise<boolean> {
+  const userId = signedInUserId();
+  if (kind !== 'recovery' || userId === null) return false;
+  const own = await readRecovery(userId);
+  return own !== null && KEY_ID.exec(path)?.[1] === own.keyId;
+}
 
-export const getRecoveryCode = (): Promise<string | null> => soon();
-export const isRecoveryCodeUnseen = (): Promise<boolean> => soon();
-export const markRecoveryCodeSeen = (): Promise<void> => soon();
-export const shouldRemindRecoveryCode = (): Promise<boolean> => soon();
-export const noteRecoveryCodeReminder = (): Promise<void> => soon();
+export async function getRecoveryCode(): Promise<string | null> {
+  const userId = signedInUserId();
+  const own = userId === null ? null : await readRecovery(userId);
+  return own?.code || null;
+}
 
-export const isCompleteRecoveryCode = (_typed: string): boolean => false;
+export async function isRecoveryCodeUnseen(): Promise<boolean> {
+  try {
+    const isUnseen = (await getItemAsync(UNSEEN_ITEM)) === '1';
+    return isUnseen && (await getRecoveryCode()) !== null;
+  } catch {
+    return false;
+  }
+}
+
+/** Where it can't be noted, the reminder comes once more. */
+export const markRecoveryCodeSeen = (): Promise<void> =>
+  deleteItemAsync(UNSEEN_ITEM).catch(() => undefined);
+
+export async function shouldRemindRecoveryCode(): Promise<boolean> {
+  if (!(await isRecoveryCodeUnseen())) return false;
+  const remindedAt = await getItemAsync(REMINDED_ITEM).catch(() => null);
+  return Date.now() - Number(remindedAt) > REMINDED_EVERY_MS;
+}
+
+export const noteRecoveryCodeReminder = (): Promise<void> =>
+  setItemAsync(REMINDED_ITEM, String(Date.now())).catch(() => undefined);
+
+export const isCompleteRecoveryCode = (typed: string): boolean =>
+  normalizeRecoveryCode(typed).length === CODE_LENGTH;

@@ -37,6 +37,7 @@ export const messages = {
     recordingTooLong: 'هذه الرسالة الصوتية أطول من أن تُحوَّل إلى نص.',
     notTranscribed: 'تعذّر تحويل هذه الرسالة الصوتية إلى نص الآن.',
     wentWrong: 'حدث خطأ ما. حاول مرة أخرى.',
+    fileTooLarge: 'الملف أكبر مما يقبله الخادم',
   },
   scheduling: {
     empty: 'لا يمكن أن تكون الرسالة فارغة.',

@@ -96,4 +96,22 @@ export const backup = {
     mediaRestoring: 'Restoring media {{done}} of {{total}}',
     mediaWaitingWifi: 'Media will be restored on Wi-Fi',
   },
+  backupFailure: {
+    signedOut: 'You must be signed in to use backups.',
+    shortPassphrase: 'Backup passphrase must contain at least 12 characters.',
+    keyNotSaved: 'The backup key could not be saved: {{reason}}',
+    notUploaded: 'Backup upload failed: {{reason}}',
+    notDownloaded: 'Backup download failed: {{reason}}',
+    notYours: 'Backup does not belong to this account.',
+    unreadable: 'Backup file is damaged or unsupported.',
+    foreign: 'Backup format or account does not match.',
+    damaged: 'The backup is damaged.',
+    needsCode: 'Type the recovery code of this backup to restore it.',
+    needsPassphrase:
+      'This backup was made with a passphrase. Type it to restore.',
+    wrongPassphrase: 'Incorrect passphrase or corrupted backup.',
+    wrongCode: 'Incorrect recovery code.',
+    keyMissing: 'The key for this backup is missing from the account.',
+    otherKey: 'The key for this backup does not match.',
+  },
 } as const;

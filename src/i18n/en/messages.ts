@@ -36,6 +36,7 @@ export const messages = {
     recordingTooLong: 'This voice message is too long to transcribe.',
     notTranscribed: 'Could not transcribe this voice message right now.',
     wentWrong: 'Something went wrong. Please try again.',
+    fileTooLarge: 'The object exceeded the maximum allowed size',
   },
   scheduling: {
     empty: 'The message cannot be empty.',
