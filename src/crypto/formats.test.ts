@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import library from 'libsodium-wrappers-sumo';
 
 import { newPhone } from '../../test/phone';
+import type { BackupSecret } from './backupEnvelope';
 
 const bytes = (length: number, first: number) =>
   Uint8Array.from({ length }, (_, index) => first + index);
@@ -18,6 +19,12 @@ const message = {
  * is wrong, never the expected value.
  */
 const fixed = {
+  backup:
+    '{"format":"ovu-wendral-backup","version":3,"userId":"user","createdAt":"2027-01-30T10:00:00.000Z","keyId":"0123456789abcdef","nonce":"BwcHBwcHBwcHBwcHBwcHBwcHBw","ciphertext":"iVdjnTdkYDm3OBBEutYvfWiMdjSZhh4uR5O01cklfuzazny-","vaultNonce":"BwcHBwcHBwcHBwcHBwcHBwcHBwcHBwcH","vaultKey":"gto9vzYArv8Q9xtIMFYLU-y2sEYSmLlER0AbaKqpCsk9whQJuaB2lY5DDVKy2ymT"}',
+  backupKey:
+    '{"format":"wendral-backup-key","version":1,"userId":"user","keyId":"0123456789abcdef","salt":"BwcHBwcHBwcHBwcHBwcHBw","nonce":"BwcHBwcHBwcHBwcHBwcHBwcHBwcHBwcH","ciphertext":"aVAbsMmEs0t8fGsWVWIabiL31oYkcdKxXQTP_hCOpbQErOo6vvhE5mPm739xMw5p"}',
+  backupWithPassphrase:
+    '{"format":"ovu-wendral-backup","version":1,"userId":"user","createdAt":"2027-01-30T10:00:00.000Z","salt":"BwcHBwcHBwcHBwcHBwcHBw","nonce":"BwcHBwcHBwcHBwcHBwcHBwcHBw","ciphertext":"Wmdcie5NQpGZ_gTYCWZS9jsEwLRr3ijvMzV7XNHqDs99fz44","vaultNonce":"BwcHBwcHBwcHBwcHBwcHBwcHBwcHBwcH","vaultKey":"k5XgEw1KMHLz9HsmIDTeHwM9r7gquDs7cE2OIJvUWhUskfW3_qSVn0-9_Jhqslw2"}',
   chatKeyAtRest:
     'lk1:BwcHBwcHBwcHBwcHBwcHBwcHBwcHBwcH.ULWa73oTZNDAc6UiAji4B60-RlH0V0ffWsIZW7Wu9krF_d8aTgUPRYZoNk5F1vRS',
   chunks: [
@@ -46,9 +53,11 @@ test('sealed things keep their form for ever', async () => {
   });
   const app = await newPhone('formats').start(async () => ({
     ...(await import('../platform/sodium')),
+    ...(await import('./backupKey')),
     ...(await import('./chatKeyCopies')),
     ...(await import('./chatKeyStore')),
     ...(await import('./chunkedMedia')),
+    ...(await import('./fileCipher')),
     ...(await import('./fileDigest')),
     ...(await import('./keyBinding')),
     ...(await import('./localKeyVault')),
@@ -85,7 +94,24 @@ test('sealed things keep their form for ever', async () => {
   const video = `${app.files.cacheFolder}video.mp4`;
   await app.files.writeAsync(video, new Uint8Array((1 << 20) + 1));
 
+  const database = `${app.files.cacheFolder}chats.db`;
+  const backup = `${database}.json`;
+  await app.files.writeAsync(database, file);
+  const sealBackup = async (secret: BackupSecret) => {
+    await app.fileCipher.sealBackup(database, backup, {
+      userId: 'user',
+      createdAt: '2027-01-30T10:00:00.000Z',
+      secret,
+      vaultKey: sodium.toBase64(bytes(32, 100)),
+    });
+    return app.files.readTextAsync(backup);
+  };
+  const backupOf = { userId: 'user', keyId: '0123456789abcdef' };
+
   const sealed = {
+    backup: await sealBackup({ ...backupOf, key: sodium.toBase64(key) }),
+    backupWithPassphrase: await sealBackup({ passphrase: 'open sesame!' }),
+    backupKey: await app.sealBackupKey(key, backupOf, 'A'.repeat(24)),
     text: await seal(Date.parse('2026-11-30T00:00:00Z')),
     textBefore: await seal(Date.parse('2026-11-29T23:59:59.999Z')),
     keyCheck: await app.keyCheckOf({ conversationId: chat, epoch, key }),

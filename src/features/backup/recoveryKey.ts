@@ -1,6 +1,4 @@
-import { fileCipherAside } from '../../crypto/fileCipherAside';
-import { bindingOf } from '../../crypto/formats';
-import { newNonce } from '../../crypto/newNonce';
+import { openBackupKey, sealBackupKey } from '../../crypto/backupKey';
 import { t } from '../../i18n';
 import { FileGoneError } from '../../media/fetchFile';
 import { files } from '../../platform/files';
@@ -21,11 +19,8 @@ import {
 
 const RECORD_ITEM = 'ovu_backup_recovery';
 export const UNSEEN_ITEM = 'ovu_backup_code_unseen';
-const FORMAT = 'wendral-backup-key';
-const VERSION = 1;
 const KEY_BYTES = 32;
 const KEY_ID_BYTES = 8;
-const SALT_BYTES = 16;
 
 /** What this phone seals its backups with, and the code that a new phone needs. */
 export type RecoveryRecord = {
@@ -61,34 +56,15 @@ export const saveRecovery = (record: RecoveryRecord): Promise<void> =>
 const sealedKeyPath = (userId: string, keyId: string) =>
   `${userId}/rk-${keyId}.json`;
 
-const bindingFor = (userId: string, keyId: string) =>
-  bindingOf('backupKey', VERSION, userId, keyId);
-
-const codeKey = (code: string, salt: Uint8Array): Promise<Uint8Array> =>
-  fileCipherAside.passwordKey(normalizeRecoveryCode(code), salt);
-
 async function storeSealedKey(
   { userId, keyId, code }: RecoveryRecord,
   key: Uint8Array,
 ): Promise<void> {
-  const salt = sodium.randomBytes(SALT_BYTES);
-  const nonce = newNonce();
-  const lock = await codeKey(code, salt);
-  const binding = bindingFor(userId, keyId);
-  const sealed = sodium.aeadEncrypt(key, binding, nonce, lock);
-  lock.fill(0);
+  const bare = normalizeRecoveryCode(code);
+  const sealed = await sealBackupKey(key, { userId, keyId }, bare);
   const uri = `${BACKUP_FOLDER}rk-${keyId}.json`;
-  const content = JSON.stringify({
-    format: FORMAT,
-    version: VERSION,
-    userId,
-    keyId,
-    salt: sodium.toBase64(salt),
-    nonce: sodium.toBase64(nonce),
-    ciphertext: sodium.toBase64(sealed),
-  });
   try {
-    await files.writeAsync(uri, content);
+    await files.writeAsync(uri, sealed);
     await storeBackupObject(sealedKeyPath(userId, keyId), uri);
   } catch (cause) {
     const reason = serverReason(cause);
@@ -127,17 +103,11 @@ export const requireRecovery = (userId: string): Promise<RecoveryRecord> =>
     async () => (await readRecovery(userId)) ?? makeRecovery(userId),
   );
 
-/** Opens the key that was sealed with the typed code. */
-export async function openRecovery(
-  userId: string,
-  keyId: string,
-  typed: string,
-): Promise<RecoveryRecord> {
+async function fetchSealedKey(userId: string, keyId: string): Promise<string> {
   const uri = `${BACKUP_FOLDER}rk-${keyId}.json`;
-  let stored: Record<string, unknown>;
   try {
     await fetchBackupObject(sealedKeyPath(userId, keyId), uri);
-    stored = parse(await files.readTextAsync(uri));
+    return await files.readTextAsync(uri);
   } catch (cause) {
     if (cause instanceof FileGoneError)
       throw new Error(t('backupFailure', 'keyMissing'), { cause });
@@ -146,21 +116,22 @@ export async function openRecovery(
   } finally {
     await files.removeAsync(uri);
   }
-  if (stored.userId !== userId || stored.keyId !== keyId)
-    throw new Error(t('backupFailure', 'otherKey'));
-  await sodium.ready;
-  const bytesOf = (name: string) => sodium.fromBase64(String(stored[name]));
-  const sealed = bytesOf('ciphertext');
-  const nonce = bytesOf('nonce');
-  const lock = await codeKey(typed, bytesOf('salt'));
-  try {
-    const binding = bindingFor(userId, keyId);
-    const key = sodium.aeadDecrypt(sealed, binding, nonce, lock);
-    const code = formatRecoveryCode(normalizeRecoveryCode(typed));
-    return { userId, keyId, key: sodium.toBase64(key), code };
-  } catch (cause) {
-    throw new Error(t('backupFailure', 'wrongCode'), { cause });
-  } finally {
-    lock.fill(0);
-  }
+}
+
+/** The key that was sealed with the typed code. */
+export async function openRecovery(
+  userId: string,
+  keyId: string,
+  typed: string,
+): Promise<RecoveryRecord> {
+  const sealed = await fetchSealedKey(userId, keyId);
+  const bare = normalizeRecoveryCode(typed);
+  const key = await openBackupKey(sealed, { userId, keyId }, bare).catch(
+    (cause: unknown) => {
+      throw new Error(t('backupFailure', 'otherKey'), { cause });
+    },
+  );
+  if (!key) throw new Error(t('backupFailure', 'wrongCode'));
+  const code = formatRecoveryCode(bare);
+  return { userId, keyId, key: sodium.toBase64(key), code };
 }
