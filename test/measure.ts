@@ -1,5 +1,7 @@
 import { expect } from 'vitest';
 
+const MIB = 1 << 20;
+
 /** Prints one figure beside its limit; above it the test fails when it ends. */
 export function within(
   name: string,
@@ -57,4 +59,16 @@ export async function speedBeside(
   for (let run = 0; run < runs; run += 1)
     ratios.push((await median(1, other)) / (await median(1, job)));
   return middleOf(ratios);
+}
+
+/** Memory that the process takes on top while the job runs, at its highest. */
+export async function peakMiB(job: () => Promise<unknown>): Promise<number> {
+  const before = process.memoryUsage().rss;
+  let peak = before;
+  const look = () => (peak = Math.max(peak, process.memoryUsage().rss));
+  const timer = setInterval(look, 2);
+  await job();
+  look();
+  clearInterval(timer);
+  return (peak - before) / MIB;
 }

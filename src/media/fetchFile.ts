@@ -23,15 +23,10 @@ export const storageObjectPaths = ({
       )
     : [storagePath];
 
-/** With it a file is fetched without a sign-in. */
-export async function linkTo(
-  bucket: string,
-  path: string,
-  seconds = LINK_SECONDS,
-): Promise<string> {
+export async function linkTo(bucket: string, path: string): Promise<string> {
   const { data, error } = await supabase.storage
     .from(bucket)
-    .createSignedUrl(path, seconds);
+    .createSignedUrl(path, LINK_SECONDS);
   if (!error) return data.signedUrl;
   const { status, statusCode } = error;
   // It names the real status in the body; a 404 of its own is anybody's.

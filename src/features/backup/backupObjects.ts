@@ -8,7 +8,6 @@ import { uploadObject, UploadError } from '../../services/storedObjects';
 import { supabase } from '../../services/supabase';
 
 export const BACKUP_BUCKET = 'encrypted-backups';
-const LINK_SECONDS = 300;
 
 /** Why the server didn't take or give something, for the person. */
 export function serverReason(error: unknown): string {
@@ -40,7 +39,7 @@ export async function fetchBackupObject(
   path: string,
   uri: string,
 ): Promise<void> {
-  const link = await linkTo(BACKUP_BUCKET, path, LINK_SECONDS);
+  const link = await linkTo(BACKUP_BUCKET, path);
   const { status } = await files.downloadAsync(link, uri);
   if (status !== 200) throw new Error(`The server answered ${status}`);
 }
