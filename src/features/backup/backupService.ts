@@ -16,6 +16,7 @@ import {
 } from '../../services/backupFolder';
 import { signedInUserId } from '../../services/signedInUser';
 import { during } from '../../services/slowReports';
+import { listObjects } from '../../services/storedObjects';
 import { supabase } from '../../services/supabase';
 import {
   BACKUP_BUCKET,
@@ -223,8 +224,12 @@ export async function downloadAndDecryptBackup(
 export async function deleteCloudBackup(path: string): Promise<void> {
   requireOwner(path);
   const bucket = supabase.storage.from(BACKUP_BUCKET);
-  const { error } = await bucket.remove([path]);
+  const { data, error } = await bucket.remove([path]);
   if (error) throw new Error(serverReason(error), { cause: error });
+  // What may not be removed is passed over without a word, like what is gone.
+  const isGone =
+    data.length > 0 || !(await listObjects(BACKUP_BUCKET, path)).includes(path);
+  if (!isGone) throw new Error(t('backup', 'deleteFailed'));
 }
 
 /** Backups whose key lies beside them. Returns how many objects went. */
