@@ -75,7 +75,6 @@ const HOUSEKEEPING: [label: string, job: () => Promise<unknown>][] = [
   ['waiting keys', SessionKeyService.resolveLockedConversations],
   ['key sealing', sealLocalKeysAtRest],
   ['old chats', encryptLegacyConversations],
-  ['media files', tidyMedia],
 ];
 
 async function tidy(label: string, job: () => Promise<unknown>): Promise<void> {
@@ -137,9 +136,12 @@ export async function runFullSyncPass({ atStartup = false } = {}) {
   await sendAllThatWaits().catch(report);
   if (atStartup) await pause(STARTING_MS);
   // Where the server can't be reached, all the rest would fail as well.
-  const isCaughtUp = atStartup && (await caughtUpWithEvents);
-  if (!isCaughtUp && !(await catchUp()) && !isCurrentlyOnline()) return;
+  const isCaughtUp =
+    (atStartup && (await caughtUpWithEvents)) || (await catchUp());
+  if (!isCaughtUp && !isCurrentlyOnline()) return;
   for (const [label, job] of HOUSEKEEPING) if (goesOn()) await tidy(label, job);
+  // A file whose message is still to come would pass for one that nobody needs.
+  if (isCaughtUp && goesOn()) await tidy('media files', tidyMedia);
   if (atStartup && goesOn()) await pause(KEY_SHARING_MS);
   if (goesOn())
     await tidy('key sharing', SessionKeyService.syncKeysToNewDevices);
