@@ -494,6 +494,22 @@ export const DERIVED_SQL: readonly string[] = [
    BEGIN
      UPDATE attachments SET message_id = NEW.id WHERE message_id = OLD.id;
    END`,
+  // What was refused, or waited in a backup, may have arrived all the same.
+  `CREATE TRIGGER IF NOT EXISTS refused_message_arrived
+   AFTER UPDATE OF id ON messages WHEN OLD.id <> NEW.id
+   BEGIN
+     DELETE FROM outbox
+     WHERE client_message_id = NEW.client_message_id AND attempt_count >= 8;
+   END`,
+  // Until it is on the server, a file has the id of its message.
+  `CREATE TRIGGER IF NOT EXISTS refused_file_arrived AFTER INSERT ON attachments
+   WHEN EXISTS (SELECT 1 FROM media_upload_queue WHERE attempt_count >= 6)
+   BEGIN
+     DELETE FROM media_upload_queue
+     WHERE attempt_count >= 6 AND client_message_id <> NEW.id
+       AND client_message_id = (
+         SELECT client_message_id FROM messages WHERE id = NEW.message_id);
+   END`,
   // So does a task, and the server is to learn of it.
   `CREATE TRIGGER IF NOT EXISTS task_of_renamed_message
    AFTER UPDATE OF id ON messages WHEN OLD.id <> NEW.id

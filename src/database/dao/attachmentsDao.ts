@@ -283,6 +283,10 @@ function valueOf(row: RemoteAttachment, field: (typeof FIELDS)[number]) {
     : row[field];
 }
 
+/** Of this phone, under the name own: the server gives the file another row. */
+const IS_OWN = `own.local_uri IS NOT NULL OR EXISTS (SELECT 1 FROM messages
+  WHERE id = own.message_id AND client_message_id = own.id)`;
+
 /**
  * Takes over rows of the server. An own file's row has an id of this phone's
  * until then: the server's takes its place together with the file. What was
@@ -317,7 +321,7 @@ export async function mergeRemoteAttachments(
      FROM incoming LEFT JOIN attachments AS own
        ON own.message_id = incoming.message_id AND own.id <> incoming.id
      -- A received file's row is never replaced by another.
-     WHERE own.id IS NULL OR own.local_uri IS NOT NULL
+     WHERE own.id IS NULL OR ${IS_OWN}
      ON CONFLICT (id) DO UPDATE SET
        ${CHANGING.map((field) => `${field} = excluded.${field}`).join(', ')},
        -- This phone may have opened it already.
@@ -335,7 +339,7 @@ export async function mergeRemoteAttachments(
     `DELETE FROM attachments WHERE id IN (
        SELECT own.id FROM json_each(?) AS incoming JOIN attachments AS own
          ON own.message_id = incoming.value ->> 1
-         AND own.id <> incoming.value ->> 0 AND own.local_uri IS NOT NULL)`,
+         AND own.id <> incoming.value ->> 0 AND (${IS_OWN}))`,
     [incoming],
   );
 }
