@@ -34,7 +34,8 @@ test('a stored key that does not open is fetched again', async () => {
     await store(1, broken);
     expect(await getSessionKey(group, 1), broken).toEqual(key);
   }
-  await amal.importVaultKey(amal.sodium.toBase64(new Uint8Array(32)));
+  const other = amal.sodium.toBase64(new Uint8Array(32));
+  await amal.setItemAsync('ovu_local_key_vault_v1', other);
   await store(1, stored!);
   expect(await getSessionKey(group, 1)).toEqual(key);
 

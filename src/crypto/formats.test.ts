@@ -65,12 +65,14 @@ test('sealed things keep their form for ever', async () => {
     ...(await import('./MessageCryptoService')),
     ...(await import('./thumbnails')),
     ...(await import('../platform/files')),
+    ...(await import('../services/accountSecureStore')),
     ...(await import('../database/dao/sessionKeysDao')),
   }));
   const { MessageCryptoService, sodium } = app;
   await sodium.ready;
   const key = bytes(32, 0);
-  await app.importVaultKey(sodium.toBase64(bytes(32, 100)));
+  const vaultKey = sodium.toBase64(bytes(32, 100));
+  await app.setItemAsync('ovu_local_key_vault_v1', vaultKey);
   await app.saveLocalKeys([{ conversationId: chat, epoch, key }]);
 
   const signer = library.crypto_sign_seed_keypair(bytes(32, 50)).privateKey;

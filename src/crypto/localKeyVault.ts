@@ -1,6 +1,7 @@
 import {
   listSessionKeys,
   replaceSessionKey,
+  type StoredKey,
 } from '../database/dao/sessionKeysDao';
 import { sodium } from '../platform/sodium';
 import { getItemAsync, setItemAsync } from '../services/accountSecureStore';
@@ -110,15 +111,22 @@ export async function sealLocalKeysAtRest(): Promise<number> {
 /** For a backup; null when this account has sealed nothing yet. */
 export const exportVaultKey = () => getItemAsync(VAULT_ITEM);
 
-/** From a backup, together with the keys that it opens. */
-export async function importVaultKey(text: string): Promise<void> {
-  await sodium.ready;
+/**
+ * Of a database that was sealed with another vault key, in the form that this phone
+ * opens. Null for a key that doesn't open.
+ */
+export async function resealLocalKey(
+  { conversationId, epoch, stored }: StoredKey,
+  former: Uint8Array | null,
+): Promise<string | null> {
+  const vault = former ?? (await vaultKey.get());
   let key: Uint8Array;
   try {
-    key = readVaultKey(text);
-  } catch (cause) {
-    throw new Error('The backup holds an invalid vault key', { cause });
+    key = open(vault, conversationId, epoch, stored);
+  } catch {
+    return null;
   }
-  await setItemAsync(VAULT_ITEM, text);
-  vaultKey.set(key);
+  return key.length === KEY_BYTES
+    ? sealLocalKey(conversationId, epoch, key)
+    : null;
 }

@@ -1,23 +1,13 @@
+import { t } from '../i18n';
 import { files } from '../platform/files';
 import { sqlite } from '../platform/sqlite';
 import type { SqlDatabase } from '../platform/sqlite.types';
 import {
-  aloneWithDatabase,
+  aloneUntilRestart,
   completeSchema,
-  getDatabase,
   hasTable,
+  withConnection,
 } from './client';
-
-/**
- * An image of a database with a write-ahead log can't be opened in memory until
- * its header says otherwise.
- */
-export function asRollbackJournalImage(image: Uint8Array): Uint8Array {
-  const copy = image.slice();
-  if (copy.length > 19 && copy[18] === 2 && copy[19] === 2)
-    copy.fill(1, 18, 20);
-  return copy;
-}
 
 async function ownerOf(db: SqlDatabase): Promise<string | null> {
   const row = await db.getFirstAsync<{ user_id: string }>(
@@ -30,72 +20,87 @@ async function checkBackup(backup: SqlDatabase, userId: string): Promise<void> {
   const complete =
     (await hasTable(backup, 'profiles')) &&
     (await hasTable(backup, 'local_account_owner'));
-  if (!complete) throw new Error('Backup database schema is invalid.');
+  if (!complete) throw new Error(t('backup', 'schemaInvalid'));
   if ((await ownerOf(backup)) !== userId)
-    throw new Error('Backup belongs to a different account.');
+    throw new Error(t('backup', 'otherAccount'));
   const check = await backup.getFirstAsync<{ integrity_check: string }>(
-    'PRAGMA integrity_check',
+    'PRAGMA integrity_check(1)',
   );
   if (check?.integrity_check !== 'ok')
-    throw new Error('Backup database failed its integrity check.');
+    throw new Error(t('backup', 'integrityFailed'));
 }
 
 /**
- * Writes a copy of the whole database into a file, after the check that a restore
- * makes.
+ * Writes a copy of the whole database into a file, which stays only when it passes
+ * the check that a restore makes. Everything else goes on meanwhile.
  */
 export async function saveDatabaseTo(
   uri: string,
   userId: string,
 ): Promise<void> {
-  const image = await (await getDatabase()).serializeAsync();
-  const copy = await openImage(image);
+  await files.removeAsync(uri);
+  const copy = await sqlite.openFileAsync(uri);
   try {
+    await withConnection((db) => sqlite.copyDatabaseAsync(db, copy));
     await checkBackup(copy, userId);
-  } finally {
     await copy.closeAsync();
-  }
-  await files.writeAsync(uri, image);
-}
-
-const openImage = (image: Uint8Array) =>
-  sqlite.deserializeDatabaseAsync(asRollbackJournalImage(image));
-
-async function putBack(image: Uint8Array, db: SqlDatabase): Promise<void> {
-  const previous = await openImage(image);
-  try {
-    await sqlite.copyDatabaseAsync(previous, db);
-  } finally {
-    await previous.closeAsync();
+  } catch (error) {
+    await copy.closeAsync().catch(() => undefined);
+    await files.removeAsync(uri);
+    throw error;
   }
 }
+
+export type Restoring<T> = {
+  /** What can be done before anybody has to wait. */
+  prepare: (backup: SqlDatabase) => Promise<void>;
+  /** What it takes over from the database that it is to replace. */
+  complete: (backup: SqlDatabase, live: SqlDatabase) => Promise<T>;
+};
 
 /**
- * Puts a backup in the place of the active account's database. After a failure
- * the former content is back, and the error's message can be shown.
+ * Puts the database in a file in the place of the active account's, by one last
+ * step. Nobody else reaches that one from then on until the restart. After a failure
+ * it is as it was, and the error's message can be shown.
  */
-export async function replaceDatabaseFromBackup(
-  image: Uint8Array,
+export async function replaceDatabaseFromBackup<T>(
+  uri: string,
   userId: string,
-): Promise<void> {
-  const backup = await openImage(image);
+  { prepare, complete }: Restoring<T>,
+): Promise<T> {
+  const backup = await sqlite.openFileAsync(uri);
   try {
     await checkBackup(backup, userId);
-    await aloneWithDatabase(async (db) => {
-      const former = await db.serializeAsync();
-      try {
-        await sqlite.copyDatabaseAsync(backup, db);
-        await completeSchema(db);
-        if ((await ownerOf(db)) !== userId)
-          throw new Error('Restored database validation failed.');
-      } catch (error) {
-        await putBack(former, db).catch((failure: unknown) =>
-          console.error('[DB] Backup restore rollback failed:', failure),
-        );
-        throw error;
-      }
+    // Whatever ends this, the file goes and not what is in use.
+    await backup.execAsync(
+      'PRAGMA synchronous = OFF; PRAGMA temp_store = MEMORY',
+    );
+    await completeSchema(backup);
+    await prepare(backup);
+    return await aloneUntilRestart(async (live) => {
+      const result = await complete(backup, live);
+      await replaceContent(backup, live);
+      return result;
     });
   } finally {
-    await backup.closeAsync();
+    await backup.closeAsync().catch(() => undefined);
   }
+}
+
+/** A copy that SQLite couldn't begin passes for one that succeeded. */
+async function replaceContent(
+  backup: SqlDatabase,
+  live: SqlDatabase,
+): Promise<void> {
+  const mark = `${Date.now()}`;
+  await backup.runAsync(
+    "INSERT OR REPLACE INTO sync_state VALUES ('restored_at', ?)",
+    [mark],
+  );
+  await sqlite.copyDatabaseAsync(backup, live);
+  const row = await live.getFirstAsync(
+    "SELECT 1 FROM sync_state WHERE key = 'restored_at' AND value = ?",
+    [mark],
+  );
+  if (!row) throw new Error(t('backup', 'restoreFailed'));
 }

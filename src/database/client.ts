@@ -19,6 +19,8 @@ const REOPEN_WAIT_MS = 4_000;
 let handle: SqlDatabase | null = null;
 let opening: Promise<SqlDatabase> | null = null;
 let closedAt = 0;
+/** Has another content since a moment ago. Nobody reads it before the restart. */
+let replaced: SqlDatabase | null = null;
 /** After a wipe: a late write would make a file for an account that is gone. */
 let wiped = false;
 
@@ -173,7 +175,9 @@ async function openNative(): Promise<SqlDatabase> {
  * Runs on the open database, and once more on a new connection when the system
  * has released the old one underneath.
  */
-async function run<T>(job: (db: SqlDatabase) => Promise<T>): Promise<T> {
+export async function withConnection<T>(
+  job: (db: SqlDatabase) => Promise<T>,
+): Promise<T> {
   const db = await openNative();
   try {
     return await job(db);
@@ -190,14 +194,14 @@ const database: SqlDatabase = {
       throw new Error('[DB] databasePath used before the database was opened');
     return handle.databasePath;
   },
-  runAsync: (sql, values) => run((db) => db.runAsync(sql, values)),
+  runAsync: (sql, values) => withConnection((db) => db.runAsync(sql, values)),
   getFirstAsync: <Row>(sql: string, values?: SqlValue[]) =>
-    run((db) => db.getFirstAsync<Row>(sql, values)),
+    withConnection((db) => db.getFirstAsync<Row>(sql, values)),
   getAllAsync: <Row>(sql: string, values?: SqlValue[]) =>
-    run((db) => db.getAllAsync<Row>(sql, values)),
-  execAsync: (sql) => run((db) => db.execAsync(sql)),
-  withTransactionAsync: (job) => run((db) => db.withTransactionAsync(job)),
-  serializeAsync: () => run((db) => db.serializeAsync()),
+    withConnection((db) => db.getAllAsync<Row>(sql, values)),
+  execAsync: (sql) => withConnection((db) => db.execAsync(sql)),
+  withTransactionAsync: (job) =>
+    withConnection((db) => db.withTransactionAsync(job)),
   closeAsync: closeDatabaseForRestart,
 };
 
@@ -224,14 +228,15 @@ export function invalidateDatabaseHandle(error?: unknown): boolean {
 
 /** Writes that wait in its queue are still done. */
 async function closeHandle(): Promise<void> {
-  const closing = handle;
+  const closing = handle ?? replaced;
   handle = null;
   await closing?.closeAsync().catch(() => undefined);
 }
 
 export async function closeDatabaseForRestart(): Promise<void> {
   closedAt = Date.now();
-  opening = null;
+  // Whoever waits for other content than they know would write into the new one.
+  if (!replaced) opening = null;
   await closeHandle();
 }
 beforeRestart(closeDatabaseForRestart);
@@ -242,6 +247,7 @@ export async function deleteDatabaseOfSlot(slot: SlotId): Promise<void> {
     wiped = true;
     opening = null;
     await closeHandle();
+    replaced = null;
   }
   try {
     await sqlite.deleteDatabaseAsync(scopedFileName(FILE_NAME, slot));
@@ -256,23 +262,29 @@ export function allowDatabaseAfterWipe(): void {
 }
 
 /**
- * Gives the job the only connection; everybody else waits until it has ended,
- * and goes on with what it left.
+ * Gives the job the only connection. Once it has succeeded nobody else reaches the
+ * database until the restart; after a failure everybody who waited goes on.
  */
-export async function aloneWithDatabase(
-  job: (db: SqlDatabase) => Promise<void>,
-): Promise<void> {
+export async function aloneUntilRestart<T>(
+  job: (db: SqlDatabase) => Promise<T>,
+): Promise<T> {
   await openNative();
   const closing = closeHandle();
-  let outcome: Promise<void> = Promise.resolve();
-  await openWith(async () => {
-    await closing;
-    const db = await openFile();
-    outcome = job(db);
-    await outcome.catch(() => undefined);
-    return db;
+  return new Promise((resolve, reject) => {
+    openWith(async () => {
+      await closing;
+      const db = await openFile();
+      try {
+        const result = await job(db);
+        replaced = db;
+        resolve(result);
+      } catch (error) {
+        reject(error);
+        return db;
+      }
+      return new Promise(() => undefined);
+    }).catch(reject);
   });
-  await outcome;
 }
 
 let lastJob: Promise<unknown> = Promise.resolve();

@@ -1,12 +1,7 @@
-import {
-  copyFileSync,
-  mkdirSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
-import { join } from 'node:path';
+import { mkdirSync, renameSync, rmSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { randomUUID } from 'node:crypto';
+import { fileURLToPath } from 'node:url';
 
 import Database from 'libsql';
 
@@ -15,8 +10,7 @@ import type { Sqlite, SqlDatabase, SqlValue } from './sqlite.types';
 import { inOneQueue, type SqlConnection } from './sqliteQueue';
 
 const folder = join(phone.folder, 'SQLite');
-const temporaryFile = () => join(folder, `${randomUUID()}.tmp`);
-/** Puts another file's content under an open database. */
+/** Puts another file under an open database. */
 const replaceContent = new WeakMap<SqlDatabase, (path: string) => void>();
 
 /** Another step may end the application just before this one is taken. */
@@ -85,13 +79,6 @@ function open(path: string): SqlDatabase {
     getAllAsync: <Row>(sql: string, values?: SqlValue[]) =>
       step(() => all<Row>(sql, values)),
     execAsync: (sql) => step(() => void native.exec(sql)),
-    async serializeAsync() {
-      const copy = temporaryFile();
-      native.exec(`VACUUM INTO '${copy.replaceAll("'", "''")}'`);
-      const image = new Uint8Array(readFileSync(copy));
-      rmSync(copy);
-      return image;
-    },
     closeAsync: async () => close(),
   };
   const database = inOneQueue(connection);
@@ -99,7 +86,7 @@ function open(path: string): SqlDatabase {
     native.close();
     statements.clear();
     remove(path);
-    copyFileSync(from, path);
+    renameSync(from, path);
     native = new Database(path);
   });
   return database;
@@ -116,23 +103,16 @@ export const sqlite: Sqlite = {
     mkdirSync(folder, { recursive: true });
     return open(join(folder, name));
   },
-  async deserializeDatabaseAsync(image) {
-    const path = temporaryFile();
-    writeFileSync(path, image);
-    const database = open(path);
-    return {
-      ...database,
-      async closeAsync() {
-        await database.closeAsync();
-        remove(path);
-      },
-    };
+  async openFileAsync(uri) {
+    await leaveMemory();
+    const path = fileURLToPath(uri);
+    mkdirSync(dirname(path), { recursive: true });
+    return open(path);
   },
   async copyDatabaseAsync(source, destination) {
-    const copy = temporaryFile();
-    writeFileSync(copy, await source.serializeAsync());
-    replaceContent.get(destination)?.(copy);
-    rmSync(copy);
+    const copy = `${destination.databasePath}-${randomUUID()}`;
+    await source.execAsync(`VACUUM INTO '${copy.replaceAll("'", "''")}'`);
+    await step(() => replaceContent.get(destination)?.(copy));
   },
   async deleteDatabaseAsync(name) {
     await leaveMemory();

@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 
 import { afterAll, expect, test } from 'vitest';
 
@@ -84,7 +85,8 @@ test('bytes, flags and returned rows come back as they are', async () => {
   const { changes } = await db.runAsync('UPDATE v SET b = 2');
   expect(changes).toBe(1);
 
-  const image = await db.serializeAsync();
-  const copy = await sqlite.deserializeDatabaseAsync(image);
+  const uri = `${pathToFileURL(folder).href}/copies/copy.db`;
+  const copy = await sqlite.openFileAsync(uri);
+  await sqlite.copyDatabaseAsync(db, copy);
   expect(await copy.getFirstAsync('SELECT b FROM v')).toEqual({ b: 2 });
 });

@@ -35,7 +35,6 @@ function wrap(native: SQLite.SQLiteDatabase): SqlDatabase {
         return result.getAllAsync();
       }),
     execAsync: (sql) => native.execAsync(sql),
-    serializeAsync: () => native.serializeAsync(),
     closeAsync: () => native.closeAsync(),
   };
   const database = inOneQueue(connection);
@@ -49,6 +48,14 @@ function nativeOf(database: SqlDatabase): SQLite.SQLiteDatabase {
   return native;
 }
 
+/** Beside every other connection to the same file. */
+function openAlone(place: string): Promise<SQLite.SQLiteDatabase> {
+  const nameAt = place.lastIndexOf('/') + 1;
+  const options = { useNewConnection: true };
+  const [folder, name] = [place.slice(0, nameAt), place.slice(nameAt)];
+  return SQLite.openDatabaseAsync(name, options, folder);
+}
+
 /** The binding refuses to delete what isn't there. */
 async function deleteFile(name: string): Promise<void> {
   try {
@@ -60,13 +67,18 @@ async function deleteFile(name: string): Promise<void> {
 
 export const sqlite: Sqlite = {
   openDatabaseAsync: async (name) => wrap(await SQLite.openDatabaseAsync(name)),
-  deserializeDatabaseAsync: async (image) =>
-    wrap(await SQLite.deserializeDatabaseAsync(image)),
-  copyDatabaseAsync: (source, destination) =>
-    SQLite.backupDatabaseAsync({
-      sourceDatabase: nativeOf(source),
-      destDatabase: nativeOf(destination),
-    }),
+  openFileAsync: async (uri) => wrap(await openAlone(uri)),
+  async copyDatabaseAsync(source, destination) {
+    const reader = await openAlone(source.databasePath);
+    try {
+      await SQLite.backupDatabaseAsync({
+        sourceDatabase: reader,
+        destDatabase: nativeOf(destination),
+      });
+    } finally {
+      await reader.closeAsync();
+    }
+  },
   async deleteDatabaseAsync(name) {
     // The binding deletes one file. It refuses while the database is open, so
     // that one comes first; a log that a lost process left holds texts as well.

@@ -23,7 +23,6 @@ export interface SqlDatabase extends SqlRunner {
    * itself would wait for the very transaction that it is part of.
    */
   withTransactionAsync<T>(job: (tx: SqlRunner) => Promise<T>): Promise<T>;
-  serializeAsync(): Promise<Uint8Array>;
   closeAsync(): Promise<void>;
 }
 
@@ -32,9 +31,13 @@ export interface Sqlite {
   warmUp?(): void;
   /** Opens or makes the file with this name in the database folder. */
   openDatabaseAsync(name: string): Promise<SqlDatabase>;
-  /** A database of its own in memory, from a serialized image. */
-  deserializeDatabaseAsync(image: Uint8Array): Promise<SqlDatabase>;
-  /** Copies every page of the source over the open destination. */
+  /** A database in a file of the application, which is whole once it is closed. */
+  openFileAsync(uri: string): Promise<SqlDatabase>;
+  /**
+   * Puts the source's content in the place of the destination's, by a single step:
+   * whatever ends it before leaves that as it was. One of the two is in a file of
+   * its own. The source can be used meanwhile.
+   */
   copyDatabaseAsync(
     source: SqlDatabase,
     destination: SqlDatabase,

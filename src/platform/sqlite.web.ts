@@ -1,48 +1,71 @@
+import { fileHandle } from './files.web';
 import type { Sqlite, SqlDatabase, SqlValue } from './sqlite.types';
 import { inOneQueue, type SqlConnection } from './sqliteQueue';
 import type { SqliteAnswer, SqliteOrder, SqliteWork } from './sqliteWorker';
 
 type Waiting = { resolve(result: unknown): void; reject(error: unknown): void };
 
-const waiting = new Map<number, Waiting>();
-let lastId = 0;
-let worker: Worker | undefined;
+/** SQLite in a thread of its own, which answers one question after another. */
+function besideThePage() {
+  const waiting = new Map<number, Waiting>();
+  let lastId = 0;
+  let worker: Worker | undefined;
 
-function startWorker(): Worker {
-  const started = new Worker(new URL('./sqliteWorker', window.location.href));
-  started.onmessage = ({ data }: MessageEvent<SqliteAnswer>) => {
-    const { resolve, reject } = waiting.get(data.id) ?? {};
-    waiting.delete(data.id);
-    if ('error' in data) reject?.(data.error);
-    else resolve?.(data.result);
+  function start(): Worker {
+    const started = new Worker(new URL('./sqliteWorker', window.location.href));
+    started.onmessage = ({ data }: MessageEvent<SqliteAnswer>) => {
+      const { resolve, reject } = waiting.get(data.id) ?? {};
+      waiting.delete(data.id);
+      if ('error' in data) reject?.(data.error);
+      else resolve?.(data.result);
+    };
+    // It didn't load: whoever asks next tries with another one.
+    started.onerror = ({ message }) => {
+      started.terminate();
+      worker = undefined;
+      for (const { reject } of waiting.values()) reject(new Error(message));
+      waiting.clear();
+    };
+    return started;
+  }
+
+  return {
+    warmUp() {
+      worker ??= start();
+    },
+    /** One message there and one back, since each waits for what the page is doing. */
+    ask<Name extends keyof SqliteWork>(
+      name: Name,
+      ...values: Parameters<SqliteWork[Name]>
+    ): ReturnType<SqliteWork[Name]> {
+      const answer = new Promise((resolve, reject) => {
+        worker ??= start();
+        lastId += 1;
+        waiting.set(lastId, { resolve, reject });
+        worker.postMessage({ id: lastId, name, values } satisfies SqliteOrder);
+      });
+      // The worker answers with what its function of this name returns.
+      return answer as ReturnType<SqliteWork[Name]>;
+    },
+    end() {
+      worker?.terminate();
+      worker = undefined;
+    },
   };
-  // It didn't load: whoever asks next tries with another one.
-  started.onerror = ({ message }) => {
-    started.terminate();
-    worker = undefined;
-    for (const { reject } of waiting.values()) reject(new Error(message));
-    waiting.clear();
-  };
-  return started;
 }
+type Thread = ReturnType<typeof besideThePage>;
 
-/** One message there and one back, since each waits for what the page is doing. */
-function ask<Name extends keyof SqliteWork>(
-  name: Name,
-  ...values: Parameters<SqliteWork[Name]>
-): ReturnType<SqliteWork[Name]> {
-  const answer = new Promise((resolve, reject) => {
-    worker ??= startWorker();
-    lastId += 1;
-    waiting.set(lastId, { resolve, reject });
-    worker.postMessage({ id: lastId, name, values } satisfies SqliteOrder);
-  });
-  // The worker answers with what its function of this name returns.
-  return answer as ReturnType<SqliteWork[Name]>;
-}
+const main = besideThePage();
 
-async function rowsOf<Row>(id: number, sql: string, given?: SqlValue[]) {
-  const { columns, values } = await ask('query', id, sql, given);
+/** Where a database is open; `file` when it is in one of its own. */
+type Place = { thread: Thread; id: number; file?: FileSystemFileHandle };
+
+async function rowsOf<Row>(
+  { thread, id }: Place,
+  sql: string,
+  given?: SqlValue[],
+) {
+  const { columns, values } = await thread.ask('query', id, sql, given);
   const rows: Row[] = [];
   for (let start = 0; start < values.length; start += columns.length) {
     const row: Record<string, unknown> = {};
@@ -53,15 +76,16 @@ async function rowsOf<Row>(id: number, sql: string, given?: SqlValue[]) {
   return rows;
 }
 
-const idOf = new WeakMap<SqlDatabase, number>();
+const placeOf = new WeakMap<SqlDatabase, Place>();
 
-function wrap(id: number, databasePath: string): SqlDatabase {
+function wrap(place: Place, databasePath: string): SqlDatabase {
+  const { thread } = place;
   const getAllAsync = <Row>(sql: string, values?: SqlValue[]) =>
-    rowsOf<Row>(id, sql, values);
+    rowsOf<Row>(place, sql, values);
   const connection: SqlConnection = {
     databasePath,
     async runAsync(sql, values) {
-      const result = await ask('query', id, sql, values);
+      const result = await thread.ask('query', place.id, sql, values);
       const { changes, lastInsertRowId } = result;
       return { changes, lastInsertRowId };
     },
@@ -70,29 +94,57 @@ function wrap(id: number, databasePath: string): SqlDatabase {
       return row ?? null;
     },
     getAllAsync,
-    execAsync: (sql) => ask('exec', id, sql),
-    serializeAsync: () => ask('serialize', id),
-    closeAsync: () => ask('close', id),
+    execAsync: (sql) => thread.ask('exec', place.id, sql),
+    async closeAsync() {
+      await thread.ask('close', place.id);
+      if (place.file) thread.end();
+    },
   };
   const database = inOneQueue(connection);
-  idOf.set(database, id);
+  placeOf.set(database, place);
   return database;
 }
 
-function connectionOf(database: SqlDatabase): number {
-  const id = idOf.get(database);
-  if (id === undefined) throw new Error('Not a database of this module');
-  return id;
+function placeOfKnown(database: SqlDatabase): Place {
+  const place = placeOf.get(database);
+  if (!place) throw new Error('Not a database of this module');
+  return place;
+}
+
+/** Only one thread at a time can have a file. */
+async function lend(
+  place: Place,
+  job: (file: FileSystemFileHandle) => Promise<void>,
+): Promise<void> {
+  if (!place.file) throw new Error('Not in a file of its own');
+  await place.thread.ask('close', place.id);
+  try {
+    await job(place.file);
+  } finally {
+    place.id = await place.thread.ask('openFile', place.file);
+  }
 }
 
 export const sqlite: Sqlite = {
-  warmUp() {
-    worker ??= startWorker();
+  warmUp: () => main.warmUp(),
+  openDatabaseAsync: async (name) =>
+    wrap({ thread: main, id: await main.ask('open', name) }, name),
+  async openFileAsync(uri) {
+    const file = await fileHandle(uri, true);
+    // Nobody who reads a chat waits for what is done with it.
+    const thread = besideThePage();
+    try {
+      const id = await thread.ask('openFile', file);
+      return wrap({ thread, id, file }, uri);
+    } catch (error) {
+      thread.end();
+      throw error;
+    }
   },
-  openDatabaseAsync: async (name) => wrap(await ask('open', name), name),
-  deserializeDatabaseAsync: async (image) =>
-    wrap(await ask('openImage', image), ':memory:'),
-  copyDatabaseAsync: async (source, destination) =>
-    ask('copy', connectionOf(source), connectionOf(destination)),
-  deleteDatabaseAsync: (name) => ask('delete', name),
+  async copyDatabaseAsync(source, destination) {
+    const [from, to] = [placeOfKnown(source), placeOfKnown(destination)];
+    if (to.file) await lend(to, (file) => main.ask('copyTo', file, from.id));
+    else await lend(from, (file) => main.ask('copyFrom', file, to.id));
+  },
+  deleteDatabaseAsync: (name) => main.ask('delete', name),
 };

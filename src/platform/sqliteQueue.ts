@@ -8,7 +8,6 @@ import type {
 /** One open connection as a binding offers it, without any order. */
 export interface SqlConnection extends SqlRunner {
   readonly databasePath: string;
-  serializeAsync(): Promise<Uint8Array>;
   closeAsync(): Promise<void>;
 }
 
@@ -53,7 +52,6 @@ function withWholeReads(connection: SqlConnection): SqlConnection {
       orderFor(sql)(() => connection.getFirstAsync<Row>(sql, values)),
     getAllAsync: <Row>(sql: string, values?: SqlValue[]) =>
       orderFor(sql)(() => connection.getAllAsync<Row>(sql, values)),
-    serializeAsync: () => write(() => connection.serializeAsync()),
     closeAsync: () => write(() => connection.closeAsync()),
   };
 }
@@ -105,7 +103,6 @@ export function inOneQueue(binding: SqlConnection): SqlDatabase {
       return READS.test(sql) ? read() : takeTurn(read);
     },
     withTransactionAsync,
-    serializeAsync: () => takeTurn(() => connection.serializeAsync()),
     closeAsync: () => takeTurn(() => connection.closeAsync()),
   };
 }

@@ -1,8 +1,10 @@
 /** Runs beside the page: SQLite, with its files in the browser's private storage. */
 import { AccessHandlePoolVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS';
-import { MemoryVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/MemoryVFS';
 import {
   Factory,
+  SQLITE_BUSY,
+  SQLITE_DONE,
+  SQLITE_OK,
   SQLITE_OPEN_CREATE,
   SQLITE_OPEN_READWRITE,
   SQLITE_ROW,
@@ -11,9 +13,13 @@ import loadSqlite from '../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite';
 import program from '../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm';
 import { keptStatements } from './keptStatements';
 import type { SqlValue } from './sqlite.types';
+import { SqliteFiles } from './sqliteFiles';
 
 const FOLDER = 'expo-sqlite';
-const MEMORY = 'memory';
+const SINGLE_FILES = 'files';
+/** A megabyte: whoever asks something meanwhile waits no longer than for that. */
+const PAGES_A_STEP = 256;
+const ALL_PAGES = -1;
 
 const ASK_AGAIN_MS = 5;
 /** How browsers say that somebody has the file open. */
@@ -54,8 +60,19 @@ function once<T>(make: () => Promise<T>): () => Promise<T> {
 const load = once(async () => {
   const module = await loadSqlite({ locateFile: () => program });
   const sqlite = Factory(module);
-  sqlite.vfs_register(await MemoryVFS.create(MEMORY, module), false);
-  return { module, sqlite };
+  const singleFiles = new SqliteFiles(SINGLE_FILES, module);
+  sqlite.vfs_register(singleFiles, false);
+  const copying = {
+    begin: module.cwrap(
+      'sqlite3_backup_init',
+      'number',
+      // Each is named together with the schema in it.
+      ['number', 'string', 'number', 'string'],
+    ),
+    step: module.cwrap('sqlite3_backup_step', 'number', ['number', 'number']),
+    end: module.cwrap('sqlite3_backup_finish', 'number', ['number']),
+  };
+  return { module, sqlite, singleFiles, copying };
 });
 
 /** From here on no other window can open them. */
@@ -68,10 +85,12 @@ const takeFiles = once(async () => {
 
 type Connection = {
   database: number;
-  path: string | null;
+  path: string;
   /** Those that opened the same file have one connection. */
   users: number;
   withStatement: ReturnType<typeof keptStatements<number>>;
+  /** While it is copied: what ends that. */
+  endCopy?: () => void;
 };
 const connections = new Map<number, Connection>();
 let lastId = 0;
@@ -90,12 +109,12 @@ async function prepare(database: number, sql: string): Promise<number> {
   throw new Error('There is no statement');
 }
 
-async function connect(path: string | null): Promise<number> {
+async function connect(path: string, files: string): Promise<number> {
   const { sqlite } = await load();
   const database = await sqlite.open_v2(
-    path ?? ':memory:',
+    path,
     SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE,
-    path === null ? MEMORY : FOLDER,
+    files,
   );
   lastId += 1;
   const withStatement = keptStatements({
@@ -108,11 +127,39 @@ async function connect(path: string | null): Promise<number> {
 
 async function disconnect(id: number): Promise<void> {
   const { sqlite } = await load();
-  const { database } = connectionOf(id);
+  const { database, endCopy } = connectionOf(id);
   connections.delete(id);
+  endCopy?.();
   for (let next; (next = sqlite.next_stmt(database, null));)
     await sqlite.finalize(next);
   await sqlite.close(database);
+}
+
+/** By steps, so that the source can be used and written meanwhile, or by one. */
+async function copyPages(
+  source: Connection,
+  destination: Connection,
+  pages: number,
+): Promise<void> {
+  const { copying } = await load();
+  const { begin, step, end } = copying;
+  const copy = begin(destination.database, 'main', source.database, 'main');
+  if (copy === 0) throw new Error('The copy could not begin');
+  let isEnded = false;
+  source.endCopy = () => {
+    isEnded = true;
+    end(copy);
+  };
+  let state = SQLITE_OK;
+  // It is busy while somebody's transaction is open.
+  while (!isEnded && (state === SQLITE_OK || state === SQLITE_BUSY)) {
+    state = step(copy, pages);
+    await new Promise((resolve) => setTimeout(resolve, 0));
+  }
+  if (!isEnded) source.endCopy();
+  delete source.endCopy;
+  if (state !== SQLITE_DONE)
+    throw new Error(`The copy broke off (SQLite's error ${state})`);
 }
 
 const connectionTo = (path: string) =>
@@ -130,17 +177,20 @@ const work = {
       connection.users += 1;
       return known;
     }
-    const id = await connect(path);
+    const id = await connect(path, FOLDER);
     // A write-ahead log needs memory that connections share, which a browser
     // hasn't, or a connection that is alone with its file.
     await work.exec(id, 'PRAGMA locking_mode = EXCLUSIVE');
     return id;
   },
 
-  async openImage(image: Uint8Array): Promise<number> {
-    const { sqlite } = await load();
-    const id = await connect(null);
-    sqlite.deserialize(connectionOf(id).database, 'main', image);
+  async openFile(handle: FileSystemFileHandle): Promise<number> {
+    const { singleFiles } = await load();
+    const id = await connect(await singleFiles.take(handle), SINGLE_FILES);
+    await work.exec(
+      id,
+      'PRAGMA journal_mode = MEMORY; PRAGMA temp_store = MEMORY',
+    );
     return id;
   },
 
@@ -184,17 +234,23 @@ const work = {
     await sqlite.exec(connectionOf(id).database, sql);
   },
 
-  async serialize(id: number): Promise<Uint8Array<ArrayBuffer>> {
-    const { sqlite } = await load();
-    const image = sqlite.serialize(connectionOf(id).database, 'main');
-    if (!image) throw new Error('The database is empty');
-    return image;
+  /** Everything else goes on meanwhile. */
+  async copyTo(handle: FileSystemFileHandle, id: number): Promise<void> {
+    const copy = await work.openFile(handle);
+    try {
+      await copyPages(connectionOf(id), connectionOf(copy), PAGES_A_STEP);
+    } finally {
+      await work.close(copy);
+    }
   },
 
-  async copy(from: number, to: number): Promise<void> {
-    const { sqlite } = await load();
-    const [source, destination] = [connectionOf(from), connectionOf(to)];
-    await sqlite.backup(destination.database, 'main', source.database, 'main');
+  async copyFrom(handle: FileSystemFileHandle, id: number): Promise<void> {
+    const copy = await work.openFile(handle);
+    try {
+      await copyPages(connectionOf(copy), connectionOf(id), ALL_PAGES);
+    } finally {
+      await work.close(copy);
+    }
   },
 };
 
@@ -207,15 +263,12 @@ export type SqliteOrder = {
 export type SqliteAnswer =
   { id: number; result: unknown } | { id: number; error: unknown };
 
-const answer = (given: SqliteAnswer, handOver: Transferable[] = []) =>
-  self.postMessage(given, { transfer: handOver });
+const answer = (given: SqliteAnswer) => self.postMessage(given);
 
 async function run({ id, name, values }: SqliteOrder): Promise<void> {
   try {
     const job = work[name] as (...values: unknown[]) => Promise<unknown>;
-    const result = await job(...values);
-    const isImage = result instanceof Uint8Array;
-    answer({ id, result }, isImage ? [result.buffer] : []);
+    answer({ id, result: await job(...values) });
   } catch (error) {
     answer({ id, error });
   }
@@ -224,5 +277,6 @@ async function run({ id, name, values }: SqliteOrder): Promise<void> {
 // Whoever needs it first learns why it failed.
 let last: Promise<unknown> = load().catch(() => undefined);
 self.onmessage = ({ data }: MessageEvent<SqliteOrder>) => {
-  last = last.then(() => run(data));
+  const done = last.then(() => run(data));
+  if (data.name !== 'copyTo') last = done;
 };

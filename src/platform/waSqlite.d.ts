@@ -1,7 +1,13 @@
 /** What is used of SQLite for browsers, which has no types of its own. */
 
 declare module '*/wa-sqlite/wa-sqlite' {
-  export type SqliteModule = { readonly __brand: 'SqliteModule' };
+  export type SqliteModule = {
+    cwrap(
+      name: string,
+      result: 'number',
+      values: ('number' | 'string')[],
+    ): (...values: (number | string)[]) => number;
+  };
   export default function load(options: {
     locateFile: () => string;
   }): Promise<SqliteModule>;
@@ -35,17 +41,12 @@ declare module '*/wa-sqlite/sqlite-api' {
     finalize(statement: number): Promise<void>;
     changes(database: number): number;
     last_insert_rowid(database: number): number | bigint;
-    serialize(database: number, schema: string): Uint8Array<ArrayBuffer> | null;
-    deserialize(database: number, schema: string, image: Uint8Array): void;
-    backup(
-      destination: number,
-      destinationSchema: string,
-      source: number,
-      sourceSchema: string,
-    ): Promise<void>;
   };
   export function Factory(module: object): SqliteApi;
+  export const SQLITE_OK: number;
+  export const SQLITE_BUSY: number;
   export const SQLITE_ROW: number;
+  export const SQLITE_DONE: number;
   export const SQLITE_OPEN_CREATE: number;
   export const SQLITE_OPEN_READWRITE: number;
 }
@@ -57,8 +58,15 @@ declare module '*/wa-sqlite/AccessHandlePoolVFS' {
   }
 }
 
-declare module '*/wa-sqlite/MemoryVFS' {
-  export class MemoryVFS {
-    static create(name: string, module: object): Promise<MemoryVFS>;
+declare module '*/wa-sqlite/FacadeVFS' {
+  export class FacadeVFS {
+    constructor(name: string, module: object);
   }
+}
+
+declare module '*/wa-sqlite/sqlite-constants' {
+  export const SQLITE_OK: number;
+  export const SQLITE_CANTOPEN: number;
+  export const SQLITE_IOERR_SHORT_READ: number;
+  export const SQLITE_IOERR_WRITE: number;
 }

@@ -97,7 +97,7 @@ export function startPhone(
       keyStoreWaits,
       asked,
     ),
-    ExpoSQLite: sqlite(join(files, 'SQLite'), cache, atEnd, asked),
+    ExpoSQLite: sqlite(join(files, 'SQLite'), atEnd, asked),
   });
 
   function openScreens(): void {

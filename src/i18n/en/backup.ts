@@ -72,6 +72,9 @@ export const backup = {
     restoreBody:
       'This replaces the chats on this phone with the backup. Wendral restarts afterwards.',
     restoreFailed: 'Could not restore',
+    schemaInvalid: 'Backup database schema is invalid.',
+    otherAccount: 'Backup belongs to a different account.',
+    integrityFailed: 'Backup database failed its integrity check.',
     enterPassphrase: 'Enter the passphrase',
     enterPassphraseBody:
       'This backup was made with a passphrase. Type it in the passphrase box first.',

@@ -1,12 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import {
-  existsSync,
-  mkdirSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
-import { dirname, join } from 'node:path';
+import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { fileURLToPath } from 'node:url';
 
 import Database from 'libsql';
 
@@ -32,38 +27,29 @@ function removeDatabase(path: string): void {
 /** Android's ExpoSQLite, by another binding to the same engine. */
 export function sqlite(
   folder: string,
-  scratch: string,
   atEnd: (() => void)[],
   asked: Asked,
 ): Answers {
-  const open = new Map<string, Connection>();
+  const open = new Set<Connection>();
   atEnd.push(() => {
-    for (const { db } of open.values()) {
+    for (const { db } of open) {
       if (db.inTransaction) db.exec('ROLLBACK');
       db.close();
     }
   });
 
-  function imageOf({ connection }: NativeDatabase): Buffer {
-    const copy = join(scratch, randomUUID());
-    connection.db.exec(`VACUUM INTO '${copy}'`);
-    const image = readFileSync(copy);
-    rmSync(copy);
-    return image;
-  }
+  const pathOf = (place: string) =>
+    place.startsWith('file:') ? fileURLToPath(place) : place;
+  const connectionTo = (path: string) =>
+    [...open].find((each) => each.path === path);
 
-  function connect(path: string, image?: ArrayBuffer): Connection {
-    if (image) {
-      const file = join(scratch, randomUUID());
-      writeFileSync(file, new Uint8Array(image));
-      return { path: file, db: new Database(file), users: 1 };
-    }
-    let connection = open.get(path);
+  function connect(path: string, isAlone: boolean): Connection {
+    let connection = isAlone ? undefined : connectionTo(path);
     if (connection) connection.users += 1;
     else {
       mkdirSync(dirname(path), { recursive: true });
       connection = { path, db: new Database(path), users: 1 };
-      open.set(path, connection);
+      open.add(connection);
     }
     return connection;
   }
@@ -72,21 +58,22 @@ export function sqlite(
     constants: { defaultDatabaseDirectory: folder, bundledExtensions: {} },
     functions: {
       deleteDatabase(path: string) {
-        if (open.has(path)) throw new Error(`'${path}' is currently open`);
+        if (connectionTo(path)) throw new Error(`'${path}' is currently open`);
         if (!existsSync(path)) throw new Error(`Database '${path}' not found`);
         rmSync(path); // This file alone, as on the phone.
       },
       ensureDatabasePathExists: (path: string) =>
-        void mkdirSync(dirname(path), { recursive: true }),
+        void mkdirSync(dirname(pathOf(path)), { recursive: true }),
       backupDatabase(
         { connection }: NativeDatabase,
         _to: string,
         source: NativeDatabase,
       ) {
-        const image = imageOf(source);
+        const copy = `${connection.path}-${randomUUID()}`;
+        source.connection.db.exec(`VACUUM INTO '${copy}'`);
         connection.db.close();
         removeDatabase(connection.path);
-        writeFileSync(connection.path, image);
+        renameSync(copy, connection.path);
         connection.db = new Database(connection.path);
       },
     },
@@ -94,11 +81,10 @@ export function sqlite(
       NativeDatabase: {
         construct(
           self: NativeDatabase,
-          path: string,
-          _options: object,
-          image?: ArrayBuffer,
+          place: string,
+          { useNewConnection = false }: { useNewConnection?: boolean },
         ) {
-          self.connection = connect(path, image);
+          self.connection = connect(pathOf(place), useNewConnection);
         },
         functions: {
           isInTransaction: ({ connection }: NativeDatabase) =>
@@ -106,14 +92,13 @@ export function sqlite(
           close({ connection }: NativeDatabase) {
             connection.users -= 1;
             if (connection.users > 0) return;
-            open.delete(connection.path);
+            open.delete(connection);
             connection.db.close();
           },
           exec({ connection }: NativeDatabase, sql: string) {
             asked.database += 1;
             connection.db.exec(sql);
           },
-          serialize: (self: NativeDatabase) => new Uint8Array(imageOf(self)),
           prepare(
             { connection }: NativeDatabase,
             self: NativeStatement,

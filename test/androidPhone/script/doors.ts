@@ -672,14 +672,14 @@ export const doors: Record<string, Door> = {
       const find = 'SELECT a FROM t WHERE a = ?';
       const rows = await first.getAllAsync(find, ['أهلا']);
 
+      const saved = await sqlite.openFileAsync(`${files.cacheFolder}copy.db`);
+      await sqlite.copyDatabaseAsync(first, saved);
       const second = await sqlite.openDatabaseAsync('second.db');
-      await sqlite.copyDatabaseAsync(first, second);
-      const image = await sqlite.deserializeDatabaseAsync(
-        await second.serializeAsync(),
-      );
-      const row = await image.getFirstAsync<{ b: Uint8Array }>(
+      await sqlite.copyDatabaseAsync(saved, second);
+      const row = await second.getFirstAsync<{ b: Uint8Array }>(
         'SELECT b FROM t',
       );
+      await saved.closeAsync();
 
       // A process may end when it has deleted no more than the database itself.
       const folder = `file://${first.databasePath.replace(/first.db$/, '')}`;

@@ -1,0 +1,98 @@
+import { FacadeVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/FacadeVFS';
+import {
+  SQLITE_CANTOPEN,
+  SQLITE_IOERR_SHORT_READ,
+  SQLITE_IOERR_WRITE,
+  SQLITE_OK,
+} from '../../node_modules/expo-sqlite/web/wa-sqlite/sqlite-constants';
+
+/** The compiler knows it only for workers. */
+type InPlace = {
+  read(bytes: Uint8Array, options: { at: number }): number;
+  write(bytes: Uint8Array, options: { at: number }): number;
+  truncate(size: number): void;
+  getSize(): number;
+  flush(): void;
+  close(): void;
+};
+type Handle = FileSystemFileHandle & {
+  createSyncAccessHandle(): Promise<InPlace>;
+};
+
+/** Where the header says whether there is a write-ahead log. */
+const LOG_VERSIONS_AT = 18;
+
+/**
+ * Single databases in the browser's private storage, as any SQLite has them on a
+ * disk. There is nothing else beside them: journals stay in memory.
+ */
+export class SqliteFiles extends FacadeVFS {
+  private readonly taken = new Map<string, InPlace>();
+  private readonly open = new Map<number, InPlace>();
+  private lastName = 0;
+
+  /** SQLite can't wait for a file, so it is opened before. Returns its name. */
+  async take(handle: FileSystemFileHandle): Promise<string> {
+    const file = await (handle as Handle).createSyncAccessHandle();
+    const versions = new Uint8Array(2);
+    file.read(versions, { at: LOG_VERSIONS_AT });
+    // A copy says so as well, and has none.
+    if (versions[0] === 2)
+      file.write(versions.fill(1), { at: LOG_VERSIONS_AT });
+    const name = `file${(this.lastName += 1)}`;
+    this.taken.set(name, file);
+    return name;
+  }
+
+  jOpen(name: string | null, id: number, flags: number, given: DataView) {
+    const file = this.taken.get(name ?? '');
+    if (!file) return SQLITE_CANTOPEN;
+    this.open.set(id, file);
+    given.setInt32(0, flags, true);
+    return SQLITE_OK;
+  }
+
+  jAccess(name: string, _flags: number, isThere: DataView) {
+    isThere.setInt32(0, Number(this.taken.has(name)), true);
+    return SQLITE_OK;
+  }
+
+  jClose(id: number) {
+    const file = this.fileOf(id);
+    this.open.delete(id);
+    for (const [name, each] of this.taken)
+      if (each === file) this.taken.delete(name);
+    file.flush();
+    file.close();
+    return SQLITE_OK;
+  }
+
+  jRead(id: number, into: Uint8Array, at: number) {
+    // The memory that is given isn't taken as it is by every browser.
+    const length = this.fileOf(id).read(into.subarray(), { at });
+    if (length === into.byteLength) return SQLITE_OK;
+    into.fill(0, length);
+    return SQLITE_IOERR_SHORT_READ;
+  }
+
+  jWrite(id: number, from: Uint8Array, at: number) {
+    const length = this.fileOf(id).write(from.subarray(), { at });
+    return length === from.byteLength ? SQLITE_OK : SQLITE_IOERR_WRITE;
+  }
+
+  jTruncate(id: number, size: number) {
+    this.fileOf(id).truncate(size);
+    return SQLITE_OK;
+  }
+
+  jFileSize(id: number, size: DataView) {
+    size.setBigInt64(0, BigInt(this.fileOf(id).getSize()), true);
+    return SQLITE_OK;
+  }
+
+  private fileOf(id: number): InPlace {
+    const file = this.open.get(id);
+    if (!file) throw new Error('The file is closed');
+    return file;
+  }
+}
