@@ -1,3 +1,4 @@
+import type { SqlRunner } from '../../platform/sqlite.types';
 import { getDatabase } from '../client';
 import type { MessageTask, Todo } from '../records';
 
@@ -342,6 +343,17 @@ export async function removeTodos(ids: string[]): Promise<(string | null)[]> {
     [JSON.stringify(ids)],
   );
   return removed.map(({ chat }) => chat);
+}
+
+/**
+ * In a backup. New ones go up as ever, since the server takes each once. Of others it
+ * may know more by now: all that it has is fetched anew.
+ */
+export async function settleRestoredTodos(db: SqlRunner): Promise<void> {
+  await db.execAsync(`
+    UPDATE todo_sync_state SET pulled_at = '1970-01-01T00:00:00.000Z'
+      WHERE EXISTS (SELECT 1 FROM todos WHERE dirty <> 0 AND dirty & ${NEW} = 0);
+    UPDATE todos SET dirty = (dirty & ${NEW}) * ${NEW | TRIED} WHERE dirty <> 0`);
 }
 
 /** Null before the first answer of the server. */
