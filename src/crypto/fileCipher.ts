@@ -46,11 +46,22 @@ export async function writeWhole(
 }
 
 /** Files that follow each other, as one. */
-export async function* readJoined(uris: string[], pieceBytes: number) {
-  for (const uri of uris) yield* files.readPieces(uri, pieceBytes);
+export async function* readJoined(
+  uris: string[],
+  pieceBytes: number,
+  from = 0,
+) {
+  for (const [index, uri] of uris.entries())
+    yield* files.readPieces(uri, pieceBytes, index === 0 ? from : 0);
 }
 
-type Chunked = { key: Uint8Array; baseNonce: Uint8Array; chunkBytes: number };
+type Chunked = {
+  key: Uint8Array;
+  baseNonce: Uint8Array;
+  chunkBytes: number;
+  /** Stands before the chunks as it is. */
+  head?: Uint8Array;
+};
 type Whole = { key: Uint8Array; nonce: Uint8Array };
 
 /**
@@ -62,31 +73,44 @@ export const fileCipher = {
   async sealChunks(
     from: string,
     to: string,
-    { key, baseNonce, chunkBytes }: Chunked,
+    { key, baseNonce, chunkBytes, head }: Chunked,
     part?: SealedPart,
   ): Promise<void> {
     await sodium.ready;
     const size = await sizeOf(from);
     const start = part ? plainStartOf(part, chunkBytes) : 0;
     const pieces = files.readPieces(from, chunkBytes, start);
-    await writeWhole(to, (write) =>
-      encryptStream(key, baseNonce, size, pieces, write, chunkBytes, part),
-    );
+    await writeWhole(to, async (write) => {
+      if (head) await write(head);
+      await encryptStream(
+        key,
+        baseNonce,
+        size,
+        pieces,
+        write,
+        chunkBytes,
+        part,
+      );
+    });
   },
 
-  /** The sealed file may lie here in several parts. */
+  /**
+   * The sealed file may lie here in several parts. With nowhere to write to it only
+   * finds out whether they open.
+   */
   async openChunks(
     from: string[],
-    to: string,
-    { key, baseNonce, chunkBytes }: Chunked,
+    to: string | null,
+    { key, baseNonce, chunkBytes, head }: Chunked,
   ): Promise<void> {
     await sodium.ready;
     const sizes = await Promise.all(from.map(sizeOf));
-    const size = sizes.reduce((sum, each) => sum + each, 0);
-    const pieces = readJoined(from, chunkBytes + CHUNK_TAG_BYTES);
-    await writeWhole(to, (write) =>
-      decryptStream(key, baseNonce, size, pieces, write, chunkBytes),
-    );
+    const start = head?.length ?? 0;
+    const size = sizes.reduce((sum, each) => sum + each, -start);
+    const pieces = readJoined(from, chunkBytes + CHUNK_TAG_BYTES, start);
+    const open = (write: Write) =>
+      decryptStream(key, baseNonce, size, pieces, write, chunkBytes);
+    await (to === null ? open(() => undefined) : writeWhole(to, open));
   },
 
   async sealBytes(bytes: Uint8Array, { key, nonce }: Whole) {

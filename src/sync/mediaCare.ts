@@ -6,6 +6,7 @@ import {
   forgetLocalFiles,
   listFilesOutside,
   listLeftFiles,
+  listWantedFiles,
   removeAttachmentsWithoutMessage,
   setAttachmentLocalUri,
 } from '../database/dao/heldFilesDao';
@@ -15,7 +16,11 @@ import {
   ensureAttachmentCached,
   stopDownloads,
 } from '../media/attachmentCache';
-import { isOnWifi, mayAutoDownload } from '../media/autoDownload';
+import {
+  isOnWifi,
+  mayAutoDownload,
+  useAutoDownloadStore,
+} from '../media/autoDownload';
 import { reportCopies } from '../media/heldCopies';
 import { MEDIA_FOLDER, wasPickedNow } from '../media/mediaFolder';
 import { files } from '../platform/files';
@@ -23,6 +28,8 @@ import { ACTIVE_SLOT } from '../services/accountSlots';
 import { chatsChanged, onChatsChanged } from '../services/chatChanges';
 import { isCurrentlyOnline } from '../services/networkMonitor';
 import { signedInUserId } from '../services/signedInUser';
+import { supabase } from '../services/supabase';
+import { chunksOf } from '../utils/chunksOf';
 import { coalesced } from '../utils/coalesced';
 
 const DAY_MS = 86_400_000;
@@ -53,7 +60,7 @@ async function nextToFetch(choices: Choice[]) {
   const types = await typesToFetch(choices);
   if (!userId || types.length === 0 || !isCurrentlyOnline()) return null;
   const days = (await isOnWifi()) ? DAYS_ON_WIFI : DAYS_ELSEWHERE;
-  const since = new Date(Date.now() - days * DAY_MS).toISOString();
+  const since = sinceDays(days);
   return findFileToFetch({ userId, types, since, except: [...tried] });
 }
 
@@ -87,6 +94,33 @@ export function fetchFilesAhead(news?: string[]): void {
     fetchFiles().catch((error: unknown) =>
       console.warn('[media] Could not fetch files ahead:', error),
     );
+}
+
+const sinceDays = (days: number) =>
+  new Date(Date.now() - days * DAY_MS).toISOString();
+
+/** As many as the server takes at once. */
+const MISSED_AT_ONCE = 500;
+
+/**
+ * Tells the server which files this phone lacks and would fetch by itself. What it
+ * has let go of, the phones of others then put back.
+ */
+export async function askForMissingFiles(userId: string): Promise<void> {
+  await useAutoDownloadStore.getState().load();
+  const { policy } = useAutoDownloadStore.getState();
+  const types = typesWhere(
+    ({ fetchedAhead: choice, viewOnce }) =>
+      choice !== null &&
+      viewOnce === null &&
+      (choice === 'always' || policy[choice] !== 'never'),
+  );
+  const since = sinceDays(DAYS_ON_WIFI);
+  const missing = await listWantedFiles({ userId, types, since });
+  for (const ids of chunksOf(missing, MISSED_AT_ONCE)) {
+    const { error } = await supabase.rpc('miss_attachments', { ids });
+    if (error) throw new Error(error.message, { cause: error });
+  }
 }
 
 /** A file goes with its message, unless a forwarded one uses it. */

@@ -1,36 +1,303 @@
+import { readAttachment } from '../../database/dao/attachmentsDao';
+import { setAttachmentLocalUri } from '../../database/dao/heldFilesDao';
+import {
+  clearAttachmentsBackedUp,
+  findAttachments,
+  finishMediaRestore,
+  getAttachmentsToBackUp,
+  getAttachmentsToRestoreFromBackup,
+  getBackedUpAttachmentIds,
+  isMediaRestorePending,
+  isMediaRestoreWanted,
+  markAttachmentsBackedUp,
+  MEDIA_KEY,
+  placeQueuedFile,
+  readCopiesSince,
+  storeMediaKey,
+} from '../../database/dao/mediaBackupDao';
+import { readSyncState } from '../../database/dao/syncStateDao';
+import { readQueuedUri } from '../../database/dao/uploadQueueDao';
+import type { Attachment } from '../../database/records';
+import { t } from '../../i18n';
+import { hasKey, isSendersFile } from '../../media/attachmentCache';
+import { noteLocalCopy } from '../../media/heldCopies';
+import { cacheFileFor, MEDIA_FOLDER } from '../../media/mediaFolder';
+import { files } from '../../platform/files';
+import { networkState } from '../../platform/networkState';
+import { sodium } from '../../platform/sodium';
+import { chatsChanged } from '../../services/chatChanges';
+import { serverNow } from '../../services/serverClock';
+import {
+  requireStill,
+  requireUserId,
+  signedInUserId,
+} from '../../services/signedInUser';
+import { onSignOut } from '../../services/signOutHooks';
+import { UploadError } from '../../services/storedObjects';
+import { askForMissingFiles } from '../../sync/mediaCare';
+import { listCloudBackups } from './backupService';
+import { getBackupSettings, networkAllowsBackup } from './backupSettings';
+import {
+  fetchCopy,
+  listCopies,
+  type MediaCopy,
+  removeCopies,
+  storeCopy,
+  UnreadableFileError,
+} from './mediaCopies';
+import { useMediaRestoreStore } from './mediaRestoreStore';
+
+const KEY_BYTES = 32;
+/** In a row: then it is the server or the way there, and not the files. */
+const MOST_FAILURES = 3;
+/** Small files would mostly wait for answers. */
+const RESTORED_AT_ONCE = 3;
+
 export type MediaBackupOptions = { deadlineAt?: number };
 
-const soon = (): Promise<never> => Promise.reject(new Error('Not built yet'));
+/** Before the first backup of the chats, which carries it. */
+export async function mediaBackupKey(
+  create: boolean,
+): Promise<Uint8Array | null> {
+  await sodium.ready;
+  const stored = await readSyncState(MEDIA_KEY);
+  if (stored !== null) return sodium.fromBase64(stored);
+  if (!create) return null;
+  const key = sodium.randomBytes(KEY_BYTES);
+  await storeMediaKey(sodium.toBase64(key), serverNow());
+  return key;
+}
+
+const isFilesFault = (error: unknown) =>
+  error instanceof UnreadableFileError ||
+  (error instanceof UploadError && error.permanent);
 
 /**
  * Copies the files of this phone that aren't backed up. One that fails doesn't hold
  * up the others; the run fails at its end.
  */
-export const backUpMedia = (
-  _userId: string,
-  _includeVideos: boolean,
-  _onProgress?: (done: number, total: number) => void,
-  _options?: MediaBackupOptions,
-): Promise<{ uploaded: number; left: number }> => soon();
+export async function backUpMedia(
+  userId: string,
+  includeVideos: boolean,
+  onProgress?: (done: number, total: number) => void,
+  { deadlineAt = Infinity }: MediaBackupOptions = {},
+): Promise<{ uploaded: number; left: number }> {
+  const key = await mediaBackupKey(true);
+  if (!key) throw new Error('No media key');
+  const here = new Set(await files.listAsync(MEDIA_FOLDER));
+  const missing = (await getAttachmentsToBackUp(includeVideos)).filter(
+    ({ localUri }) =>
+      localUri.startsWith(MEDIA_FOLDER) &&
+      here.has(localUri.slice(MEDIA_FOLDER.length)),
+  );
+  const total = missing.length;
+  onProgress?.(0, total);
+  if (total === 0) return { uploaded: 0, left: 0 };
 
-/** Removes copies that belong to no file any more. */
-export const pruneMediaBackup = (_userId: string): Promise<void> => soon();
+  const copies = await listCopies(userId);
+  const since = await readCopiesSince();
+  const isOver = () => Date.now() >= deadlineAt;
+  let uploaded = 0;
+  let failed = 0;
+  let inARow = 0;
+  let cause: unknown;
+  for (const file of missing) {
+    if (isOver() || inARow === MOST_FAILURES) break;
+    requireStill(userId);
+    try {
+      const copy = copies.get(file.id);
+      const isBegun = copy && since !== null && copy.createdAt >= since;
+      const isStored = await storeCopy(userId, file, key, {
+        begun: isBegun ? copy.parts : [],
+        replaced: isBegun ? undefined : copy,
+        isOver,
+      });
+      if (!isStored) break;
+      requireStill(userId);
+      await markAttachmentsBackedUp([file.id]);
+      uploaded += 1;
+      inARow = 0;
+      onProgress?.(uploaded, total);
+    } catch (error) {
+      console.warn(`[Backup] Could not back up file ${file.id}:`, error);
+      cause = error;
+      failed += 1;
+      if (!isFilesFault(error)) inARow += 1;
+    }
+  }
+  const left = total - uploaded;
+  if (failed === 0) return { uploaded, left };
+  const count = inARow === MOST_FAILURES ? left : failed;
+  throw new Error(t('backup', 'filesNotBackedUp', { count }), { cause });
+}
 
-/** Before the first backup of the chats, which carries it. */
-export const mediaBackupKey = (_create: boolean): Promise<Uint8Array | null> =>
-  soon();
+/**
+ * Removes copies that belong to no file any more. Those of an earlier key stay as
+ * long as a backup of the chats that can open them.
+ */
+export async function pruneMediaBackup(userId: string): Promise<void> {
+  const since = await readCopiesSince();
+  // What a restored database knows of copies is still being looked through.
+  if (since === null) return;
+  const copies = await listCopies(userId);
+  const marked = await getBackedUpAttachmentIds();
+  const known = new Set(marked);
+  const others = [...copies.values()].filter(({ id }) => !known.has(id));
+  // A file that is still to go up goes on with what is there of its copy.
+  const begun = new Set(await findAttachments(others.map(({ id }) => id)));
+  const isEarlier = ({ createdAt }: { createdAt: string }) => createdAt < since;
+  const keepsEarlier =
+    others.some(isEarlier) && (await listCloudBackups()).some(isEarlier);
+  requireStill(userId);
+  await removeCopies(
+    userId,
+    others.filter((copy) =>
+      isEarlier(copy) ? !keepsEarlier : !begun.has(copy.id),
+    ),
+  );
+  await clearAttachmentsBackedUp(marked.filter((id) => !copies.has(id)));
+}
 
 /** Attachments that have a copy in the bucket, for a database that is restored. */
-export const listMediaCopies = (_userId: string): Promise<string[]> => soon();
+export const listMediaCopies = async (userId: string): Promise<string[]> => [
+  ...(await listCopies(userId)).keys(),
+];
 
-export const cloudMediaSummary = (): Promise<{
+export async function cloudMediaSummary(): Promise<{
   files: number;
   bytes: number;
-}> => soon();
+}> {
+  const copies = [...(await listCopies(requireUserId())).values()];
+  const bytes = copies.reduce((sum, copy) => sum + copy.bytes, 0);
+  return { files: copies.length, bytes };
+}
 
-/** Stands from a restore until all backed-up files are here again. */
-export const MEDIA_RESTORE_PENDING_KEY = 'media_restore_pending';
+let running: AbortController | null = null;
+let stopWaiting: (() => void) | undefined;
+
+const NOTHING = { running: false, done: 0, total: 0, waitingForWifi: false };
+
+onSignOut(() => {
+  running?.abort();
+  stopWaiting?.();
+  useMediaRestoreStore.setState(NOTHING);
+});
+
+/** Whether files may come now; otherwise they do once the phone is on Wi-Fi. */
+async function mayFetch(): Promise<boolean> {
+  const settings = await getBackupSettings();
+  const isAllowed = await networkAllowsBackup(settings);
+  const waitingForWifi = !isAllowed && settings.network === 'wifi';
+  useMediaRestoreStore.setState({ waitingForWifi });
+  if (waitingForWifi)
+    stopWaiting ??= networkState.onChange(({ kind }) => {
+      if (kind === 'wifi') void restoreBackedUpMediaIfPending();
+    });
+  return isAllowed;
+}
+
+/** Where a restored message that is still to be sent looks for its file. */
+async function placeOf(attachment: Attachment) {
+  const queued = await readQueuedUri(attachment.id);
+  return {
+    isQueued: queued !== null,
+    target:
+      queued === null
+        ? cacheFileFor(attachment)
+        : MEDIA_FOLDER + queued.slice(queued.lastIndexOf('/') + 1),
+  };
+}
+
+async function bringBack(
+  userId: string,
+  copy: MediaCopy,
+  key: Uint8Array,
+  signal: AbortSignal,
+): Promise<void> {
+  const attachment = await readAttachment(copy.id);
+  // Deleted meanwhile, or come from elsewhere.
+  if (!attachment || attachment.localUri !== null) return;
+  const { id, conversationId, digest } = attachment;
+  if (digest !== null && !(await hasKey(attachment)))
+    throw new Error('The key to check the file with is missing');
+  const { isQueued, target } = await placeOf(attachment);
+  const isWhole =
+    (await fetchCopy(userId, copy, key, target, signal)) &&
+    (await isSendersFile(attachment, target));
+  if (!isWhole) {
+    await files.removeAsync(target);
+    await clearAttachmentsBackedUp([id]);
+    return;
+  }
+  const isWanted = !signal.aborted && (await isMediaRestoreWanted());
+  if (!isWanted || !(await setAttachmentLocalUri(id, target))) {
+    await files.removeAsync(target);
+    return;
+  }
+  if (isQueued) await placeQueuedFile(id, target);
+  noteLocalCopy();
+  chatsChanged([conversationId]);
+}
+
+/** False when some are still to come. */
+async function bringAllBack(
+  userId: string,
+  signal: AbortSignal,
+): Promise<boolean> {
+  const missing = await getAttachmentsToRestoreFromBackup();
+  const key = missing.length > 0 ? await mediaBackupKey(false) : null;
+  if (!key) return true;
+  if (!(await mayFetch())) return false;
+  const copies = await listCopies(userId);
+  await clearAttachmentsBackedUp(missing.filter((id) => !copies.has(id)));
+  const found = missing.flatMap((id) => copies.get(id) ?? []);
+  const total = found.length;
+  let done = 0;
+  let isComplete = true;
+  useMediaRestoreStore.setState({ running: total > 0, done, total });
+  const rest = found.values();
+  const bringEach = async () => {
+    for (const copy of rest) {
+      if (signal.aborted || !(await isMediaRestoreWanted())) return;
+      // The phone may have left its Wi-Fi.
+      if (!(await mayFetch())) {
+        isComplete = false;
+        return;
+      }
+      await bringBack(userId, copy, key, signal).catch((error: unknown) => {
+        isComplete = false;
+        if (!signal.aborted)
+          console.warn(`[Backup] Could not bring back file ${copy.id}:`, error);
+      });
+      done += 1;
+      if (!signal.aborted) useMediaRestoreStore.setState({ done });
+    }
+  };
+  await Promise.all(Array.from({ length: RESTORED_AT_ONCE }, bringEach));
+  return isComplete;
+}
 
 /** Never fails: what can't come now comes with the next call. */
-export const restoreBackedUpMediaIfPending = (): Promise<void> =>
-  Promise.resolve();
+export async function restoreBackedUpMediaIfPending(): Promise<void> {
+  const userId = signedInUserId();
+  if (running || userId === null) return;
+  const run = new AbortController();
+  running = run;
+  const { signal } = run;
+  try {
+    if (!(await isMediaRestorePending())) return;
+    const isWanted = await isMediaRestoreWanted();
+    if (isWanted && !(await bringAllBack(userId, signal))) return;
+    if (signal.aborted) return;
+    await askForMissingFiles(userId);
+    await finishMediaRestore(serverNow());
+    stopWaiting?.();
+    stopWaiting = undefined;
+    useMediaRestoreStore.setState({ waitingForWifi: false });
+  } catch (error) {
+    if (!signal.aborted) console.warn('[Backup] Media restore paused:', error);
+  } finally {
+    running = null;
+    useMediaRestoreStore.setState({ running: false });
+  }
+}

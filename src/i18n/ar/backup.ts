@@ -12,6 +12,8 @@ export const backup = {
     backingUpChats: 'جارٍ نسخ المحادثات احتياطيًا…',
     backingUpMedia: 'جارٍ نسخ الوسائط احتياطيًا: {{done}} من {{total}}…',
     backedUp: 'تم النسخ الاحتياطي.',
+    filesNotBackedUp:
+      'تعذّر نسخ بعض الملفات احتياطيًا، وعددها {{count}}. ستُعاد المحاولة مع النسخة الاحتياطية التالية.',
     backupFailed: 'تعذّر النسخ الاحتياطي',
     settingsHeading: 'إعدادات النسخ الاحتياطي',
     frequency: 'النسخ الاحتياطي إلى Wendral',

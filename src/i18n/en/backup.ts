@@ -9,6 +9,8 @@ export const backup = {
     backingUpChats: 'Backing up chats…',
     backingUpMedia: 'Backing up media {{done}} of {{total}}…',
     backedUp: 'Backed up.',
+    filesNotBackedUp:
+      'Some files could not be backed up: {{count}}. The next backup tries them again.',
     backupFailed: 'Backup failed',
     settingsHeading: 'Backup settings',
     frequency: 'Back up to Wendral',

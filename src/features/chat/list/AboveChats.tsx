@@ -5,6 +5,7 @@ import { SheetTop } from '../../../components/Canopy';
 import { OfflineBanner } from '../../../components/OfflineBanner';
 import { useChatLockStore } from '../../../services/chatLock';
 import { layout, radius, spacing } from '../../../theme/tokens';
+import { MediaRestoreBanner } from '../../backup/MediaRestoreBanner';
 import { AssistantRow } from './AssistantRow';
 import { ChatListSearch } from './ChatListSearch';
 import { useChatListStore } from './chatListStore';
@@ -24,6 +25,7 @@ export const AboveChats = memo(function AboveChats({
       {!isFolderOpen && <ChatListSearch ref={searchRef} />}
       <SheetTop>
         <OfflineBanner style={styles.banner} />
+        <MediaRestoreBanner style={styles.banner} />
         {isFolderOpen ? <BackToAllRow /> : <FilterChips />}
         {!isFolderOpen && <Assistant />}
         {!isFolderOpen && <LockedChats />}
