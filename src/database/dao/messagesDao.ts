@@ -154,3 +154,8 @@ export async function readSlowModeEnd({
   );
   return last && new Date(Date.parse(last.createdAt) + last.seconds * 1_000);
 }
+
+export async function hasMessages(): Promise<boolean> {
+  const db = await getDatabase();
+  return (await db.getFirstAsync('SELECT 1 FROM messages LIMIT 1')) !== null;
+}

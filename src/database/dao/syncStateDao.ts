@@ -10,6 +10,21 @@ export async function readSyncState(key: string): Promise<string | null> {
   return row?.value ?? null;
 }
 
+/** Several at once. One that isn't there is missing from the answer. */
+export async function readSyncStates<Key extends string>(
+  keys: readonly Key[],
+): Promise<Partial<Record<Key, string>>> {
+  const db = await getDatabase();
+  const rows = await db.getAllAsync<{ key: Key; value: string }>(
+    `SELECT key, value FROM sync_state
+     WHERE key IN (${keys.map(() => '?').join()})`,
+    [...keys],
+  );
+  const found: Partial<Record<Key, string>> = {};
+  for (const { key, value } of rows) found[key] = value;
+  return found;
+}
+
 export async function writeSyncState(
   key: string,
   value: string,
@@ -48,6 +63,12 @@ export async function listSyncStateKeys(prefix: string): Promise<string[]> {
   );
   return rows.map(({ key }) => key);
 }
+
+/**
+ * Stands from when a database gets its owner until they have restored a backup, have
+ * declined to, or have none.
+ */
+export const RESTORE_OFFER_KEY = 'restore_offer';
 
 /** Stands from the first start until all that the account has is here. */
 export const FIRST_CATCH_UP_KEY = 'first_catch_up';
