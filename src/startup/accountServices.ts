@@ -27,6 +27,7 @@ import { startLastSeenHeartbeat } from '../sync/presence';
 import { startSyncEngine } from '../sync/syncEngine';
 import { startViewOnceListener } from '../sync/viewOnce';
 import { openWhenInside } from './askedFor';
+import { startBackups } from './startBackups';
 import { startPushes } from './startPushes';
 
 /** Returns what stops it, if it goes on. */
@@ -83,6 +84,7 @@ function readWallpapers(): void {
 const services: AccountService[] = [
   readWallpapers,
   startSyncEngine,
+  startBackups,
   startCalls,
   followTray,
   () => startNotificationRouting(openWhenInside),

@@ -10,8 +10,10 @@ import { sendTodos } from './todos';
 import { readyAccount } from './withoutScreens';
 
 const EVERY_MINUTES = 15;
-/** The system ends a task after ten minutes. A file goes on where it stopped. */
-const LONGEST_MS = 8 * 60_000;
+/** The system ends a task after ten minutes. */
+const TASK_MS = 9.5 * 60_000;
+/** A file goes on where it stopped. */
+const SENDING_MS = 8 * 60_000;
 
 /** Ends when nothing more can leave now. */
 export async function sendAll(): Promise<void> {
@@ -25,13 +27,20 @@ export async function sendAll(): Promise<void> {
   await processMediaUploadQueueOnce();
 }
 
-/** Sends what waits on the phone while nobody has the application open. */
-export async function sendInBackground(): Promise<void> {
+/**
+ * Sends what waits on the phone while nobody has the application open. What comes
+ * afterwards learns how long the system lets it run.
+ */
+export async function sendInBackground(
+  afterwards?: (deadlineAt: number) => Promise<void>,
+): Promise<void> {
+  const deadlineAt = Date.now() + TASK_MS;
   const userId = await readyAccount();
   if (userId === null) return;
   await restoreWords(userId);
   await makeAllDue();
-  await within(LONGEST_MS, sendAll());
+  await within(SENDING_MS, sendAll());
+  await afterwards?.(deadlineAt);
 }
 
 export const registerBackgroundSend = () =>

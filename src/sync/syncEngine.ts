@@ -124,6 +124,16 @@ async function catchUp(): Promise<boolean> {
 /** Began once events flowed: nothing that came before them can be missing. */
 let caughtUpWithEvents: Promise<boolean> = Promise.resolve(false);
 
+type PassFollower = (pass: { atStartup: boolean }) => void;
+
+const followers = new Set<PassFollower>();
+
+/** What runs beside the messages once they are in order. */
+export function afterFullPass(follow: PassFollower): () => void {
+  followers.add(follow);
+  return () => void followers.delete(follow);
+}
+
 let lastPassAt = 0;
 
 /** Sends, fetches and tidies everything once. Never fails. */
@@ -142,6 +152,7 @@ export async function runFullSyncPass({ atStartup = false } = {}) {
   for (const [label, job] of HOUSEKEEPING) if (goesOn()) await tidy(label, job);
   // A file whose message is still to come would pass for one that nobody needs.
   if (isCaughtUp && goesOn()) await tidy('media files', tidyMedia);
+  if (goesOn()) for (const follow of followers) follow({ atStartup });
   if (atStartup && goesOn()) await pause(KEY_SHARING_MS);
   if (goesOn())
     await tidy('key sharing', SessionKeyService.syncKeysToNewDevices);

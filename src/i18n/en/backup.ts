@@ -12,6 +12,10 @@ export const backup = {
     filesNotBackedUp:
       'Some files could not be backed up: {{count}}. The next backup tries them again.',
     backupFailed: 'Backup failed',
+    offerFirst:
+      'There is an earlier backup of your chats. Restore or skip it first.',
+    offerUnknown:
+      'Could not look for an earlier backup of your chats. Please try again.',
     settingsHeading: 'Backup settings',
     frequency: 'Back up to Wendral',
     freqDaily: 'Daily',
