@@ -1,6 +1,7 @@
 import { returnToSlot, unlockIfNobodyIsLeft } from '../features/auth/leaveSlot';
 import { usePhoneLinkPromptStore } from '../features/auth/phoneLinkPrompt';
 import { tellOfSignInEnd } from '../features/auth/tellOfSignInEnd';
+import { useRestoreOfferStore } from '../features/backup/restoreOfferStore';
 import {
   openChatList,
   startChatList,
@@ -28,6 +29,9 @@ import { useStartupStore } from './startupStore';
 /** A long video may still have to be copied. It goes on meanwhile. */
 const LONGEST_WAIT_MS = 5_000;
 
+/** Nobody waits longer to hear whether they have a backup. It is looked for again. */
+const LONGEST_LOOK_MS = 6_000;
+
 /** One after another: the next user's data mustn't meet the last one's. */
 let preparation: Promise<void> = Promise.resolve();
 
@@ -38,7 +42,7 @@ async function storeLastWords(userId: string): Promise<void> {
 
 /** Afterwards this user's screens and services have all that they need. */
 export async function prepareAccount(userId: string): Promise<void> {
-  await Promise.all([
+  const [isRestoreOffered] = await Promise.all([
     prepareLocalAccount(userId),
     openFirstFaces(),
     usePhoneLinkPromptStore.getState().load(),
@@ -46,8 +50,9 @@ export async function prepareAccount(userId: string): Promise<void> {
   ]);
   if (hasUnstoredWords()) await storeLastWords(userId);
   await openChatList(userId);
-  if (signedInUserId() === userId)
-    useStartupStore.setState({ preparedFor: userId });
+  if (signedInUserId() !== userId) return;
+  if (!isRestoreOffered) useRestoreOfferStore.getState().decided();
+  useStartupStore.setState({ preparedFor: userId });
 }
 
 /** For somebody who has just signed in, unless they have another slot here. */
@@ -67,10 +72,13 @@ function startServices(userId: string): () => void {
   };
   const stopWaiting = onSignedInPart(startOthers);
   const stopChatList = startChatList(userId);
+  const { postpone } = useRestoreOfferStore.getState();
+  const longestLook = setTimeout(postpone, LONGEST_LOOK_MS);
   if (hasSignedInPart()) startOthers();
   return () => {
     stopWaiting();
     stopChatList();
+    clearTimeout(longestLook);
     stopOthers?.();
   };
 }
@@ -120,8 +128,10 @@ export function followAccount(): () => void {
         void signedInPart().removeLeftTodoReminders();
       }
       // The next sign-in finds another file, also when it is the same person's.
-      if (preparedFor !== null || failedFor !== null)
+      if (preparedFor !== null || failedFor !== null) {
+        useRestoreOfferStore.getState().reset();
         useStartupStore.setState({ preparedFor: null, failedFor: null });
+      }
     } else if (preparedFor === userId) {
       if (running) return;
       // Before they start: one may change a store and bring us here again.

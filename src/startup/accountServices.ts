@@ -1,6 +1,8 @@
 import { prefetchIceServers } from '../calls/media/iceServers';
 import { SessionKeyService } from '../crypto/SessionKeyService';
 import { startSingleDeviceGuard } from '../features/auth/singleDevice';
+import { loadRestoreOffer } from '../features/backup/restoreOffer';
+import { useRestoreOfferStore } from '../features/backup/restoreOfferStore';
 import { letPhoneRingAlone } from '../features/calls/ringWhileClosed';
 import { startCalls } from '../features/calls/startCalls';
 import { reloadChatList } from '../features/chat/list/chatListStore';
@@ -23,12 +25,14 @@ import { dropOldFaces } from '../services/faces';
 import { followPushToken } from '../services/pushToken';
 import { RealtimeManager } from '../services/RealtimeManager';
 import { signedInPhone } from '../services/signedInUser';
+import { untilAnswered } from '../services/untilAnswered';
 import { startLastSeenHeartbeat } from '../sync/presence';
 import { startSyncEngine } from '../sync/syncEngine';
 import { startViewOnceListener } from '../sync/viewOnce';
 import { openWhenInside } from './askedFor';
 import { startBackups } from './startBackups';
 import { startPushes } from './startPushes';
+import { useStartupStore } from './startupStore';
 
 /** Returns what stops it, if it goes on. */
 type AccountService = (userId: string) => (() => void) | void;
@@ -48,6 +52,45 @@ const later =
       stop?.();
     };
   };
+
+/** Not while a backup is looked for, or offered in front of the chats. */
+const behindRestoreOffer =
+  (start: AccountService): AccountService =>
+  (userId) => {
+    let isOn = false;
+    let stop: ReturnType<AccountService>;
+    function settle() {
+      const { status } = useRestoreOfferStore.getState();
+      const { isInside } = useStartupStore.getState();
+      const isDue = status === 'none' || (status === 'pending' && isInside);
+      if (isDue === isOn) return;
+      isOn = isDue;
+      if (isDue) stop = start(userId);
+      else stop?.();
+    }
+    const unsubscribe = [
+      useRestoreOfferStore.subscribe(settle),
+      useStartupStore.subscribe(settle),
+    ];
+    settle();
+    return () => {
+      unsubscribe.forEach((end) => end());
+      if (isOn) stop?.();
+    };
+  };
+
+/** Until the server has said whether there is one. */
+const lookForBackup: AccountService = () => {
+  const isOpen = () => {
+    const { status, unresolved } = useRestoreOfferStore.getState();
+    return status === 'unknown' || unresolved;
+  };
+  if (!isOpen()) return;
+  return untilAnswered(async () => {
+    if (isOpen()) await loadRestoreOffer();
+    if (isOpen()) throw new Error('Nobody knows yet whether there is a backup');
+  }).start();
+};
 
 function followAppearance(): void {
   syncAppearance().catch(() => undefined); // What this phone remembers holds.
@@ -83,9 +126,10 @@ function readWallpapers(): void {
  */
 const services: AccountService[] = [
   readWallpapers,
-  startSyncEngine,
+  lookForBackup,
+  behindRestoreOffer(startSyncEngine),
   startBackups,
-  startCalls,
+  behindRestoreOffer(startCalls),
   followTray,
   () => startNotificationRouting(openWhenInside),
   startSingleDeviceGuard,

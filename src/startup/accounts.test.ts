@@ -407,7 +407,8 @@ test(
       await vi.waitUntil(() => isPrepared || device.ended, { interval: 1 });
 
       const next = await load();
-      await next.prepareLocalAccount('omar');
+      // Somebody who was never asked loses their backup to an empty one.
+      expect(await next.prepareLocalAccount('omar')).toBe(true);
       const omars = await next.getDatabase();
       expect(await omars.getAllAsync('SELECT * FROM drafts')).toEqual([]);
       expect(await next.getItemAsync('ovu_identity_kx_priv')).toBeNull();

@@ -24,28 +24,33 @@ const leftovers: (() => Promise<void>)[] = [
   () => removeMediaOfSlot(ACTIVE_SLOT),
 ];
 
-async function isolateLocalAccount(userId: string): Promise<void> {
-  if ((await readLocalOwner()) === userId) return;
+async function isolateLocalAccount(userId: string): Promise<boolean> {
+  const owner = await readLocalOwner();
+  if (owner?.userId === userId) return owner.isRestoreOffered;
   await emptyDatabase();
   for (const clear of leftovers) await clear();
   // Last: a preparation that is cut short begins again at the next start.
-  await recordLocalOwner(userId);
+  await recordLocalOwner(userId, new Date().toISOString());
+  return true;
 }
 
 /** Whether the slot still holds what another user has left. */
 export async function isSomebodyElses(userId: string): Promise<boolean> {
   allowDatabaseAfterWipe();
-  return ((await readLocalOwner()) ?? userId) !== userId;
+  const owner = await readLocalOwner();
+  return owner !== null && owner.userId !== userId;
 }
 
-/** Makes the slot's data belong to this user, and empties it of anybody else's. */
-export async function prepareLocalAccount(userId: string): Promise<void> {
+/**
+ * Makes the slot's data belong to this user, and empties it of anybody else's. Says
+ * whether they are still to be offered their backup.
+ */
+export async function prepareLocalAccount(userId: string): Promise<boolean> {
   allowDatabaseAfterWipe();
-  try {
-    await isolateLocalAccount(userId);
-  } catch (error) {
+  const isRestoreOffered = await isolateLocalAccount(userId).catch((error) => {
     if (!invalidateDatabaseHandle(error)) throw error;
-    await isolateLocalAccount(userId);
-  }
+    return isolateLocalAccount(userId);
+  });
   noteMovedIn();
+  return isRestoreOffered;
 }

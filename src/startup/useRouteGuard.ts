@@ -7,7 +7,9 @@ import {
 import { useEffect, useRef } from 'react';
 
 import { usePhoneLinkPromptStore } from '../features/auth/phoneLinkPrompt';
+import { useRestoreOfferStore } from '../features/backup/restoreOfferStore';
 import { useAuthStore } from '../services/authStore';
+import { inACall } from '../services/callActivity';
 import { useOnboardingStore } from '../store/onboardingStore';
 import { keepForLater } from './incomingLinks';
 import { decideRoute, type GuardDecision } from './routeGuard';
@@ -18,13 +20,14 @@ export function useRouteGuard(): GuardDecision {
   const router = useRouter();
   const isRouterReady = useRootNavigationState()?.key !== undefined;
   const segments: string[] = useSegments();
-  const { booted, preparedFor } = useStartupStore();
+  const { booted, preparedFor, isInside } = useStartupStore();
   const userId = useAuthStore((state) => state.session?.user.id);
   const needsSetup = useAuthStore(
     (state) => state.profile?.needsSetup === true,
   );
   const hasPhone = useAuthStore((state) => Boolean(state.session?.user.phone));
   const isAskedForPhone = !usePhoneLinkPromptStore((state) => state.dismissed);
+  const restoreOffer = useRestoreOfferStore((state) => state.status);
   const { findFriendsPending, setFindFriendsPending } = useOnboardingStore();
   const profileLoadedFor = useAuthStore((state) => state.profileLoadedFor);
 
@@ -33,12 +36,15 @@ export function useRouteGuard(): GuardDecision {
   const decided = decideRoute({
     isStarted: booted && isRouterReady,
     segments,
+    isInside,
+    isInACall: inACall(),
     account: userId
       ? {
           isPrepared: preparedFor === userId,
           isProfileLoaded: profileLoadedFor === userId,
           needsSetup,
           needsPhone: !hasPhone && isAskedForPhone,
+          restoreOffer,
           findFriendsPending,
         }
       : null,

@@ -27,7 +27,7 @@ export async function readyAccount(): Promise<string | null> {
   ]);
   const userId = signedInUserId();
   if (userId === null || isSigningOut()) return null;
-  if (knownOwner !== userId && (await readLocalOwner()) === userId)
+  if (knownOwner !== userId && (await readLocalOwner())?.userId === userId)
     knownOwner = userId;
   return knownOwner === userId ? userId : null;
 }

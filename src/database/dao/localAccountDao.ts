@@ -1,29 +1,50 @@
 import { getDatabase } from '../client';
+import { RESTORE_OFFER_KEY } from './syncStateDao';
 
 const OWNER_TABLE = `CREATE TABLE IF NOT EXISTS local_account_owner (
   singleton INTEGER PRIMARY KEY CHECK (singleton = 1),
   user_id TEXT NOT NULL
 )`;
 
+type LocalOwner = {
+  userId: string;
+  /** They may have a backup, and weren't asked about it yet. */
+  isRestoreOffered: boolean;
+};
+
 /** Whose data this file holds; null for a file that nobody has taken yet. */
-export async function readLocalOwner(): Promise<string | null> {
+export async function readLocalOwner(): Promise<LocalOwner | null> {
   const db = await getDatabase();
   const read = () =>
-    db.getFirstAsync<{ user_id: string }>(
-      'SELECT user_id FROM local_account_owner WHERE singleton = 1',
+    db.getFirstAsync<{ user_id: string; offered: number }>(
+      `SELECT user_id,
+         EXISTS (SELECT 1 FROM sync_state WHERE key = ?) AS offered
+       FROM local_account_owner WHERE singleton = 1`,
+      [RESTORE_OFFER_KEY],
     );
   // Only a file that is new lacks the table.
   const row = await read().catch(() => db.execAsync(OWNER_TABLE).then(read));
-  return row?.user_id ?? null;
+  return row && { userId: row.user_id, isRestoreOffered: row.offered === 1 };
 }
 
-export async function recordLocalOwner(userId: string): Promise<void> {
+/** At once with the offer of their backup: nobody would make it later. */
+export async function recordLocalOwner(
+  userId: string,
+  now: string,
+): Promise<void> {
   const db = await getDatabase();
-  await db.runAsync(
-    `INSERT INTO local_account_owner (singleton, user_id) VALUES (1, ?)
-     ON CONFLICT (singleton) DO UPDATE SET user_id = excluded.user_id`,
-    [userId],
-  );
+  await db.withTransactionAsync(async (tx) => {
+    await tx.runAsync(
+      `INSERT INTO local_account_owner (singleton, user_id) VALUES (1, ?)
+       ON CONFLICT (singleton) DO UPDATE SET user_id = excluded.user_id`,
+      [userId],
+    );
+    await tx.runAsync(
+      `INSERT INTO sync_state (key, value) VALUES (?, ?)
+       ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
+      [RESTORE_OFFER_KEY, now],
+    );
+  });
 }
 
 /**

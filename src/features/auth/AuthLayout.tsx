@@ -25,6 +25,7 @@ export function AuthLayout() {
         <Stack.Screen name="login" />
         <Stack.Screen name="verify" />
         <Stack.Screen name="profile-setup" />
+        <Stack.Screen name="restore-backup" />
         <Stack.Screen name="legacy-login" />
         <Stack.Screen name="recover" />
         <Stack.Screen name="link-phone" />
