@@ -95,6 +95,8 @@ export const backup = {
     foundSize: 'Size: {{size}}',
     foundMedia: 'Media and files: {{size}}',
     needsPassphrase: 'This backup was made with a passphrase.',
+    damagedOffered:
+      'The newest backup is damaged. You can restore the one before it.',
     skipHint: 'If you skip, this phone’s next backup replaces it.',
     downloading: 'Downloading backup ({{size}})…',
     restoring: 'Restoring your chats…',
