@@ -1,5 +1,6 @@
 import { resealLocalKey } from '../../crypto/localKeyVault';
 import { replaceDatabaseFromBackup } from '../../database/backupImage';
+import { MEDIA_RESTORE_PENDING_KEY } from '../../database/dao/mediaBackupDao';
 import {
   countMessages,
   markCopies,
@@ -13,7 +14,7 @@ import { files } from '../../platform/files';
 import { inACall } from '../../services/callActivity';
 import { signedInUserId } from '../../services/signedInUser';
 import { type CloudBackup, downloadAndDecryptBackup } from './backupService';
-import { listMediaCopies, MEDIA_RESTORE_PENDING_KEY } from './mediaBackup';
+import { listMediaCopies } from './mediaBackup';
 
 export type RestoreStage = 'downloading' | 'restoring';
 
