@@ -79,8 +79,8 @@ test('a new phone opens the backup with the recovery code, and goes on with it',
   expect(newest).toMatchObject({ kind: 'recovery', automatic: true });
   expect(newest?.size).toBe(backup.size);
   expect(await found.canOpenWithoutSecret(backup)).toBe(false);
-  const open = (secret: string | null, path = backup.path) =>
-    found.downloadAndDecryptBackup(path, secret);
+  const open = (secret: string | null) =>
+    found.downloadAndDecryptBackup(backup.path, secret);
   await expect(open(null)).rejects.toThrow('Type the recovery code');
   await expect(open(code.slice(1))).rejects.toThrow('Type the recovery code');
   const other = code.replace(/^./, (letter) => (letter === 'A' ? 'B' : 'A'));
@@ -102,7 +102,6 @@ test('a new phone opens the backup with the recovery code, and goes on with it',
   expect(await found.exportVaultKey()).not.toBe(vaultKey);
   const database = await found.files.readBytesAsync(opened.databaseUri);
   expect(Buffer.from(database).includes('Ahlan')).toBe(true);
-  expect(await found.left()).toHaveLength(1);
 
   expect(await found.getRecoveryCode()).toBe(code);
   const next = await found.uploadEncryptedBackup(null);
@@ -118,6 +117,7 @@ test('a new phone opens the backup with the recovery code, and goes on with it',
 
 test('a fetched backup waits for the right passphrase, a damaged one goes', async () => {
   const amal = await phoneOf(newNumber());
+  await amal.sealLocalKey('chat', 1, new Uint8Array(32));
   await expect(amal.uploadEncryptedBackup('elevenchars')).rejects.toThrow(
     '12 characters',
   );
@@ -129,7 +129,12 @@ test('a fetched backup waits for the right passphrase, a damaged one goes', asyn
   for (const wrong of ['the harbour by night', 'The harbour at night'])
     await expect(open(wrong)).rejects.toThrow('Incorrect passphrase');
   await open(PASSPHRASE);
+  await open(PASSPHRASE);
   expect(amal.downloads()).toBe(1);
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 7 * 3_600_000);
+  await amal.removeLeftBackups();
+  vi.restoreAllMocks();
+  expect(await amal.left()).toEqual([]);
 
   await amal.replace(path, (text) => text.replace('ciphertext":"', '$&AAAA'));
   await expect(open(PASSPHRASE)).rejects.toThrow(amal.DamagedBackupError);

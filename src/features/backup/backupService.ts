@@ -9,11 +9,7 @@ import {
   getItemAsync,
   setItemAsync,
 } from '../../services/accountSecureStore';
-import {
-  BACKUP_FOLDER,
-  OPEN_ENDING,
-  removeLeftBackups,
-} from '../../services/backupFolder';
+import { BACKUP_FOLDER, removeLeftBackups } from '../../services/backupFolder';
 import { signedInUserId } from '../../services/signedInUser';
 import { during } from '../../services/slowReports';
 import { listObjects } from '../../services/storedObjects';
@@ -100,7 +96,7 @@ export async function uploadEncryptedBackup(
     passphrase === null ? await requireRecovery(userId) : { passphrase };
   await removeLeftBackups();
   const name = `${BACKUP_FOLDER}chats-backup-${Date.now()}`;
-  const database = name + OPEN_ENDING;
+  const database = `${name}.db`;
   const sealed = `${name}.json`;
   try {
     await during('backup seal', async () => {
@@ -190,7 +186,7 @@ async function fetchOnce(path: string): Promise<string> {
 
 /**
  * `secret`: what was typed, a passphrase or a recovery code. A wrong code costs no
- * download, and a backup that was fetched stays here for the next passphrase.
+ * download, and a backup that was fetched stays here for the next try.
  */
 export async function downloadAndDecryptBackup(
   path: string,
@@ -206,16 +202,18 @@ export async function downloadAndDecryptBackup(
 
   await removeLeftBackups();
   const sealed = await fetchOnce(path);
-  const databaseUri = `${BACKUP_FOLDER}opened-${Date.now()}${OPEN_ENDING}`;
+  const databaseUri = `${BACKUP_FOLDER}opened-${Date.now()}.db`;
   const opened = await fileCipherAside.openBackup(sealed, databaseUri, {
     userId,
     secret: opening,
   });
   if (opened.fault === 'locked')
     throw new Error(t('backupFailure', 'wrongPassphrase'));
-  await files.removeAsync(sealed);
-  if (opened.fault !== null)
+  if (opened.fault !== null) {
+    // It may have been damaged on its way.
+    await files.removeAsync(sealed);
     throw new DamagedBackupError(t('backupFailure', opened.fault));
+  }
   // From now on this phone seals with that key, too, and shows its code.
   if (recovery) await saveRecovery(recovery);
   return { databaseUri, vaultKey: opened.vaultKey };
