@@ -97,7 +97,11 @@ async function replaceContent(
     "INSERT OR REPLACE INTO sync_state VALUES ('restored_at', ?)",
     [mark],
   );
-  await sqlite.copyDatabaseAsync(backup, live);
+  try {
+    await sqlite.copyDatabaseAsync(backup, live);
+  } catch (cause) {
+    throw new Error(t('backup', 'noRoom'), { cause });
+  }
   const row = await live.getFirstAsync(
     "SELECT 1 FROM sync_state WHERE key = 'restored_at' AND value = ?",
     [mark],

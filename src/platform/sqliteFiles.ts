@@ -12,7 +12,6 @@ type InPlace = {
   write(bytes: Uint8Array, options: { at: number }): number;
   truncate(size: number): void;
   getSize(): number;
-  flush(): void;
   close(): void;
 };
 type Handle = FileSystemFileHandle & {
@@ -62,7 +61,6 @@ export class SqliteFiles extends FacadeVFS {
     this.open.delete(id);
     for (const [name, each] of this.taken)
       if (each === file) this.taken.delete(name);
-    file.flush();
     file.close();
     return SQLITE_OK;
   }

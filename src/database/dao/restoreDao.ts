@@ -1,5 +1,6 @@
 import type { SqlRunner } from '../../platform/sqlite.types';
 import { chunksOf } from '../../utils/chunksOf';
+import { inSlices } from '../../utils/inSlices';
 import { removeMessages } from './messageRemovalDao';
 import { REFUSED, UPLOAD_REFUSED } from './messageRows';
 import type { StoredKey } from './sessionKeysDao';
@@ -102,7 +103,8 @@ export async function resealSessionKeys(
     if (!last) break;
     after = last.place;
     const sealed: [number, string | null][] = [];
-    for (const row of rows) sealed.push([row.place, await reseal(row)]);
+    for await (const row of inSlices(rows))
+      sealed.push([row.place, await reseal(row)]);
     await backup.runAsync(
       `UPDATE local_session_keys SET session_key = COALESCE(value ->> 1, '')
        FROM json_each(?) WHERE local_session_keys.rowid = value ->> 0`,
@@ -233,7 +235,7 @@ async function raiseEncryption(
     `UPDATE conversations SET
        encryption_version = MAX(encryption_version, value ->> 'version'),
        current_epoch = MAX(current_epoch, value ->> 'epoch')
-     FROM json_each(?) WHERE id = value ->> 'id'`,
+     FROM json_each(?) WHERE conversations.id = value ->> 'id'`,
     [JSON.stringify(chats)],
   );
 }

@@ -81,6 +81,8 @@ export const backup = {
     schemaInvalid: 'Backup database schema is invalid.',
     otherAccount: 'Backup belongs to a different account.',
     integrityFailed: 'Backup database failed its integrity check.',
+    noRoom:
+      'Your chats are as they were. Check whether this phone has enough free space.',
     enterPassphrase: 'Enter the passphrase',
     enterPassphraseBody:
       'This backup was made with a passphrase. Type it in the passphrase box first.',
