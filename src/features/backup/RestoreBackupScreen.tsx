@@ -274,17 +274,17 @@ function Done({ messages }: { messages: number }) {
 
 const styles = StyleSheet.create({
   facts: {
-    gap: spacing.sm,
-    marginTop: spacing.lg,
+    gap: spacing.xs,
+    marginTop: spacing.md,
     padding: spacing.md,
     borderRadius: radius.md,
   },
   fact: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
   factText: { flex: 1, fontSize: 14, lineHeight: 20 },
-  secret: { marginTop: spacing.lg, gap: spacing.md },
+  secret: { marginTop: spacing.md, gap: spacing.sm },
   hint: { lineHeight: 20, textAlign: 'center' },
-  line: { marginTop: spacing.md },
-  restore: { marginTop: spacing.lg },
-  skip: { marginTop: spacing.md },
+  line: { marginTop: spacing.sm },
+  restore: { marginTop: spacing.md },
+  skip: { marginTop: spacing.sm },
   next: { marginTop: spacing.xl },
 });
