@@ -3,6 +3,7 @@ import { fileCipherAside } from '../../crypto/fileCipherAside';
 import { exportVaultKey } from '../../crypto/localKeyVault';
 import { saveDatabaseTo } from '../../database/backupImage';
 import { t } from '../../i18n';
+import { digest } from '../../platform/digest';
 import { files } from '../../platform/files';
 import {
   deleteItemAsync,
@@ -95,7 +96,7 @@ export async function uploadEncryptedBackup(
   const secret: BackupSecret =
     passphrase === null ? await requireRecovery(userId) : { passphrase };
   await removeLeftBackups();
-  const name = `${BACKUP_FOLDER}chats-backup-${Date.now()}`;
+  const name = `${BACKUP_FOLDER}chats-backup-${digest.randomUUID()}`;
   const database = `${name}.db`;
   const sealed = `${name}.json`;
   try {
