@@ -3,6 +3,8 @@ import { test } from 'vitest';
 import { median, within } from '../../test/measure';
 import { newPhone } from '../../test/phone';
 
+const MIB = 1 << 20;
+
 test('what runs for new files and at each start is quick in a long history', async () => {
   const app = await newPhone('bench').start(async () => ({
     ...(await import('./client')),
@@ -61,4 +63,50 @@ test('what runs for new files and at each start is quick in a long history', asy
     },
   }))
     within(name, await median(5, job), 20, 'ms');
+});
+
+test('memory for saving and restoring a database, however large', async () => {
+  const app = await newPhone('restoring').start(async () => ({
+    ...(await import('./backupImage')),
+    ...(await import('./client')),
+    ...(await import('./dao/localAccountDao')),
+    ...(await import('./dao/restoreDao')),
+    ...(await import('../platform/files')),
+  }));
+  await app.readLocalOwner();
+  await app.recordLocalOwner('amal', '2026');
+  const db = await app.getDatabase();
+  await db.execAsync(
+    `WITH RECURSIVE n(i) AS (
+       SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 100000)
+     INSERT INTO messages (id, client_message_id, conversation_id, sender_id,
+       content, created_at)
+     SELECT 'm' || i, 'c' || i, 'chat ' || (i % 1000), 'omar',
+       hex(zeroblob(700)), '2026' || i FROM n;
+     WITH RECURSIVE n(i) AS (
+       SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 50000)
+     INSERT INTO attachments (id, message_id, conversation_id, storage_bucket,
+       storage_path, mime_type, byte_size, thumbnail, local_uri, created_at)
+     SELECT 'a' || i, 'm' || i, 'chat', 'chat-media', 'path', 'image/jpeg', 1,
+       hex(zeroblob(1000)), 'file:///' || i, '2026' FROM n`,
+  );
+  const copy = `${app.files.cacheFolder}copy.db`;
+  const before = process.memoryUsage().rss;
+  const since = performance.now();
+  await app.saveDatabaseTo(copy, 'amal');
+  const saved = performance.now();
+  await app.replaceDatabaseFromBackup(copy, 'amal', {
+    prepare: app.settleBackup,
+    async complete(backup, live) {
+      await app.takeOver(backup, live);
+      await app.markCopies(backup, ['a1'], '2026');
+    },
+  });
+  const size = ((await app.files.infoAsync(copy))?.size ?? 0) / MIB;
+  console.info(
+    `saving ${Math.round(size)} MiB takes ${Math.round(saved - since)} ms, restoring ${Math.round(performance.now() - saved)} ms`,
+  );
+  // SQLite's own work gives no moment to look: the most that there ever was.
+  const peak = process.resourceUsage().maxRSS * 1024 - before;
+  within('memory for both', peak / MIB, 64, 'MiB');
 });
