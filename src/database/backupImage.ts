@@ -16,18 +16,27 @@ async function ownerOf(db: SqlDatabase): Promise<string | null> {
   return row?.user_id ?? null;
 }
 
-async function checkBackup(backup: SqlDatabase, userId: string): Promise<void> {
-  const complete =
+/** No such file can take the place of the database. */
+export class InvalidBackupError extends Error {}
+
+async function faultOf(backup: SqlDatabase, userId: string) {
+  const isComplete =
     (await hasTable(backup, 'profiles')) &&
     (await hasTable(backup, 'local_account_owner'));
-  if (!complete) throw new Error(t('backup', 'schemaInvalid'));
-  if ((await ownerOf(backup)) !== userId)
-    throw new Error(t('backup', 'otherAccount'));
+  if (!isComplete) return 'schemaInvalid';
+  if ((await ownerOf(backup)) !== userId) return 'otherAccount';
   const check = await backup.getFirstAsync<{ integrity_check: string }>(
     'PRAGMA integrity_check(1)',
   );
-  if (check?.integrity_check !== 'ok')
-    throw new Error(t('backup', 'integrityFailed'));
+  return check?.integrity_check === 'ok' ? null : 'integrityFailed';
+}
+
+async function checkBackup(backup: SqlDatabase, userId: string): Promise<void> {
+  // What is damaged may not even be read.
+  const fault = await faultOf(backup, userId).catch(
+    () => 'integrityFailed' as const,
+  );
+  if (fault) throw new InvalidBackupError(t('backup', fault));
 }
 
 /**

@@ -193,7 +193,7 @@ test("only the owner's whole backup takes the place of the database", async () =
   for (const [name, userId, reason] of [
     ['backup', 'omar', 'Backup belongs to a different account.'],
     ['empty', 'amal', invalid],
-    ['damaged', 'amal', /integrity|malformed/],
+    ['damaged', 'amal', 'Backup database failed its integrity check.'],
   ] as const)
     await expect(restore(name, userId), name).rejects.toThrow(reason);
 
@@ -208,6 +208,10 @@ test("only the owner's whole backup takes the place of the database", async () =
     restore('backup', 'amal', { ...asItIs, complete: fail }),
   ).rejects.toThrow('no room');
   expect(await written).toMatchObject({ changes: 1 });
+  expect(await draft()).toEqual({ content: 'later' });
+
+  vi.spyOn(app.sqlite, 'copyDatabaseAsync').mockRejectedValueOnce('disk full');
+  await expect(restore('backup')).rejects.toThrow('free space');
   expect(await draft()).toEqual({ content: 'later' });
 
   expect(await restore('backup')).toBe('taken over');
