@@ -1,9 +1,11 @@
 import type { SqlRunner } from '../../platform/sqlite.types';
 import { chunksOf } from '../../utils/chunksOf';
 import { inSlices } from '../../utils/inSlices';
+import { MEDIA_KEY, MEDIA_RESTORE_PENDING_KEY } from './mediaBackupDao';
 import { removeMessages } from './messageRemovalDao';
 import { REFUSED, UPLOAD_REFUSED } from './messageRows';
 import type { StoredKey } from './sessionKeysDao';
+import { FIRST_CATCH_UP_KEY, RESTORE_OFFER_KEY } from './syncStateDao';
 import { settleRestoredTodos } from './todosDao';
 
 /**
@@ -22,7 +24,7 @@ const IDS_AT_ONCE = 10_000;
 const NOTES = {
   /** They say what the backup's chats are, and its settings. */
   ofBackup: [
-    'first_catch_up',
+    FIRST_CATCH_UP_KEY,
     'first_chats',
     'message_changes_through',
     'read_marks',
@@ -56,10 +58,10 @@ const NOTES = {
     'devices_known_until',
     'left:',
     'media_deleted_at',
-    'media_restore_pending',
+    MEDIA_RESTORE_PENDING_KEY,
     'phone_contacts_server_v1',
     'phone_contacts_synced_at',
-    'restore_offer',
+    RESTORE_OFFER_KEY,
     'restored_at',
   ],
 };
@@ -161,7 +163,7 @@ const TAKEN: Taken[] = [
     // The media key opens the copies that were made with it, and of a sealed chat
     // the earliest time is the safe one.
     conflict: `UPDATE SET value = excluded.value
-      WHERE key <> 'backup_media_key'
+      WHERE key <> '${MEDIA_KEY}'
         AND NOT (key LIKE 'sealed:%' AND value < excluded.value)`,
   },
 ];
@@ -185,7 +187,6 @@ async function take(
     .map((name) => `${name} = excluded.${name}`)
     .join(', ');
   for (let after = 0; ;) {
-    // Sorted by an index, all of them would be read for each of these few.
     const found = await live.getAllAsync<{ _place: number }>(
       `SELECT rowid AS _place, ${columns.join(', ')} FROM ${table}
        WHERE rowid > ? AND ${rows} ORDER BY rowid LIMIT ${ROWS_AT_ONCE}`,
@@ -240,12 +241,32 @@ async function raiseEncryption(
   );
 }
 
+/** Copies under another media key than the backup's are of no use to it. */
+async function forgetForeignCopies(
+  backup: SqlRunner,
+  live: SqlRunner,
+): Promise<void> {
+  const [own, other] = await Promise.all(
+    [backup, live].map((db) =>
+      db.getFirstAsync<{ value: string }>(
+        'SELECT value FROM sync_state WHERE key = ?',
+        [MEDIA_KEY],
+      ),
+    ),
+  );
+  if (own?.value !== other?.value)
+    await backup.execAsync(
+      'UPDATE attachments SET backed_up_at = NULL WHERE local_uri IS NOT NULL',
+    );
+}
+
 /** What only this phone has: from here on nothing may change in its database. */
 export async function takeOver(
   backup: SqlRunner,
   live: SqlRunner,
 ): Promise<void> {
   for (const taken of TAKEN) await take(taken, backup, live);
+  await forgetForeignCopies(backup, live);
   await takeReadMarks(backup, live);
   await raiseEncryption(backup, live);
   // The server is still to be told to delete them.
@@ -263,7 +284,10 @@ export async function takeOver(
     DELETE FROM sync_state WHERE ${isOneOf('left:')}`);
 }
 
-/** Marks the files that have a copy in the bucket, and no others. */
+/**
+ * Of the files that aren't here those with a copy in the bucket are marked, and are to
+ * come back. Of one that lies here, this phone knows whether its copy is of use.
+ */
 export async function markCopies(
   backup: SqlRunner,
   ids: string[],
@@ -278,20 +302,14 @@ export async function markCopies(
   await backup.runAsync(
     `UPDATE attachments
      SET backed_up_at = CASE WHEN backed_up_at IS NULL THEN ? END
-     WHERE (backed_up_at IS NOT NULL) <> (id IN (SELECT id FROM copies))`,
+     WHERE (backed_up_at IS NOT NULL) <> (id IN (SELECT id FROM copies))
+       AND (backed_up_at IS NOT NULL OR local_uri IS NULL)`,
     [now],
   );
   await backup.execAsync('DROP TABLE copies');
-}
-
-export async function writeNote(
-  backup: SqlRunner,
-  key: string,
-  value: string,
-): Promise<void> {
   await backup.runAsync('INSERT OR REPLACE INTO sync_state VALUES (?, ?)', [
-    key,
-    value,
+    MEDIA_RESTORE_PENDING_KEY,
+    now,
   ]);
 }
 

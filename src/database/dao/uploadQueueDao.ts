@@ -165,9 +165,7 @@ async function readNext(
   const row = await db.getFirstAsync<QueueRow>(
     `SELECT upload.*, m.id AS message_id, m.message_type, m.sender_id,
        own.storage_path, own.encryption_version, own.key_epoch,
-       own.cipher_nonce, own.cipher_chunk_bytes, own.part_count, own.digest,
-       -- After a restore it may have come back to another place.
-       COALESCE(own.local_uri, upload.local_uri) AS local_uri
+       own.cipher_nonce, own.cipher_chunk_bytes, own.part_count, own.digest
      FROM media_upload_queue AS upload JOIN messages AS m
        ON m.conversation_id = upload.conversation_id
          AND m.client_message_id = upload.client_message_id

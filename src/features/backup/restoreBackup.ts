@@ -1,19 +1,24 @@
 import { resealLocalKey } from '../../crypto/localKeyVault';
-import { replaceDatabaseFromBackup } from '../../database/backupImage';
-import { MEDIA_RESTORE_PENDING_KEY } from '../../database/dao/mediaBackupDao';
+import {
+  InvalidBackupError,
+  replaceDatabaseFromBackup,
+} from '../../database/backupImage';
 import {
   countMessages,
   markCopies,
   resealSessionKeys,
   settleBackup,
   takeOver,
-  writeNote,
 } from '../../database/dao/restoreDao';
 import { t } from '../../i18n';
 import { files } from '../../platform/files';
 import { inACall } from '../../services/callActivity';
 import { signedInUserId } from '../../services/signedInUser';
-import { type CloudBackup, downloadAndDecryptBackup } from './backupService';
+import {
+  type CloudBackup,
+  DamagedBackupError,
+  downloadAndDecryptBackup,
+} from './backupService';
 import { listMediaCopies } from './mediaBackup';
 
 export type RestoreStage = 'downloading' | 'restoring';
@@ -50,16 +55,17 @@ export async function restoreBackup(
       },
       async complete(restored, live) {
         await takeOver(restored, live);
-        const now = new Date().toISOString();
-        await markCopies(restored, copies, now);
-        if (copies.length > 0)
-          await writeNote(restored, MEDIA_RESTORE_PENDING_KEY, now);
+        await markCopies(restored, copies, new Date().toISOString());
         const messages = await countMessages(restored);
         // One may have come meanwhile.
         requireNoCall();
         return { messages };
       },
     });
+  } catch (error) {
+    if (error instanceof InvalidBackupError)
+      throw new DamagedBackupError(error.message, { cause: error });
+    throw error;
   } finally {
     opened.vaultKey?.fill(0);
     await files.removeAsync(opened.databaseUri);

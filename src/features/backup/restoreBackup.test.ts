@@ -1,0 +1,145 @@
+import { expect, test, vi } from 'vitest';
+
+import { newChatPhone, twoInChat } from '../../../test/chatPhone';
+import { done } from '../../../test/people';
+import { runJob } from '../../../test/runJob';
+
+const parts = () =>
+  [
+    import('./backupService'),
+    import('./mediaBackup'),
+    import('./restoreBackup'),
+    import('../../database/dao/draftsDao'),
+    import('../../database/dao/outboxDao'),
+    import('../../media/attachmentCache'),
+    import('../../services/callActivity'),
+    import('../../sync/mediaCare'),
+  ] as const;
+
+const { amal, omar, chat } = await twoInChat({ with: parts });
+type Phone = typeof amal;
+
+const keepMessagesBack = (phone: Phone) =>
+  phone.setFate((url, init) =>
+    init?.method === 'POST' && url.includes('/rest/v1/messages')
+      ? 'is lost'
+      : 'arrives',
+  );
+
+const find = async (phone: Phone, text: string) =>
+  (await phone.read(chat)).find(({ content }) => content === text);
+
+async function bytesOf(phone: Phone, id: string) {
+  const files = await phone.files(chat);
+  const file = files.find((each) => each.id === id);
+  const uri = file?.localUri;
+  return uri ? phone.app.files.readBytesAsync(uri) : null;
+}
+
+async function sendPhoto(bytes: Uint8Array): Promise<string> {
+  const { clientMessageId } = await omar.sendFile(chat, bytes);
+  return vi.waitUntil(async () => {
+    const messages = await amal.read(chat);
+    const sent = messages.find(
+      (each) => each.clientMessageId === clientMessageId,
+    );
+    const files = sent && (await amal.app.getAttachmentsForMessages([sent]));
+    const file = files?.get(clientMessageId);
+    return file && (await amal.app.ensureAttachmentCached(file)) && file.id;
+  });
+}
+
+test('an earlier backup costs nothing that came or was written since', async () => {
+  await omar.send(chat, 'before');
+  keepMessagesBack(amal);
+  await amal.write(chat, 'on its way during the backup');
+  const backup = await amal.app.uploadEncryptedBackup(null);
+  amal.setFate(() => 'arrives');
+  await expect
+    .poll(() => omar.texts(chat))
+    .toContain('on its way during the backup');
+
+  // The server has let go of a photo that only these two phones still have.
+  const bytes = crypto.getRandomValues(new Uint8Array(1_500));
+  const photo = await sendPhoto(bytes);
+  for (const { app } of [amal, omar])
+    await done(app.supabase.rpc('mark_attachment_copies', { ids: [photo] }));
+  await expect
+    .poll(async () => {
+      await runJob('expire stored media');
+      const rows = await done(
+        omar.app.supabase.from('attachments').select('*').eq('id', photo),
+      );
+      return rows[0].storage_deleted_at;
+    })
+    .toBeTruthy();
+  await omar.send(chat, 'meanwhile');
+  await expect.poll(() => amal.texts(chat)).toContain('meanwhile');
+  await amal.open(chat);
+  await amal.app.saveConversationDraft(chat, 'half a sentence');
+  keepMessagesBack(amal);
+  await amal.write(chat, 'written last');
+
+  amal.app.watchCallActivity({ isBusy: () => true, hangUp: () => undefined });
+  await expect(amal.app.restoreBackup(backup, null)).rejects.toThrow('call');
+  amal.app.watchCallActivity({ isBusy: () => false, hangUp: () => undefined });
+  const [restored] = await Promise.all([
+    amal.app.restoreBackup(backup, null),
+    omar.send(chat, 'during the restore'),
+  ]);
+  expect(restored.messages).toBeGreaterThanOrEqual(3);
+
+  amal.end();
+  amal.setFate(() => 'arrives');
+  await amal.reopen();
+  expect(await amal.app.getConversationDraft(chat)).toBe('half a sentence');
+  await expect.poll(() => omar.texts(chat)).toContain('written last');
+  await amal.app.catchUpAllConversations();
+  expect(await amal.texts(chat)).toEqual(await omar.texts(chat));
+  expect(await find(amal, 'on its way during the backup')).toMatchObject({
+    syncStatus: expect.stringMatching(/sent|delivered|read/),
+  });
+  expect(await amal.app.getUnreadIncomingMessageIds(chat, amal.userId)).toEqual(
+    [(await find(omar, 'during the restore'))?.id],
+  );
+  await amal.app.tidyMedia();
+  expect(await bytesOf(amal, photo)).toEqual(bytes);
+});
+
+test('a new phone reads all of the lost one, and sends nothing by itself', async () => {
+  const bytes = crypto.getRandomValues(new Uint8Array(1_500));
+  const photo = await sendPhoto(bytes);
+  await amal.app.mediaBackupKey(true);
+  await amal.app.backUpMedia(amal.userId, false);
+  keepMessagesBack(amal);
+  await amal.write(chat, 'never left the lost phone');
+  const backup = await amal.app.uploadEncryptedBackup(null);
+  const code = await amal.app.getRecoveryCode();
+  amal.end();
+
+  const found = await newChatPhone('amal again', {
+    number: amal.number,
+    with: parts,
+  });
+  await found.app.restoreBackup(backup, code);
+  found.end();
+  await found.reopen();
+  expect(await found.texts(chat)).toContain('during the restore');
+  expect(await find(found, 'never left the lost phone')).toMatchObject({
+    syncStatus: 'failed',
+  });
+  await found.app.catchUpAllConversations();
+  await found.app.processQueueOnce();
+  await omar.app.catchUpAllConversations();
+  expect(await omar.texts(chat)).not.toContain('never left the lost phone');
+
+  await found.app.restoreBackedUpMediaIfPending();
+  expect(await bytesOf(found, photo)).toEqual(bytes);
+
+  const { id = '' } = (await find(found, 'never left the lost phone')) ?? {};
+  await found.app.retryFailedMessage(id);
+  await found.app.processQueueOnce();
+  await expect
+    .poll(() => omar.texts(chat))
+    .toContain('never left the lost phone');
+});
