@@ -66,6 +66,10 @@ async function contentOf(app: App) {
     pins: await all(
       'SELECT device_id, kx_public_key FROM pinned_devices ORDER BY 1',
     ),
+    deleted: await all(
+      `SELECT conversation_id, last_synced_created_at FROM deleted_conversations
+       JOIN conversation_sync_cursors USING (conversation_id)`,
+    ),
     read: await all('SELECT message_id FROM local_message_state'),
     notes: await all(
       `SELECT key, value FROM sync_state
@@ -102,7 +106,10 @@ test('wherever it ends, a restore leaves all as it was or all of the new', async
     })}`);
   const readAt = (time: string, id: string) =>
     `INSERT INTO local_message_state VALUES ('${id}', 1, '${time}', '${time}')`;
-  await db.execAsync(readAt('2', 'first'));
+  await db.execAsync(`${readAt('2', 'first')};
+    INSERT INTO conversations (id, kind, created_by, created_at, updated_at)
+    VALUES ('chat', 'direct', 'amal', '1', '1');
+    INSERT INTO conversation_sync_cursors VALUES ('chat', '2', '2')`);
   const backup = `${app.files.cacheFolder}backup.db`;
   await app.saveDatabaseTo(backup, 'amal');
   await db.execAsync(`
@@ -115,6 +122,10 @@ test('wherever it ends, a restore leaves all as it was or all of the new', async
     INSERT INTO local_session_keys VALUES
       ('chat', 1, 'other', NULL), ('chat', 2, 'two', NULL), ('chat', 3, 'three', NULL);
     ${pinned('same phone', 'new', '2')}; ${pinned('met anew', 'new', '3')};
+    DELETE FROM conversations;
+    INSERT INTO deleted_conversations VALUES ('chat', '3', '3'), ('later', '3', '3');
+    INSERT OR REPLACE INTO conversation_sync_cursors
+    VALUES ('chat', '3', '3'), ('later', '3', '3');
     DELETE FROM local_message_state; ${readAt('3', 'since')};
     ${readAt('1', 'known to the backup')}; DELETE FROM sync_state;
     ${notes({
@@ -138,6 +149,7 @@ test('wherever it ends, a restore leaves all as it was or all of the new', async
     ],
     keys: ['1 resealed one', '2 two', '3 three'],
     pins: ['met anew old', 'same phone new'],
+    deleted: ['later 3'],
     read: ['first', 'since'],
     notes: [
       'backup_media_key key',

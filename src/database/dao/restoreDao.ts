@@ -122,6 +122,8 @@ type Taken = {
   table: string;
   /** Which rows of this phone. */
   rows?: string;
+  /** Which of them stay away, as the backup is. */
+  unless?: string;
   /** Where the backup has such a row: this phone's takes its place unless said. */
   conflict?: string;
 };
@@ -129,6 +131,9 @@ type Taken = {
 const IS_WAITING = `(conversation_id, client_message_id) IN (
   SELECT conversation_id, client_message_id FROM outbox
   UNION ALL SELECT conversation_id, client_message_id FROM media_upload_queue)`;
+
+const IS_IN_BACKUP =
+  "(value ->> 'conversation_id') IN (SELECT id FROM conversations)";
 
 /** In this order: what waits takes the place of what the backup had waiting. */
 const TAKEN: Taken[] = [
@@ -139,6 +144,13 @@ const TAKEN: Taken[] = [
   { table: 'receipt_queue' },
   { table: 'drafts' },
   { table: 'todos', rows: 'dirty <> 0' },
+  // A deleted chat comes back only where the backup has it.
+  {
+    table: 'conversation_sync_cursors',
+    rows: 'conversation_id IN (SELECT conversation_id FROM deleted_conversations)',
+    unless: IS_IN_BACKUP,
+  },
+  { table: 'deleted_conversations', unless: IS_IN_BACKUP },
   { table: 'local_session_keys', conflict: 'NOTHING' },
   { table: 'security_notices', conflict: 'NOTHING' },
   {
@@ -172,7 +184,7 @@ const TAKEN: Taken[] = [
 const OWN_NUMBERS = ['media_upload_queue', 'receipt_queue'];
 
 async function take(
-  { table, rows = 'true', conflict }: Taken,
+  { table, rows = 'true', unless = 'false', conflict }: Taken,
   backup: SqlRunner,
   live: SqlRunner,
 ): Promise<void> {
@@ -198,7 +210,7 @@ async function take(
     await backup.runAsync(
       `INSERT INTO ${table} (${columns.join(', ')})
        SELECT ${columns.map((name) => `value ->> '${name}'`).join(', ')}
-       FROM json_each(?) WHERE true
+       FROM json_each(?) WHERE NOT ${unless}
        ON CONFLICT DO ${conflict ?? `UPDATE SET ${replace}`}`,
       [JSON.stringify(found)],
     );
