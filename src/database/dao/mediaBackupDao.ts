@@ -139,14 +139,6 @@ export async function finishMediaRestore(now: Date): Promise<void> {
   });
 }
 
-export async function isMediaRestorePending(): Promise<boolean> {
-  const db = await getDatabase();
-  const row = await db.getFirstAsync(
-    `SELECT 1 FROM sync_state WHERE key = '${MEDIA_RESTORE_PENDING_KEY}'`,
-  );
-  return row !== null;
-}
-
 /** Not for a restore after which the person has deleted all media. */
 export async function isMediaRestoreWanted(): Promise<boolean> {
   const db = await getDatabase();
@@ -156,16 +148,4 @@ export async function isMediaRestoreWanted(): Promise<boolean> {
      FROM sync_state WHERE key = '${MEDIA_RESTORE_PENDING_KEY}'`,
   );
   return row?.wanted === 1;
-}
-
-/** A file that was still to be sent can be again. */
-export async function placeQueuedFile(
-  clientMessageId: string,
-  uri: string,
-): Promise<void> {
-  const db = await getDatabase();
-  await db.runAsync(
-    'UPDATE media_upload_queue SET local_uri = ? WHERE client_message_id = ?',
-    [uri, clientMessageId],
-  );
 }

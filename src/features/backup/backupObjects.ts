@@ -3,6 +3,7 @@ import { StorageApiError } from '@supabase/supabase-js';
 import { t } from '../../i18n';
 import { linkTo } from '../../media/fetchFile';
 import { files } from '../../platform/files';
+import type { TransferOptions } from '../../platform/files.types';
 import { inReadersWords } from '../../services/serverWords';
 import { uploadObject, UploadError } from '../../services/storedObjects';
 import { supabase } from '../../services/supabase';
@@ -38,8 +39,9 @@ export async function storeBackupObject(
 export async function fetchBackupObject(
   path: string,
   uri: string,
+  options?: Pick<TransferOptions, 'signal'>,
 ): Promise<void> {
   const link = await linkTo(BACKUP_BUCKET, path);
-  const { status } = await files.downloadAsync(link, uri);
+  const { status } = await files.downloadAsync(link, uri, options);
   if (status !== 200) throw new Error(`The server answered ${status}`);
 }

@@ -7,11 +7,10 @@ import {
   getAttachmentsToBackUp,
   getAttachmentsToRestoreFromBackup,
   getBackedUpAttachmentIds,
-  isMediaRestorePending,
   isMediaRestoreWanted,
   markAttachmentsBackedUp,
   MEDIA_KEY,
-  placeQueuedFile,
+  MEDIA_RESTORE_PENDING_KEY,
   readCopiesSince,
   storeMediaKey,
 } from '../../database/dao/mediaBackupDao';
@@ -34,7 +33,9 @@ import {
 } from '../../services/signedInUser';
 import { onSignOut } from '../../services/signOutHooks';
 import { UploadError } from '../../services/storedObjects';
+import { catchUpAllConversations } from '../../sync/catchUp';
 import { askForMissingFiles } from '../../sync/mediaCare';
+import { coalesced } from '../../utils/coalesced';
 import { listCloudBackups } from './backupService';
 import { getBackupSettings, networkAllowsBackup } from './backupSettings';
 import {
@@ -180,6 +181,7 @@ const NOTHING = { running: false, done: 0, total: 0, waitingForWifi: false };
 onSignOut(() => {
   running?.abort();
   stopWaiting?.();
+  stopWaiting = undefined;
   useMediaRestoreStore.setState(NOTHING);
 });
 
@@ -196,16 +198,12 @@ async function mayFetch(): Promise<boolean> {
   return isAllowed;
 }
 
-/** Where a restored message that is still to be sent looks for its file. */
-async function placeOf(attachment: Attachment) {
+/** What was still to be sent has no place on the server that could name it. */
+async function placeFor(attachment: Attachment): Promise<string> {
   const queued = await readQueuedUri(attachment.id);
-  return {
-    isQueued: queued !== null,
-    target:
-      queued === null
-        ? cacheFileFor(attachment)
-        : MEDIA_FOLDER + queued.slice(queued.lastIndexOf('/') + 1),
-  };
+  return queued === null
+    ? cacheFileFor(attachment)
+    : MEDIA_FOLDER + queued.slice(queued.lastIndexOf('/') + 1);
 }
 
 async function bringBack(
@@ -220,7 +218,7 @@ async function bringBack(
   const { id, conversationId, digest } = attachment;
   if (digest !== null && !(await hasKey(attachment)))
     throw new Error('The key to check the file with is missing');
-  const { isQueued, target } = await placeOf(attachment);
+  const target = await placeFor(attachment);
   const isWhole =
     (await fetchCopy(userId, copy, key, target, signal)) &&
     (await isSendersFile(attachment, target));
@@ -234,7 +232,6 @@ async function bringBack(
     await files.removeAsync(target);
     return;
   }
-  if (isQueued) await placeQueuedFile(id, target);
   noteLocalCopy();
   chatsChanged([conversationId]);
 }
@@ -278,18 +275,21 @@ async function bringAllBack(
 }
 
 /** Never fails: what can't come now comes with the next call. */
-export async function restoreBackedUpMediaIfPending(): Promise<void> {
+export const restoreBackedUpMediaIfPending = coalesced(async () => {
   const userId = signedInUserId();
-  if (running || userId === null) return;
+  if (userId === null) return;
   const run = new AbortController();
   running = run;
   const { signal } = run;
   try {
-    if (!(await isMediaRestorePending())) return;
+    if ((await readSyncState(MEDIA_RESTORE_PENDING_KEY)) === null) return;
     const isWanted = await isMediaRestoreWanted();
     if (isWanted && !(await bringAllBack(userId, signal))) return;
     if (signal.aborted) return;
+    // What came since the backup counts as well.
+    await catchUpAllConversations();
     await askForMissingFiles(userId);
+    requireStill(userId);
     await finishMediaRestore(serverNow());
     stopWaiting?.();
     stopWaiting = undefined;
@@ -297,7 +297,6 @@ export async function restoreBackedUpMediaIfPending(): Promise<void> {
   } catch (error) {
     if (!signal.aborted) console.warn('[Backup] Media restore paused:', error);
   } finally {
-    running = null;
     useMediaRestoreStore.setState({ running: false });
   }
-}
+});

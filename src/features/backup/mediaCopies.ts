@@ -5,16 +5,16 @@ import {
 } from '../../crypto/chunkedMedia';
 import { fileCipherAside } from '../../crypto/fileCipherAside';
 import type { FileToBackUp } from '../../database/dao/mediaBackupDao';
-import { linkTo } from '../../media/fetchFile';
 import { files } from '../../platform/files';
 import { sodium } from '../../platform/sodium';
 import { throwIfAborted } from '../../platform/throwIfAborted';
+import { BACKUP_FOLDER } from '../../services/backupFolder';
 import { uploadObject } from '../../services/storedObjects';
 import { supabase } from '../../services/supabase';
 import { chunksOf } from '../../utils/chunksOf';
 import { oneAhead } from '../../utils/oneAhead';
+import { BACKUP_BUCKET, fetchBackupObject } from './backupObjects';
 
-const BUCKET = 'encrypted-backups';
 const LISTED_AT_ONCE = 1_000;
 const REMOVED_AT_ONCE = 100;
 
@@ -45,7 +45,7 @@ export async function listCopies(
   const copies = new Map<string, MediaCopy>();
   for (let offset = 0; ; offset += LISTED_AT_ONCE) {
     const { data, error } = await supabase.storage
-      .from(BUCKET)
+      .from(BACKUP_BUCKET)
       .list(folderOf(userId), {
         limit: LISTED_AT_ONCE,
         offset,
@@ -74,7 +74,7 @@ export async function removeCopies(
     parts.map((name) => `${folderOf(userId)}/${name}`),
   );
   for (const some of chunksOf(paths, REMOVED_AT_ONCE)) {
-    const { error } = await supabase.storage.from(BUCKET).remove(some);
+    const { error } = await supabase.storage.from(BACKUP_BUCKET).remove(some);
     if (error) throw new Error(error.message, { cause: error });
   }
 }
@@ -106,8 +106,8 @@ function headOf(baseNonce: Uint8Array): Uint8Array {
 
 /**
  * Seals a file and stores it. `begun`: parts of the same copy that are there
- * already. `replaced`: an earlier one, for which there is no more use then. False when
- * `isOver` stopped it between two parts.
+ * already. `replaced`: an earlier copy, which goes for it. False when `isOver`
+ * stopped it between two parts.
  */
 export async function storeCopy(
   userId: string,
@@ -132,9 +132,8 @@ export async function storeCopy(
   if (missing.length === 0) return true;
 
   const baseNonce = await nonceFor(file, key).catch(unreadable);
-  const folder = `${files.cacheFolder}media-copies/${id}/`;
   const made = oneAhead(missing, async ({ name, start }) => {
-    const uri = folder + name;
+    const uri = BACKUP_FOLDER + name;
     const chunks = { key, baseNonce, chunkBytes: CHUNK_PLAIN_BYTES };
     await fileCipherAside
       .sealChunks(
@@ -157,14 +156,15 @@ export async function storeCopy(
         await removeCopies(userId, [replaced]);
       const path = `${folderOf(userId)}/${name}`;
       const type = 'application/octet-stream';
-      await uploadObject({ bucket: BUCKET, path }, uri, type);
+      await uploadObject({ bucket: BACKUP_BUCKET, path }, uri, type);
       await files.removeAsync(uri);
       left -= 1;
       if (left > 0 && isOver()) return false;
     }
     return true;
   } finally {
-    await files.removeAsync(folder);
+    for (const { name } of missing)
+      await files.removeAsync(BACKUP_FOLDER + name);
   }
 }
 
@@ -180,21 +180,17 @@ async function readHead(uri: string): Promise<Uint8Array> {
  */
 export async function fetchCopy(
   userId: string,
-  { id, parts }: MediaCopy,
+  { parts }: MediaCopy,
   key: Uint8Array,
   target: string,
   signal: AbortSignal,
 ): Promise<boolean> {
-  const folder = `${files.cacheFolder}restored-copies/${id}/`;
+  const fetched = parts.map((name) => `${BACKUP_FOLDER}restored-${name}`);
   try {
-    const fetched: string[] = [];
-    for (const name of parts) {
-      const link = await linkTo(BUCKET, `${folderOf(userId)}/${name}`);
-      const uri = folder + name;
-      const { status } = await files.downloadAsync(link, uri, { signal });
-      if (status !== 200) throw new Error(`The server answered ${status}`);
-      fetched.push(uri);
-    }
+    for (const [index, uri] of fetched.entries())
+      await fetchBackupObject(`${folderOf(userId)}/${parts[index]}`, uri, {
+        signal,
+      });
     throwIfAborted(signal);
     const head = await readHead(fetched[0] ?? '');
     const isCopy = MAGIC.every((byte, index) => byte === head[index]);
@@ -216,6 +212,6 @@ export async function fetchCopy(
       return false;
     }
   } finally {
-    await files.removeAsync(folder);
+    for (const uri of fetched) await files.removeAsync(uri);
   }
 }
