@@ -38,6 +38,9 @@ import {
   type MediaBackupOptions,
   pruneMediaBackup,
 } from './mediaBackup';
+import { isRestoring } from './restoreBackup';
+import { isRestoreOfferPending, loadRestoreOffer } from './restoreOffer';
+import { useRestoreOfferStore } from './restoreOfferStore';
 
 export type BackupProgress = {
   stage: 'chats' | 'media';
@@ -93,7 +96,12 @@ async function backUpChats(userId: string): Promise<CloudBackup> {
 }
 
 /** What fails here comes again with the next backup. */
-async function tidy(label: string, job: () => Promise<unknown>): Promise<void> {
+async function tidy(
+  userId: string,
+  label: string,
+  job: () => Promise<unknown>,
+): Promise<void> {
+  requireStill(userId);
   await job().catch((error: unknown) =>
     console.warn(`[Backup] Could not remove ${label}:`, error),
   );
@@ -104,6 +112,8 @@ async function removeOldBackups(
   newest: CloudBackup,
   ofThisRun: string[],
 ): Promise<void> {
+  // It may be fetching one of them.
+  if (isRestoring()) return;
   const others = (await listCloudBackups()).filter(
     ({ path }) => path !== newest.path,
   );
@@ -117,8 +127,12 @@ async function removeOldBackups(
 
 /** The first backup of a new phone would soon take the place of the offered one. */
 async function requireAnsweredOffer(): Promise<void> {
-  if ((await readSyncState(RESTORE_OFFER_KEY)) !== null)
-    throw new Error(t('backup', 'offerFirst'));
+  if (!(await isRestoreOfferPending())) return;
+  await loadRestoreOffer();
+  if (!(await isRestoreOfferPending())) return;
+  const { status } = useRestoreOfferStore.getState();
+  const isFound = status === 'pending';
+  throw new Error(t('backup', isFound ? 'offerFirst' : 'offerUnknown'));
 }
 
 async function run(
@@ -135,7 +149,7 @@ async function run(
   const first = await backUpChats(userId);
   const chatsMs = Date.now() - since;
   onProgress?.({ stage: 'chats', done: 1, total: 1 });
-  await tidy('the old backups', retireServerReadableBackups);
+  await tidy(userId, 'the old backups', retireServerReadableBackups);
 
   let newest = first;
   let copied = 0;
@@ -154,9 +168,13 @@ async function run(
   } finally {
     // One file that fails takes nothing from the others.
     if (scope === 'media')
-      await tidy('unused copies of files', () => pruneMediaBackup(userId));
+      await tidy(userId, 'unused copies of files', () =>
+        pruneMediaBackup(userId),
+      );
     if (copied > 0) newest = await backUpChats(userId);
-    await tidy('earlier backups', () => removeOldBackups(newest, [first.path]));
+    await tidy(userId, 'earlier backups', () =>
+      removeOldBackups(newest, [first.path]),
+    );
   }
 }
 
@@ -213,7 +231,7 @@ async function noteFailure(userId: string, failures: number): Promise<void> {
 async function backUpIfDue(options?: MediaBackupOptions): Promise<void> {
   const failures = await failuresIfDue();
   const userId = signedInUserId();
-  if (failures === null || userId === null || running) return;
+  if (failures === null || userId === null || running || isRestoring()) return;
   // From the start: one that the system cuts short would begin anew for ever.
   await noteFailure(userId, failures + 1);
   try {

@@ -23,6 +23,11 @@ import { listMediaCopies } from './mediaBackup';
 
 export type RestoreStage = 'downloading' | 'restoring';
 
+let isUnderWay = false;
+
+/** Once it has succeeded, until the restart. */
+export const isRestoring = () => isUnderWay;
+
 /** It ends in a restart. */
 function requireNoCall(): void {
   if (inACall()) throw new Error(t('settings', 'finishCallFirst'));
@@ -33,7 +38,17 @@ function requireNoCall(): void {
  * reaches the database any more, and the application has to be restarted. After a
  * failure everything is as it was, and the error's message can be shown.
  */
-export async function restoreBackup(
+export const restoreBackup: typeof restore = async (...asked) => {
+  isUnderWay = true;
+  try {
+    return await restore(...asked);
+  } catch (error) {
+    isUnderWay = false;
+    throw error;
+  }
+};
+
+async function restore(
   backup: CloudBackup,
   secret: string | null,
   onStage?: (stage: RestoreStage) => void,
