@@ -3,6 +3,7 @@ import { useCallback, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { Button } from '../../components/Button';
+import { CodeInGroups } from '../../components/CodeInGroups';
 import { Icon } from '../../components/Icon';
 import { LiveRegion } from '../../components/LiveRegion';
 import { Screen } from '../../components/Screen';
@@ -22,7 +23,6 @@ import {
   typography,
 } from '../../theme/tokens';
 import type { SafetyCheck } from './safetyCheck';
-import { SafetyNumber } from './SafetyNumber';
 import { useSafetyCheck } from './useSafetyCheck';
 
 const WIDEST = 480;
@@ -81,7 +81,7 @@ function Check({ check, reload }: Props) {
           {t('securityCode', 'compare')}
         </Text>
       </View>
-      <SafetyNumber number={number} />
+      <CodeInGroups code={number} />
       <Mark check={check} reload={reload} />
       <Text style={[styles.footer, { color: theme.textTertiary }]}>
         {t('securityCode', 'footer')}

@@ -1,34 +1,36 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
-import { LeftToRight } from '../../components/LeftToRight';
-import { useTheme } from '../../theme/ThemeProvider';
-import { radius, spacing, typography } from '../../theme/tokens';
+import { useTheme } from '../theme/ThemeProvider';
+import { radius, spacing, typography } from '../theme/tokens';
+import { LeftToRight } from './LeftToRight';
 
 /** Half of the groups, with the signs between them. */
 const LENGTH = 14;
 
 /**
- * In two lines of three groups, so that people find the place again where they
- * were, whatever the size of their phones and whichever way they read.
+ * Six groups of four signs in two lines, so that people find the place again where
+ * they were, whatever the size of their phones and whichever way they read.
  */
-export function SafetyNumber({ number }: { number: string }) {
+export function CodeInGroups(props: { code: string; testID?: string }) {
+  const { code, testID } = props;
   const theme = useTheme();
   return (
     <View
+      testID={testID}
       role="img"
-      aria-label={number.replace(/\d(?=\d)/g, '$& ').replaceAll('-', ', ')}
+      aria-label={code.replace(/\w(?=\w)/g, '$& ').replaceAll('-', ', ')}
       style={[
         styles.box,
         { backgroundColor: theme.surface, borderColor: theme.border },
       ]}
     >
       <LeftToRight>
-        <Line text={number.slice(0, LENGTH)}>
-          {/* Only whoever copies the number needs the sign between the lines. */}
-          <Text style={styles.unseen}>{number.charAt(LENGTH)}</Text>
+        <Line text={code.slice(0, LENGTH)}>
+          {/* Only whoever copies the code needs the sign between the lines. */}
+          <Text style={styles.unseen}>{code.charAt(LENGTH)}</Text>
         </Line>
-        <Line text={number.slice(LENGTH + 1)} />
+        <Line text={code.slice(LENGTH + 1)} />
       </LeftToRight>
     </View>
   );
