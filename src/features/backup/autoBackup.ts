@@ -20,6 +20,7 @@ import {
 } from '../../services/signedInUser';
 import { during } from '../../services/slowReports';
 import { shared } from '../../utils/shared';
+import { useBackupProgress } from './backupProgress';
 import {
   type CloudBackup,
   deleteCloudBackup,
@@ -186,8 +187,13 @@ export async function backUpNow(
   options?: MediaBackupOptions,
 ): Promise<void> {
   while (running) await running.catch(() => undefined);
-  running = run(onProgress, options).finally(() => {
+  const note = (progress: BackupProgress) => {
+    useBackupProgress.setState({ progress });
+    onProgress?.(progress);
+  };
+  running = run(note, options).finally(() => {
     running = null;
+    useBackupProgress.setState({ progress: null });
   });
   return running;
 }
