@@ -12,6 +12,9 @@ import { useTheme } from '../../theme/ThemeProvider';
 type Props = TextInputProps & {
   ref?: Ref<TextInput>;
   label: string;
+  /** Null where something above it names it already. */
+  caption?: null;
+  helper?: string;
   /** Tells a password manager whether to fill in or to propose. */
   autoComplete: 'current-password' | 'new-password';
   isShown?: boolean;

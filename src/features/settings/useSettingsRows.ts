@@ -112,6 +112,13 @@ export function useSettingsRows({
           color: '#64748B',
           onPress: () => router.push('/settings/storage'),
         },
+        {
+          label: t('settings', 'backup'),
+          description: t('settings', 'backupHint'),
+          icon: 'cloud-upload',
+          color: '#5B5BD6',
+          onPress: () => router.push('/settings/backup'),
+        },
       ],
     },
     {

@@ -73,6 +73,7 @@ export const backup = {
     saveCodeShow: 'إظهار رمزي',
     saveCodeLater: 'لاحقًا',
     previousHeading: 'النسخ الاحتياطية السابقة',
+    loadFailed: 'تعذّر تحميل نسخك الاحتياطية',
     noBackups: 'لا توجد نسخ احتياطية بعد',
     noBackupsBody: 'تُنشأ أول نسخة احتياطية تلقائيًا، أو اضغط على «نسخ احتياطي».',
     withPassphrase: 'بعبارة مرور',

@@ -70,6 +70,7 @@ export const backup = {
     saveCodeShow: 'Show my code',
     saveCodeLater: 'Later',
     previousHeading: 'Previous backups',
+    loadFailed: 'Couldn’t load your backups',
     noBackups: 'No backups yet',
     noBackupsBody: 'The first backup runs by itself, or tap Back up.',
     withPassphrase: 'passphrase',
