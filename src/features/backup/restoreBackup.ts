@@ -30,7 +30,7 @@ export const isRestoring = () => isUnderWay;
 
 /** It ends in a restart. */
 function requireNoCall(): void {
-  if (inACall()) throw new Error(t('settings', 'finishCallFirst'));
+  if (inACall()) throw new Error(t('roomNotice', 'finishCallFirst'));
 }
 
 /**
