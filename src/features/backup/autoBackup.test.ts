@@ -80,8 +80,12 @@ test('a backup is made each day by itself, over Wi-Fi, and two are kept', async 
   expect(kept).toHaveLength(2);
   expect(kept).not.toContain(first);
 
+  // As an earlier release noted it.
+  await app.writeSyncState('auto_backup_off', '1');
+  after(DAY);
+  expect(await isMade()).toBe(false);
   await app.setBackupFrequency('weekly');
-  after(6 * DAY);
+  after(5 * DAY);
   expect(await isMade()).toBe(false);
   after(DAY);
   await app.setBackupFrequency('manual');
