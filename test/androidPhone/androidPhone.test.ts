@@ -265,7 +265,7 @@ test("somebody's status is answered, a video counts as seen with its first pictu
   expect(await done(photos)).toEqual([{ kind: 'image' }]);
 });
 
-test('a closed phone tells who writes, sends answers and keys, and opens the chat when tapped', async () => {
+test('a closed phone tells who writes, sends answers and keys, backs up, and opens the chat when tapped', async () => {
   const open = start('closed');
   const username = await owner('Amal Haddad', open).signUp();
   const { omar, id, chat } = await omarInChatWith(username);
@@ -324,6 +324,10 @@ test('a closed phone tells who writes, sends answers and keys, and opens the cha
   await amal.see('Write a message...');
   await amal.see('Come to the window');
   expect(drawn()).toContain('ConversationScreen');
+  // The task that sends has also backed up the chats.
+  for (const label of ['Go back', 'Settings', 'Chat backup'])
+    await amal.press(label);
+  await amal.see('Restore');
   again.end();
 });
 
