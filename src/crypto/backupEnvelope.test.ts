@@ -68,6 +68,7 @@ test('whatever lies in the place of a backup is told for what it is', async () =
   const changed = (at: number, letter = whole[at] === 'A' ? 'B' : 'A') =>
     whole.slice(0, at) + letter + whole.slice(at + 1);
   const { nonce, ciphertext, ...others } = fields;
+  const { vaultNonce, vaultKey } = JSON.parse(await seal(database, code()));
   const strange: [string, string, string | Uint8Array][] = [
     ['nothing', 'unreadable', ''],
     ['another file', 'unreadable', new Uint8Array(5_000).fill(200)],
@@ -96,6 +97,11 @@ test('whatever lies in the place of a backup is told for what it is', async () =
       'another vault key',
       'damaged',
       JSON.stringify({ ...fields, vaultKey: 'AAAA' }),
+    ],
+    [
+      'the vault key of another backup',
+      'damaged',
+      JSON.stringify({ ...fields, vaultNonce, vaultKey }),
     ],
     ['another format', 'foreign', whole.replace('ovu-', 'old-')],
     ["somebody else's", 'foreign', whole.replace(userId, 'somebody')],

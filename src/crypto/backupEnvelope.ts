@@ -53,10 +53,17 @@ const keyOf = (secret: BackupSecret, salt: Uint8Array): Uint8Array =>
     ? sodium.passwordKey(secret.passphrase, salt)
     : sodium.fromBase64(secret.key);
 
-const vaultBinding = (userId: string, secret: BackupSecret) =>
-  'passphrase' in secret
-    ? bindingOf('backupVault', 1, userId)
-    : bindingOf('backupVault', 3, userId, secret.keyId);
+/** To its database, or the server could put the one of another backup beside it. */
+const vaultBinding = (
+  userId: string,
+  secret: BackupSecret,
+  baseNonce: Uint8Array,
+) =>
+  bindingOf(
+    'backupVault',
+    ...('passphrase' in secret ? [1, userId] : [3, userId, secret.keyId]),
+    sodium.toBase64(baseNonce),
+  );
 
 /** Writes the Base64 of what it is given piece by piece. */
 function inBase64(write: Write) {
@@ -108,7 +115,7 @@ export async function sealEnvelope(
   let tail = '"}';
   if (vaultKey !== null) {
     const nonce = newNonce();
-    const bound = vaultBinding(userId, secret);
+    const bound = vaultBinding(userId, secret, baseNonce);
     const vault = sodium.fromBase64(vaultKey);
     const sealed = sodium.aeadEncrypt(vault, bound, nonce, key);
     const last = {
@@ -238,7 +245,8 @@ export async function openEnvelope(
   const isTyped = 'passphrase' in secret;
   const salt = isTyped ? bytesOf(head.salt, SALT_BYTES) : new Uint8Array();
   const key = keyOf(secret, salt);
-  const vaultKey = openVaultKey(tail, vaultBinding(userId, secret), key);
+  const binding = vaultBinding(userId, secret, baseNonce);
+  const vaultKey = openVaultKey(tail, binding, key);
 
   // Something opens with the right secret even where the rest is damaged.
   let isRight = !isTyped || vaultKey !== null;

@@ -20,11 +20,11 @@ const message = {
  */
 const fixed = {
   backup:
-    '{"format":"ovu-wendral-backup","version":3,"userId":"user","createdAt":"2027-01-30T10:00:00.000Z","keyId":"0123456789abcdef","nonce":"BwcHBwcHBwcHBwcHBwcHBwcHBw","ciphertext":"iVdjnTdkYDm3OBBEutYvfWiMdjSZhh4uR5O01cklfuzazny-","vaultNonce":"BwcHBwcHBwcHBwcHBwcHBwcHBwcHBwcH","vaultKey":"gto9vzYArv8Q9xtIMFYLU-y2sEYSmLlER0AbaKqpCsk9whQJuaB2lY5DDVKy2ymT"}',
+    '{"format":"ovu-wendral-backup","version":3,"userId":"user","createdAt":"2027-01-30T10:00:00.000Z","keyId":"0123456789abcdef","nonce":"BwcHBwcHBwcHBwcHBwcHBwcHBw","ciphertext":"iVdjnTdkYDm3OBBEutYvfWiMdjSZhh4uR5O01cklfuzazny-","vaultNonce":"BwcHBwcHBwcHBwcHBwcHBwcHBwcHBwcH","vaultKey":"gto9vzYArv8Q9xtIMFYLU-y2sEYSmLlER0AbaKqpCsn0xk6JGo7Crk8H7H_k988M"}',
   backupKey:
     '{"format":"wendral-backup-key","version":1,"userId":"user","keyId":"0123456789abcdef","salt":"BwcHBwcHBwcHBwcHBwcHBw","nonce":"BwcHBwcHBwcHBwcHBwcHBwcHBwcHBwcH","ciphertext":"aVAbsMmEs0t8fGsWVWIabiL31oYkcdKxXQTP_hCOpbQErOo6vvhE5mPm739xMw5p"}',
   backupWithPassphrase:
-    '{"format":"ovu-wendral-backup","version":1,"userId":"user","createdAt":"2027-01-30T10:00:00.000Z","salt":"BwcHBwcHBwcHBwcHBwcHBw","nonce":"BwcHBwcHBwcHBwcHBwcHBwcHBw","ciphertext":"Wmdcie5NQpGZ_gTYCWZS9jsEwLRr3ijvMzV7XNHqDs99fz44","vaultNonce":"BwcHBwcHBwcHBwcHBwcHBwcHBwcHBwcH","vaultKey":"k5XgEw1KMHLz9HsmIDTeHwM9r7gquDs7cE2OIJvUWhUskfW3_qSVn0-9_Jhqslw2"}',
+    '{"format":"ovu-wendral-backup","version":1,"userId":"user","createdAt":"2027-01-30T10:00:00.000Z","salt":"BwcHBwcHBwcHBwcHBwcHBw","nonce":"BwcHBwcHBwcHBwcHBwcHBwcHBw","ciphertext":"Wmdcie5NQpGZ_gTYCWZS9jsEwLRr3ijvMzV7XNHqDs99fz44","vaultNonce":"BwcHBwcHBwcHBwcHBwcHBwcHBwcHBwcH","vaultKey":"k5XgEw1KMHLz9HsmIDTeHwM9r7gquDs7cE2OIJvUWhVYSwHmq48fwEUaSKi32GgF"}',
   chatKeyAtRest:
     'lk1:BwcHBwcHBwcHBwcHBwcHBwcHBwcHBwcH.ULWa73oTZNDAc6UiAji4B60-RlH0V0ffWsIZW7Wu9krF_d8aTgUPRYZoNk5F1vRS',
   chunks: [

@@ -119,10 +119,10 @@ export async function resealLocalKey(
   { conversationId, epoch, stored }: StoredKey,
   former: Uint8Array | null,
 ): Promise<string | null> {
-  const vault = former ?? (await vaultKey.get());
   let key: Uint8Array;
   try {
-    key = open(vault, conversationId, epoch, stored);
+    // What an older release stored in the clear needs none.
+    key = open(former ?? new Uint8Array(), conversationId, epoch, stored);
   } catch {
     return null;
   }

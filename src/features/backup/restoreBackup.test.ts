@@ -121,6 +121,16 @@ test('a new phone reads all of the lost one, and sends nothing by itself', async
     number: amal.number,
     with: parts,
   });
+  // The server can't make a restore end with chats that nobody can read.
+  const bucket = found.app.supabase.storage.from('encrypted-backups');
+  const text = await (await done(bucket.download(backup.path))).text();
+  const cut = backup.path.replace(/\/\d+/, '/2000');
+  const contentType = 'application/octet-stream';
+  const without = text.replace(/,"vaultNonce.*/, '}');
+  await done(bucket.upload(cut, without, { contentType }));
+  await expect(
+    found.app.restoreBackup({ ...backup, path: cut }, code),
+  ).rejects.toThrow('The backup is damaged.');
   await found.app.restoreBackup(backup, code);
   found.end();
   await found.reopen();

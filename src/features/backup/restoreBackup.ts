@@ -1,4 +1,4 @@
-import { resealLocalKey } from '../../crypto/localKeyVault';
+import { isSealedLocalKey, resealLocalKey } from '../../crypto/localKeyVault';
 import {
   InvalidBackupError,
   replaceDatabaseFromBackup,
@@ -64,9 +64,12 @@ async function restore(
     return await replaceDatabaseFromBackup(opened.databaseUri, userId, {
       async prepare(restored) {
         await settleBackup(restored);
-        await resealSessionKeys(restored, (key) =>
-          resealLocalKey(key, opened.vaultKey),
-        );
+        await resealSessionKeys(restored, async (key) => {
+          // Cut off by the server: no chat could be read.
+          if (opened.vaultKey === null && isSealedLocalKey(key.stored))
+            throw new DamagedBackupError(t('backupFailure', 'damaged'));
+          return resealLocalKey(key, opened.vaultKey);
+        });
       },
       async complete(restored, live) {
         await takeOver(restored, live);
