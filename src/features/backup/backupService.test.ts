@@ -184,3 +184,35 @@ test('no backup is made with a code that nobody will see', async () => {
   await amal.uploadEncryptedBackup(null);
   expect(await amal.listCloudBackups()).toHaveLength(1);
 });
+
+test('who signs out meanwhile leaves neither a code nor readable chats', async () => {
+  const number = newNumber();
+  const amal = await phoneOf(number);
+  const signOutAt = (phone: typeof amal, path: RegExp) =>
+    phone.setFate((url) => {
+      if (path.test(url)) phone.useAuthStore.setState({ session: null });
+      return 'arrives';
+    });
+  const secretsOf = ({ secureStore }: typeof amal) =>
+    Promise.all(
+      ['ovu_backup_recovery', 'ovu_backup_code_unseen'].map((item) =>
+        secureStore.getItemAsync(item),
+      ),
+    );
+  const { session } = amal.useAuthStore.getState();
+  signOutAt(amal, /\/rk-/);
+  await expect(amal.uploadEncryptedBackup(null)).rejects.toThrow('Signed out');
+  expect(await secretsOf(amal)).toEqual([null, null]);
+
+  amal.setFate(() => 'arrives');
+  amal.useAuthStore.setState({ session });
+  const { path } = await amal.uploadEncryptedBackup(null);
+  const code = await amal.getRecoveryCode();
+  const next = await phoneOf(number);
+  signOutAt(next, /\.ovuwbackup\?token/);
+  await expect(next.downloadAndDecryptBackup(path, code)).rejects.toThrow(
+    'Signed out',
+  );
+  expect(await secretsOf(next)).toEqual([null, null]);
+  expect(await next.left()).toEqual([path.split('/')[1]]);
+});

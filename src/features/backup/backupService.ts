@@ -11,7 +11,7 @@ import {
   setItemAsync,
 } from '../../services/accountSecureStore';
 import { BACKUP_FOLDER, removeLeftBackups } from '../../services/backupFolder';
-import { signedInUserId } from '../../services/signedInUser';
+import { requireStill, signedInUserId } from '../../services/signedInUser';
 import { during } from '../../services/slowReports';
 import { listObjects } from '../../services/storedObjects';
 import { supabase } from '../../services/supabase';
@@ -215,8 +215,14 @@ export async function downloadAndDecryptBackup(
     await files.removeAsync(sealed);
     throw new DamagedBackupError(t('backupFailure', opened.fault));
   }
-  // From now on this phone seals with that key, too, and shows its code.
-  if (recovery) await saveRecovery(recovery);
+  try {
+    requireStill(userId);
+    // From now on this phone seals with that key, too, and shows its code.
+    if (recovery) await saveRecovery(recovery);
+  } catch (error) {
+    await files.removeAsync(databaseUri);
+    throw error;
+  }
   return { databaseUri, vaultKey: opened.vaultKey };
 }
 

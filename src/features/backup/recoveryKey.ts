@@ -5,6 +5,7 @@ import { files } from '../../platform/files';
 import { sodium } from '../../platform/sodium';
 import { getItemAsync, setItemAsync } from '../../services/accountSecureStore';
 import { BACKUP_FOLDER } from '../../services/backupFolder';
+import { requireStill } from '../../services/signedInUser';
 import { shared } from '../../utils/shared';
 import {
   fetchBackupObject,
@@ -88,6 +89,7 @@ async function makeRecovery(userId: string): Promise<RecoveryRecord> {
   };
   await storeSealedKey(record, key);
   key.fill(0);
+  requireStill(userId);
   // First, or an end between the two leaves a code that nobody is told of.
   await setItemAsync(UNSEEN_ITEM, '1');
   await saveRecovery(record);

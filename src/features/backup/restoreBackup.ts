@@ -13,7 +13,7 @@ import {
 import { t } from '../../i18n';
 import { files } from '../../platform/files';
 import { inACall } from '../../services/callActivity';
-import { signedInUserId } from '../../services/signedInUser';
+import { requireStill, signedInUserId } from '../../services/signedInUser';
 import {
   type CloudBackup,
   DamagedBackupError,
@@ -75,8 +75,9 @@ async function restore(
         await takeOver(restored, live);
         await markCopies(restored, copies, new Date().toISOString());
         const messages = await countMessages(restored);
-        // One may have come meanwhile.
+        // One may have come meanwhile, or another person.
         requireNoCall();
+        requireStill(userId);
         return { messages };
       },
     });
