@@ -105,7 +105,7 @@ async function readPresentRow({ id }: Attachment): Promise<Attachment | null> {
 }
 
 /** Without its key a file isn't fetched: it would only cost the person's data. */
-export const hasKey = async (attachment: Attachment): Promise<boolean> =>
+const hasKey = async (attachment: Attachment): Promise<boolean> =>
   attachment.encryptionVersion === 0 ||
   (await SessionKeyService.getSessionKey(
     attachment.conversationId,
@@ -113,7 +113,7 @@ export const hasKey = async (attachment: Attachment): Promise<boolean> =>
   )) !== null;
 
 /** Anybody who holds a file may put it back, and could put back another one. */
-export const isSendersFile = async (attachment: Attachment, uri: string) =>
+const isSendersFile = async (attachment: Attachment, uri: string) =>
   attachment.digest === null ||
   attachment.digest === (await fileDigest(uri, attachment));
 

@@ -207,6 +207,9 @@ test('the server can neither hand over one photo for another nor have a damaged 
   // Nor do they come from elsewhere.
   app.useAutoDownloadStore.getState().setPolicy('photos', 'never');
   await loseFiles();
+  // Earlier releases sent files without one.
+  const db = await app.getDatabase();
+  await db.runAsync('UPDATE attachments SET digest = NULL');
   await app.restoreBackedUpMediaIfPending();
   expect(await contents()).toEqual([null, null, hashOf(photos[2]!)]);
   expect(await isPending()).toBe(false);

@@ -18,7 +18,6 @@ import { readSyncState } from '../../database/dao/syncStateDao';
 import { readQueuedUri } from '../../database/dao/uploadQueueDao';
 import type { Attachment } from '../../database/records';
 import { t } from '../../i18n';
-import { hasKey, isSendersFile } from '../../media/attachmentCache';
 import { noteLocalCopy } from '../../media/heldCopies';
 import { cacheFileFor, MEDIA_FOLDER } from '../../media/mediaFolder';
 import { files } from '../../platform/files';
@@ -215,14 +214,9 @@ async function bringBack(
   const attachment = await readAttachment(copy.id);
   // Deleted meanwhile, or come from elsewhere.
   if (!attachment || attachment.localUri !== null) return;
-  const { id, conversationId, digest } = attachment;
-  if (digest !== null && !(await hasKey(attachment)))
-    throw new Error('The key to check the file with is missing');
+  const { id, conversationId } = attachment;
   const target = await placeFor(attachment);
-  const isWhole =
-    (await fetchCopy(userId, copy, key, target, signal)) &&
-    (await isSendersFile(attachment, target));
-  if (!isWhole) {
+  if (!(await fetchCopy(userId, copy, key, target, signal))) {
     await files.removeAsync(target);
     await clearAttachmentsBackedUp([id]);
     return;

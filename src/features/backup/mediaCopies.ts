@@ -88,7 +88,7 @@ const unreadable = (cause: unknown): never => {
 
 /**
  * The same for the same file, so that a copy that broke off goes on with the same
- * bytes, and never the same for two.
+ * bytes, and never the same for two: so it also tells whose copy it is.
  */
 async function nonceFor({ id, localUri }: FileToBackUp, key: Uint8Array) {
   const content = await fileCipherAside.hash(localUri);
@@ -175,12 +175,12 @@ async function readHead(uri: string): Promise<Uint8Array> {
 }
 
 /**
- * Fetches a copy and opens it into a file. False when it arrived whole and doesn't
- * open: it was made under another key, or is damaged.
+ * Fetches a copy and opens it into a file. False when it arrived whole and isn't the
+ * file's: it was made under another key or of another file, or is damaged.
  */
 export async function fetchCopy(
   userId: string,
-  { parts }: MediaCopy,
+  { id, parts }: MediaCopy,
   key: Uint8Array,
   target: string,
   signal: AbortSignal,
@@ -199,7 +199,6 @@ export async function fetchCopy(
     const chunks = { key, baseNonce, chunkBytes: CHUNK_PLAIN_BYTES, head };
     try {
       await fileCipherAside.openChunks(fetched, target, chunks);
-      return true;
     } catch (error) {
       // Where it opens, it was the disk that had no room.
       const opens = await fileCipherAside
@@ -211,6 +210,9 @@ export async function fetchCopy(
       if (opens) throw error;
       return false;
     }
+    // The server may have put the copy of another file there.
+    const expected = await nonceFor({ id, localUri: target }, key);
+    return expected.every((byte, index) => byte === baseNonce[index]);
   } finally {
     for (const uri of fetched) await files.removeAsync(uri);
   }
