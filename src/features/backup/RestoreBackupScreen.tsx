@@ -19,6 +19,7 @@ import { leftToRight } from '../../utils/leftToRight';
 import { reasonOf } from '../../utils/reasonOf';
 import { AuthScaffold } from '../auth/AuthScaffold';
 import { PasswordField } from '../auth/PasswordField';
+import { setBackupPassphrase } from './autoBackup';
 import {
   canOpenWithoutSecret,
   type CloudBackup,
@@ -100,6 +101,11 @@ function Offer({ onRestored }: { onRestored: (messages: number) => void }) {
     setPhase('downloading');
     try {
       const found = await restoreBackup(backup, secret && typed, setPhase);
+      // Nobody has removed it: backups of this phone are to open with it, too.
+      if (secret === 'passphrase')
+        await setBackupPassphrase(typed).catch((failure: unknown) =>
+          console.warn('[Backup] Could not keep the passphrase:', failure),
+        );
       haptics.notice('success');
       onRestored(found.messages);
     } catch (failure) {
