@@ -11,7 +11,8 @@ create policy "see own backups" on storage.objects for select to authenticated
     bucket_id = 'encrypted-backups'
     and name > (select auth.uid()) || '/' and name < (select auth.uid()) || '0'
   );
--- Whoever steals a linked computer must not take the backups along.
+-- Whoever steals a linked computer can fetch what is sealed, but neither remove backups
+-- nor add any.
 grant execute on function private.is_linked to authenticated;
 create policy "store own backups" on storage.objects for insert to authenticated
   with check (
