@@ -13,8 +13,7 @@ import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
 import { PasswordField } from '../auth/PasswordField';
 import { setBackupPassphrase } from './autoBackup';
-
-export const SHORTEST_PASSPHRASE = 12;
+import { SHORTEST_PASSPHRASE } from './backupService';
 
 type Props = {
   isSet: boolean;

@@ -25,13 +25,12 @@ import {
   type CloudBackup,
   DamagedBackupError,
   isCompleteRecoveryCode,
+  SHORTEST_PASSPHRASE,
 } from './backupService';
 import { RecoveryCodeField } from './RecoveryCodeField';
 import { restoreBackup, type RestoreStage } from './restoreBackup';
 import { answerRestoreOffer, offerEarlierBackup } from './restoreOffer';
 import { useRestoreOfferStore } from './restoreOfferStore';
-
-const SHORTEST_PASSPHRASE = 12;
 
 type Phase = 'offer' | RestoreStage | 'done';
 type Secret = 'passphrase' | 'code' | null;

@@ -56,7 +56,7 @@ export class DamagedBackupError extends Error {}
 
 const REMINDED_ITEM = 'ovu_backup_code_reminded_at';
 const REMINDED_EVERY_MS = 3 * 86_400_000;
-const SHORTEST_PASSPHRASE = 12;
+export const SHORTEST_PASSPHRASE = 12;
 const MOST_LISTED = 50;
 const MOST_RETIRED = 100;
 
