@@ -83,6 +83,8 @@ test('memory for saving and restoring a database, however large', async () => {
        content, created_at)
      SELECT 'm' || i, 'c' || i, 'chat ' || (i % 1000), 'omar',
        hex(zeroblob(700)), '2026' || i FROM n;
+     INSERT INTO conversations (id, kind, created_by, created_at, updated_at)
+     SELECT DISTINCT conversation_id, 'direct', 'omar', '2026', '2026' FROM messages;
      WITH RECURSIVE n(i) AS (
        SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 50000)
      INSERT INTO attachments (id, message_id, conversation_id, storage_bucket,

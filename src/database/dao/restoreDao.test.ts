@@ -126,6 +126,7 @@ test('wherever it ends, a restore leaves all as it was or all of the new', async
     INSERT INTO deleted_conversations VALUES ('chat', '3', '3'), ('later', '3', '3');
     INSERT OR REPLACE INTO conversation_sync_cursors
     VALUES ('chat', '3', '3'), ('later', '3', '3');
+    INSERT INTO cleared_messages VALUES ('since', 'chat', 'sent');
     DELETE FROM local_message_state; ${readAt('3', 'since')};
     ${readAt('1', 'known to the backup')}; DELETE FROM sync_state;
     ${notes({

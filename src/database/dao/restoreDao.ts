@@ -1,4 +1,4 @@
-import type { SqlRunner } from '../../platform/sqlite.types';
+import type { SqlRunner, SqlValue } from '../../platform/sqlite.types';
 import { chunksOf } from '../../utils/chunksOf';
 import { inSlices } from '../../utils/inSlices';
 import { MEDIA_KEY, MEDIA_RESTORE_PENDING_KEY } from './mediaBackupDao';
@@ -9,8 +9,9 @@ import { FIRST_CATCH_UP_KEY, RESTORE_OFFER_KEY } from './syncStateDao';
 import { settleRestoredTodos } from './todosDao';
 
 /**
- * Makes a backup ready to take the place of this phone's database. What the server
- * has comes with the next catch-up, which goes on where the backup was.
+ * Makes a backup ready to take the place of this phone's database. What came since
+ * the backup comes along: the server shows no groups that the account has left, and
+ * doesn't know what was deleted or starred here. The next catch-up brings the rest.
  */
 
 const ROWS_AT_ONCE = 200;
@@ -30,7 +31,6 @@ const NOTES = {
     'read_marks',
     'read_marks_through',
     'cleared:',
-    'departed:',
     'out_of:',
     'reactions_through:',
     'auto_backup_every',
@@ -122,6 +122,8 @@ type Taken = {
   table: string;
   /** Which rows of this phone. */
   rows?: string;
+  /** For the places in `rows`. */
+  values?: SqlValue[];
   /** Which of them stay away, as the backup is. */
   unless?: string;
   /** Where the backup has such a row: this phone's takes its place unless said. */
@@ -135,10 +137,11 @@ const IS_WAITING = `(conversation_id, client_message_id) IN (
 const IS_IN_BACKUP =
   "(value ->> 'conversation_id') IN (SELECT id FROM conversations)";
 
+const CLEARED_CHATS =
+  "SELECT substr(key, 9) FROM sync_state WHERE key > 'cleared:' AND key < 'cleared;'";
+
 /** In this order: what waits takes the place of what the backup had waiting. */
 const TAKEN: Taken[] = [
-  { table: 'messages', rows: IS_WAITING },
-  { table: 'attachments', rows: 'local_uri IS NOT NULL' },
   { table: 'outbox' },
   { table: 'media_upload_queue' },
   { table: 'receipt_queue' },
@@ -151,6 +154,22 @@ const TAKEN: Taken[] = [
     unless: IS_IN_BACKUP,
   },
   { table: 'deleted_conversations', unless: IS_IN_BACKUP },
+  // What was cleared away since has to be fetched again.
+  {
+    table: 'conversation_sync_cursors',
+    rows: `conversation_id IN (SELECT id FROM conversations)
+      AND conversation_id NOT IN (${CLEARED_CHATS})`,
+    conflict: `UPDATE SET last_synced_created_at = excluded.last_synced_created_at
+      WHERE excluded.last_synced_created_at > last_synced_created_at`,
+  },
+  { table: 'call_history', conflict: 'NOTHING' },
+  { table: 'conversation_topics', conflict: 'NOTHING' },
+  {
+    table: 'phone_contacts',
+    conflict: `UPDATE SET phone = excluded.phone, source = excluded.source,
+      contact_name = excluded.contact_name, updated_at = excluded.updated_at
+      WHERE excluded.updated_at > updated_at`,
+  },
   { table: 'local_session_keys', conflict: 'NOTHING' },
   { table: 'security_notices', conflict: 'NOTHING' },
   {
@@ -183,8 +202,21 @@ const TAKEN: Taken[] = [
 /** Numbers of their own queue, which mean something else in the other. */
 const OWN_NUMBERS = ['media_upload_queue', 'receipt_queue'];
 
+/** As one text: a row each would fill the memory of a phone with years of messages. */
+async function listPlaces(
+  live: SqlRunner,
+  query: string,
+  values: SqlValue[],
+): Promise<number[]> {
+  const row = await live.getFirstAsync<{ places: string }>(
+    `SELECT json_group_array(place) AS places FROM (${query})`,
+    values,
+  );
+  return JSON.parse(row?.places ?? '[]') as number[];
+}
+
 async function take(
-  { table, rows = 'true', unless = 'false', conflict }: Taken,
+  { table, rows = 'true', values = [], unless = 'false', conflict }: Taken,
   backup: SqlRunner,
   live: SqlRunner,
 ): Promise<void> {
@@ -198,15 +230,17 @@ async function take(
   const replace = columns
     .map((name) => `${name} = excluded.${name}`)
     .join(', ');
-  for (let after = 0; ;) {
-    const found = await live.getAllAsync<{ _place: number }>(
-      `SELECT rowid AS _place, ${columns.join(', ')} FROM ${table}
-       WHERE rowid > ? AND ${rows} ORDER BY rowid LIMIT ${ROWS_AT_ONCE}`,
-      [after],
+  const places = await listPlaces(
+    live,
+    `SELECT rowid AS place FROM ${table} WHERE ${rows} ORDER BY rowid`,
+    values,
+  );
+  for (const some of chunksOf(places, ROWS_AT_ONCE)) {
+    const found = await live.getAllAsync(
+      `SELECT ${columns.join(', ')} FROM ${table}
+       WHERE rowid IN (SELECT value FROM json_each(?))`,
+      [JSON.stringify(some)],
     );
-    const last = found.at(-1);
-    if (!last) return;
-    after = last._place;
     await backup.runAsync(
       `INSERT INTO ${table} (${columns.join(', ')})
        SELECT ${columns.map((name) => `value ->> '${name}'`).join(', ')}
@@ -217,39 +251,106 @@ async function take(
   }
 }
 
+/** Chats with what was written, edited and deleted in them since the backup. */
+async function takeMessages(backup: SqlRunner, live: SqlRunner): Promise<void> {
+  const known = await backup.getAllAsync<{ chat: string; through: string }>(
+    `SELECT conversation_id AS chat, last_synced_created_at AS through
+     FROM conversation_sync_cursors`,
+  );
+  const changes = await backup.getFirstAsync<{ value: string }>(
+    "SELECT value FROM sync_state WHERE key = 'message_changes_through'",
+  );
+  const since = changes?.value ?? '';
+  const places = await listPlaces(
+    live,
+    `WITH known AS MATERIALIZED (
+       SELECT value ->> 'chat' AS chat, value ->> 'through' AS through
+       FROM json_each(?))
+     SELECT m.rowid AS place FROM conversations AS c LEFT JOIN known ON known.chat = c.id
+     CROSS JOIN messages AS m ON m.conversation_id = c.id
+       AND m.created_at > COALESCE(known.through, '')
+     UNION SELECT rowid FROM messages
+     WHERE edited_at > ? OR deleted_at > ? OR ${IS_WAITING}`,
+    [JSON.stringify(known), since, since],
+  );
+  const values = [JSON.stringify(places)];
+  const OF_THESE = `message_id IN (SELECT id FROM messages
+    WHERE rowid IN (SELECT value FROM json_each(?)))`;
+  const taken: Taken[] = [
+    {
+      // A new phone knows less of a chat that it has just met.
+      table: 'conversations',
+      conflict: `UPDATE SET title = COALESCE(excluded.title, title),
+        avatar_url = COALESCE(excluded.avatar_url, avatar_url),
+        -- No text leaves readable because an old backup knows its chat as such.
+        encryption_version = MAX(encryption_version, excluded.encryption_version),
+        current_epoch = MAX(current_epoch, excluded.current_epoch)`,
+    },
+    { table: 'conversation_members', conflict: 'NOTHING' },
+    { table: 'profiles' },
+    {
+      table: 'messages',
+      rows: 'rowid IN (SELECT value FROM json_each(?))',
+      values,
+      conflict: `UPDATE SET id = excluded.id, created_at = excluded.created_at,
+        content = excluded.content, key_epoch = excluded.key_epoch,
+        encryption_version = excluded.encryption_version,
+        edited_at = excluded.edited_at, deleted_at = excluded.deleted_at,
+        expires_at = excluded.expires_at,
+        sync_status = CASE sync_status WHEN 'read' THEN 'read'
+          ELSE excluded.sync_status END,
+        starred = MAX(starred, excluded.starred),
+        pinned_at = COALESCE(pinned_at, excluded.pinned_at)`,
+    },
+    {
+      table: 'local_message_state',
+      rows: `is_read = 1 AND ${OF_THESE}`,
+      values,
+    },
+    { table: 'message_receipts', rows: OF_THESE, values },
+    {
+      table: 'message_reactions',
+      rows: OF_THESE,
+      values,
+      conflict: 'NOTHING',
+    },
+    {
+      table: 'attachments',
+      rows: `local_uri IS NOT NULL OR ${OF_THESE}`,
+      values,
+    },
+    { table: 'shown_items' },
+  ];
+  for (const each of taken) await take(each, backup, live);
+  // The server's row of an own file has taken the place of the phone's.
+  await backup.execAsync(`
+    DELETE FROM attachments WHERE local_uri IS NULL AND id <> message_id
+      AND id = (SELECT client_message_id FROM messages WHERE id = message_id);
+    DELETE FROM deleted_conversations
+      WHERE conversation_id IN (SELECT id FROM conversations)`);
+}
+
 /** The server can't say what those have read who keep that to themselves. */
 async function takeReadMarks(
   backup: SqlRunner,
   live: SqlRunner,
 ): Promise<void> {
-  const newest = await backup.getFirstAsync<{ time: string | null }>(
-    'SELECT MAX(created_at) AS time FROM local_message_state',
+  const unread = await backup.getAllAsync<{ id: string }>(
+    `SELECT m.id FROM messages AS m
+     WHERE m.sender_id NOT IN (SELECT user_id FROM local_account_owner)
+       AND m.id NOT IN (
+         SELECT message_id FROM local_message_state WHERE is_read = 1)`,
   );
   await take(
     {
       table: 'local_message_state',
-      rows: `is_read = 1 AND created_at >= '${newest?.time ?? ''}'`,
+      // Also of those that were cleared away, and come again.
+      rows: `is_read = 1 AND message_id IN (
+        SELECT value FROM json_each(?) UNION ALL SELECT id FROM cleared_messages)`,
+      values: [JSON.stringify(unread.map(({ id }) => id))],
     },
     backup,
     live,
-  );
-}
-
-/** No text leaves readable because an old backup knows its chat as such. */
-async function raiseEncryption(
-  backup: SqlRunner,
-  live: SqlRunner,
-): Promise<void> {
-  const chats = await live.getAllAsync(
-    `SELECT id, encryption_version AS version, current_epoch AS epoch
-     FROM conversations WHERE encryption_version > 0`,
-  );
-  await backup.runAsync(
-    `UPDATE conversations SET
-       encryption_version = MAX(encryption_version, value ->> 'version'),
-       current_epoch = MAX(current_epoch, value ->> 'epoch')
-     FROM json_each(?) WHERE conversations.id = value ->> 'id'`,
-    [JSON.stringify(chats)],
   );
 }
 
@@ -277,10 +378,10 @@ export async function takeOver(
   backup: SqlRunner,
   live: SqlRunner,
 ): Promise<void> {
+  await takeReadMarks(backup, live);
+  await takeMessages(backup, live);
   for (const taken of TAKEN) await take(taken, backup, live);
   await forgetForeignCopies(backup, live);
-  await takeReadMarks(backup, live);
-  await raiseEncryption(backup, live);
   // The server is still to be told to delete them.
   await removeMessages(
     backup,
@@ -289,11 +390,7 @@ export async function takeOver(
        WHERE key > 'removed:' AND key < 'removed;' AND value = '')`,
     [],
   );
-  // The server has these messages, and perhaps their files: it is asked for those.
-  await backup.execAsync(`
-    DELETE FROM attachments WHERE local_uri IS NULL AND id <> message_id
-      AND id IN (SELECT client_message_id FROM media_upload_queue);
-    DELETE FROM sync_state WHERE ${isOneOf('left:')}`);
+  await backup.execAsync(`DELETE FROM sync_state WHERE ${isOneOf('left:')}`);
 }
 
 /**

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { newChatPhone, twoInChat } from '../../../test/chatPhone';
-import { done } from '../../../test/people';
+import { done, keepContact } from '../../../test/people';
 import { runJob } from '../../../test/runJob';
 
 const parts = () =>
@@ -10,6 +10,9 @@ const parts = () =>
     import('./mediaBackup'),
     import('./restoreBackup'),
     import('../../database/dao/draftsDao'),
+    import('../../database/dao/membershipDao'),
+    import('../../database/dao/messageChangesDao'),
+    import('../../database/dao/messageRemovalDao'),
     import('../../database/dao/outboxDao'),
     import('../../media/attachmentCache'),
     import('../../services/callActivity'),
@@ -104,6 +107,77 @@ test('an earlier backup costs nothing that came or was written since', async () 
   );
   await amal.app.tidyMedia();
   expect(await bytesOf(amal, photo)).toEqual(bytes);
+});
+
+test('what only this phone knows of the time since an earlier backup stays', async () => {
+  const personOf = (phone: Phone) => ({
+    id: phone.userId,
+    client: phone.app.supabase,
+  });
+  await keepContact(personOf(amal), personOf(omar));
+  const call = (name: string, values: object) =>
+    done(omar.app.supabase.rpc(name, values));
+  const newGroup = async (title: string): Promise<string> => {
+    const group = await call('create_group_conversation', {
+      group_title: title,
+      member_ids: [amal.userId],
+    });
+    await omar.app.catchUpAllConversations();
+    return group;
+  };
+  const say = async (where: string, text: string) => {
+    const id = await omar.send(where, text);
+    await expect.poll(() => amal.texts(where)).toContain(text);
+    return id;
+  };
+  const earlier = await newGroup('earlier');
+  const secret = await say(earlier, 'deleted for everyone since');
+  await say(chat, 'read since');
+  const backup = await amal.app.uploadEncryptedBackup(null);
+
+  const later = await newGroup('later');
+  for (const group of [earlier, later]) await say(group, 'before she left');
+  await done(
+    omar.app.supabase
+      .from('messages')
+      .update({ deleted_at: new Date().toISOString(), ciphertext: null })
+      .eq('id', secret)
+      .select('id'),
+  );
+  await amal.app.setMessageStarred(await say(chat, 'starred'), true);
+  await amal.app.deleteMessageLocally(await say(chat, 'deleted here'));
+  await amal.open(chat);
+  await amal.app.catchUpAllConversations();
+  for (const group of [earlier, later]) {
+    await call('remove_group_member', {
+      group_id: group,
+      member_id: amal.userId,
+    });
+    await expect.poll(() => amal.app.readMembership(group)).toBe('removed');
+  }
+
+  const seen = async () => {
+    const chats = await amal.app.getConversationPreviews(amal.userId);
+    const messages = await Promise.all(chats.map(({ id }) => amal.read(id)));
+    return {
+      chats: chats.map(({ id, unreadCount }) => [id, unreadCount]),
+      messages: messages
+        .flat()
+        .filter(({ messageType }) => messageType !== 'system')
+        .map(({ content, deletedAt, starred }) => [
+          content,
+          deletedAt !== null,
+          starred,
+        ]),
+    };
+  };
+  const before = await seen();
+  expect(before.chats).toHaveLength(3);
+  await amal.app.restoreBackup(backup, null);
+  amal.end();
+  await amal.reopen();
+  await amal.app.catchUpAllConversations();
+  expect(await seen()).toEqual(before);
 });
 
 test('a new phone reads all of the lost one, and sends nothing by itself', async () => {
