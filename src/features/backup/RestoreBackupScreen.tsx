@@ -28,7 +28,11 @@ import {
   SHORTEST_PASSPHRASE,
 } from './backupService';
 import { RecoveryCodeField } from './RecoveryCodeField';
-import { restoreBackup, type RestoreStage } from './restoreBackup';
+import {
+  restartOncePutAway,
+  restoreBackup,
+  type RestoreStage,
+} from './restoreBackup';
 import { answerRestoreOffer, offerEarlierBackup } from './restoreOffer';
 import { useRestoreOfferStore } from './restoreOfferStore';
 
@@ -107,6 +111,7 @@ function Offer({ onRestored }: { onRestored: (messages: number) => void }) {
         );
       haptics.notice('success');
       onRestored(found.messages);
+      restartOncePutAway();
     } catch (failure) {
       console.warn('[Backup] Could not restore:', failure);
       const isReplaced =

@@ -15,6 +15,7 @@ const parts = () =>
     import('../../database/dao/messageRemovalDao'),
     import('../../database/dao/outboxDao'),
     import('../../media/attachmentCache'),
+    import('../../platform/restart.node'),
     import('../../services/callActivity'),
     import('../../sync/mediaCare'),
   ] as const;
@@ -206,6 +207,10 @@ test('a new phone reads all of the lost one, and sends nothing by itself', async
     found.app.restoreBackup({ ...backup, path: cut }, code),
   ).rejects.toThrow('The backup is damaged.');
   await found.app.restoreBackup(backup, code);
+  found.app.restartOncePutAway();
+  expect(found.app.restartCount()).toBe(0);
+  found.app.setAppVisibility('background');
+  await expect.poll(found.app.restartCount).toBe(1);
   found.end();
   await found.reopen();
   expect(await found.texts(chat)).toContain('during the restore');

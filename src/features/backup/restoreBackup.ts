@@ -11,8 +11,11 @@ import {
   takeOver,
 } from '../../database/dao/restoreDao';
 import { t } from '../../i18n';
+import { appState } from '../../platform/appState';
+import type { AppVisibility } from '../../platform/appState.types';
 import { files } from '../../platform/files';
 import { inACall } from '../../services/callActivity';
+import { restartApp } from '../../services/restartApp';
 import { requireStill, signedInUserId } from '../../services/signedInUser';
 import {
   type CloudBackup,
@@ -47,6 +50,18 @@ export const restoreBackup: typeof restore = async (...asked) => {
     throw error;
   }
 };
+
+/**
+ * For a restore whose end is shown until the person goes on: a phone that they have
+ * put away can't tell of messages and calls without the database.
+ */
+export function restartOncePutAway(): void {
+  const look = (visibility: AppVisibility) => {
+    if (visibility === 'background') restartApp().catch(() => undefined);
+  };
+  appState.onChange(look);
+  look(appState.current());
+}
 
 async function restore(
   backup: CloudBackup,
