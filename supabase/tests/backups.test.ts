@@ -52,7 +52,7 @@ test('backups are their owner’s alone, and no linked computer changes them', a
   expect(await done(backups(amal.client).remove([path]))).toHaveLength(1);
 });
 
-test('thousands of copies are listed by pages, and go with the account', async () => {
+test('thousands of copies are listed at once, and go with the account', async () => {
   const fill = (owner: string, count: number) =>
     database.run(sql`
       insert into storage.objects (bucket_id, name, version, metadata)
@@ -77,13 +77,15 @@ test('thousands of copies are listed by pages, and go with the account', async (
   expect(JSON.stringify(plan)).toContain('rows=2500');
   expect(JSON.stringify(plan)).not.toContain('Rows Removed');
 
-  const found = new Set<string>();
-  for (let offset = 0; offset < 3_000; offset += 1_000)
-    for (const { name } of await done(
-      backups(amal.client).list(`${amal.id}/media`, { limit: 1_000, offset }),
-    ))
-      found.add(name);
-  expect(found.size).toBe(2_500);
+  const copies = await done(amal.client.rpc('list_media_copies'));
+  expect(copies).toHaveLength(2_500);
+  expect(copies[0]).toEqual([
+    expect.stringMatching(/^[\w-]{36}\.bin$/),
+    3,
+    expect.any(String),
+  ]);
+  const sum = await done(amal.client.rpc('sum_up_media_copies'));
+  expect(sum).toEqual({ files: 2_500, bytes: 7_500 });
 
   const left = async () => {
     await runJob('storage and media requests', url);

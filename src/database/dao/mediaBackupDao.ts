@@ -69,6 +69,14 @@ export async function getBackedUpAttachmentIds(): Promise<string[]> {
   return rows.map(({ id }) => id);
 }
 
+export async function countBackedUpAttachments(): Promise<number> {
+  const db = await getDatabase();
+  const row = await db.getFirstAsync<{ count: number }>(
+    'SELECT COUNT(*) AS count FROM attachments WHERE backed_up_at IS NOT NULL',
+  );
+  return row?.count ?? 0;
+}
+
 /** Of these ids those that still belong to an attachment. */
 export async function findAttachments(ids: string[]): Promise<string[]> {
   const db = await getDatabase();

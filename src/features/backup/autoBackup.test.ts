@@ -13,6 +13,7 @@ const loadBackups = () =>
     import('./backupService'),
     import('./backupSettings'),
     import('./mediaBackup'),
+    import('./mediaCopies'),
     import('./restoreOffer'),
     import('../../database/dao/messagesDao'),
     import('../../database/dao/syncStateDao'),

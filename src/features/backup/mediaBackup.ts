@@ -2,6 +2,7 @@ import { readAttachment } from '../../database/dao/attachmentsDao';
 import { setAttachmentLocalUri } from '../../database/dao/heldFilesDao';
 import {
   clearAttachmentsBackedUp,
+  countBackedUpAttachments,
   findAttachments,
   finishMediaRestore,
   getAttachmentsToBackUp,
@@ -25,11 +26,7 @@ import { networkState } from '../../platform/networkState';
 import { sodium } from '../../platform/sodium';
 import { chatsChanged } from '../../services/chatChanges';
 import { serverNow } from '../../services/serverClock';
-import {
-  requireStill,
-  requireUserId,
-  signedInUserId,
-} from '../../services/signedInUser';
+import { requireStill, signedInUserId } from '../../services/signedInUser';
 import { onSignOut } from '../../services/signOutHooks';
 import { UploadError } from '../../services/storedObjects';
 import { catchUpAllConversations } from '../../sync/catchUp';
@@ -38,6 +35,7 @@ import { coalesced } from '../../utils/coalesced';
 import { listCloudBackups } from './backupService';
 import { getBackupSettings, networkAllowsBackup } from './backupSettings';
 import {
+  cloudMediaSummary,
   fetchCopy,
   listCopies,
   type MediaCopy,
@@ -68,6 +66,18 @@ export async function mediaBackupKey(
   return key;
 }
 
+/**
+ * Every mark stands for a copy. Null where there are as many, which is nearly always:
+ * nobody has to look through thousands then.
+ */
+async function listCopiesUnlessMarked(): Promise<Map<
+  string,
+  MediaCopy
+> | null> {
+  const { files: count } = await cloudMediaSummary();
+  return count === (await countBackedUpAttachments()) ? null : listCopies();
+}
+
 const isFilesFault = (error: unknown) =>
   error instanceof UnreadableFileError ||
   (error instanceof UploadError && error.permanent);
@@ -94,7 +104,7 @@ export async function backUpMedia(
   onProgress?.(0, total);
   if (total === 0) return { uploaded: 0, left: 0 };
 
-  const copies = await listCopies(userId);
+  const copies = await listCopiesUnlessMarked();
   const since = await readCopiesSince();
   const isOver = () => Date.now() >= deadlineAt;
   let uploaded = 0;
@@ -105,7 +115,7 @@ export async function backUpMedia(
     if (isOver() || inARow === MOST_FAILURES) break;
     requireStill(userId);
     try {
-      const copy = copies.get(file.id);
+      const copy = copies?.get(file.id);
       const isBegun = copy && since !== null && copy.createdAt >= since;
       const isStored = await storeCopy(userId, file, key, {
         begun: isBegun ? copy.parts : [],
@@ -139,7 +149,8 @@ export async function pruneMediaBackup(userId: string): Promise<void> {
   const since = await readCopiesSince();
   // What a restored database knows of copies is still being looked through.
   if (since === null) return;
-  const copies = await listCopies(userId);
+  const copies = await listCopiesUnlessMarked();
+  if (!copies) return;
   const marked = await getBackedUpAttachmentIds();
   const known = new Set(marked);
   const others = [...copies.values()].filter(({ id }) => !known.has(id));
@@ -159,18 +170,9 @@ export async function pruneMediaBackup(userId: string): Promise<void> {
 }
 
 /** Attachments that have a copy in the bucket, for a database that is restored. */
-export const listMediaCopies = async (userId: string): Promise<string[]> => [
-  ...(await listCopies(userId)).keys(),
+export const listMediaCopies = async (): Promise<string[]> => [
+  ...(await listCopies()).keys(),
 ];
-
-export async function cloudMediaSummary(): Promise<{
-  files: number;
-  bytes: number;
-}> {
-  const copies = [...(await listCopies(requireUserId())).values()];
-  const bytes = copies.reduce((sum, copy) => sum + copy.bytes, 0);
-  return { files: copies.length, bytes };
-}
 
 let running: AbortController | null = null;
 let stopWaiting: (() => void) | undefined;
@@ -239,7 +241,7 @@ async function bringAllBack(
   const key = missing.length > 0 ? await mediaBackupKey(false) : null;
   if (!key) return true;
   if (!(await mayFetch())) return false;
-  const copies = await listCopies(userId);
+  const copies = await listCopies();
   await clearAttachmentsBackedUp(missing.filter((id) => !copies.has(id)));
   const found = missing.flatMap((id) => copies.get(id) ?? []);
   const total = found.length;

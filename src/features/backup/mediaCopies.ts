@@ -13,9 +13,12 @@ import { uploadObject } from '../../services/storedObjects';
 import { supabase } from '../../services/supabase';
 import { chunksOf } from '../../utils/chunksOf';
 import { oneAhead } from '../../utils/oneAhead';
-import { BACKUP_BUCKET, fetchBackupObject } from './backupObjects';
+import {
+  BACKUP_BUCKET,
+  fetchBackupObject,
+  serverReason,
+} from './backupObjects';
 
-const LISTED_AT_ONCE = 1_000;
 const REMOVED_AT_ONCE = 100;
 
 /** Begins every copy, and the nonce of its chunks follows. */
@@ -38,33 +41,33 @@ export type MediaCopy = {
 
 const folderOf = (userId: string) => `${userId}/media`;
 
-/** By the id of their attachment. */
-export async function listCopies(
-  userId: string,
-): Promise<Map<string, MediaCopy>> {
-  const copies = new Map<string, MediaCopy>();
-  for (let offset = 0; ; offset += LISTED_AT_ONCE) {
-    const { data, error } = await supabase.storage
-      .from(BACKUP_BUCKET)
-      .list(folderOf(userId), {
-        limit: LISTED_AT_ONCE,
-        offset,
-        sortBy: { column: 'name', order: 'asc' },
-      });
-    if (error) throw new Error(error.message, { cause: error });
-    for (const { name, metadata, created_at } of data) {
-      const id = /^(.+)\.bin(\.p\d{3})?$/.exec(name)?.[1];
-      if (id === undefined) continue;
-      const createdAt = created_at ?? '';
-      const copy = copies.get(id) ?? { id, bytes: 0, parts: [], createdAt };
-      copy.bytes += Number(metadata?.size ?? 0);
-      copy.parts.push(name);
-      if (createdAt < copy.createdAt) copy.createdAt = createdAt;
-      copies.set(id, copy);
-    }
-    if (data.length < LISTED_AT_ONCE) return copies;
-  }
+async function ask(name: 'list_media_copies' | 'sum_up_media_copies') {
+  const { data, error } = await supabase.rpc(name);
+  if (error) throw new Error(serverReason(error), { cause: error });
+  return data;
 }
+
+/** By the id of their attachment. */
+export async function listCopies(): Promise<Map<string, MediaCopy>> {
+  const copies = new Map<string, MediaCopy>();
+  const stored: [string, number, string][] = await ask('list_media_copies');
+  for (const [name, bytes, createdAt] of stored) {
+    const id = /^(.+)\.bin(\.p\d{3})?$/.exec(name)?.[1];
+    if (id === undefined) continue;
+    const copy = copies.get(id) ?? { id, bytes: 0, parts: [], createdAt };
+    copy.bytes += bytes;
+    copy.parts.push(name);
+    if (createdAt < copy.createdAt) copy.createdAt = createdAt;
+    copies.set(id, copy);
+  }
+  return copies;
+}
+
+/** How many there are, and how large they are together. */
+export const cloudMediaSummary = (): Promise<{
+  files: number;
+  bytes: number;
+}> => ask('sum_up_media_copies');
 
 export async function removeCopies(
   userId: string,

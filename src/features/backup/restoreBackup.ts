@@ -74,7 +74,7 @@ async function restore(
   onStage?.('downloading');
   const opened = await downloadAndDecryptBackup(backup.path, secret);
   try {
-    const copies = await listMediaCopies(userId);
+    const copies = await listMediaCopies();
     onStage?.('restoring');
     return await replaceDatabaseFromBackup(opened.databaseUri, userId, {
       async prepare(restored) {

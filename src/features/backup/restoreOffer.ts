@@ -6,7 +6,7 @@ import {
 import { signedInUserId } from '../../services/signedInUser';
 import { shared } from '../../utils/shared';
 import { listCloudBackups } from './backupService';
-import { cloudMediaSummary } from './mediaBackup';
+import { cloudMediaSummary } from './mediaCopies';
 import { useRestoreOfferStore } from './restoreOfferStore';
 
 export const isRestoreOfferPending = async (): Promise<boolean> =>

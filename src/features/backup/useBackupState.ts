@@ -14,7 +14,7 @@ import {
   listCloudBackups,
 } from './backupService';
 import { type BackupSettings, getBackupSettings } from './backupSettings';
-import { cloudMediaSummary } from './mediaBackup';
+import { cloudMediaSummary } from './mediaCopies';
 
 /** What this phone knows by itself. */
 export type PhoneState = {
