@@ -169,8 +169,8 @@ async function findOrFetch(id: string, force: boolean): Promise<string | null> {
   const attachment = await readAttachment(id);
   if (!attachment) return null;
   const { localUri, storagePath, fileDeletedAt } = attachment;
-  const held = localUri === null ? null : await keep(id, localUri);
-  if (held || storagePath === '') return held;
+  if (localUri !== null && (await files.infoAsync(localUri))) return localUri;
+  if (storagePath === '') return null;
 
   let uri: string | null = cacheFileFor(attachment);
   if (!(await files.infoAsync(uri))) {
@@ -185,7 +185,7 @@ async function findOrFetch(id: string, force: boolean): Promise<string | null> {
     return null;
   }
   noteLocalCopy();
-  return keep(id, uri);
+  return uri;
 }
 
 async function askOthersFor(id: string): Promise<void> {
@@ -203,6 +203,31 @@ export function fetchMissed(ids: string[]): void {
 const finding = shared<string | null>();
 
 /**
+ * Lets a file that isn't here come from elsewhere. It waits for whoever fetches the
+ * file already, and who wants it meanwhile waits for this: both would write into the
+ * same place.
+ */
+export async function bringAttachment(
+  id: string,
+  bring: (attachment: Attachment) => Promise<string | null>,
+): Promise<void> {
+  let brought: Promise<string | null> | undefined;
+  async function find(): Promise<string | null> {
+    const attachment = await readAttachment(id);
+    if (!attachment || attachment.localUri !== null)
+      return attachment?.localUri ?? null;
+    return bring(attachment);
+  }
+  while (!brought)
+    await finding(id, () => {
+      brought = find();
+      // Why it failed is no news of the file on the server.
+      return brought.catch(() => null);
+    }).catch(() => null);
+  await brought;
+}
+
+/**
  * This phone's readable copy, fetched when it is missing. Null when there is
  * none. `force`, for what the person taps, asks also for a file that the server
  * no longer had: another phone may put it back, and then it comes.
@@ -213,7 +238,9 @@ export async function ensureAttachmentCached(
 ): Promise<string | null> {
   try {
     const held = localUri === null ? null : await keep(id, localUri);
-    return held ?? (await finding(id, () => findOrFetch(id, force)));
+    if (held) return held;
+    const found = await finding(id, () => findOrFetch(id, force));
+    return found === null ? null : await keep(id, found);
   } catch (error) {
     console.warn('[media] Could not fetch a file:', error);
     if (!(error instanceof FileGoneError)) return null;

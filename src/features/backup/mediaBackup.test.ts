@@ -23,6 +23,7 @@ const loadBackups = () =>
     import('../../database/dao/mediaBackupDao'),
     import('../../database/dao/messageRemovalDao'),
     import('../../database/dao/syncStateDao'),
+    import('../../media/attachmentCache'),
     import('../../media/autoDownload'),
     import('../../platform/sodium'),
     import('../../sync/deleteConversation'),
@@ -264,6 +265,46 @@ test('restored files wait for Wi-Fi, and not for who deletes all media meanwhile
   expect(await contents()).toEqual([null, null]);
   await app.pruneMediaBackup(userId);
   expect(await copies()).toHaveLength(2);
+});
+
+test('a file that is wanted elsewhere meanwhile is fetched once', async () => {
+  const photos = [someBytes(), someBytes(), someBytes()];
+  const ids = await send(photos);
+  await app.backUpMedia(userId, false);
+  await loseFiles();
+  const fetched: string[] = [];
+  amal.setFate((url) => {
+    if (/\/object\/sign\/.*token=/.test(url)) fetched.push(url);
+    return 'arrives';
+  });
+  const look = (id: string) =>
+    app.ensureAttachmentCached({ id, localUri: null });
+  const [first, ...others] = ids;
+  const looking = look(first!);
+  const restored = app.restoreBackedUpMediaIfPending();
+  await expect.poll(() => fetched.length).toBeGreaterThan(1);
+  const found = await Promise.all([looking, ...others.map(look)]);
+  await restored;
+  expect(found).not.toContain(null);
+  expect(await contents()).toEqual(photos.map(hashOf));
+  expect(fetched).toHaveLength(3);
+});
+
+test('a restore that fails again and again ends, and goes on with others', async () => {
+  await send(Array.from({ length: 14 }, () => someBytes(100)));
+  await app.backUpMedia(userId, false);
+  await loseFiles();
+  const asked = new Set<string>();
+  amal.setFate((url) => {
+    const name = /sign\/encrypted-backups\/.*\/media\/([^?]*)/.exec(url)?.[1];
+    if (name) asked.add(name);
+    return name ? 'is lost' : 'arrives';
+  });
+  await app.restoreBackedUpMediaIfPending();
+  expect(asked.size).toBeLessThan(12);
+  await app.restoreBackedUpMediaIfPending();
+  expect(asked.size).toBe(14);
+  expect(await isPending()).toBe(true);
 });
 
 test('what no copy has and the server has let go of comes from the phones of others', async () => {

@@ -1,4 +1,3 @@
-import { readAttachment } from '../../database/dao/attachmentsDao';
 import { setAttachmentLocalUri } from '../../database/dao/heldFilesDao';
 import {
   clearAttachmentsBackedUp,
@@ -19,6 +18,7 @@ import { readSyncState } from '../../database/dao/syncStateDao';
 import { readQueuedUri } from '../../database/dao/uploadQueueDao';
 import type { Attachment } from '../../database/records';
 import { t } from '../../i18n';
+import { bringAttachment } from '../../media/attachmentCache';
 import { noteLocalCopy } from '../../media/heldCopies';
 import { cacheFileFor, MEDIA_FOLDER } from '../../media/mediaFolder';
 import { files } from '../../platform/files';
@@ -46,10 +46,12 @@ import {
 import { useMediaRestoreStore } from './mediaRestoreStore';
 
 const KEY_BYTES = 32;
-/** In a row: then it is the server or the way there, and not the files. */
+/** In a row: then it is the server, the way there or the disk, and not the files. */
 const MOST_FAILURES = 3;
 /** Small files would mostly wait for answers. */
 const RESTORED_AT_ONCE = 3;
+/** A full disk stays full for a while, and each try costs a download. */
+const TRIED_AGAIN_MS = 600_000;
 
 export type MediaBackupOptions = { deadlineAt?: number };
 
@@ -176,6 +178,7 @@ export const listMediaCopies = async (): Promise<string[]> => [
 
 let running: AbortController | null = null;
 let stopWaiting: (() => void) | undefined;
+let nextTry: ReturnType<typeof setTimeout> | undefined;
 
 const NOTHING = { running: false, done: 0, total: 0, waitingForWifi: false };
 
@@ -183,6 +186,7 @@ onSignOut(() => {
   running?.abort();
   stopWaiting?.();
   stopWaiting = undefined;
+  clearTimeout(nextTry);
   useMediaRestoreStore.setState(NOTHING);
 });
 
@@ -209,28 +213,30 @@ async function placeFor(attachment: Attachment): Promise<string> {
 
 async function bringBack(
   userId: string,
+  attachment: Attachment,
   copy: MediaCopy,
   key: Uint8Array,
   signal: AbortSignal,
-): Promise<void> {
-  const attachment = await readAttachment(copy.id);
-  // Deleted meanwhile, or come from elsewhere.
-  if (!attachment || attachment.localUri !== null) return;
+): Promise<string | null> {
   const { id, conversationId } = attachment;
   const target = await placeFor(attachment);
   if (!(await fetchCopy(userId, copy, key, target, signal))) {
     await files.removeAsync(target);
     await clearAttachmentsBackedUp([id]);
-    return;
+    return null;
   }
   const isWanted = !signal.aborted && (await isMediaRestoreWanted());
   if (!isWanted || !(await setAttachmentLocalUri(id, target))) {
     await files.removeAsync(target);
-    return;
+    return null;
   }
   noteLocalCopy();
   chatsChanged([conversationId]);
+  return target;
 }
+
+/** They come last the next time, so that they hold up no other. */
+const failed = new Set<string>();
 
 /** False when some are still to come. */
 async function bringAllBack(
@@ -243,30 +249,49 @@ async function bringAllBack(
   if (!(await mayFetch())) return false;
   const copies = await listCopies();
   await clearAttachmentsBackedUp(missing.filter((id) => !copies.has(id)));
-  const found = missing.flatMap((id) => copies.get(id) ?? []);
+  const found = missing
+    .flatMap((id) => copies.get(id) ?? [])
+    .sort(
+      (one, other) => Number(failed.has(one.id)) - Number(failed.has(other.id)),
+    );
   const total = found.length;
   let done = 0;
   let isComplete = true;
+  let inARow = 0;
+  const hasGivenUp = () => inARow >= MOST_FAILURES * RESTORED_AT_ONCE;
   useMediaRestoreStore.setState({ running: total > 0, done, total });
   const rest = found.values();
   const bringEach = async () => {
     for (const copy of rest) {
       if (signal.aborted || !(await isMediaRestoreWanted())) return;
       // The phone may have left its Wi-Fi.
-      if (!(await mayFetch())) {
+      if (hasGivenUp() || !(await mayFetch())) {
         isComplete = false;
         return;
       }
-      await bringBack(userId, copy, key, signal).catch((error: unknown) => {
+      try {
+        await bringAttachment(copy.id, (attachment) =>
+          bringBack(userId, attachment, copy, key, signal),
+        );
+        inARow = 0;
+      } catch (error) {
         isComplete = false;
-        if (!signal.aborted)
-          console.warn(`[Backup] Could not bring back file ${copy.id}:`, error);
-      });
+        if (signal.aborted) return;
+        inARow += 1;
+        failed.add(copy.id);
+        console.warn(`[Backup] Could not bring back file ${copy.id}:`, error);
+      }
       done += 1;
       if (!signal.aborted) useMediaRestoreStore.setState({ done });
     }
   };
   await Promise.all(Array.from({ length: RESTORED_AT_ONCE }, bringEach));
+  clearTimeout(nextTry);
+  if (hasGivenUp() && !signal.aborted)
+    nextTry = setTimeout(
+      () => void restoreBackedUpMediaIfPending(),
+      TRIED_AGAIN_MS,
+    );
   return isComplete;
 }
 
