@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 
 import { beforeAll, expect, test } from 'vitest';
 
+import { sql } from '../../backend/sql';
 import { openChat, write } from './chats';
 import { newLargeGroup } from '../../test/largeGroup';
 import { done, type Person, refused, signUp } from '../../test/people';
@@ -10,7 +11,7 @@ import { claimToken, pushesTo } from '../../test/pushes';
 import { runJob } from '../../test/runJob';
 
 // Others' tests also have the server let go of files.
-const { url } = await ownServer();
+const { database, url } = await ownServer();
 
 let amal: Person, omar: Person, stranger: Person, chat: string;
 beforeAll(async () => {
@@ -172,6 +173,32 @@ async function letGo(messageType: string) {
   await runJob('storage and media requests', url);
   return { ...photo, people };
 }
+
+test('asks nobody for years of files until one is wanted', async () => {
+  const { id, people } = await letGo('image');
+  const [vera, zeina] = people as [Person, Person];
+  await database.run(sql`
+    update public.attachments set created_at = now() - interval '31 days'
+    where id = ${id}`);
+  await database.run(sql`
+    delete from private.attachment_copies
+    where attachment_id = ${id} and user_id = ${vera.id}`);
+  const { conversation_id: c } = await done<{ conversation_id: string }>(
+    vera.client
+      .from('attachments')
+      .select('conversation_id')
+      .eq('id', id)
+      .single(),
+  );
+  const asked = async () => {
+    await runJob('storage and media requests', url);
+    return (await timesAsked(amal, id)) + (await timesAsked(zeina, id));
+  };
+  await done(vera.client.rpc('sync_messages', { cursors: [{ c, t: '' }] }));
+  expect(await asked()).toBe(0);
+  await done(vera.client.rpc('miss_attachments', { ids: [id] }).select());
+  expect(await asked()).toBe(1);
+});
 
 test('takes a file from somebody else where a wrong one was put back', async () => {
   const { id, path, people } = await letGo('image');
