@@ -158,6 +158,15 @@ test('photos go along when wanted, and one that fails is told at the end', async
   expect(await copy.getFirstAsync(key)).not.toBeNull();
   await copy.closeAsync();
 
+  // Whoever leaves their Wi-Fi pays for no photo, unless they tap.
+  amal.setFate((url) => {
+    if (/backups\/.*\/media\//.test(url)) app.setNetwork('cellular');
+    return 'arrives';
+  });
+  await app.removeSyncState('auto_backup_last_at');
+  await app.runAutoBackupIfDue();
+  expect((await app.cloudMediaSummary()).files).toBe(1);
+
   amal.setFate(() => 'arrives');
   const seen: string[] = [];
   const note = ({ stage, done, total }: BackupProgress) =>
@@ -165,7 +174,7 @@ test('photos go along when wanted, and one that fails is told at the end', async
   await Promise.all([app.backUpNow(note), app.backUpNow(note)]);
   // The second of two that are asked for begins when the first has ended.
   expect(seen).toEqual([
-    ...['chats 0/1', 'chats 1/1', 'media 0/2', 'media 1/2', 'media 2/2'],
+    ...['chats 0/1', 'chats 1/1', 'media 0/1', 'media 1/1'],
     ...['chats 0/1', 'chats 1/1', 'media 0/0'],
   ]);
   expect((await app.cloudMediaSummary()).files).toBe(2);

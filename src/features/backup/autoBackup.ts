@@ -138,7 +138,7 @@ async function requireAnsweredOffer(): Promise<void> {
 
 async function run(
   onProgress?: (progress: BackupProgress) => void,
-  { deadlineAt }: MediaBackupOptions = {},
+  { deadlineAt, mayGoOn }: MediaBackupOptions = {},
 ): Promise<void> {
   const userId = requireUserId();
   await requireAnsweredOffer();
@@ -164,7 +164,7 @@ async function run(
           onProgress?.({ stage: 'media', done, total });
         },
         // The chats follow once more.
-        deadlineAt === undefined ? {} : { deadlineAt: deadlineAt - chatsMs },
+        { deadlineAt: deadlineAt && deadlineAt - chatsMs, mayGoOn },
       );
   } finally {
     // One file that fails takes nothing from the others.
@@ -172,7 +172,8 @@ async function run(
       await tidy(userId, 'unused copies of files', () =>
         pruneMediaBackup(userId),
       );
-    if (copied > 0) newest = await backUpChats(userId);
+    if (copied > 0 && (await mayGoOn?.()) !== false)
+      newest = await backUpChats(userId);
     await tidy(userId, 'earlier backups', () =>
       removeOldBackups(newest, [first.path]),
     );
@@ -241,7 +242,12 @@ async function backUpIfDue(options?: MediaBackupOptions): Promise<void> {
   // From the start: one that the system cuts short would begin anew for ever.
   await noteFailure(userId, failures + 1);
   try {
-    await during('backup', () => backUpNow(undefined, options));
+    await during('backup', () =>
+      backUpNow(undefined, {
+        ...options,
+        mayGoOn: async () => networkAllowsBackup(await getBackupSettings()),
+      }),
+    );
   } catch (error) {
     reportError(error, { where: 'backup' });
     await noteFailure(userId, failures + 1);

@@ -53,7 +53,11 @@ const RESTORED_AT_ONCE = 3;
 /** A full disk stays full for a while, and each try costs a download. */
 const TRIED_AGAIN_MS = 600_000;
 
-export type MediaBackupOptions = { deadlineAt?: number };
+export type MediaBackupOptions = {
+  deadlineAt?: number;
+  /** Asked before each piece: the phone may have left its Wi-Fi. */
+  mayGoOn?: () => Promise<boolean>;
+};
 
 /** Before the first backup of the chats, which carries it. */
 export async function mediaBackupKey(
@@ -92,7 +96,7 @@ export async function backUpMedia(
   userId: string,
   includeVideos: boolean,
   onProgress?: (done: number, total: number) => void,
-  { deadlineAt = Infinity }: MediaBackupOptions = {},
+  { deadlineAt = Infinity, mayGoOn }: MediaBackupOptions = {},
 ): Promise<{ uploaded: number; left: number }> {
   const key = await mediaBackupKey(true);
   if (!key) throw new Error('No media key');
@@ -108,13 +112,14 @@ export async function backUpMedia(
 
   const copies = await listCopiesUnlessMarked();
   const since = await readCopiesSince();
-  const isOver = () => Date.now() >= deadlineAt;
+  const isOver = async () =>
+    Date.now() >= deadlineAt || (await mayGoOn?.()) === false;
   let uploaded = 0;
   let failed = 0;
   let inARow = 0;
   let cause: unknown;
   for (const file of missing) {
-    if (isOver() || inARow === MOST_FAILURES) break;
+    if (inARow === MOST_FAILURES || (await isOver())) break;
     requireStill(userId);
     try {
       const copy = copies?.get(file.id);

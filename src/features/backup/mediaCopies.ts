@@ -120,7 +120,7 @@ export async function storeCopy(
     begun,
     replaced,
     isOver,
-  }: { begun: string[]; replaced?: MediaCopy; isOver: () => boolean },
+  }: { begun: string[]; replaced?: MediaCopy; isOver: () => Promise<boolean> },
 ): Promise<boolean> {
   const { id, localUri } = file;
   const info = await files.infoAsync(localUri);
@@ -162,7 +162,7 @@ export async function storeCopy(
       await uploadObject({ bucket: BACKUP_BUCKET, path }, uri, type);
       await files.removeAsync(uri);
       left -= 1;
-      if (left > 0 && isOver()) return false;
+      if (left > 0 && (await isOver())) return false;
     }
     return true;
   } finally {
