@@ -4,6 +4,7 @@ import { appState } from '../platform/appState';
 import { keyValueStore } from '../platform/keyValueStore';
 import { scopedKey } from '../services/accountSlots';
 import { signedInUserId } from '../services/signedInUser';
+import { beforeRestart } from '../services/restartApp';
 import { onSignOut } from '../services/signOutHooks';
 
 /** Something that was written, and that the database doesn't have yet. */
@@ -48,6 +49,11 @@ function noteWhereNeeded(): void {
 appState.onChange((visibility) => {
   isAway = visibility !== 'active';
   if (isAway && held.size > 0) note();
+});
+
+/** After a restore nothing reaches the database until then. */
+beforeRestart(async () => {
+  if (held.size > 0) note();
 });
 
 function forget(name: string): void {

@@ -17,6 +17,7 @@ const parts = () =>
     import('../../media/attachmentCache'),
     import('../../platform/restart.node'),
     import('../../services/callActivity'),
+    import('../../services/restartApp'),
     import('../../sync/mediaCare'),
   ] as const;
 
@@ -93,11 +94,14 @@ test('an earlier backup costs nothing that came or was written since', async () 
   ]);
   expect(restored.messages).toBeGreaterThanOrEqual(3);
 
+  void amal.write(chat, 'an answer from the tray');
+  await amal.app.restartApp();
   amal.end();
   amal.setFate(() => 'arrives');
   await amal.reopen();
   expect(await amal.app.getConversationDraft(chat)).toBe('half a sentence');
-  await expect.poll(() => omar.texts(chat)).toContain('written last');
+  for (const text of ['written last', 'an answer from the tray'])
+    await expect.poll(() => omar.texts(chat)).toContain(text);
   await amal.app.catchUpAllConversations();
   expect(await amal.texts(chat)).toEqual(await omar.texts(chat));
   expect(await find(amal, 'on its way during the backup')).toMatchObject({
