@@ -24,6 +24,9 @@ const file = (id: string, values: string) =>
   `INSERT OR REPLACE INTO attachments (id, message_id, conversation_id,
      storage_bucket, storage_path, mime_type, byte_size, created_at, local_uri,
      backed_up_at) VALUES ('${id}', 'm', 'chat', 'b', 'p', 'image/jpeg', 1, '2026', ${values})`;
+const contact = (id: string, name: string, since: string) =>
+  `INSERT OR REPLACE INTO phone_contacts
+   VALUES ('${id}', '1', '${name}', 'manual', '${since}')`;
 const notes = (values: Record<string, string>) =>
   Object.entries(values)
     .map(
@@ -70,6 +73,7 @@ async function contentOf(app: App) {
       `SELECT conversation_id, last_synced_created_at FROM deleted_conversations
        JOIN conversation_sync_cursors USING (conversation_id)`,
     ),
+    contacts: await all('SELECT contact_name FROM phone_contacts ORDER BY 1'),
     read: await all('SELECT message_id FROM local_message_state'),
     notes: await all(
       `SELECT key, value FROM sync_state
@@ -92,7 +96,9 @@ test('wherever it ends, a restore leaves all as it was or all of the new', async
     ${file('here', "'file:///here', 'then'")}; ${file('gone', "'file:///gone', NULL")};
     ${file('unsure', "'file:///unsure', 'then'")}; ${file('never', "NULL, 'then'")};
     INSERT INTO local_session_keys VALUES
-      ('chat', 1, 'one', NULL), ('chat', 2, 'broken', NULL);
+      ('chat', 1, 'one', NULL), ('chat', 2, 'broken', NULL),
+      ('chat', 4, 'forged', 'unsigned');
+    ${contact('omar', 'Omar', '2')}; ${contact('lina', 'Lina', '2')};
     ${pinned('same phone', 'old', '2')}; ${pinned('met anew', 'old', '2')};
     ${notes({
       'cleared:chat': 'backup',
@@ -120,7 +126,10 @@ test('wherever it ends, a restore leaves all as it was or all of the new', async
     DELETE FROM attachments WHERE id = 'never';
     DELETE FROM local_session_keys;
     INSERT INTO local_session_keys VALUES
-      ('chat', 1, 'other', NULL), ('chat', 2, 'two', NULL), ('chat', 3, 'three', NULL);
+      ('chat', 1, 'other', NULL), ('chat', 2, 'two', NULL), ('chat', 3, 'three', NULL),
+      ('chat', 4, 'four', NULL);
+    ${contact('omar', 'Omar Haddad', '3')};
+    DELETE FROM phone_contacts WHERE user_id = 'lina';
     ${pinned('same phone', 'new', '2')}; ${pinned('met anew', 'new', '3')};
     DELETE FROM conversations;
     INSERT INTO deleted_conversations VALUES ('chat', '3', '3'), ('later', '3', '3');
@@ -136,6 +145,7 @@ test('wherever it ends, a restore leaves all as it was or all of the new', async
       media_deleted_at: 'phone',
       backup_media_key: 'key',
       'recording:1': 'phone',
+      'removed_contact:lina': '3',
       'sealed:chat': '3',
     })}`);
   const before = await contentOf(app);
@@ -148,9 +158,10 @@ test('wherever it ends, a restore leaves all as it was or all of the new', async
       'never  ',
       'unsure file:///unsure ',
     ],
-    keys: ['1 resealed one', '2 two', '3 three'],
+    keys: ['1 resealed one', '2 two', '3 three', '4 four'],
     pins: ['met anew old', 'same phone new'],
     deleted: ['later 3'],
+    contacts: ['Omar Haddad'],
     read: ['first', 'since'],
     notes: [
       'backup_media_key key',
@@ -159,6 +170,7 @@ test('wherever it ends, a restore leaves all as it was or all of the new', async
       'message_changes_through backup',
       'recording:1 phone',
       'rekey_cutoff phone',
+      'removed_contact:lina 3',
       'sealed:chat 2',
       'transcript:gone hello',
     ],

@@ -170,7 +170,12 @@ const TAKEN: Taken[] = [
       contact_name = excluded.contact_name, updated_at = excluded.updated_at
       WHERE excluded.updated_at > updated_at`,
   },
-  { table: 'local_session_keys', conflict: 'NOTHING' },
+  {
+    // One that nobody vouched for may have turned out wrong since.
+    table: 'local_session_keys',
+    conflict: `UPDATE SET session_key = excluded.session_key, flaw = excluded.flaw
+      WHERE flaw IS NOT NULL AND excluded.flaw IS NULL`,
+  },
   { table: 'security_notices', conflict: 'NOTHING' },
   {
     // Never to be seen a second time.
@@ -390,7 +395,10 @@ export async function takeOver(
        WHERE key > 'removed:' AND key < 'removed;' AND value = '')`,
     [],
   );
-  await backup.execAsync(`DELETE FROM sync_state WHERE ${isOneOf('left:')}`);
+  await backup.execAsync(`
+    DELETE FROM phone_contacts WHERE updated_at < (
+      SELECT value FROM sync_state WHERE key = 'removed_contact:' || user_id);
+    DELETE FROM sync_state WHERE ${isOneOf('left:')}`);
 }
 
 /**
