@@ -1,3 +1,4 @@
+import { t } from '../i18n';
 import { useAuthStore } from './authStore';
 
 /** Whose account this is, without asking the network. */
@@ -19,6 +20,5 @@ export function requireUserId(): string {
  * not be written into the data of the next.
  */
 export function requireStill(userId: string): void {
-  if (signedInUserId() !== userId)
-    throw new Error('Signed out while this was under way');
+  if (signedInUserId() !== userId) throw new Error(t('signedOut', 'title'));
 }
