@@ -29,7 +29,7 @@ import {
 } from './backupService';
 import { RecoveryCodeField } from './RecoveryCodeField';
 import {
-  restartOncePutAway,
+  restartOnceLeft,
   restoreBackup,
   type RestoreStage,
 } from './restoreBackup';
@@ -111,7 +111,7 @@ function Offer({ onRestored }: { onRestored: (messages: number) => void }) {
         );
       haptics.notice('success');
       onRestored(found.messages);
-      restartOncePutAway();
+      restartOnceLeft();
     } catch (failure) {
       console.warn('[Backup] Could not restore:', failure);
       const isReplaced =

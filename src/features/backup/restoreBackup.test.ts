@@ -18,6 +18,7 @@ const parts = () =>
     import('../../platform/restart.node'),
     import('../../services/callActivity'),
     import('../../services/restartApp'),
+    import('../../services/signOutHooks'),
     import('../../sync/mediaCare'),
   ] as const;
 
@@ -211,10 +212,12 @@ test('a new phone reads all of the lost one, and sends nothing by itself', async
     found.app.restoreBackup({ ...backup, path: cut }, code),
   ).rejects.toThrow('The backup is damaged.');
   await found.app.restoreBackup(backup, code);
-  found.app.restartOncePutAway();
+  found.app.restartOnceLeft();
   expect(found.app.restartCount()).toBe(0);
   found.app.setAppVisibility('background');
   await expect.poll(found.app.restartCount).toBe(1);
+  void found.app.clearForSignOut();
+  await expect.poll(found.app.restartCount).toBe(2);
   found.end();
   await found.reopen();
   expect(await found.texts(chat)).toContain('during the restore');

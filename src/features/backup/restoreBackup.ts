@@ -17,6 +17,7 @@ import { files } from '../../platform/files';
 import { inACall } from '../../services/callActivity';
 import { restartApp } from '../../services/restartApp';
 import { requireStill, signedInUserId } from '../../services/signedInUser';
+import { onSignOut } from '../../services/signOutHooks';
 import {
   type CloudBackup,
   DamagedBackupError,
@@ -52,15 +53,19 @@ export const restoreBackup: typeof restore = async (...asked) => {
 };
 
 /**
- * For a restore whose end is shown until the person goes on: a phone that they have
- * put away can't tell of messages and calls without the database.
+ * For a restore whose end is shown until the person goes on. Without the database a
+ * phone that they have put away can't tell of messages and calls, and nobody can sign
+ * in on it.
  */
-export function restartOncePutAway(): void {
+export function restartOnceLeft(): void {
+  const restart = () => void restartApp().catch(() => undefined);
   const look = (visibility: AppVisibility) => {
-    if (visibility === 'background') restartApp().catch(() => undefined);
+    if (visibility === 'background') restart();
   };
+  onSignOut(restart);
   appState.onChange(look);
-  look(appState.current());
+  if (signedInUserId() === null) restart();
+  else look(appState.current());
 }
 
 async function restore(
