@@ -115,10 +115,11 @@ test('wherever it ends, a restore leaves all as it was or all of the new', async
   await db.execAsync(`${readAt('2', 'first')};
     INSERT INTO conversations (id, kind, created_by, created_at, updated_at)
     VALUES ('chat', 'direct', 'amal', '1', '1');
-    INSERT INTO conversation_sync_cursors VALUES ('chat', '2', '2')`);
+    INSERT INTO conversation_sync_cursors VALUES ('chat', '2', '2');
+    ALTER TABLE messages ADD COLUMN of_a_newer_release TEXT`);
   const backup = `${app.files.cacheFolder}backup.db`;
   await app.saveDatabaseTo(backup, 'amal');
-  await db.execAsync(`
+  await db.execAsync(`ALTER TABLE messages DROP COLUMN of_a_newer_release;
     ${message('sent since', 'since', 'sent')}; DELETE FROM outbox;
     ${message('new', 'new', 'sending')}; ${queued('new')};
     UPDATE attachments SET local_uri = NULL WHERE id = 'gone';

@@ -225,7 +225,8 @@ async function take(
   backup: SqlRunner,
   live: SqlRunner,
 ): Promise<void> {
-  const info = await backup.getAllAsync<{ name: string }>(
+  // A newer release may have made the backup, and know more columns.
+  const info = await live.getAllAsync<{ name: string }>(
     'SELECT name FROM pragma_table_info(?)',
     [table],
   );
