@@ -146,7 +146,7 @@ const TAKEN: Taken[] = [
   { table: 'media_upload_queue' },
   { table: 'receipt_queue' },
   { table: 'drafts' },
-  { table: 'todos', rows: 'dirty <> 0' },
+  { table: 'todos' },
   // A deleted chat comes back only where the backup has it.
   {
     table: 'conversation_sync_cursors',

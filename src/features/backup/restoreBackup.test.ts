@@ -20,6 +20,8 @@ const parts = () =>
     import('../../services/restartApp'),
     import('../../services/signOutHooks'),
     import('../../sync/mediaCare'),
+    import('../../sync/todos'),
+    import('../todo/todoService'),
   ] as const;
 
 const { amal, omar, chat } = await twoInChat({ with: parts });
@@ -139,6 +141,8 @@ test('what only this phone knows of the time since an earlier backup stays', asy
   const earlier = await newGroup('earlier');
   const secret = await say(earlier, 'deleted for everyone since');
   await say(chat, 'read since');
+  const task = await amal.app.addTodo('done since');
+  await amal.app.syncTodos();
   const backup = await amal.app.uploadEncryptedBackup(null);
 
   const later = await newGroup('later');
@@ -153,6 +157,8 @@ test('what only this phone knows of the time since an earlier backup stays', asy
   await amal.app.setMessageStarred(await say(chat, 'starred'), true);
   await amal.app.deleteMessageLocally(await say(chat, 'deleted here'));
   await amal.open(chat);
+  await amal.app.setTodoDone(task?.id ?? '', true);
+  await amal.app.syncTodos();
   await amal.app.catchUpAllConversations();
   for (const group of [earlier, later]) {
     await call('remove_group_member', {
@@ -181,7 +187,11 @@ test('what only this phone knows of the time since an earlier backup stays', asy
   expect(before.chats).toHaveLength(3);
   await amal.app.restoreBackup(backup, null);
   amal.end();
+  amal.setOnline(false);
   await amal.reopen();
+  expect(await seen()).toEqual(before);
+  expect((await amal.app.listTodos()).open).toEqual([]);
+  amal.setOnline(true);
   await amal.app.catchUpAllConversations();
   expect(await seen()).toEqual(before);
 });
