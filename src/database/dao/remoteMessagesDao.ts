@@ -68,7 +68,7 @@ const current = (field: string) =>
      ELSE messages.${field} END`;
 
 /** What was sealed is never replaced by something that the server can write. */
-const STAYS_SEALED = `excluded.deleted_at IS NOT NULL
+export const STAYS_SEALED = `excluded.deleted_at IS NOT NULL
   OR excluded.encryption_version >= messages.encryption_version`;
 
 /**
@@ -99,8 +99,20 @@ async function noteSealed(
 
 /**
  * Once a chat is encrypted nobody writes readable messages in it, except the
- * server its notes. Any other counts as sealed, and no key opens it.
+ * server its notes. Any other of these counts as sealed, and no key opens it.
  */
+export const LOCK_FOREIGN_WORDS = (which: string) =>
+  `UPDATE messages SET encryption_version = 1,
+     key_epoch = MAX(1, COALESCE((
+       SELECT current_epoch FROM conversations WHERE id = conversation_id), 1)),
+     -- Without any words it would pass as a photo.
+     content = COALESCE(content, '-')
+   WHERE ${which}
+     AND encryption_version = 0 AND message_type <> 'system'
+     AND deleted_at IS NULL AND id <> client_message_id
+     AND created_at > (SELECT value FROM sync_state
+       WHERE key = 'sealed:' || conversation_id)`;
+
 async function lockForeignWords(
   tx: SqlRunner,
   rows: RemoteMessage[],
@@ -109,17 +121,8 @@ async function lockForeignWords(
   const readable = rows.filter(({ encryption_version: v }) => v === 0);
   if (chats.length === 0 && readable.length === 0) return;
   await tx.runAsync(
-    `UPDATE messages SET encryption_version = 1,
-       key_epoch = MAX(1, COALESCE((
-         SELECT current_epoch FROM conversations WHERE id = conversation_id), 1)),
-       -- Without any words it would pass as a photo.
-       content = COALESCE(content, '-')
-     WHERE (id IN (SELECT value FROM json_each(?))
-         OR conversation_id IN (SELECT value FROM json_each(?)))
-       AND encryption_version = 0 AND message_type <> 'system'
-       AND deleted_at IS NULL AND id <> client_message_id
-       AND created_at > (SELECT value FROM sync_state
-         WHERE key = 'sealed:' || conversation_id)`,
+    LOCK_FOREIGN_WORDS(`(id IN (SELECT value FROM json_each(?))
+      OR conversation_id IN (SELECT value FROM json_each(?)))`),
     [JSON.stringify(readable.map(({ id }) => id)), JSON.stringify(chats)],
   );
 }

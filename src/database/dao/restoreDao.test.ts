@@ -56,9 +56,13 @@ async function contentOf(app: App) {
       Object.values(row).join(' '),
     );
   return {
+    forged: await all(
+      "SELECT id FROM messages WHERE sender_id = 'omar' AND encryption_version = 0",
+    ),
     messages: await all(
       `SELECT client_message_id, sync_status, attempt_count FROM messages
-       LEFT JOIN outbox USING (client_message_id) ORDER BY 1`,
+       LEFT JOIN outbox USING (client_message_id)
+       WHERE sender_id = 'amal' ORDER BY 1`,
     ),
     files: await all(
       'SELECT id, local_uri, backed_up_at FROM attachments ORDER BY 1',
@@ -108,6 +112,7 @@ test('wherever it ends, a restore leaves all as it was or all of the new', async
       'scheduling:chat': 'backup',
       backup_media_key: 'key',
       'sealed:chat': '2',
+      'sealed:met anew': '2',
       'transcript:gone': 'hello',
     })}`);
   const readAt = (time: string, id: string) =>
@@ -133,6 +138,10 @@ test('wherever it ends, a restore leaves all as it was or all of the new', async
     DELETE FROM phone_contacts WHERE user_id = 'lina';
     ${pinned('same phone', 'new', '2')}; ${pinned('met anew', 'new', '3')};
     DELETE FROM conversations;
+    INSERT INTO conversations (id, kind, created_by, created_at, updated_at)
+    VALUES ('met anew', 'direct', 'amal', '1', '1');
+    INSERT INTO messages (id, client_message_id, conversation_id, sender_id,
+      content, created_at) VALUES ('forged', 'f', 'met anew', 'omar', 'Hi', '3');
     INSERT INTO deleted_conversations VALUES ('chat', '3', '3'), ('later', '3', '3');
     INSERT OR REPLACE INTO conversation_sync_cursors
     VALUES ('chat', '3', '3'), ('later', '3', '3');
@@ -152,6 +161,7 @@ test('wherever it ends, a restore leaves all as it was or all of the new', async
   const before = await contentOf(app);
 
   const after = {
+    forged: [],
     messages: ['new sending 0', 'old failed 8', 'sent read ', 'since failed 8'],
     files: [
       'gone  now',
@@ -173,6 +183,7 @@ test('wherever it ends, a restore leaves all as it was or all of the new', async
       'rekey_cutoff phone',
       'removed_contact:lina 3',
       'sealed:chat 2',
+      'sealed:met anew 2',
       'transcript:gone hello',
     ],
   };

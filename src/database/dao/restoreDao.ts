@@ -4,6 +4,7 @@ import { inSlices } from '../../utils/inSlices';
 import { MEDIA_KEY, MEDIA_RESTORE_PENDING_KEY } from './mediaBackupDao';
 import { removeMessages } from './messageRemovalDao';
 import { REFUSED, UPLOAD_REFUSED } from './messageRows';
+import { LOCK_FOREIGN_WORDS, STAYS_SEALED } from './remoteMessagesDao';
 import type { StoredKey } from './sessionKeysDao';
 import { FIRST_CATCH_UP_KEY, RESTORE_OFFER_KEY } from './syncStateDao';
 import { settleRestoredTodos } from './todosDao';
@@ -306,7 +307,8 @@ async function takeMessages(backup: SqlRunner, live: SqlRunner): Promise<void> {
         sync_status = CASE sync_status WHEN 'read' THEN 'read'
           ELSE excluded.sync_status END,
         starred = MAX(starred, excluded.starred),
-        pinned_at = COALESCE(pinned_at, excluded.pinned_at)`,
+        pinned_at = COALESCE(pinned_at, excluded.pinned_at)
+        WHERE ${STAYS_SEALED}`,
     },
     {
       table: 'local_message_state',
@@ -320,11 +322,8 @@ async function takeMessages(backup: SqlRunner, live: SqlRunner): Promise<void> {
       values,
       conflict: 'NOTHING',
     },
-    {
-      table: 'attachments',
-      rows: `local_uri IS NOT NULL OR ${OF_THESE}`,
-      values,
-    },
+    { table: 'attachments', rows: 'local_uri IS NOT NULL' },
+    { table: 'attachments', rows: OF_THESE, values, conflict: 'NOTHING' },
     { table: 'shown_items' },
   ];
   for (const each of taken) await take(each, backup, live);
@@ -388,6 +387,8 @@ export async function takeOver(
   await takeMessages(backup, live);
   for (const taken of TAKEN) await take(taken, backup, live);
   await forgetForeignCopies(backup, live);
+  // A new phone can't tell what the backup's chats are.
+  await backup.runAsync(LOCK_FOREIGN_WORDS('true'));
   // The server is still to be told to delete them.
   await removeMessages(
     backup,
