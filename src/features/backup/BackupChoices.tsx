@@ -18,6 +18,7 @@ import {
   setBackupScope,
   setIncludeVideos,
 } from './backupSettings';
+import { restoreBackedUpMediaIfPending } from './mediaBackup';
 
 type Props = {
   settings: BackupSettings;
@@ -52,7 +53,13 @@ export function BackupChoices({ settings, onChange }: Props) {
           { value: 'any', label: t('backup', 'anyNetwork') },
         ]}
         onSelect={(value) =>
-          onChange({ network: value }, setBackupNetwork(value))
+          onChange(
+            { network: value },
+            // Files of a restored backup may have waited for it.
+            setBackupNetwork(value).then(
+              () => void restoreBackedUpMediaIfPending(),
+            ),
+          )
         }
       />
       <SelectRow
