@@ -15,6 +15,7 @@ const loadBackups = () =>
     import('./mediaBackup'),
     import('./mediaCopies'),
     import('./restoreOffer'),
+    import('../../database/dao/messageRemovalDao'),
     import('../../database/dao/messagesDao'),
     import('../../database/dao/syncStateDao'),
     import('../../platform/sqlite'),
@@ -181,6 +182,15 @@ test('photos go along when wanted, and one that fails is told at the end', async
   const kept = await paths();
   expect(kept).toHaveLength(2);
   expect(kept).not.toContain(first);
+
+  // A deleted photo leaves the backup, too, whatever else goes along by now.
+  await app.setBackupScope('chats');
+  const [photo] = (await amal.read(chat)).filter(
+    ({ messageType }) => messageType === 'image',
+  );
+  await app.deleteMessageLocally(photo!.id);
+  await app.backUpNow();
+  expect((await app.cloudMediaSummary()).files).toBe(1);
 });
 
 test('no backup is made before the one on the server is answered for', async () => {

@@ -144,8 +144,9 @@ async function run(
   await requireAnsweredOffer();
   const { scope, includeVideos } = await getBackupSettings();
   onProgress?.({ stage: 'chats', done: 0, total: 1 });
-  // The backup of the chats carries it: without it no phone opens the files.
-  if (scope === 'media') await mediaBackupKey(true);
+  // The backup of the chats carries it: without it no phone opens the files. From
+  // then on it is also known which copies an earlier phone has left.
+  await mediaBackupKey(true);
   const since = Date.now();
   const first = await backUpChats(userId);
   const chatsMs = Date.now() - since;
@@ -168,10 +169,9 @@ async function run(
       );
   } finally {
     // One file that fails takes nothing from the others.
-    if (scope === 'media')
-      await tidy(userId, 'unused copies of files', () =>
-        pruneMediaBackup(userId),
-      );
+    await tidy(userId, 'unused copies of files', () =>
+      pruneMediaBackup(userId),
+    );
     if (copied > 0 && (await mayGoOn?.()) !== false)
       newest = await backUpChats(userId);
     await tidy(userId, 'earlier backups', () =>
