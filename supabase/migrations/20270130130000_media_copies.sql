@@ -12,17 +12,19 @@ language sql stable security definer set search_path = '' as $$
 $$;
 
 create function public.list_media_copies() returns jsonb
-language sql stable security definer set search_path = '' as $$
+language sql stable security definer set search_path = '' set timezone = 'UTC' as $$
   select coalesce(
     jsonb_agg(jsonb_build_array(name, bytes, created_at) order by name), '[]')
   from private.own_media_copies()
 $$;
 
--- Enough to see whether a phone has to look through them.
+-- Enough to see whether a phone has to look through them. By `now` it tells later ones
+-- from earlier ones, whatever its own clock says.
 create function public.sum_up_media_copies() returns jsonb
-language sql stable security definer set search_path = '' as $$
+language sql stable security definer set search_path = '' set timezone = 'UTC' as $$
   select jsonb_build_object(
-    'files', count(distinct split_part(name, '.', 1)), 'bytes', coalesce(sum(bytes), 0))
+    'files', count(distinct split_part(name, '.', 1)), 'bytes', coalesce(sum(bytes), 0),
+    'now', now())
   from private.own_media_copies()
 $$;
 

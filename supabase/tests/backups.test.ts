@@ -85,7 +85,7 @@ test('thousands of copies are listed at once, and go with the account', async ()
     expect.any(String),
   ]);
   const sum = await done(amal.client.rpc('sum_up_media_copies'));
-  expect(sum).toEqual({ files: 2_500, bytes: 7_500 });
+  expect(sum).toMatchObject({ files: 2_500, bytes: 7_500 });
 
   const left = async () => {
     await runJob('storage and media requests', url);

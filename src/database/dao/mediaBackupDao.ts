@@ -105,7 +105,7 @@ const COPIES_SINCE = 'media_copies_since';
 export const MEDIA_RESTORE_PENDING_KEY = 'media_restore_pending';
 
 /** With a new key no copy counts: they were made under another. */
-export async function storeMediaKey(key: string, now: Date): Promise<void> {
+export async function storeMediaKey(key: string, now: string): Promise<void> {
   const db = await getDatabase();
   await db.withTransactionAsync(async (tx) => {
     await tx.runAsync(
@@ -114,7 +114,7 @@ export async function storeMediaKey(key: string, now: Date): Promise<void> {
     await tx.runAsync(
       `INSERT OR REPLACE INTO sync_state (key, value)
        VALUES ('${MEDIA_KEY}', ?), ('${COPIES_SINCE}', ?)`,
-      [key, now.toISOString()],
+      [key, now],
     );
   });
 }
@@ -133,7 +133,7 @@ export async function readCopiesSince(): Promise<string | null> {
   return row?.since ?? null;
 }
 
-export async function finishMediaRestore(now: Date): Promise<void> {
+export async function finishMediaRestore(now: string): Promise<void> {
   const db = await getDatabase();
   await db.withTransactionAsync(async (tx) => {
     await tx.runAsync(
@@ -142,7 +142,7 @@ export async function finishMediaRestore(now: Date): Promise<void> {
     await tx.runAsync(
       `INSERT OR REPLACE INTO sync_state (key, value)
        VALUES ('${COPIES_SINCE}', ?)`,
-      [now.toISOString()],
+      [now],
     );
   });
 }

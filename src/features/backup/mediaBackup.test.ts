@@ -100,7 +100,7 @@ beforeEach(async () => {
   await app.removeSyncState(app.MEDIA_RESTORE_PENDING_KEY);
   await app.storeMediaKey(
     app.sodium.toBase64(app.sodium.randomBytes(32)),
-    new Date(Date.now() - 1_000),
+    new Date(Date.now() - 1_000).toISOString(),
   );
   amal.setFate(() => 'arrives');
   app.useAutoDownloadStore.getState().setPolicy('photos', 'always');
@@ -234,7 +234,7 @@ test('copies go with their message, and those of an earlier key with the last ba
   );
   await new Promise((resolve) => setTimeout(resolve, 10));
   const key = app.sodium.toBase64(app.sodium.randomBytes(32));
-  await app.storeMediaKey(key, new Date());
+  await app.storeMediaKey(key, new Date().toISOString());
   const sent = watchUploads();
   await app.backUpMedia(userId, false);
   expect(sent).toEqual([`${kept}.bin`]);

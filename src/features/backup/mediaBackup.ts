@@ -25,7 +25,6 @@ import { files } from '../../platform/files';
 import { networkState } from '../../platform/networkState';
 import { sodium } from '../../platform/sodium';
 import { chatsChanged } from '../../services/chatChanges';
-import { serverNow } from '../../services/serverClock';
 import { requireStill, signedInUserId } from '../../services/signedInUser';
 import { onSignOut } from '../../services/signOutHooks';
 import { UploadError } from '../../services/storedObjects';
@@ -68,7 +67,8 @@ export async function mediaBackupKey(
   if (stored !== null) return sodium.fromBase64(stored);
   if (!create) return null;
   const key = sodium.randomBytes(KEY_BYTES);
-  await storeMediaKey(sodium.toBase64(key), serverNow());
+  const { now } = await cloudMediaSummary();
+  await storeMediaKey(sodium.toBase64(key), now);
   return key;
 }
 
@@ -315,8 +315,9 @@ export const restoreBackedUpMediaIfPending = coalesced(async () => {
     // What came since the backup counts as well.
     await catchUpAllConversations();
     await askForMissingFiles(userId);
+    const { now } = await cloudMediaSummary();
     requireStill(userId);
-    await finishMediaRestore(serverNow());
+    await finishMediaRestore(now);
     stopWaiting?.();
     stopWaiting = undefined;
     useMediaRestoreStore.setState({ waitingForWifi: false });

@@ -67,6 +67,8 @@ export async function listCopies(): Promise<Map<string, MediaCopy>> {
 export const cloudMediaSummary = (): Promise<{
   files: number;
   bytes: number;
+  /** By the server's clock. */
+  now: string;
 }> => ask('sum_up_media_copies');
 
 export async function removeCopies(
