@@ -170,7 +170,7 @@ test('a file that fails holds up no other', async () => {
   });
 });
 
-test('a large file goes on where its time was over', async () => {
+test('a large file goes on where its time or its Wi-Fi was over', async () => {
   const bytes = someBytes(2_500_000);
   const [id] = await send([bytes]);
   vi.useFakeTimers({ toFake: ['Date'] });
@@ -190,8 +190,18 @@ test('a large file goes on where its time was over', async () => {
   await app.backUpMedia(userId, false);
   expect(rest).toEqual([`${id}.bin.p001`, `${id}.bin.p002`]);
   await loseFiles();
+  const fetched: string[] = [];
+  amal.setFate((url) => {
+    const part = /\.bin\.(p\d+)\?token/.exec(url)?.[1];
+    if (part) fetched.push(part);
+    if (part === 'p000') app.setNetwork('cellular');
+    return 'arrives';
+  });
   await app.restoreBackedUpMediaIfPending();
-  expect(await contents()).toEqual([hashOf(bytes)]);
+  expect(fetched).toEqual(['p000']);
+  app.setNetwork('wifi');
+  await expect.poll(contents).toEqual([hashOf(bytes)]);
+  expect(fetched).toEqual(['p000', 'p001', 'p002']);
 });
 
 test('the server can neither hand over one photo for another nor have a damaged one fetched again and again', async () => {

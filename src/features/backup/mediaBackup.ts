@@ -225,7 +225,7 @@ async function bringBack(
 ): Promise<string | null> {
   const { id, conversationId } = attachment;
   const target = await placeFor(attachment);
-  if (!(await fetchCopy(userId, copy, key, target, signal))) {
+  if (!(await fetchCopy(userId, copy, key, target, { signal, mayFetch }))) {
     await files.removeAsync(target);
     await clearAttachmentsBackedUp([id]);
     return null;

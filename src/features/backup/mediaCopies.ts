@@ -181,21 +181,28 @@ async function readHead(uri: string): Promise<Uint8Array> {
 
 /**
  * Fetches a copy and opens it into a file. False when it arrived whole and isn't the
- * file's: it was made under another key or of another file, or is damaged.
+ * file's: it was made under another key or of another file, or is damaged. A long
+ * video goes on where it broke off, or where `mayFetch` stopped it.
  */
 export async function fetchCopy(
   userId: string,
   { id, parts }: MediaCopy,
   key: Uint8Array,
   target: string,
-  signal: AbortSignal,
+  {
+    signal,
+    mayFetch,
+  }: { signal: AbortSignal; mayFetch: () => Promise<boolean> },
 ): Promise<boolean> {
   const fetched = parts.map((name) => `${BACKUP_FOLDER}restored-${name}`);
+  for (const [index, uri] of fetched.entries()) {
+    if (await files.infoAsync(uri)) continue;
+    if (!(await mayFetch())) throw new Error('The rest waits for Wi-Fi');
+    await fetchBackupObject(`${folderOf(userId)}/${parts[index]}`, uri, {
+      signal,
+    });
+  }
   try {
-    for (const [index, uri] of fetched.entries())
-      await fetchBackupObject(`${folderOf(userId)}/${parts[index]}`, uri, {
-        signal,
-      });
     throwIfAborted(signal);
     const head = await readHead(fetched[0] ?? '');
     const isCopy = MAGIC.every((byte, index) => byte === head[index]);
