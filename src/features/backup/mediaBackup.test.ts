@@ -19,6 +19,7 @@ const loadBackups = () =>
     import('./mediaCopies'),
     import('./mediaRestoreStore'),
     import('./restoreBackup'),
+    import('../../database/dao/cacheDao'),
     import('../../database/dao/heldFilesDao'),
     import('../../database/dao/mediaBackupDao'),
     import('../../database/dao/messageRemovalDao'),
@@ -298,6 +299,22 @@ test('a file that is wanted elsewhere meanwhile is fetched once', async () => {
   expect(found).not.toContain(null);
   expect(await contents()).toEqual(photos.map(hashOf));
   expect(fetched).toHaveLength(3);
+});
+
+test('files come back also to chats that are cleared and fetched anew meanwhile', async () => {
+  const photos = Array.from({ length: 8 }, () => someBytes());
+  await send(photos);
+  await app.backUpMedia(userId, false);
+  await loseFiles();
+  let clearing: Promise<unknown> | undefined;
+  amal.setFate((url) => {
+    if (/\.bin\?token/.test(url)) clearing ??= app.clearCachedChats();
+    return 'arrives';
+  });
+  await app.restoreBackedUpMediaIfPending();
+  await clearing;
+  await app.restoreBackedUpMediaIfPending();
+  expect(await contents()).toEqual(photos.map(hashOf));
 });
 
 test('a restore that fails again and again ends, and goes on with others', async () => {

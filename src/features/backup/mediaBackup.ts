@@ -309,11 +309,13 @@ export const restoreBackedUpMediaIfPending = coalesced(async () => {
   const { signal } = run;
   try {
     if ((await readSyncState(MEDIA_RESTORE_PENDING_KEY)) === null) return;
-    const isWanted = await isMediaRestoreWanted();
-    if (isWanted && !(await bringAllBack(userId, signal))) return;
-    if (signal.aborted) return;
-    // What came since the backup counts as well.
+    const isOver = async () =>
+      !(await isMediaRestoreWanted()) || (await bringAllBack(userId, signal));
+    if (!(await isOver()) || signal.aborted) return;
+    // What came since the backup counts as well, and chats may have been cleared
+    // meanwhile: their files had no place.
     await catchUpAllConversations();
+    if (!(await isOver()) || signal.aborted) return;
     await askForMissingFiles(userId);
     const { now } = await cloudMediaSummary();
     requireStill(userId);
