@@ -21,6 +21,7 @@ import { deleteLocalMedia, fetchFilesAhead } from '../../sync/mediaCare';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
 import { leftToRight } from '../../utils/leftToRight';
+import { restoreBackedUpMediaIfPending } from '../backup/mediaBackup';
 import {
   clearLocalCache,
   formatBytes,
@@ -205,6 +206,12 @@ function DownloadSection() {
   );
 }
 
+async function deleteMedia(): Promise<void> {
+  await deleteLocalMedia();
+  // Nothing waits for Wi-Fi any more.
+  void restoreBackedUpMediaIfPending();
+}
+
 function CleanUps(props: {
   usage: StorageBreakdown;
   reload: () => Promise<void>;
@@ -215,7 +222,7 @@ function CleanUps(props: {
     reload: props.reload,
     failed: t('people', 'serverUnreachable'),
   });
-  const deleting = useCleanUp(deleteLocalMedia, {
+  const deleting = useCleanUp(deleteMedia, {
     reload: props.reload,
     failed: t('common', 'error'),
   });
