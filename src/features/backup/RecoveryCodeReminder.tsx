@@ -1,6 +1,8 @@
-import { usePathname, useRouter } from 'expo-router';
+import { useRouter, useSegments } from 'expo-router';
 import { useEffect } from 'react';
 
+import { isTyping } from '../../components/isTyping';
+import { isPageCovered } from '../../components/useBackOverWindow';
 import { useStableCallback } from '../../components/useStableCallback';
 import { t } from '../../i18n';
 import { inACall } from '../../services/callActivity';
@@ -13,15 +15,18 @@ import {
 
 const AFTER_MS = 4_000;
 
-/** Where somebody is still being shown around, or has the code before them. */
-const ELSEWHERE = ['/find-friends', '/settings/backup'];
-
 /** Asks people to note the code without which their backups stay closed. */
 export function RecoveryCodeReminder() {
   const router = useRouter();
-  const place = usePathname();
+  const segments: string[] = useSegments();
+  // Whoever has opened something from the main screens is doing something there.
   const isGoodMoment = useStableCallback(
-    () => !inACall() && !isAppLocked() && !ELSEWHERE.includes(place),
+    () =>
+      segments[1] === '(tabs)' &&
+      !inACall() &&
+      !isAppLocked() &&
+      !isPageCovered() &&
+      !isTyping(),
   );
   const showCode = useStableCallback(() => router.push('/settings/backup'));
 
@@ -38,8 +43,8 @@ export function RecoveryCodeReminder() {
       );
     };
     async function remind(): Promise<void> {
-      if (!(await shouldRemindRecoveryCode()) || !isWanted) return;
       if (!isGoodMoment()) return wait();
+      if (!(await shouldRemindRecoveryCode()) || !isWanted) return;
       await noteRecoveryCodeReminder();
       showAlert(t('backup', 'saveCodeTitle'), t('backup', 'saveCodeBody'), [
         { text: t('backup', 'saveCodeLater'), style: 'cancel' },
