@@ -6,7 +6,12 @@ import { removeMessages } from './messageRemovalDao';
 import { REFUSED, UPLOAD_REFUSED } from './messageRows';
 import { LOCK_FOREIGN_WORDS, STAYS_SEALED } from './remoteMessagesDao';
 import type { StoredKey } from './sessionKeysDao';
-import { FIRST_CATCH_UP_KEY, RESTORE_OFFER_KEY } from './syncStateDao';
+import {
+  FIRST_CATCH_UP_KEY,
+  LAST_BACKUP_AT_KEY,
+  LAST_BACKUP_SIZE_KEY,
+  RESTORE_OFFER_KEY,
+} from './syncStateDao';
 import { settleRestoredTodos } from './todosDao';
 
 /**
@@ -39,8 +44,8 @@ const NOTES = {
     'auto_backup_network',
     'auto_backup_scope',
     'auto_backup_videos',
-    'auto_backup_last_at',
-    'auto_backup_last_size',
+    LAST_BACKUP_AT_KEY,
+    LAST_BACKUP_SIZE_KEY,
   ],
   /** Of what is done here, or still to be sent. */
   ofPhone: [
@@ -430,6 +435,17 @@ export async function markCopies(
     MEDIA_RESTORE_PENDING_KEY,
     now,
   ]);
+}
+
+/** It was sealed before the phone that made it could note that it had. */
+export async function noteLastBackup(
+  backup: SqlRunner,
+  { createdAt, size }: { createdAt: string; size: number },
+): Promise<void> {
+  await backup.runAsync(
+    'INSERT OR REPLACE INTO sync_state VALUES (?, ?), (?, ?)',
+    [LAST_BACKUP_AT_KEY, createdAt, LAST_BACKUP_SIZE_KEY, String(size)],
+  );
 }
 
 export async function countMessages(backup: SqlRunner): Promise<number> {

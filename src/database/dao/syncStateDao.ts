@@ -70,6 +70,10 @@ export async function listSyncStateKeys(prefix: string): Promise<string[]> {
  */
 export const RESTORE_OFFER_KEY = 'restore_offer';
 
+/** Of the newest backup of the chats. */
+export const LAST_BACKUP_AT_KEY = 'auto_backup_last_at';
+export const LAST_BACKUP_SIZE_KEY = 'auto_backup_last_size';
+
 /** Stands from the first start until all that the account has is here. */
 export const FIRST_CATCH_UP_KEY = 'first_catch_up';
 

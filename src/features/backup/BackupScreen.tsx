@@ -43,8 +43,10 @@ export function BackupScreen() {
 
   const { settings, hasPassphrase, recoveryCode } = phone.state;
   const backups = cloud.state?.backups ?? null;
-  // Whoever has deleted them all has none to rely on.
-  const isGone = backups?.length === 0;
+  // One that was deleted since is nothing to rely on.
+  const [newest] = (!cloud.hasFailed && backups) || [
+    { createdAt: phone.state.lastBackupAt, size: phone.state.lastSize },
+  ];
   const change = (changed: Partial<typeof phone.state>) =>
     phone.setState((state) => state && { ...state, ...changed });
   return (
@@ -55,8 +57,8 @@ export function BackupScreen() {
       contentContainerStyle={styles.content}
     >
       <BackupStatus
-        lastBackupAt={isGone ? null : phone.state.lastBackupAt}
-        chatBytes={isGone ? null : phone.state.lastSize}
+        lastBackupAt={newest?.createdAt ?? null}
+        chatBytes={newest?.size ?? null}
         mediaBytes={cloud.state?.mediaBytes ?? 0}
         progress={progress}
         isBackingUp={isBackingUp}

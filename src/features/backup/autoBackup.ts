@@ -1,5 +1,7 @@
 import { hasMessages } from '../../database/dao/messagesDao';
 import {
+  LAST_BACKUP_AT_KEY,
+  LAST_BACKUP_SIZE_KEY,
   readSyncState,
   readSyncStates,
   removeSyncState,
@@ -61,8 +63,6 @@ const EVERY_MS: Partial<Record<BackupFrequency, number>> = {
 
 const PASSPHRASE_KEY = 'ovu_backup_auto_pass';
 
-const LAST_AT_KEY = 'auto_backup_last_at';
-const LAST_SIZE_KEY = 'auto_backup_last_size';
 const FAILED_AT_KEY = 'auto_backup_failed_at';
 const FAILURES_KEY = 'auto_backup_failures';
 
@@ -78,10 +78,10 @@ export const setBackupPassphrase = (
     : setItemAsync(PASSPHRASE_KEY, passphrase);
 
 export const lastAutoBackupAt = (): Promise<string | null> =>
-  readSyncState(LAST_AT_KEY);
+  readSyncState(LAST_BACKUP_AT_KEY);
 
 export async function lastBackupSize(): Promise<number | null> {
-  const size = await readSyncState(LAST_SIZE_KEY);
+  const size = await readSyncState(LAST_BACKUP_SIZE_KEY);
   return size === null ? null : Number(size);
 }
 
@@ -89,8 +89,8 @@ async function backUpChats(userId: string): Promise<CloudBackup> {
   requireStill(userId);
   const backup = await uploadEncryptedBackup(await getBackupPassphrase());
   requireStill(userId);
-  await writeSyncState(LAST_AT_KEY, new Date().toISOString());
-  await writeSyncState(LAST_SIZE_KEY, String(backup.size));
+  await writeSyncState(LAST_BACKUP_AT_KEY, new Date().toISOString());
+  await writeSyncState(LAST_BACKUP_SIZE_KEY, String(backup.size));
   await removeSyncState(FAILED_AT_KEY);
   await removeSyncState(FAILURES_KEY);
   return backup;
@@ -216,12 +216,13 @@ async function failuresIfDue(): Promise<number | null> {
   if (every === undefined) return null;
   const stored = await readSyncStates([
     RESTORE_OFFER_KEY,
-    LAST_AT_KEY,
+    LAST_BACKUP_AT_KEY,
     FAILED_AT_KEY,
     FAILURES_KEY,
   ]);
   if (stored[RESTORE_OFFER_KEY] !== undefined) return null;
-  if (isWithin(every, Date.parse(stored[LAST_AT_KEY] ?? ''))) return null;
+  if (isWithin(every, Date.parse(stored[LAST_BACKUP_AT_KEY] ?? '')))
+    return null;
   const failures = Number(stored[FAILURES_KEY]) || 0;
   const failedAt = Number(stored[FAILED_AT_KEY] ?? 0);
   if (isWithin(waitAfter(failures), failedAt)) return null;

@@ -6,6 +6,7 @@ import { runJob } from '../../../test/runJob';
 
 const parts = () =>
   [
+    import('./autoBackup'),
     import('./backupService'),
     import('./mediaBackup'),
     import('./restoreBackup'),
@@ -231,6 +232,7 @@ test('a new phone reads all of the lost one, and sends nothing by itself', async
   found.end();
   await found.reopen();
   expect(await found.texts(chat)).toContain('during the restore');
+  expect(await found.app.lastAutoBackupAt()).toBe(backup.createdAt);
   expect(await find(found, 'never left the lost phone')).toMatchObject({
     syncStatus: 'failed',
   });

@@ -6,6 +6,7 @@ import {
 import {
   countMessages,
   markCopies,
+  noteLastBackup,
   resealSessionKeys,
   settleBackup,
   takeOver,
@@ -84,6 +85,7 @@ async function restore(
     return await replaceDatabaseFromBackup(opened.databaseUri, userId, {
       async prepare(restored) {
         await settleBackup(restored);
+        await noteLastBackup(restored, backup);
         await resealSessionKeys(restored, async (key) => {
           // Cut off by the server: no chat could be read.
           if (opened.vaultKey === null && isSealedLocalKey(key.stored))
