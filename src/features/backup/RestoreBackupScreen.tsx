@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, type TextInput, View } from 'react-native';
 
+import { bringKeyboard } from '../../components/bringKeyboard';
 import { Button } from '../../components/Button';
 import { FormError } from '../../components/FormError';
 import { Icon } from '../../components/Icon';
@@ -100,7 +101,7 @@ function Offer({ onRestored }: { onRestored: (messages: number) => void }) {
     if (!backup || secret === undefined || isBusy) return;
     const fault = faultOfSecret();
     setError(fault);
-    if (fault) return field.current?.focus();
+    if (fault) return bringKeyboard(field);
     setPhase('downloading');
     try {
       const found = await restoreBackup(backup, secret && typed, setPhase);
@@ -254,7 +255,11 @@ function Done({ messages }: { messages: number }) {
   const hasMedia = useRestoreOfferStore((state) => state.mediaFiles > 0);
   const [isLeaving, setIsLeaving] = useState(false);
   const count = messages.toLocaleString(undefined, { numberingSystem: 'latn' });
-  const texts = [t('backup', 'doneBody', { count })];
+  const texts = [
+    messages === 1
+      ? t('backup', 'doneBodyOne')
+      : t('backup', 'doneBody', { count }),
+  ];
   if (hasMedia) texts.push(t('backup', 'doneMedia'));
 
   function leave() {

@@ -108,6 +108,7 @@ export const backup = {
     restoring: 'جارٍ استعادة محادثاتك…',
     doneTitle: 'عادت محادثاتك',
     doneBody: 'الرسائل المستعادة: {{count}}.',
+    doneBodyOne: 'استُعيدت رسالة واحدة.',
     doneMedia: 'يجري تنزيل الصور ومقاطع الفيديو والملفات في الخلفية.',
     looking: 'جارٍ البحث عن نسختك الاحتياطية…',
     mediaRestoring: 'جارٍ استعادة الوسائط: {{done}} من {{total}}',

@@ -105,6 +105,7 @@ export const backup = {
     restoring: 'Restoring your chats…',
     doneTitle: 'Your chats are back',
     doneBody: '{{count}} messages restored.',
+    doneBodyOne: '1 message restored.',
     doneMedia: 'Photos, videos and files download in the background.',
     looking: 'Looking for your backup…',
     mediaRestoring: 'Restoring media {{done}} of {{total}}',
