@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 
 import { useTheme } from '../theme/ThemeProvider';
 import { radius, spacing, typography } from '../theme/tokens';
@@ -7,6 +7,14 @@ import { LeftToRight } from './LeftToRight';
 
 /** Half of the groups, with the signs between them. */
 const LENGTH = 14;
+
+/** A browser cuts off what is too wide. This is what lies beside a line. */
+const BESIDE = 84;
+const WIDTH_OF_SIGN = 0.61;
+const GAP = 1;
+
+const widestSize = (width: number): number =>
+  ((width - BESIDE) / LENGTH - GAP) / WIDTH_OF_SIGN;
 
 /**
  * Six groups of four signs in two lines, so that people find the place again where
@@ -38,12 +46,14 @@ export function CodeInGroups(props: { code: string; testID?: string }) {
 
 function Line({ text, children }: { text: string; children?: ReactNode }) {
   const theme = useTheme();
+  const { width } = useWindowDimensions();
+  const fontSize = Math.min(typography.sizeXxl, widestSize(width));
   return (
     <Text
       selectable
       numberOfLines={1}
       adjustsFontSizeToFit
-      style={[styles.line, { color: theme.brand }]}
+      style={[styles.line, { color: theme.brand, fontSize }]}
     >
       {text.split(/(-)/).map((part, place) =>
         part === '-' ? (
@@ -70,10 +80,9 @@ const styles = StyleSheet.create({
   },
   line: {
     fontFamily: 'monospace',
-    fontSize: typography.sizeXxl,
     fontWeight: typography.weightBold,
     lineHeight: typography.sizeXxl * 1.5,
-    letterSpacing: 1,
+    letterSpacing: GAP,
   },
   unseen: { fontSize: 1, letterSpacing: 0, color: 'transparent' },
 });
