@@ -72,9 +72,7 @@ export function BackupStatus(props: Props) {
               {sizes.join(' · ')}
             </Text>
           )}
-          <LiveRegion style={styles.progress}>
-            {progress && <ProgressLine {...progress} />}
-          </LiveRegion>
+          <LiveRegion>{progress && <ProgressLine {...progress} />}</LiveRegion>
         </View>
       </View>
       <Button
@@ -146,8 +144,17 @@ const styles = StyleSheet.create({
     lineHeight: 20,
   },
   line: { minHeight: 20 },
-  progress: { gap: spacing.sm },
-  track: { height: 6, borderRadius: 3, overflow: 'hidden' },
-  done: { height: 6, borderRadius: 3 },
+  // In the gap above the button.
+  track: {
+    position: 'absolute',
+    top: '100%',
+    start: 0,
+    end: 0,
+    height: 4,
+    marginTop: 6,
+    borderRadius: 2,
+    overflow: 'hidden',
+  },
+  done: { height: 4, borderRadius: 2 },
   button: { alignSelf: 'stretch', marginTop: spacing.xs },
 });
