@@ -10,6 +10,7 @@ import { useBackButton } from '../../components/useBackButton';
 import { useTranslation } from '../../i18n';
 import { formatBytes } from '../../media/formats';
 import { haptics } from '../../platform/haptics';
+import { sayAloud } from '../../platform/sayAloud';
 import { restartApp } from '../../services/restartApp';
 import type { IconName } from '../../theme/iconName';
 import { useTheme } from '../../theme/ThemeProvider';
@@ -111,6 +112,7 @@ function Offer({ onRestored }: { onRestored: (messages: number) => void }) {
           console.warn('[Backup] Could not keep the passphrase:', failure),
         );
       haptics.notice('success');
+      sayAloud(t('backup', 'doneTitle'));
       onRestored(found.messages);
       restartOnceLeft();
     } catch (failure) {
