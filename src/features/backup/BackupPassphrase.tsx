@@ -45,9 +45,9 @@ export function BackupPassphrase({
       return;
     }
     onSetChange(passphrase !== null);
-    if (passphrase === null) return;
     onTyped('');
     setIsShown(false);
+    if (passphrase === null) return;
     showToast(t('backup', 'passphraseSaved'), 'success');
   }
 

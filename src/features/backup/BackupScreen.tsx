@@ -82,7 +82,7 @@ export function BackupScreen() {
             isSet={hasPassphrase}
             onSetChange={(isSet) => change({ hasPassphrase: isSet })}
           />
-          <RecoveryCode code={recoveryCode} />
+          <RecoveryCode code={recoveryCode} hasPassphrase={hasPassphrase} />
         </View>
       </View>
       <PreviousBackups

@@ -8,6 +8,7 @@ import { t } from '../../i18n';
 import { inACall } from '../../services/callActivity';
 import { isAppLocked } from '../../store/appLockState';
 import { showAlert } from '../../store/dialogs';
+import { getBackupPassphrase } from './autoBackup';
 import {
   noteRecoveryCodeReminder,
   shouldRemindRecoveryCode,
@@ -44,7 +45,9 @@ export function RecoveryCodeReminder() {
     };
     async function remind(): Promise<void> {
       if (!isGoodMoment()) return wait();
-      if (!(await shouldRemindRecoveryCode()) || !isWanted) return;
+      if (!(await shouldRemindRecoveryCode())) return;
+      // A new phone asks for that instead.
+      if ((await getBackupPassphrase()) !== null || !isWanted) return;
       await noteRecoveryCodeReminder();
       showAlert(t('backup', 'saveCodeTitle'), t('backup', 'saveCodeBody'), [
         { text: t('backup', 'saveCodeLater'), style: 'cancel' },

@@ -51,6 +51,8 @@ export const backup = {
     recoveryCode: 'Recovery code',
     recoveryCodeHint:
       'Your backups are end-to-end encrypted. A new phone needs this code to restore them. Write it down or keep it somewhere safe: without it nobody can open your backup, not even Wendral.',
+    recoveryCodeEarlier:
+      'Opens the backups that were made without your passphrase, and no others.',
     recoveryCodeNone: 'Made with your first backup.',
     showRecoveryCode: 'Show code',
     hideRecoveryCode: 'Hide',
