@@ -10,6 +10,9 @@ test('a text is scheduled, changed and cancelled', async () => {
   await field(amal).fill('Good morning from Israel');
   await button(amal, 'Schedule message').click();
   await button(amal, 'OK').click();
+  // Late in the evening it proposes the next day.
+  const today = await amal.evaluate(() => new Date().toLocaleDateString('sv'));
+  await amal.getByLabel('Date', { exact: true }).fill(today);
   await amal.getByLabel('Time', { exact: true }).fill('00:00');
   await button(amal, 'Schedule').click();
   await amal.getByText('Choose a time at least a minute from now.').waitFor();
