@@ -253,10 +253,12 @@ async function take(
        WHERE rowid IN (SELECT value FROM json_each(?))`,
       [JSON.stringify(some)],
     );
+    // Else SQLite writes each row's text anew for each of its columns.
     await backup.runAsync(
-      `INSERT INTO ${table} (${columns.join(', ')})
+      `WITH taken AS MATERIALIZED (SELECT value FROM json_each(?))
+       INSERT INTO ${table} (${columns.join(', ')})
        SELECT ${columns.map((name) => `value ->> '${name}'`).join(', ')}
-       FROM json_each(?) WHERE NOT ${unless}
+       FROM taken WHERE NOT ${unless}
        ON CONFLICT DO ${conflict ?? `UPDATE SET ${replace}`}`,
       [JSON.stringify(found)],
     );
@@ -328,7 +330,12 @@ async function takeMessages(backup: SqlRunner, live: SqlRunner): Promise<void> {
       conflict: 'NOTHING',
     },
     { table: 'attachments', rows: 'local_uri IS NOT NULL' },
-    { table: 'attachments', rows: OF_THESE, values, conflict: 'NOTHING' },
+    {
+      table: 'attachments',
+      rows: `local_uri IS NULL AND ${OF_THESE}`,
+      values,
+      conflict: 'NOTHING',
+    },
     { table: 'shown_items' },
   ];
   for (const each of taken) await take(each, backup, live);
