@@ -31,6 +31,12 @@ export function useRouteGuard(): GuardDecision {
   const { findFriendsPending, setFindFriendsPending } = useOnboardingStore();
   const profileLoadedFor = useAuthStore((state) => state.profileLoadedFor);
 
+  // Whoever takes a call is asked about a backup afterwards.
+  const takesCall = segments.at(-1) === 'call-action';
+  useEffect(() => {
+    if (takesCall) useRestoreOfferStore.getState().postpone();
+  }, [takesCall]);
+
   // The gallery of controls, which only development builds have.
   const isFree = __DEV__ && segments[0] === 'gallery';
   const decided = decideRoute({
