@@ -108,19 +108,14 @@ async function tidy(
   );
 }
 
-/** Keeps the newest and the one before this run. */
-async function removeOldBackups(
-  newest: CloudBackup,
-  ofThisRun: string[],
-): Promise<void> {
-  // It may be fetching one of them.
+/** Keeps the newest and the one before it. */
+async function removeOldBackups(newest: CloudBackup): Promise<void> {
+  // A restore may be fetching one of them.
   if (isRestoring()) return;
   const others = (await listCloudBackups()).filter(
     ({ path }) => path !== newest.path,
   );
-  const kept = others.find(
-    ({ path, kind }) => kind !== 'account' && !ofThisRun.includes(path),
-  );
+  const kept = others.find(({ kind }) => kind !== 'account');
   for (const backup of others)
     if (backup !== kept)
       await deleteCloudBackup(backup.path).catch(() => undefined);
@@ -138,7 +133,7 @@ async function requireAnsweredOffer(): Promise<void> {
 
 async function run(
   onProgress?: (progress: BackupProgress) => void,
-  { deadlineAt, mayGoOn }: MediaBackupOptions = {},
+  options?: MediaBackupOptions,
 ): Promise<void> {
   const userId = requireUserId();
   await requireAnsweredOffer();
@@ -147,36 +142,24 @@ async function run(
   // The backup of the chats carries it: without it no phone opens the files. From
   // then on it is also known which copies an earlier phone has left.
   await mediaBackupKey(true);
-  const since = Date.now();
-  const first = await backUpChats(userId);
-  const chatsMs = Date.now() - since;
+  const newest = await backUpChats(userId);
   onProgress?.({ stage: 'chats', done: 1, total: 1 });
   await tidy(userId, 'the old backups', retireServerReadableBackups);
-
-  let newest = first;
-  let copied = 0;
   try {
+    // The chats needn't go up again: a restore looks which files have a copy.
     if (scope === 'media')
       await backUpMedia(
         userId,
         includeVideos,
-        (done, total) => {
-          copied = done;
-          onProgress?.({ stage: 'media', done, total });
-        },
-        // The chats follow once more.
-        { deadlineAt: deadlineAt && deadlineAt - chatsMs, mayGoOn },
+        (done, total) => onProgress?.({ stage: 'media', done, total }),
+        options,
       );
   } finally {
     // One file that fails takes nothing from the others.
     await tidy(userId, 'unused copies of files', () =>
       pruneMediaBackup(userId),
     );
-    if (copied > 0 && (await mayGoOn?.()) !== false)
-      newest = await backUpChats(userId);
-    await tidy(userId, 'earlier backups', () =>
-      removeOldBackups(newest, [first.path]),
-    );
+    await tidy(userId, 'earlier backups', () => removeOldBackups(newest));
   }
 }
 
