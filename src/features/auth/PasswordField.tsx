@@ -12,8 +12,8 @@ import { useTheme } from '../../theme/ThemeProvider';
 type Props = TextInputProps & {
   ref?: Ref<TextInput>;
   label: string;
-  /** Null where something above it names it already. */
-  caption?: null;
+  /** Stands above the field in the label's place; null: nothing does. */
+  caption?: string | null;
   helper?: string;
   /** Tells a password manager whether to fill in or to propose. */
   autoComplete: 'current-password' | 'new-password';

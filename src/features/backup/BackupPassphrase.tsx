@@ -77,8 +77,7 @@ export function BackupPassphrase({
         ref={field}
         testID="backup-passphrase"
         label={t('backup', 'passphrase')}
-        caption={null}
-        placeholder={t('backup', 'passphrasePlaceholder')}
+        caption={t('backup', 'passphrasePlaceholder')}
         helper={
           typed !== '' && isTooShort
             ? t('backup', 'passphraseTooShort')

@@ -11,7 +11,7 @@ import { useTranslation } from '../../i18n';
 import { spacing, typography } from '../../theme/tokens';
 import { BackupRow } from './BackupRow';
 import { RecoveryCodeField } from './RecoveryCodeField';
-import type { ListedBackup } from './useBackupState';
+import { type ListedBackup, needsCode } from './useBackupState';
 
 type Props = {
   /** Null while nobody knows. */
@@ -26,9 +26,6 @@ type Props = {
   onCode: (code: string) => void;
   codeField: Ref<TextInput>;
 };
-
-export const needsCode = ({ kind, opensByItself }: ListedBackup): boolean =>
-  kind === 'recovery' && !opensByItself;
 
 export function PreviousBackups({
   backups,

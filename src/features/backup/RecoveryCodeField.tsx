@@ -15,8 +15,9 @@ type Props = Omit<TextInputProps, 'value' | 'onChangeText'> & {
 /** In groups of four as it is typed or pasted, as people have noted it. */
 export function groupCode(typed: string, before: string): string {
   const latin = asciiDigits(typed);
+  const isPasted = Math.abs(latin.length - before.length) > 1;
   // A correction further in front would lose its place.
-  if (!latin.startsWith(before)) return latin;
+  if (!isPasted && !latin.startsWith(before)) return latin;
   const letters = latin.toUpperCase().replace(/[^0-9A-Z]/g, '');
   return (letters.match(/.{1,4}/g) ?? []).join('-');
 }

@@ -170,7 +170,7 @@ function Offer({ onRestored }: { onRestored: (messages: number) => void }) {
             <PasswordField
               {...shared}
               label={t('backup', 'passphrase')}
-              placeholder={t('backup', 'passphrasePlaceholder')}
+              caption={t('backup', 'passphrasePlaceholder')}
               autoComplete="current-password"
               isShown={isShown}
               onShownChange={setIsShown}

@@ -30,6 +30,9 @@ export type ListedBackup = CloudBackup & {
   opensByItself: boolean;
 };
 
+export const needsCode = ({ kind, opensByItself }: ListedBackup): boolean =>
+  kind === 'recovery' && !opensByItself;
+
 /** What the server has. */
 export type CloudState = { backups: ListedBackup[]; mediaBytes: number };
 

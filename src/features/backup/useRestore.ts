@@ -6,10 +6,9 @@ import { t } from '../../i18n';
 import { restartApp } from '../../services/restartApp';
 import { askFirst, showAlert, showFailure } from '../../store/dialogs';
 import { isCompleteRecoveryCode, SHORTEST_PASSPHRASE } from './backupService';
-import { needsCode } from './PreviousBackups';
 import { restoreBackup } from './restoreBackup';
 import type { Restore } from './RestoreWindow';
-import type { ListedBackup } from './useBackupState';
+import { type ListedBackup, needsCode } from './useBackupState';
 
 /** Leads to the field that is still to be filled in. */
 const askForSecret = (
