@@ -188,7 +188,8 @@ test('a panel moves neither what one reads nor, on a phone that lies, the field 
   for (let round = 0; round < 3; round += 1)
     for (const name of ['Open emoji picker', 'Show keyboard']) {
       await button(amal, name).first().click();
-      expect(await aboveField()).toBeCloseTo(place, -0.5);
+      // A slow phone shows them closer, or further apart, for a frame.
+      await expect.poll(aboveField).toBeCloseTo(place, -0.5);
     }
   isTalking = false;
   await talking;

@@ -29,6 +29,15 @@ test('what is made for a group leads out of its topic, and a business profile wa
   await page.getByPlaceholder('Topic name').fill('trip');
   await button(page, 'Create').click();
 
+  // It comes a moment after the sheet has gone, and scrolls there.
+  const untilKeyboardIsThere = () =>
+    expect
+      .poll(() =>
+        page
+          .getByTestId('create-item-title')
+          .evaluate((field) => field === document.activeElement),
+      )
+      .toBe(true);
   await attach(page, 'Poll');
   // The keyboard leads from field to field, and makes room for more.
   const type = async (...words: string[]) => {
@@ -37,13 +46,7 @@ test('what is made for a group leads out of its topic, and a business profile wa
       await page.keyboard.press('Enter');
     }
   };
-  await expect
-    .poll(() =>
-      page
-        .getByTestId('create-item-title')
-        .evaluate((field) => field === document.activeElement),
-    )
-    .toBe(true);
+  await untilKeyboardIsThere();
   await type('Where?', 'Sea', 'City');
   await page.getByLabel('Option 3', { exact: true }).fill('Home');
   await picture(page, 'items-poll');
@@ -56,6 +59,7 @@ test('what is made for a group leads out of its topic, and a business profile wa
   await picture(page, 'items-sent');
 
   await attach(page, 'Event');
+  await untilKeyboardIsThere();
   await page.getByTestId('create-item-title').fill('Dinner');
   const start = page.getByTestId('create-item-start');
   await start.fill('٢٠٢٧-٠٢-٣٠ ١٨:٣٠');

@@ -1,4 +1,4 @@
-import { inject, test } from 'vitest';
+import { expect, inject, test } from 'vitest';
 
 import { done } from '../../test/people';
 import { callByVoice, twoCallers } from '../calls/callers';
@@ -24,9 +24,10 @@ test('whoever takes a call on a new phone is asked about the backup afterwards',
   await offer.waitFor();
   await callByVoice(omar);
   const { client: caller } = await clientOf(omar);
-  const [call] = await done(
-    caller.from('call_invitations').select('conversation_id'),
-  );
+  const calls = () =>
+    done(caller.from('call_invitations').select('conversation_id'));
+  await expect.poll(calls).toHaveLength(1);
+  const [call] = await calls();
   const chat = call?.conversation_id;
   // As the phone's own notification does.
   await page.goto(`${inject('appUrl')}/call-action?conversationId=${chat}`);
