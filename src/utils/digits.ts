@@ -6,3 +6,7 @@ export const asciiDigits = (text: string) =>
 
 /** The digits of a text, whatever stands between them. */
 export const digitsOf = (text: string) => asciiDigits(text).replace(/\D/g, '');
+
+/** As the phone groups it, in the digits that all of the application writes. */
+export const formatCount = (count: number) =>
+  count.toLocaleString(undefined, { numberingSystem: 'latn' });

@@ -11,6 +11,7 @@ import { Icon } from '../../../../components/Icon';
 import { Pressable } from '../../../../components/Pressable';
 import { useTheme } from '../../../../theme/ThemeProvider';
 import { radius, spacing, typography } from '../../../../theme/tokens';
+import { formatCount } from '../../../../utils/digits';
 import { albumTitle, type GalleryAlbum } from './albums';
 import { LibraryPicture } from './LibraryPicture';
 import type { Gallery } from './useGallery';
@@ -65,7 +66,7 @@ function AlbumRow({ album, active, onPress }: RowProps) {
           {albumTitle(album)}
         </Text>
         <Text style={[styles.count, { color: theme.textSecondary }]}>
-          {album.count?.toLocaleString(undefined, { numberingSystem: 'latn' })}
+          {album.count !== null && formatCount(album.count)}
         </Text>
       </View>
       {active && <Icon name="checkmark" size={22} color={theme.brand} />}
