@@ -37,11 +37,11 @@ test('an earlier backup comes back while somebody writes, and nothing is missing
   await toChats(amal);
   await openBackups(amal);
   await rows(amal).getByRole('button', { name: 'Restore' }).click();
-  const restarted = amal.waitForEvent('load');
-  await confirm(amal, 'Restore');
+  const restarted = readsAfter(amal, 'Your chats are back', () =>
+    confirm(amal, 'Restore'),
+  );
   for (let text = 1; text <= 10; text += 1) await write(omar, `Wave ${text}.`);
   await restarted;
-  await toChats(amal);
   await openChat(amal);
   for (let text = 1; text <= 10; text += 1)
     await said(amal, `Wave ${text}.`).waitFor();

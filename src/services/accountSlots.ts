@@ -34,7 +34,7 @@ type Asked =
     }
   | { type: 'open_link'; path: string }
   | { type: 'open_room'; roomId: string }
-  | { type: 'calls_tab' | 'open_todo' }
+  | { type: 'calls_tab' | 'open_todo' | 'chats_restored' }
   | {
       type: 'open_call' | 'answer_call';
       conversationId: string;
@@ -187,6 +187,7 @@ function isPendingAction(value: unknown): value is PendingAccountAction {
   switch (type) {
     case 'calls_tab':
     case 'open_todo':
+    case 'chats_restored':
       return true;
     case 'open_link':
       return typeof path === 'string';

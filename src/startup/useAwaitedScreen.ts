@@ -1,6 +1,7 @@
 import { type Href, router } from 'expo-router';
 import { useEffect } from 'react';
 
+import { t } from '../i18n';
 import type { PendingAccountAction } from '../services/accountSlots';
 import {
   noteScreensTakenDown,
@@ -9,6 +10,7 @@ import {
   takeChatOpenAtRebuild,
   useScreensForChats,
 } from '../services/openConversation';
+import { showToast } from '../store/toasts';
 import { setOpener, takeAwaited } from './askedFor';
 import { loadSignedInPart, signedInPart } from './signedInPartLoader';
 
@@ -39,6 +41,9 @@ function open(asked: PendingAccountAction): void {
       return openScreen('(tabs)', { screen: 'calls' }, 'POP_TO');
     case 'open_todo':
       return openScreen('(tabs)', { screen: 'todo' }, 'POP_TO');
+    case 'chats_restored':
+      showToast(t('backup', 'doneTitle'), 'success');
+      return openScreen('(tabs)', { screen: 'chats' }, 'POP_TO');
     case 'open_call':
     case 'answer_call':
       return void openCall(() => signedInPart().followAskedCall(asked));

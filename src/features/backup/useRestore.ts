@@ -3,7 +3,9 @@ import type { TextInput } from 'react-native';
 
 import { bringKeyboard } from '../../components/bringKeyboard';
 import { t } from '../../i18n';
+import { setPendingAccountAction } from '../../services/accountSlots';
 import { restartApp } from '../../services/restartApp';
+import { signedInUserId } from '../../services/signedInUser';
 import { askFirst, showAlert, showFailure } from '../../store/dialogs';
 import { isCompleteRecoveryCode, SHORTEST_PASSPHRASE } from './backupService';
 import { restoreBackup } from './restoreBackup';
@@ -40,6 +42,10 @@ export function useRestore() {
       showFailure(t('backup', 'restoreFailed'), error);
       return;
     }
+    setPendingAccountAction({
+      type: 'chats_restored',
+      userId: signedInUserId(),
+    });
     await restartApp();
   }
 
