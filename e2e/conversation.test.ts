@@ -161,14 +161,15 @@ test('two people talk', async () => {
 
 test('a panel moves neither what one reads nor, on a phone that lies, the field out of view', async () => {
   const { amal, omar } = await twoInChat();
-  for (let count = 0; count < 24; count += 1)
+  for (let count = 0; count < 30; count += 1)
     await write(amal, `There are ${count} lemons left`);
   await omar.getByTestId('chat-row').click();
-  await message(omar, 'There are 23 lemons left').waitFor();
+  await message(omar, 'There are 29 lemons left').waitFor();
   await amal.mouse.move(180, 300);
-  await amal.mouse.wheel(0, -500);
+  // Far from the first message, which goes for a moment with each that comes.
+  await amal.mouse.wheel(0, -300);
   await button(amal, 'Scroll to bottom').waitFor();
-  const read = message(amal, 'There are 9 lemons left');
+  const read = message(amal, 'There are 19 lemons left');
   const aboveField = async () => {
     // By then nothing is on its way.
     await sleep(1_000);
@@ -188,8 +189,7 @@ test('a panel moves neither what one reads nor, on a phone that lies, the field 
   for (let round = 0; round < 3; round += 1)
     for (const name of ['Open emoji picker', 'Show keyboard']) {
       await button(amal, name).first().click();
-      // A slow phone shows them closer, or further apart, for a frame.
-      await expect.poll(aboveField).toBeCloseTo(place, -0.5);
+      expect(await aboveField()).toBeCloseTo(place, -0.5);
     }
   isTalking = false;
   await talking;
