@@ -39,6 +39,12 @@ export type Message = {
   /** This phone's own marks, like the star: never sent, never received. */
   pinnedAt: string | null;
   starred: boolean;
+  /** Only on messages that came from a chat of another application. */
+  imported?: {
+    source: 'whatsapp';
+    /** As that application called them; empty for its own notices. */
+    author: string;
+  };
 };
 
 export type ConversationKind = 'direct' | 'group';

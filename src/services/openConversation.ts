@@ -18,6 +18,8 @@ export type ConversationParams = {
   /** What the viewer was left for, and the message of its photo. */
   mediaAction?: MediaAction;
   mediaMessageId?: string;
+  /** "1": it takes what was shared with the application. */
+  shared?: string;
 };
 export type MediaAction = 'reply' | 'forward';
 

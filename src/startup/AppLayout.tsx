@@ -42,6 +42,7 @@ const CallMiniOverlay = signedInExtra((part) => part.CallMiniOverlay);
 const CallOpener = signedInExtra((part) => part.CallOpener);
 const NfcContactListener = signedInExtra((part) => part.NfcContactListener);
 const RecoveryCodeReminder = signedInExtra((part) => part.RecoveryCodeReminder);
+const ShareTargetHost = signedInExtra((part) => part.ShareTargetHost);
 const ScreenshotGuard = signedInExtra((part) => part.ScreenshotGuard);
 
 /** Everything that a signed-in person reaches, over the main screens. */
@@ -149,6 +150,7 @@ export function AppLayout() {
         <NfcContactListener />
         <RecoveryCodeReminder />
         <ScreenshotGuard />
+        <ShareTargetHost />
       </LocaleProvider>
     </SignedInArea>
   );

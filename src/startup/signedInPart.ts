@@ -61,6 +61,7 @@ export { ScreenshotGuard } from '../features/security/ScreenshotGuard';
 export { SecurityScreen } from '../features/security/SecurityScreen';
 export { VerifyIdentityScreen } from '../features/security/VerifyIdentityScreen';
 export { WebLinkScreen } from '../features/security/WebLinkScreen';
+export { ShareTargetHost } from '../features/share/ShareTargetHost';
 export { AccountScreen } from '../features/settings/AccountScreen';
 export { AppearanceScreen } from '../features/settings/AppearanceScreen';
 export { BusinessProfileScreen } from '../features/settings/BusinessProfileScreen';

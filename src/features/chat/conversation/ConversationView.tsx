@@ -16,6 +16,7 @@ import { useStableCallback } from '../../../components/useStableCallback';
 import { Waiting } from '../../../components/Waiting';
 import type { ConversationPreview, Message } from '../../../database/records';
 import { isOurPicture } from '../../../services/avatarLinks';
+import type { SharedFile } from '../../../platform/sharedContent.types';
 import type { ConversationParams } from '../../../services/openConversation';
 import { setFocusedConversation } from '../../../services/visibleChat';
 import { useFirstCatchUp } from '../../../sync/firstCatchUp';
@@ -30,6 +31,7 @@ import { useComposing } from '../composer/useComposing';
 import { WritingArea } from '../composer/WritingArea';
 import { RaisedMessages } from '../lift/Raised';
 import { LiftProvider, useChatLift } from '../lift/useChatLift';
+import { MoveChat } from '../moved/MoveChat';
 import { TopicBar } from '../topics/TopicBar';
 import { TopicMessages } from '../topics/TopicMessages';
 import { leaveVoices, silenceDeleted } from '../voice/voicePlayer';
@@ -101,6 +103,8 @@ export function ConversationView({
   const [selected, setSelected] = useState<Message | null>(null);
   const [forwarded, setForwarded] = useState<Message | null>(null);
   const [sender, setSender] = useState<Sender | null>(null);
+  /** A chat of another application that is to be moved into this one. */
+  const [exportFile, setExportFile] = useState<SharedFile | null>(null);
   // Made once: every row has them.
   const [actions] = useState(() => ({
     onReply: composing.reply,
@@ -219,6 +223,13 @@ export function ConversationView({
               onClose={() => setIsMenuOpen(false)}
               onViewContact={openInfo}
               onSearch={() => setIsSearching(true)}
+            />
+            <MoveChat
+              file={exportFile}
+              chat={chat}
+              composing={composing}
+              chatName={details.name}
+              onClose={() => setExportFile(null)}
             />
           </>
         )}

@@ -1,0 +1,6 @@
+import type { SharedContentSource } from './sharedContent.types';
+
+export const sharedContent: SharedContentSource = {
+  takeAsync: async () => null,
+  onShare: () => () => {},
+};
