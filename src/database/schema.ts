@@ -378,6 +378,8 @@ export const MIGRATION_SQL: readonly string[] = [
   column('pinned_devices', 'platform TEXT'),
 ];
 
+export const IS_HISTORY_FILE = "file_name GLOB 'wendral-chat-history-*.json'";
+
 /**
  * Indexes and tables that can be made anew from the rest at any time. They are
  * completed at every opening, so they can change without a migration; a backup
@@ -412,6 +414,11 @@ export const DERIVED_SQL: readonly string[] = [
   `CREATE INDEX IF NOT EXISTS idx_files_of_chat
      ON attachments (conversation_id, message_id, encryption_version,
        storage_path, id, mime_type, byte_size, file_name)`,
+  // Each chat that opens looks for them.
+  `CREATE INDEX IF NOT EXISTS idx_history_files
+     ON attachments (conversation_id) WHERE ${IS_HISTORY_FILE}`,
+  `CREATE INDEX IF NOT EXISTS idx_history_imports
+     ON history_imports (import_id)`,
   `CREATE INDEX IF NOT EXISTS idx_todos_message
      ON todos (message_id) WHERE message_id IS NOT NULL`,
   `CREATE INDEX IF NOT EXISTS idx_todos_unsent ON todos (id) WHERE dirty <> 0`,

@@ -1,11 +1,55 @@
+import { readWaitingHistories } from '../database/dao/attachmentsDao';
+import {
+  countStored,
+  finishImport,
+  type ImportedRow,
+  IMPORTED_MESSAGE_PREFIX,
+  noteHistoryDone,
+  type StoredImport,
+  storeImportedRows,
+} from '../database/dao/importedMessagesDao';
 import type { Attachment, Message } from '../database/records';
-import type { HistoryBundle } from '../media/historyBundle';
+import {
+  type HistoryBundle,
+  type HistoryEntry,
+  importedDisplayText,
+  type ImportedMediaKind,
+} from '../media/historyBundle';
+import { knowsServerTime, serverNow } from '../services/serverClock';
+import { chunksOf } from '../utils/chunksOf';
+import { isWaiting } from './messageOrder';
 
-/** Begins the ids of messages that came from another application. */
-export const IMPORTED_MESSAGE_PREFIX = 'wa:';
+/** Whoever writes or reads a message meanwhile waits no longer than for these. */
+const ROWS_AT_ONCE = 2_000;
 
 export const isImportedMessageId = (id: string): boolean =>
   id.startsWith(IMPORTED_MESSAGE_PREFIX);
+
+/**
+ * When each entry is shown to have been sent: before the card, however wrong a
+ * clock was, and each at a time of its own, so that a page can end anywhere.
+ */
+function timesBefore(end: number, entries: HistoryEntry[]): number[] {
+  const times = entries.map(({ at }) => Math.min(at, end));
+  const order = times.map((_, place) => place);
+  order.sort((a, b) => (times[a] ?? 0) - (times[b] ?? 0));
+  let next = end;
+  for (const place of order.reverse()) {
+    next = Math.min(times[place] ?? 0, next - 1);
+    times[place] = next;
+  }
+  return times;
+}
+
+/**
+ * Null while nobody can tell: the card has this phone's time until it is sent, and
+ * by a clock that is slow it would stand before what was written last.
+ */
+function timeOf(card: Message, { messages }: HistoryBundle): number | null {
+  if (!isWaiting(card)) return Date.parse(card.createdAt);
+  const now = serverNow().getTime();
+  return knowsServerTime() || messages.every(({ at }) => at < now) ? now : null;
+}
 
 /**
  * Puts a history above the messages of the chat that its card stands in, and notes
@@ -14,22 +58,69 @@ export const isImportedMessageId = (id: string): boolean =>
  * whom an author stands for.
  */
 export async function saveHistoryBundle(
-  _card: Message,
-  _attachment: Attachment,
-  _bundle: HistoryBundle,
-  _senderFor: (author: number) => string | null,
+  card: Message,
+  attachment: Attachment,
+  bundle: HistoryBundle,
+  senderFor: (author: number) => string | null,
 ): Promise<number> {
-  return 0;
+  const end = timeOf(card, bundle);
+  if (end === null) return 0;
+  const { authors, messages } = bundle;
+  const times = timesBefore(end, messages);
+  const senders = authors.map((_, author) => senderFor(author));
+  const toRow = (entry: HistoryEntry, place: number): ImportedRow => ({
+    author: authors[entry.author] ?? null,
+    senderId: senders[entry.author] ?? null,
+    sentAt: new Date(times[place] ?? 0).toISOString(),
+    body: entry.text,
+    mediaKind: entry.media ?? null,
+    fileName: entry.fileName ?? null,
+  });
+  // The application may have ended in the middle.
+  let seq = await countStored(card);
+  for (const some of chunksOf(messages.slice(seq), ROWS_AT_ONCE)) {
+    const first = seq;
+    const rows = some.map((entry, place) => toRow(entry, first + place));
+    await storeImportedRows(card, rows, first);
+    seq += some.length;
+  }
+  return (await finishImport(card, attachment.id)) ? messages.length : 0;
 }
 
 /** The file brings nothing, now or later. */
-export async function markHistoryAttachmentDone(
-  _attachment: Attachment,
-): Promise<void> {}
+export const markHistoryAttachmentDone = (
+  attachment: Attachment,
+): Promise<void> => noteHistoryDone(attachment);
 
 /** Histories that came to a chat, or began there, and weren't looked at yet. */
-export async function listWaitingHistories(
-  _conversationId: string,
-): Promise<Attachment[]> {
-  return [];
-}
+export const listWaitingHistories = (
+  conversationId: string,
+): Promise<Attachment[]> => readWaitingHistories(conversationId);
+
+export const importedToMessage = (
+  conversationId: string,
+  { id, author, senderId, sentAt, body, mediaKind, fileName }: StoredImport,
+): Message => ({
+  id,
+  clientMessageId: id,
+  conversationId,
+  senderId: senderId ?? `${IMPORTED_MESSAGE_PREFIX}author:${author ?? ''}`,
+  messageType: 'text',
+  content: importedDisplayText({
+    text: body,
+    media: (mediaKind as ImportedMediaKind | null) ?? undefined,
+    fileName: fileName ?? undefined,
+  }),
+  encryptionVersion: 0,
+  keyEpoch: 0,
+  replyToMessageId: null,
+  editedAt: null,
+  deletedAt: null,
+  expiresAt: null,
+  createdAt: sentAt,
+  syncStatus: 'sent',
+  refusal: null,
+  pinnedAt: null,
+  starred: false,
+  imported: { source: 'whatsapp', author: author ?? '' },
+});

@@ -3,7 +3,11 @@ import {
   readMessagesWithContent,
 } from '../database/dao/messageSearchDao';
 import {
-  readLaterMessage,
+  readImportedMessages,
+  readLaterImportedMessages,
+} from '../database/dao/importedMessagesDao';
+import {
+  readLaterMessages,
   readMessagePage,
   readMessages,
   readPinnedMessage,
@@ -11,6 +15,7 @@ import {
 import { readSecurityNotices } from '../database/dao/securityNoticesDao';
 import type { Message } from '../database/records';
 import { serverNow } from '../services/serverClock';
+import { importedToMessage } from './importedMessages';
 import { newestFirst, placeOf } from './messageOrder';
 import { inSlices } from '../utils/inSlices';
 import { openMessage, openMessages } from './openedMessages';
@@ -40,15 +45,18 @@ export async function getConversationMessages(
     await sortChangedTexts(conversationId);
     return openMessages(await readMessagePage(conversationId, page));
   }
-  const [messages, notices] = await Promise.all([
+  const others = { limit, before: place?.waiting ? null : place };
+  const [messages, notices, imported] = await Promise.all([
     readMessagePage(conversationId, page).then(openMessages),
-    readSecurityNotices(conversationId, {
-      limit,
-      before: place?.waiting ? null : place,
-    }),
+    readSecurityNotices(conversationId, others),
+    readImportedMessages(conversationId, others),
   ]);
-  if (notices.length === 0) return messages;
-  return [...messages, ...notices.map(noticeToMessage)]
+  if (notices.length + imported.length === 0) return messages;
+  return [
+    ...messages,
+    ...notices.map(noticeToMessage),
+    ...imported.map((row) => importedToMessage(conversationId, row)),
+  ]
     .sort(newestFirst)
     .slice(0, limit);
 }
@@ -64,13 +72,20 @@ export async function getLaterMessage(
 ): Promise<Message | null> {
   const after = placeOf(message);
   if (after.waiting) return null;
-  const later = await readLaterMessage(message.conversationId, {
-    after,
-    places,
-    topic,
-    now: now(),
-  });
-  return later && openMessage(later);
+  const { conversationId } = message;
+  const next = { after, limit: places };
+  const [stored, imported] = await Promise.all([
+    readLaterMessages(conversationId, { ...next, topic, now: now() }),
+    topic === null ? readLaterImportedMessages(conversationId, next) : [],
+  ]);
+  const later = [
+    ...stored,
+    ...imported.map((row) => importedToMessage(conversationId, row)),
+  ]
+    .sort((a, b) => newestFirst(b, a))
+    .at(places - 1);
+  if (!later) return null;
+  return 'storedContent' in later ? openMessage(later) : later;
 }
 
 /** By id; those that aren't here are absent. */

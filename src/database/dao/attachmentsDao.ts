@@ -2,6 +2,8 @@ import type { SqlRunner } from '../../platform/sqlite.types';
 import type { RemoteAttachment } from '../../services/backendRows';
 import { getDatabase } from '../client';
 import type { Attachment, Message } from '../records';
+import { IS_HISTORY_FILE } from '../schema';
+import { IMPORT_ID } from './importedMessagesDao';
 import { typesInSql } from './messageRows';
 
 const WITH_FILE = typesInSql(({ file }) => file !== null);
@@ -98,6 +100,16 @@ export const readAttachmentsOfMessages = (messageIds: string[]) =>
 
 export const readAttachment = async (id: string): Promise<Attachment | null> =>
   (await read('a.id = ?', id))[0] ?? null;
+
+/** Files of moved chats that weren't looked at yet, the oldest first. */
+export const readWaitingHistories = (conversationId: string) =>
+  read(
+    `a.conversation_id = ? AND a.${IS_HISTORY_FILE} AND m.deleted_at IS NULL
+       AND NOT EXISTS (SELECT 1 FROM history_imports WHERE attachment_id = a.id)
+       AND NOT EXISTS (SELECT 1 FROM history_imports WHERE import_id = ${IMPORT_ID})
+     ORDER BY m.created_at`,
+    conversationId,
+  );
 
 type MessagePlace = Pick<Message, 'conversationId' | 'clientMessageId'>;
 

@@ -73,25 +73,25 @@ export async function readMessagePage(
   return rows.slice(0, limit).map(rowToMessage);
 }
 
-/** The message that stands this many places after another one. */
-export async function readLaterMessage(
+/** Those that follow a place of the chat, the oldest first. */
+export async function readLaterMessages(
   conversationId: string,
   {
     after,
-    places,
+    limit,
     topic = null,
     now,
-  }: { after: PagePlace; places: number; topic: string | null; now: string },
-): Promise<StoredMessage | null> {
+  }: { after: PagePlace; limit: number; topic: string | null; now: string },
+): Promise<StoredMessage[]> {
   const db = await getDatabase();
   const { source, keys, place } = messagesOf(conversationId, topic);
-  const row = await db.getFirstAsync<MessageRow>(
+  const rows = await db.getAllAsync<MessageRow>(
     `SELECT ${MESSAGE_COLUMNS} FROM ${source} AND m.id <> m.client_message_id
        AND ${NOT_EXPIRED} AND (${place.join()}) > (?, ?)
-     ORDER BY ${place.join()} LIMIT 1 OFFSET ?`,
-    [...keys, now, after.createdAt, after.clientMessageId, places - 1],
+     ORDER BY ${place.join()} LIMIT ?`,
+    [...keys, now, after.createdAt, after.clientMessageId, limit],
   );
-  return row && rowToMessage(row);
+  return rows.map(rowToMessage);
 }
 
 export async function readMessages(

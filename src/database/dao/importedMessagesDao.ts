@@ -1,0 +1,164 @@
+import type { SqlRunner } from '../../platform/sqlite.types';
+import { getDatabase } from '../client';
+import type { Attachment, Message } from '../records';
+import type { PagePlace } from './messagesDao';
+
+type Card = Pick<Message, 'conversationId' | 'clientMessageId'>;
+
+/**
+ * Messages of a moved chat belong to the card that brings them, by the id that it
+ * has on all phones and keeps when it is sent. Anybody could copy the file's own.
+ */
+export const importIdOf = ({ conversationId, clientMessageId }: Card) =>
+  conversationId.slice(0, 8) + clientMessageId;
+
+/** The same for the message m. */
+export const IMPORT_ID =
+  'substr(m.conversation_id, 1, 8) || m.client_message_id';
+
+export const IMPORTED_MESSAGE_PREFIX = 'wa:';
+
+export type ImportedRow = {
+  author: string | null;
+  senderId: string | null;
+  sentAt: string;
+  body: string;
+  mediaKind: string | null;
+  fileName: string | null;
+};
+
+export type StoredImport = ImportedRow & { id: string };
+
+/** The card is here, and isn't deleted for everyone. */
+const OF_CARD = `messages AS m WHERE m.conversation_id = ?
+  AND m.client_message_id = ? AND m.deleted_at IS NULL`;
+
+const IS_DONE = 'import_id IN (SELECT import_id FROM history_imports)';
+
+/** How many are here of a history that was stored only in part. */
+export async function countStored(card: Card): Promise<number> {
+  const db = await getDatabase();
+  const row = await db.getFirstAsync<{ stored: number }>(
+    `SELECT COALESCE(MAX(seq) + 1, 0) AS stored FROM imported_messages
+     WHERE import_id = ?`,
+    [importIdOf(card)],
+  );
+  return row?.stored ?? 0;
+}
+
+/** Nobody sees them before the history is done. None are stored without the card. */
+export async function storeImportedRows(
+  card: Card,
+  rows: ImportedRow[],
+  firstSeq: number,
+): Promise<void> {
+  const db = await getDatabase();
+  const values = rows.map((row) => [
+    row.author,
+    row.senderId,
+    row.sentAt,
+    row.body,
+    row.mediaKind,
+    row.fileName,
+  ]);
+  await db.runAsync(
+    `WITH rows AS MATERIALIZED (SELECT key, value FROM json_each(?))
+     INSERT INTO imported_messages (import_id, conversation_id, seq, author,
+       sender_id, sent_at, body, media_kind, file_name)
+     SELECT ?, ?, ? + key, ${values[0]?.map((_, place) => `value ->> ${place}`).join(', ')}
+     FROM rows WHERE EXISTS (SELECT 1 FROM ${OF_CARD})
+     ON CONFLICT DO NOTHING`,
+    [
+      JSON.stringify(values),
+      importIdOf(card),
+      card.conversationId,
+      firstSeq,
+      card.conversationId,
+      card.clientMessageId,
+    ],
+  );
+}
+
+/** From now on its messages are seen. False when it was done, or its card has gone. */
+export async function finishImport(
+  card: Card,
+  attachmentId: string,
+): Promise<boolean> {
+  const db = await getDatabase();
+  const { changes } = await db.runAsync(
+    `INSERT OR REPLACE INTO history_imports
+     SELECT ?, ${IMPORT_ID}, m.conversation_id, ? FROM ${OF_CARD}
+       AND ${IMPORT_ID} NOT IN (SELECT import_id FROM history_imports)`,
+    [
+      attachmentId,
+      new Date().toISOString(),
+      card.conversationId,
+      card.clientMessageId,
+    ],
+  );
+  return changes > 0;
+}
+
+export async function noteHistoryDone({
+  id,
+  messageId,
+  conversationId,
+}: Attachment): Promise<void> {
+  const db = await getDatabase();
+  await db.runAsync(
+    `INSERT OR REPLACE INTO history_imports
+     SELECT ?, ${IMPORT_ID}, m.conversation_id, ? FROM messages AS m
+     WHERE m.conversation_id = ? AND (m.id = ? OR m.client_message_id = ?)`,
+    [id, new Date().toISOString(), conversationId, messageId, messageId],
+  );
+}
+
+const ID = `'${IMPORTED_MESSAGE_PREFIX}' || import_id || ':' || seq`;
+const COLUMNS = `${ID} AS id, author, sender_id AS senderId, sent_at AS sentAt,
+  body, media_kind AS mediaKind, file_name AS fileName`;
+
+/** Newest first. `before`: only those older than this place of the chat. */
+export async function readImportedMessages(
+  conversationId: string,
+  { limit, before }: { limit: number; before: PagePlace | null },
+): Promise<StoredImport[]> {
+  const db = await getDatabase();
+  return db.getAllAsync<StoredImport>(
+    `SELECT ${COLUMNS} FROM imported_messages
+     WHERE conversation_id = ? AND (sent_at, ${ID}) < (?, ?) AND ${IS_DONE}
+     ORDER BY sent_at DESC, ${ID} DESC LIMIT ?`,
+    [
+      conversationId,
+      before?.createdAt ?? '~',
+      before?.clientMessageId ?? '',
+      limit,
+    ],
+  );
+}
+
+/** Those that follow a place of the chat, the oldest first. */
+export async function readLaterImportedMessages(
+  conversationId: string,
+  { limit, after }: { limit: number; after: PagePlace },
+): Promise<StoredImport[]> {
+  const db = await getDatabase();
+  return db.getAllAsync<StoredImport>(
+    `SELECT ${COLUMNS} FROM imported_messages
+     WHERE conversation_id = ? AND (sent_at, ${ID}) > (?, ?) AND ${IS_DONE}
+     ORDER BY sent_at, ${ID} LIMIT ?`,
+    [conversationId, after.createdAt, after.clientMessageId, limit],
+  );
+}
+
+/** With their cards, these are gone for everyone. */
+export async function deleteImports(
+  tx: SqlRunner,
+  cards: Card[],
+): Promise<void> {
+  if (cards.length === 0) return;
+  await tx.runAsync(
+    `DELETE FROM imported_messages
+     WHERE import_id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(cards.map(importIdOf))],
+  );
+}
