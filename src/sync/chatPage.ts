@@ -13,6 +13,7 @@ import type {
 import { signedInUserId } from '../services/signedInUser';
 import { reuseItems, reuseMap } from '../utils/reuse';
 import { getAttachmentsForMessages } from '../media/attachmentStore';
+import { isImportedMessageId } from './importedMessages';
 import {
   getConversationMessages,
   getMessagesByIds,
@@ -75,20 +76,24 @@ export const joinPages = (newer: ChatPage, older: ChatPage): ChatPage => ({
 
 /** Adds to messages what stands in other tables. */
 export async function completePage(messages: Message[]): Promise<ChatPage> {
-  const answered = messages.flatMap(({ replyToMessageId }) =>
+  // None of this belongs to messages that were moved here.
+  const own = messages.filter(({ imported }) => !imported);
+  const answered = own.flatMap(({ replyToMessageId }) =>
     replyToMessageId === null ? [] : [replyToMessageId],
   );
-  const ids = messages.map(({ id }) => id);
+  const ids = own.map(({ id }) => id);
   const [reactions, attachments, replyTargets, tasks] = await Promise.all([
     getReactionsForMessages(ids),
-    getAttachmentsForMessages(messages),
+    getAttachmentsForMessages(own),
     getMessagesByIds(answered),
     readTasksOfMessages(ids),
-    readViewOnceOf(messages),
-    readItemsOf(messages),
+    readViewOnceOf(own),
+    readItemsOf(own),
   ]);
   await readWriters([
-    ...[...messages, ...replyTargets.values()].map(({ senderId }) => senderId),
+    ...[...messages, ...replyTargets.values()]
+      .map(({ senderId }) => senderId)
+      .filter((id) => !isImportedMessageId(id)),
     ...[...tasks.values()].map(({ assigneeId }) => assigneeId),
   ]);
   return { messages, reactions, attachments, replyTargets, tasks };

@@ -3,7 +3,7 @@ import type { RemoteAttachment } from '../../services/backendRows';
 import { getDatabase } from '../client';
 import type { Attachment, Message } from '../records';
 import { IS_HISTORY_FILE } from '../schema';
-import { IMPORT_ID } from './importedMessagesDao';
+import { IS_TAKEN_IN } from './importedMessagesDao';
 import { typesInSql } from './messageRows';
 
 const WITH_FILE = typesInSql(({ file }) => file !== null);
@@ -106,7 +106,7 @@ export const readWaitingHistories = (conversationId: string) =>
   read(
     `a.conversation_id = ? AND a.${IS_HISTORY_FILE} AND m.deleted_at IS NULL
        AND NOT EXISTS (SELECT 1 FROM history_imports WHERE attachment_id = a.id)
-       AND NOT EXISTS (SELECT 1 FROM history_imports WHERE import_id = ${IMPORT_ID})
+       AND NOT ${IS_TAKEN_IN}
      ORDER BY m.created_at`,
     conversationId,
   );

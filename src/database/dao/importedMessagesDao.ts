@@ -1,4 +1,4 @@
-import type { SqlRunner } from '../../platform/sqlite.types';
+import type { SqlRunner, SqlValue } from '../../platform/sqlite.types';
 import { getDatabase } from '../client';
 import type { Attachment, Message } from '../records';
 import type { PagePlace } from './messagesDao';
@@ -33,7 +33,9 @@ export type StoredImport = ImportedRow & { id: string };
 const OF_CARD = `messages AS m WHERE m.conversation_id = ?
   AND m.client_message_id = ? AND m.deleted_at IS NULL`;
 
-const IS_DONE = 'import_id IN (SELECT import_id FROM history_imports)';
+const DONE = 'SELECT import_id FROM history_imports';
+/** Of the message m, the card: its messages came, or were found to be none. */
+export const IS_TAKEN_IN = `${IMPORT_ID} IN (${DONE})`;
 
 /** How many are here of a history that was stored only in part. */
 export async function countStored(card: Card): Promise<number> {
@@ -88,7 +90,7 @@ export async function finishImport(
   const { changes } = await db.runAsync(
     `INSERT OR REPLACE INTO history_imports
      SELECT ?, ${IMPORT_ID}, m.conversation_id, ? FROM ${OF_CARD}
-       AND ${IMPORT_ID} NOT IN (SELECT import_id FROM history_imports)`,
+       AND NOT ${IS_TAKEN_IN}`,
     [
       attachmentId,
       new Date().toISOString(),
@@ -125,7 +127,7 @@ export async function readImportedMessages(
   const db = await getDatabase();
   return db.getAllAsync<StoredImport>(
     `SELECT ${COLUMNS} FROM imported_messages
-     WHERE conversation_id = ? AND (sent_at, ${ID}) < (?, ?) AND ${IS_DONE}
+     WHERE conversation_id = ? AND (sent_at, ${ID}) < (?, ?) AND import_id IN (${DONE})
      ORDER BY sent_at DESC, ${ID} DESC LIMIT ?`,
     [
       conversationId,
@@ -144,21 +146,19 @@ export async function readLaterImportedMessages(
   const db = await getDatabase();
   return db.getAllAsync<StoredImport>(
     `SELECT ${COLUMNS} FROM imported_messages
-     WHERE conversation_id = ? AND (sent_at, ${ID}) > (?, ?) AND ${IS_DONE}
+     WHERE conversation_id = ? AND (sent_at, ${ID}) > (?, ?) AND import_id IN (${DONE})
      ORDER BY sent_at, ${ID} LIMIT ?`,
     [conversationId, after.createdAt, after.clientMessageId, limit],
   );
 }
 
-/** With their cards, these are gone for everyone. */
-export async function deleteImports(
+/** `which`: their import ids, as a query. */
+export const deleteImports = (
   tx: SqlRunner,
-  cards: Card[],
-): Promise<void> {
-  if (cards.length === 0) return;
-  await tx.runAsync(
-    `DELETE FROM imported_messages
-     WHERE import_id IN (SELECT value FROM json_each(?))`,
-    [JSON.stringify(cards.map(importIdOf))],
+  which: string,
+  values: SqlValue[],
+) =>
+  tx.runAsync(
+    `DELETE FROM imported_messages WHERE import_id IN (${which})`,
+    values,
   );
-}

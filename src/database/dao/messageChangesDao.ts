@@ -1,5 +1,6 @@
 import type { SqlRunner } from '../../platform/sqlite.types';
 import { getDatabase } from '../client';
+import { deleteImports, IMPORT_ID } from './importedMessagesDao';
 
 /**
  * Works on one message. A screen may still know it by the id that it had before
@@ -62,10 +63,15 @@ export const markMessageEdited = (
 
 /** After the server has deleted it. */
 export const markMessageDeletedForEveryone = (messageId: string) =>
-  withMessage(messageId, (tx, id) =>
-    tx.runAsync(
+  withMessage(messageId, async (tx, id) => {
+    await tx.runAsync(
       `UPDATE messages SET content = NULL, deleted_at = COALESCE(deleted_at, ?)
        WHERE id = ?`,
       [new Date().toISOString(), id],
-    ),
-  );
+    );
+    await deleteImports(
+      tx,
+      `SELECT ${IMPORT_ID} FROM messages AS m WHERE m.id = ?`,
+      [id],
+    );
+  });

@@ -1,5 +1,6 @@
 import type { SqlRunner, SqlValue } from '../../platform/sqlite.types';
 import { getDatabase } from '../client';
+import { deleteImports, IMPORT_ID, IS_TAKEN_IN } from './importedMessagesDao';
 import { withMessage } from './messageChangesDao';
 import type { MessageRow } from './messageRows';
 
@@ -28,6 +29,13 @@ export async function removeMessages(
      WHERE ${condition} AND (${NEVER_ARRIVED}
        OR m.created_at > COALESCE(cursor.last_synced_created_at, ''))
      ON CONFLICT (key) DO NOTHING`,
+    values,
+  );
+  // A moved chat stays when its card goes from this phone alone, if it is here whole.
+  await deleteImports(
+    tx,
+    `SELECT ${IMPORT_ID} FROM messages AS m WHERE ${condition}
+       AND m.message_type = 'document' AND (${NEVER_ARRIVED} OR NOT ${IS_TAKEN_IN})`,
     values,
   );
   const removed = await tx.getAllAsync<
@@ -71,6 +79,7 @@ export async function clearMessagesOfChat(
   await removeMessages(tx, 'm.conversation_id = ?', [conversationId]);
   for (const table of [
     'message_reactions',
+    'imported_messages',
     'security_notices',
     'cleared_messages',
   ])

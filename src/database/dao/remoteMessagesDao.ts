@@ -7,6 +7,7 @@ import { callsChanged } from '../../services/callChanges';
 import { getDatabase } from '../client';
 import { mergeRemoteAttachments } from './attachmentsDao';
 import { recordCallEntries } from './callHistoryDao';
+import { deleteImports, importIdOf } from './importedMessagesDao';
 import { STATUS_FROM_RECEIPTS } from './outboxDao';
 import { markReadElsewhere } from './readMarksDao';
 import { queueDeliveredReceipts } from './receiptQueueDao';
@@ -113,6 +114,25 @@ export const LOCK_FOREIGN_WORDS = (which: string) =>
      AND created_at > (SELECT value FROM sync_state
        WHERE key = 'sealed:' || conversation_id)`;
 
+/** A moved chat goes with its card, also where only the card was cleared away. */
+async function deleteImportsOf(
+  tx: SqlRunner,
+  rows: RemoteMessage[],
+): Promise<void> {
+  const gone = rows
+    .filter((row) => row.deleted_at !== null)
+    .map((row) =>
+      importIdOf({
+        conversationId: row.conversation_id,
+        clientMessageId: row.client_message_id,
+      }),
+    );
+  if (gone.length > 0)
+    await deleteImports(tx, 'SELECT value FROM json_each(?)', [
+      JSON.stringify(gone),
+    ]);
+}
+
 async function lockForeignWords(
   tx: SqlRunner,
   rows: RemoteMessage[],
@@ -156,6 +176,7 @@ async function mergeRemoteMessages(
     [incoming],
   );
   await lockForeignWords(tx, rows);
+  await deleteImportsOf(tx, rows);
   await tx.runAsync(
     `DELETE FROM cleared_messages
      WHERE id IN (SELECT value ->> 0 FROM json_each(?))`,

@@ -1,6 +1,7 @@
 import type { SqlRunner, SqlValue } from '../../platform/sqlite.types';
 import { chunksOf } from '../../utils/chunksOf';
 import { inSlices } from '../../utils/inSlices';
+import { deleteImports, IMPORT_ID } from './importedMessagesDao';
 import { MEDIA_KEY, MEDIA_RESTORE_PENDING_KEY } from './mediaBackupDao';
 import { removeMessages } from './messageRemovalDao';
 import { REFUSED, UPLOAD_REFUSED } from './messageRows';
@@ -347,6 +348,26 @@ async function takeMessages(backup: SqlRunner, live: SqlRunner): Promise<void> {
       WHERE conversation_id IN (SELECT id FROM conversations)`);
 }
 
+/** Chats that were moved here since the backup, and not what was deleted since. */
+async function takeHistories(
+  backup: SqlRunner,
+  live: SqlRunner,
+): Promise<void> {
+  const known = await backup.getAllAsync<{ id: string }>(
+    'SELECT import_id AS id FROM history_imports',
+  );
+  const rows = `import_id IN (SELECT import_id FROM history_imports)
+    AND import_id NOT IN (SELECT value FROM json_each(?))`;
+  const values = [JSON.stringify(known.map(({ id }) => id))];
+  for (const table of ['imported_messages', 'history_imports'])
+    await take({ table, rows, values, conflict: 'NOTHING' }, backup, live);
+  await deleteImports(
+    backup,
+    `SELECT ${IMPORT_ID} FROM messages AS m WHERE m.deleted_at IS NOT NULL`,
+    [],
+  );
+}
+
 /** The server can't say what those have read who keep that to themselves. */
 async function takeReadMarks(
   backup: SqlRunner,
@@ -397,6 +418,7 @@ export async function takeOver(
 ): Promise<void> {
   await takeReadMarks(backup, live);
   await takeMessages(backup, live);
+  await takeHistories(backup, live);
   for (const taken of TAKEN) await take(taken, backup, live);
   await forgetForeignCopies(backup, live);
   // A new phone can't tell what the backup's chats are.

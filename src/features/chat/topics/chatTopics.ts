@@ -83,7 +83,10 @@ export function createChatTopics(conversationId: string, chat: MessageFeed) {
         ...shown,
         messages: hasNewer
           ? []
-          : messages.filter(({ content }) => messageHasTopic(content, key)),
+          : messages.filter(
+              ({ content, imported }) =>
+                !imported && messageHasTopic(content, key),
+            ),
       },
       async prepare() {
         let isAll = false;
@@ -146,8 +149,9 @@ export function createChatTopics(conversationId: string, chat: MessageFeed) {
     follow(): () => void {
       const learnt = new Set<string>();
       async function learn(messages: Message[]): Promise<void> {
-        const fresh = messages.filter(({ clientMessageId, content }) => {
-          const tag = parseTopicTag(content);
+        const fresh = messages.filter((message) => {
+          const { clientMessageId, content, imported } = message;
+          const tag = imported ? null : parseTopicTag(content);
           const lesson = tag && `${clientMessageId} ${tag.topic}`;
           if (!lesson || learnt.has(lesson)) return false;
           learnt.add(lesson);
