@@ -2,7 +2,7 @@ import { files } from '../platform/files';
 
 /** Where pickers and editors put what they make until it is sent or dropped. */
 const PLACES = [
-  { folder: files.cacheFolder, made: /^(picture|cut-)/ },
+  { folder: files.cacheFolder, made: /^(picture|cut-|export-)/ },
   { folder: `${files.cacheFolder}ImagePicker/`, made: /./ },
   { folder: `${files.cacheFolder}ImageManipulator/`, made: /./ },
 ];

@@ -1,0 +1,266 @@
+import type { HistoryEntry } from '../../media/historyBundle';
+import { chunksOf } from '../../utils/chunksOf';
+import { inSlices } from '../../utils/inSlices';
+import { mediaKindOf, normalize, type ParsedChat } from './whatsAppExport';
+
+const DATE = String.raw`(\d{1,4})[./-](\d{1,2})[./-](\d{1,4})[,،]?\s*`;
+const TIME = String.raw`(\d{1,2})[:.](\d{2})(?:[:.](\d{2}))?\s*`;
+const DAY_HALF = String.raw`([AaPp]\.?\s?[Mm]\.?|[صم])?`;
+const HEADER = new RegExp(
+  String.raw`^(?:\[${DATE}${TIME}${DAY_HALF}\]|${DATE}${TIME}${DAY_HALF}\s[-–])\s`,
+);
+/** No header is longer, nor is a name with what stands before it. */
+const LONGEST_HEAD = 200;
+const LONGEST_NAME = 80;
+/** Of a line that names a file. */
+const LONGEST_FILE_LINE = 600;
+
+const isUnseen = (code: number) =>
+  code === 0x061c ||
+  (code >= 0x200b && code <= 0x200f) ||
+  (code >= 0x202a && code <= 0x202e) ||
+  (code >= 0x2066 && code <= 0x2069) ||
+  code === 0xfeff;
+
+/** Where the text goes on after so many letters of its normalised form. */
+function placeAfter(letters: number, text: string): number {
+  let at = 0;
+  for (let left = letters; left > 0 && at < text.length; at++)
+    if (!isUnseen(text.charCodeAt(at))) left--;
+  return at;
+}
+
+const OPENING = ['\u202a', '\u202b', '\u2066', '\u2067', '\u2068'];
+const CLOSING = ['\u202c', '\u2069'];
+
+const lastOf = (marks: string[], text: string) =>
+  Math.max(...marks.map((mark) => text.lastIndexOf(mark)));
+
+/** Without blanks and direction marks at its ends; those within stay. */
+function bare(text: string): string {
+  // No regular expression: one takes for ever over a long run of blanks.
+  const isEdge = (at: number) =>
+    isUnseen(text.charCodeAt(at)) || text[at]!.trim() === '';
+  let start = 0;
+  let end = text.length;
+  while (start < end && isEdge(start)) start++;
+  while (end > start && isEdge(end - 1)) end--;
+  const kept = text.slice(start, end);
+  const next = text[end];
+  // It ends a direction that began within, and would go on in what follows.
+  return next !== undefined &&
+    CLOSING.includes(next) &&
+    lastOf(OPENING, kept) > lastOf(CLOSING, kept)
+    ? kept + next
+    : kept;
+}
+
+type Header = {
+  /** The three numbers of the date as they stand there. */
+  date: [number, number, number];
+  /** Since midnight. */
+  seconds: number;
+  rest: string;
+};
+
+function readHeader(line: string): Header | null {
+  const head = normalize(line.slice(0, LONGEST_HEAD));
+  const found = HEADER.exec(head);
+  if (!found) return null;
+  const [first, second, third, hour, minute, second60, half] =
+    found[1] === undefined ? found.slice(8) : found.slice(1, 8);
+  const isMorning = /^[Aaص]/.test(half ?? '');
+  const isEvening = Boolean(half) && !isMorning;
+  let hours = Number(hour);
+  if (isMorning && hours === 12) hours = 0;
+  if (isEvening && hours < 12) hours += 12;
+  return {
+    date: [Number(first), Number(second), Number(third)],
+    seconds: (hours * 60 + Number(minute)) * 60 + Number(second60 ?? 0),
+    rest: line.slice(placeAfter(found[0].length, line)),
+  };
+}
+
+const EDITED = ['<This message was edited>', '<تم تعديل هذه الرسالة>'];
+
+const ATTACHED = /^(\S.*\.[A-Za-z\d]{2,5}) \([^()]{2,40}\)$/;
+const ATTACHED_IN_BRACKETS = /^(<[^<>:]{2,20}: )([^<>]+\.[A-Za-z\d]{2,5})>$/;
+
+const PLACEHOLDERS = new Map<string, HistoryEntry['media']>([
+  ['image omitted', 'photo'],
+  ['video omitted', 'video'],
+  ['audio omitted', 'voice'],
+  ['sticker omitted', 'sticker'],
+  ['gif omitted', 'gif'],
+  ['document omitted', 'document'],
+]);
+
+/** The name of the file that a line stands for; null when it is none. */
+function fileNameIn(line: string): string | null {
+  if (line.length > LONGEST_FILE_LINE) return null;
+  const plain = normalize(line).trim();
+  const [, name] = ATTACHED.exec(plain) ?? [];
+  if (name) return bare(line.slice(0, placeAfter(name.length, line)));
+  const [, before, within] = ATTACHED_IN_BRACKETS.exec(plain) ?? [];
+  if (!before || !within) return null;
+  const start = placeAfter(before.length, line);
+  const end = placeAfter(before.length + within.length, line);
+  return bare(line.slice(start, end));
+}
+
+function readBody(
+  full: string,
+): Pick<HistoryEntry, 'text' | 'media' | 'fileName'> {
+  let text = bare(full);
+  const marker = EDITED.find((words) => text.endsWith(words));
+  if (marker) text = bare(text.slice(0, -marker.length));
+
+  const lineEnd = text.indexOf('\n');
+  const firstLine = lineEnd < 0 ? text : text.slice(0, lineEnd);
+  const fileName = fileNameIn(firstLine);
+  if (fileName)
+    return {
+      text: lineEnd < 0 ? '' : bare(text.slice(lineEnd)),
+      media: mediaKindOf(normalize(fileName)),
+      fileName,
+    };
+
+  if (lineEnd < 0 && text.length <= LONGEST_NAME) {
+    const plain = normalize(text).trim();
+    const media =
+      PLACEHOLDERS.get(plain.toLowerCase()) ??
+      (/^<[^<>]{2,40}>$/.test(plain) ? 'media' : undefined);
+    if (media) return { text: '', media };
+  }
+  return { text };
+}
+
+type DateOrder = (date: number[]) => [year: number, month: number, day: number];
+
+const yearFirst: DateOrder = ([first, second, third]) => [
+  first!,
+  second!,
+  third!,
+];
+const monthFirst: DateOrder = ([first, second, third]) => [
+  third!,
+  first!,
+  second!,
+];
+const dayFirst: DateOrder = ([first, second, third]) => [
+  third!,
+  second!,
+  first!,
+];
+
+type Stamp = Pick<Header, 'date' | 'seconds'>;
+
+/** What lies beyond its range carries over: month 13 is January. */
+function timeOf({ date, seconds }: Stamp, order: DateOrder): number {
+  const [year, month, day] = order(date);
+  const fullYear = year < 100 ? 2000 + year : year;
+  return new Date(fullYear, month - 1, day, 0, 0, seconds).getTime();
+}
+
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+/** Whether time runs backwards or past today, by more than clocks are wrong. */
+function runsAstray(stamps: Stamp[], order: DateOrder, now: number): boolean {
+  let before = -Infinity;
+  return stamps.some((stamp) => {
+    const at = timeOf(stamp, order);
+    const isAstray = at < before - DAY_MS || at > now + DAY_MS;
+    before = at;
+    return isAstray;
+  });
+}
+
+function dateOrderOf(stamps: Stamp[], now: number): DateOrder {
+  if (stamps.some(({ date }) => date[0] > 31)) return yearFirst;
+  if (stamps.some(({ date }) => date[0] > 12)) return dayFirst;
+  if (stamps.some(({ date }) => date[1] > 12)) return monthFirst;
+  return runsAstray(stamps, dayFirst, now) &&
+    !runsAstray(stamps, monthFirst, now)
+    ? monthFirst
+    : dayFirst;
+}
+
+/** `pieces`: the text, cut anywhere. Null when it holds no message. */
+export async function parseWhatsAppChat(
+  pieces: AsyncIterable<string> | Iterable<string>,
+  now = Date.now(),
+): Promise<ParsedChat | null> {
+  const authors: string[] = [];
+  const indexes = new Map<string, number>();
+  const messages: HistoryEntry[] = [];
+  const stamps: Stamp[] = [];
+  /** Of the message that is being read. */
+  let lines: string[] = [];
+
+  const authorOf = (name: string) => {
+    const plain = normalize(name);
+    const known = indexes.get(plain);
+    if (known !== undefined) return known;
+    indexes.set(plain, authors.length);
+    return authors.push(name) - 1;
+  };
+
+  const finish = () => {
+    if (stamps.length === 0) return;
+    const [first = ''] = lines;
+    const full = lines.join('\n');
+    const nameEnd = normalize(first.slice(0, LONGEST_HEAD)).indexOf(': ');
+    const name =
+      nameEnd > 0 && nameEnd <= LONGEST_NAME
+        ? bare(first.slice(0, placeAfter(nameEnd, first)))
+        : '';
+    messages.push(
+      name
+        ? {
+            author: authorOf(name),
+            at: 0,
+            ...readBody(full.slice(placeAfter(nameEnd + 2, full))),
+          }
+        : { author: -1, at: 0, text: bare(full) },
+    );
+  };
+
+  const take = (text: string) => {
+    for (const line of text.split(/\r\n|[\r\n]/)) {
+      const header = readHeader(line);
+      if (header) {
+        finish();
+        stamps.push({ date: header.date, seconds: header.seconds });
+        lines = [header.rest];
+      } else if (stamps.length > 0) lines.push(line);
+    }
+  };
+
+  let rest = '';
+  for await (const piece of pieces) {
+    rest += piece;
+    // Looked through once, however long a line is.
+    if (!/[\r\n]/.test(piece)) continue;
+    // A line feed may follow the last carriage return.
+    const end = Math.max(
+      rest.lastIndexOf('\n'),
+      rest.lastIndexOf('\r', rest.length - 2),
+    );
+    if (end < 0) continue;
+    take(rest.slice(0, end));
+    rest = rest.slice(end + 1);
+  }
+  take(rest);
+  finish();
+  if (messages.length === 0) return null;
+
+  const order = dateOrderOf(stamps, now);
+  let before = -Infinity;
+  let index = 0;
+  for await (const some of inSlices(chunksOf(messages, 500)))
+    for (const message of some) {
+      message.at = Math.max(timeOf(stamps[index++]!, order), before + 1);
+      before = message.at;
+    }
+  return { authors, messages };
+}
