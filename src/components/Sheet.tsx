@@ -25,6 +25,8 @@ type Props = {
   onBack?: () => void;
   /** Says of what it closes, for screen readers. */
   closeLabel?: string;
+  /** Nothing closes it while something is under way. */
+  held?: boolean;
   /** Stays in place while the rest scrolls; the sheet can be pulled by it. */
   header?: ReactNode;
   /** Off for a long list, which scrolls by itself. */
@@ -44,8 +46,12 @@ export function Sheet({
   onClose,
   onBack,
   closeLabel,
+  held = false,
   ...content
 }: Props) {
+  const close = () => {
+    if (!held) onClose();
+  };
   const pulled = useSharedValue(0);
   useEffect(() => {
     if (visible) pulled.set(0);
@@ -54,12 +60,12 @@ export function Sheet({
     <Overlay
       visible={visible}
       label={label}
-      onDismiss={onClose}
+      onDismiss={close}
       onBack={onBack}
       dismissLabel={closeLabel}
       from="bottom"
     >
-      <Surface {...content} pulled={pulled} onClose={onClose} />
+      <Surface {...content} held={held} pulled={pulled} onClose={onClose} />
     </Overlay>
   );
 }
@@ -74,6 +80,7 @@ type SurfaceProps = Omit<
 
 function Surface({
   pulled,
+  held,
   onClose,
   header,
   scrollable = true,
@@ -83,6 +90,7 @@ function Surface({
   const theme = useTheme();
   const insets = useSafeAreaInsets();
   const pull = Gesture.Pan()
+    .enabled(!held)
     .onUpdate(({ translationY }) => {
       pulled.set(Math.max(0, translationY));
     })

@@ -263,5 +263,6 @@ export const conversation = {
     whichIsYou: 'أي اسم هو اسمك؟',
     mediaNote: 'ستظهر الصور ومقاطع الفيديو بكلمتي «صورة» و«فيديو».',
     move: 'نقل',
+    tooLarge: 'هذه المحادثة أطول من أن تُنقل: الحد الأقصى لنصها {{limit}}.',
   },
 } satisfies Translated<typeof english>;

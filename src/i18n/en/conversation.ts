@@ -267,5 +267,7 @@ export const conversation = {
     whichIsYou: 'Which name is you?',
     mediaNote: 'Photos and videos show as “Photo” and “Video”.',
     move: 'Move',
+    tooLarge:
+      'This chat is too long to be moved: its text may have {{limit}} at most.',
   },
 } as const;
