@@ -30,12 +30,29 @@ export const files: Files = {
   readTextAsync: (uri) => new File(uri).text(),
   readBytesAsync: (uri) => new File(uri).bytes(),
   async *readPieces(uri, pieceBytes, from = 0) {
-    const handle = new File(uri).open(FileMode.ReadOnly);
+    const openAt = (place: number) => {
+      const opened = new File(uri).open(FileMode.ReadOnly);
+      opened.offset = place;
+      return opened;
+    };
+    let at = from;
+    let handle = openAt(at);
+    const readOn = () => {
+      try {
+        return handle.readBytes(pieceBytes);
+      } catch (error) {
+        // Android closes files of other applications that it takes for forgotten.
+        if (!uri.startsWith('content:')) throw error;
+        handle.close();
+        handle = openAt(at);
+        return handle.readBytes(pieceBytes);
+      }
+    };
     try {
-      handle.offset = from;
       for (;;) {
-        const piece = handle.readBytes(pieceBytes);
+        const piece = readOn();
         if (piece.length === 0) return;
+        at += piece.length;
         yield piece;
         // Reading never waits here, so a long file would hold up all the rest.
         await new Promise((resolve) => setTimeout(resolve, 0));

@@ -9,9 +9,14 @@ const DAY_HALF = String.raw`([AaPp]\.?\s?[Mm]\.?|[صم])?`;
 const HEADER = new RegExp(
   String.raw`^(?:\[${DATE}${TIME}${DAY_HALF}\]|${DATE}${TIME}${DAY_HALF}\s[-–])\s`,
 );
-/** No header is longer, nor is a name with what stands before it. */
-const LONGEST_HEAD = 200;
+const LONGEST_HEADER = 80;
+
+const NAME_END =
+  /:[\u061c\u200b-\u200f\u202a-\u202e\u2066-\u2069\ufeff]*[ \u00a0\u2009\u202f]/;
 const LONGEST_NAME = 80;
+/** With direction marks. */
+const LONGEST_RAW_NAME = 200;
+
 /** Of a line that names a file. */
 const LONGEST_FILE_LINE = 600;
 
@@ -64,8 +69,9 @@ type Header = {
 };
 
 function readHeader(line: string): Header | null {
-  const head = normalize(line.slice(0, LONGEST_HEAD));
-  const found = HEADER.exec(head);
+  const head = line.slice(0, LONGEST_HEADER);
+  // Most phones write it plainly, which spares the work.
+  const found = HEADER.exec(head) ?? HEADER.exec(normalize(head));
   if (!found) return null;
   const [first, second, third, hour, minute, second60, half] =
     found[1] === undefined ? found.slice(8) : found.slice(1, 8);
@@ -95,9 +101,11 @@ const PLACEHOLDERS = new Map<string, HistoryEntry['media']>([
   ['document omitted', 'document'],
 ]);
 
+/** Spares nearly all messages a closer look. */
+const mayBeMedia = (line: string) => /(omitted|[)>])$/i.test(line.slice(-7));
+
 /** The name of the file that a line stands for; null when it is none. */
 function fileNameIn(line: string): string | null {
-  if (line.length > LONGEST_FILE_LINE) return null;
   const plain = normalize(line).trim();
   const [, name] = ATTACHED.exec(plain) ?? [];
   if (name) return bare(line.slice(0, placeAfter(name.length, line)));
@@ -116,7 +124,10 @@ function readBody(
   if (marker) text = bare(text.slice(0, -marker.length));
 
   const lineEnd = text.indexOf('\n');
-  const firstLine = lineEnd < 0 ? text : text.slice(0, lineEnd);
+  const firstLine = lineEnd < 0 ? text : bare(text.slice(0, lineEnd));
+  if (firstLine.length > LONGEST_FILE_LINE || !mayBeMedia(firstLine))
+    return { text };
+
   const fileName = fileNameIn(firstLine);
   if (fileName)
     return {
@@ -124,15 +135,11 @@ function readBody(
       media: mediaKindOf(normalize(fileName)),
       fileName,
     };
-
-  if (lineEnd < 0 && text.length <= LONGEST_NAME) {
-    const plain = normalize(text).trim();
-    const media =
-      PLACEHOLDERS.get(plain.toLowerCase()) ??
-      (/^<[^<>]{2,40}>$/.test(plain) ? 'media' : undefined);
-    if (media) return { text: '', media };
-  }
-  return { text };
+  const plain = lineEnd < 0 ? normalize(text) : '';
+  const media =
+    PLACEHOLDERS.get(plain.toLowerCase()) ??
+    (/^<[^<>]{2,40}>$/.test(plain) ? 'media' : undefined);
+  return media ? { text: '', media } : { text };
 }
 
 type DateOrder = (date: number[]) => [year: number, month: number, day: number];
@@ -191,37 +198,40 @@ export async function parseWhatsAppChat(
   now = Date.now(),
 ): Promise<ParsedChat | null> {
   const authors: string[] = [];
+  /** By names as they were written, and as they are recognised. */
   const indexes = new Map<string, number>();
   const messages: HistoryEntry[] = [];
   const stamps: Stamp[] = [];
   /** Of the message that is being read. */
   let lines: string[] = [];
 
-  const authorOf = (name: string) => {
-    const plain = normalize(name);
-    const known = indexes.get(plain);
+  /** Null when it can be no name. */
+  const authorOf = (written: string): number | null => {
+    const known = indexes.get(written);
     if (known !== undefined) return known;
-    indexes.set(plain, authors.length);
-    return authors.push(name) - 1;
+    const plain = normalize(written);
+    const name = bare(written);
+    if (plain.length > LONGEST_NAME || !name) return null;
+    const index = indexes.get(plain.trim()) ?? authors.push(name) - 1;
+    indexes.set(plain.trim(), index);
+    indexes.set(written, index);
+    return index;
   };
 
   const finish = () => {
-    if (stamps.length === 0) return;
-    const [first = ''] = lines;
+    const [first] = lines;
+    if (first === undefined) return;
     const full = lines.join('\n');
-    const nameEnd = normalize(first.slice(0, LONGEST_HEAD)).indexOf(': ');
-    const name =
-      nameEnd > 0 && nameEnd <= LONGEST_NAME
-        ? bare(first.slice(0, placeAfter(nameEnd, first)))
-        : '';
+    const nameEnd = NAME_END.exec(first.slice(0, LONGEST_RAW_NAME));
+    const author = nameEnd && authorOf(first.slice(0, nameEnd.index));
     messages.push(
-      name
+      nameEnd && author !== null
         ? {
-            author: authorOf(name),
-            at: 0,
-            ...readBody(full.slice(placeAfter(nameEnd + 2, full))),
+            author,
+            at: NaN,
+            ...readBody(full.slice(nameEnd.index + nameEnd[0].length)),
           }
-        : { author: -1, at: 0, text: bare(full) },
+        : { author: -1, at: NaN, text: bare(full) },
     );
   };
 
@@ -244,10 +254,10 @@ export async function parseWhatsAppChat(
     // A line feed may follow the last carriage return.
     const end = Math.max(
       rest.lastIndexOf('\n'),
-      rest.lastIndexOf('\r', rest.length - 2),
+      rest.slice(0, -1).lastIndexOf('\r'),
     );
     if (end < 0) continue;
-    take(rest.slice(0, end));
+    take(rest.slice(0, rest.startsWith('\r\n', end - 1) ? end - 1 : end));
     rest = rest.slice(end + 1);
   }
   take(rest);
