@@ -39,6 +39,8 @@ export type Message = {
   /** This phone's own marks, like the star: never sent, never received. */
   pinnedAt: string | null;
   starred: boolean;
+  /** The document that brings a chat of another application, once its file is known. */
+  bringsHistory?: boolean;
   /** Only on messages that came from a chat of another application. */
   imported?: {
     source: 'whatsapp';

@@ -27,6 +27,9 @@ export function messageSummary(message: Message): string {
   if (deletedAt) return t('bubble', 'deleted');
   if (lockedState(message)) return `🔒 ${t('preview', 'encrypted')}`;
   if (messageType === 'system') return systemSummary(message);
+  if (message.bringsHistory) return t('bubble', 'movedTitle');
+  // Signs of ours are mere letters there.
+  if (message.imported) return content ?? '';
   if (messageType === 'text') return textSummary(content);
   const { hasWords, quoteMark } = kindOf(messageType);
   const caption = hasWords ? plainWords(content) : '';

@@ -25,6 +25,7 @@ export type MessageRow = {
   refusal: string | null;
   pinned_at: string | null;
   starred: number;
+  brings_history: 0 | 1 | null;
 };
 
 /** Kinds of messages as the list of constants that stands in a statement. */
@@ -72,12 +73,17 @@ const REFUSAL = `COALESCE(CASE m.sync_status
       AND client_message_id = m.client_message_id
       AND attempt_count >= ${UPLOAD_REFUSED}))`;
 
+/** Nothing but the name of its file tells it from other documents. */
+const BRINGS_HISTORY = `CASE m.message_type WHEN 'document' THEN EXISTS (
+  SELECT 1 FROM attachments WHERE message_id = m.id
+    AND file_name GLOB 'wendral-chat-history-*.json') END`;
+
 /** Of the table under the name m. */
 export const MESSAGE_COLUMNS = `m.id, m.client_message_id, m.conversation_id, m.sender_id,
   m.message_type, m.content, m.encryption_version, m.key_epoch,
   m.reply_to_message_id, m.edited_at, m.deleted_at, m.expires_at, m.created_at,
   ${SYNC_STATUS} AS sync_status, ${REFUSAL} AS refusal,
-  m.pinned_at, m.starred`;
+  m.pinned_at, m.starred, ${BRINGS_HISTORY} AS brings_history`;
 
 export const rowToMessage = (row: MessageRow): StoredMessage => ({
   id: row.id,
@@ -97,6 +103,7 @@ export const rowToMessage = (row: MessageRow): StoredMessage => ({
   refusal: row.refusal,
   pinnedAt: row.pinned_at,
   starred: row.starred === 1,
+  ...(row.brings_history === 1 && { bringsHistory: true }),
 });
 
 export const NOT_EXPIRED = '(m.expires_at IS NULL OR m.expires_at > ?)';

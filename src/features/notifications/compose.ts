@@ -30,9 +30,7 @@ export async function composeNotification(
     news?.writer ?? record.senderName,
     news?.group ?? record.groupName,
   ];
-  const said = isWhole
-    ? notificationLine(message.messageType, message.content)
-    : null;
+  const said = isWhole ? notificationLine(message) : null;
   return {
     identifier: `message:${record.messageId}`,
     title: titleOf(names, isHidden),

@@ -20,8 +20,8 @@ test.each([
   ['voice', null, '🎤 Voice message'],
   ['view_once_image', null, null],
   ['poll', '{"question":"Where?"}', null],
-] as const)('%s with %j', (type, content, line) => {
-  expect(notificationLine(type, content)).toBe(line);
+] as const)('%s with %j', (messageType, content, line) => {
+  expect(notificationLine({ messageType, content })).toBe(line);
 });
 
 test('a label names the kind of message that the sender lets others know', () => {

@@ -1,5 +1,5 @@
 import { kindOf } from '../../database/messageKinds';
-import type { MessageType } from '../../database/records';
+import type { Message } from '../../database/records';
 import { t } from '../../i18n';
 import { textSummary } from '../../messages/messageSummary';
 import { plainWords } from '../../messages/plainWords';
@@ -30,10 +30,12 @@ const asShown = (words: string): string =>
   withPhoneNumbersInOrder(shorten(words));
 
 /** What a message says. Null: its label says all that a notification should. */
-export function notificationLine(
-  type: MessageType,
-  content: string | null,
-): string | null {
+export function notificationLine({
+  messageType: type,
+  content,
+  bringsHistory,
+}: Pick<Message, 'messageType' | 'content' | 'bringsHistory'>): string | null {
+  if (bringsHistory) return t('bubble', 'movedTitle');
   if (type === 'text') {
     const text = textSummary(content).trim();
     return text ? asShown(text) : null;

@@ -70,9 +70,7 @@ async function wordsOf(
       body: (isSaid && cutWhole(title, LONGEST)) || t('preview', 'event'),
     };
   }
-  const line = () =>
-    notificationLine(message.messageType, message.content) ??
-    messageSummary(message);
+  const line = () => notificationLine(message) ?? messageSummary(message);
   return {
     title: isHidden
       ? t('reminder', 'title')

@@ -50,6 +50,12 @@ test.each<[what: string, isOwn: boolean, Partial<Message>, labels: string]>([
     'reply save forward deleteForMe remind task star pin report',
   ],
   [
+    'the card of an own moved chat',
+    true,
+    { messageType: 'document', content: null, bringsHistory: true },
+    'reply remind task topic star pin delete',
+  ],
+  [
     'an own GIF, which no topic takes',
     true,
     { messageType: 'gif' },

@@ -31,6 +31,7 @@ export function canEdit(
     (other) =>
       other.senderId === senderId &&
       other.messageType === messageType &&
+      !other.imported &&
       hasLeft(other),
   );
   return !hasNewer && newest?.id === id;

@@ -58,6 +58,8 @@ export function actionsFor(
   { isOwn, isGroup, canWrite, canEdit, hasTopics }: Situation,
 ): MessageAction[] {
   const { messageType, deletedAt, editedAt, pinnedAt, starred } = message;
+  // Another chat would take it for its own, with one person's words as another's.
+  const staysInChat = message.bringsHistory === true;
   const canChooseForWhom = isOwn && !deletedAt && canWrite;
   const remove: MessageAction = {
     key: 'delete',
@@ -90,7 +92,7 @@ export function actionsFor(
       { key: 'copy', icon: 'copy-outline', label: 'copy' },
     ],
     [
-      file === 'gallery' || file === 'files',
+      (file === 'gallery' || file === 'files') && !staysInChat,
       {
         key: 'save',
         icon: 'download-outline',
@@ -99,7 +101,7 @@ export function actionsFor(
       },
     ],
     [
-      canBeForwarded && !lockedState(message),
+      canBeForwarded && !staysInChat && !lockedState(message),
       { key: 'forward', icon: 'arrow-redo-outline', label: 'forward' },
     ],
     [

@@ -35,6 +35,7 @@ function useUnanswered({ feed, ownUserId }: OpenChat): string | null {
     newest?.messageType === 'text' &&
     newest.senderId !== ownUserId &&
     newest.deletedAt === null &&
+    !newest.imported &&
     newest.content &&
     !lockedState(newest)
       ? newest.clientMessageId

@@ -50,7 +50,7 @@ export function Footer({
         />
       )}
       <Text style={[styles.text, { color: quiet }]}>{text}</Text>
-      {isOwnMessage && (
+      {isOwnMessage && !message.imported && (
         <DeliveryMark
           status={message.syncStatus}
           colors={{ ...colors, quiet }}

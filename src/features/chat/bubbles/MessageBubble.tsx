@@ -16,6 +16,7 @@ import { splitByDirection } from '../../../messages/textDirection';
 import { layoutDirection } from '../../../platform/layoutDirection';
 import type { IconName } from '../../../theme/iconName';
 import { useTheme } from '../../../theme/ThemeProvider';
+import { isImportedMessageId } from '../../../sync/importedMessages';
 import { isDarkTheme } from '../../../theme/themes';
 import { letterSpacing, radius, shadows } from '../../../theme/tokens';
 import { onWallpaper } from '../wallpaper/onWallpaper';
@@ -23,6 +24,7 @@ import { readBubble, type BubbleContent } from './bubbleContent';
 import { Footer } from './Footer';
 import { type Frame, frameOf } from './frameOf';
 import { footerRoom, footerText } from './footerText';
+import { ImportedNotice } from './ImportedNotice';
 import { MessageContent } from './MessageContent';
 import { INSET } from './MessageText';
 import { ReplyQuote } from './Quote';
@@ -75,11 +77,10 @@ export type BubbleProps = {
 
 /** One message of a chat. Drawn anew only when one of its properties changes. */
 export const MessageBubble = memo(function MessageBubble(props: BubbleProps) {
-  return props.message.messageType === 'system' ? (
-    <SystemLine {...props} />
-  ) : (
-    <WrittenMessage {...props} />
-  );
+  const { messageType, imported } = props.message;
+  if (messageType === 'system') return <SystemLine {...props} />;
+  if (imported?.author === '') return <ImportedNotice {...props} />;
+  return <WrittenMessage {...props} />;
 });
 
 function WrittenMessage({
@@ -142,6 +143,8 @@ function WrittenMessage({
       ]}
     />
   );
+  const name = isOwnMessage || joinsOlder ? null : senderName;
+  const isUser = !isImportedMessageId(message.senderId);
   return (
     <View
       style={[
@@ -151,11 +154,16 @@ function WrittenMessage({
         inGroup && !isOwnMessage && styles.besideAvatar,
       ]}
     >
-      {inGroup && !isOwnMessage && !joinsOlder && senderName && (
+      {name && !isUser && (
+        <View aria-hidden style={[styles.aside, styles.sender]}>
+          <SenderName id={message.senderId} name={name} />
+        </View>
+      )}
+      {name && isUser && inGroup && (
         <SenderLine
           sender={{
             id: message.senderId,
-            name: senderName,
+            name,
             avatarUrl: groupAvatarUrl,
           }}
           onPress={onPressSender}
@@ -227,7 +235,8 @@ function WrittenMessage({
           {isInContent && footerView}
           {place === 'overText' && (
             <Text style={styles.footerRoom}>
-              {MAY_BREAK + footerRoom(footer, isOwnMessage)}
+              {MAY_BREAK +
+                footerRoom(footer, isOwnMessage && !message.imported)}
             </Text>
           )}
         </MessageContent>
@@ -285,7 +294,6 @@ type SenderProps = {
 
 /** Who wrote what follows, in a group. */
 function SenderLine({ sender, onPress }: SenderProps) {
-  const theme = useTheme();
   const { id, name, avatarUrl } = sender;
   const press = () => onPress(sender);
   return (
@@ -305,17 +313,24 @@ function SenderLine({ sender, onPress }: SenderProps) {
         onPress={press}
         style={[styles.aside, styles.sender]}
       >
-        <Text
-          numberOfLines={1}
-          style={[
-            styles.name,
-            onWallpaper(theme, senderColor(id, isDarkTheme(theme))),
-          ]}
-        >
-          {name}
-        </Text>
+        <SenderName id={id} name={name} />
       </Pressable>
     </>
+  );
+}
+
+function SenderName({ id, name }: Pick<Sender, 'id' | 'name'>) {
+  const theme = useTheme();
+  return (
+    <Text
+      numberOfLines={1}
+      style={[
+        styles.name,
+        onWallpaper(theme, senderColor(id, isDarkTheme(theme))),
+      ]}
+    >
+      {name}
+    </Text>
   );
 }
 

@@ -74,8 +74,10 @@ export function MessageContent({
   children,
 }: ContentProps) {
   const scale = useChatTextScale();
-  const pressMention = (username: string) =>
-    void openMention(username, message.conversationId);
+  // Names of another application lead nowhere here.
+  const pressMention = message.imported
+    ? undefined
+    : (username: string) => void openMention(username, message.conversationId);
   const card = { message, isOwnMessage, colors, onLongPress };
   switch (content.kind) {
     case 'notice':

@@ -79,6 +79,7 @@ export function readBubble(message: Message): BubbleContent {
       kind: 'notice',
       notice: sealed === 'waiting' ? 'waiting' : 'cannotOpen',
     };
+  if (message.imported) return readImported(content ?? '');
   if (messageType === 'document') return { kind: 'document' };
   if (messageType === 'voice') return { kind: 'voice' };
   if (isViewOnce(messageType)) return { kind: 'viewOnce' };
@@ -118,4 +119,12 @@ export function readBubble(message: Message): BubbleContent {
   const emoji = statusReply ? null : emojiOnlyOf(text);
   if (emoji) return { kind: 'emoji', emoji, topic };
   return { kind: 'text', text, topic, statusReply, link: firstUrl(text) };
+}
+
+/** Written elsewhere: what looks like a sign of ours is none. */
+function readImported(text: string): BubbleContent {
+  const emoji = emojiOnlyOf(text);
+  return emoji
+    ? { kind: 'emoji', emoji, topic: null }
+    : { kind: 'text', text, topic: null, statusReply: null, link: null };
 }

@@ -8,10 +8,12 @@ import {
 import type { Message, MessageType } from '../../../database/records';
 import { messageSummary } from '../../../messages/messageSummary';
 import { formatSystemMessage } from '../../../messages/systemMessage';
+import { formatClockTime } from '../../../utils/formatDate';
 import { readBubble } from './bubbleContent';
-import { footerRoom } from './footerText';
+import { footerRoom, footerText } from './footerText';
 import { sameRun } from './runs';
 import { senderColor } from './senderColor';
+import { spokenMessage } from './spokenMessage';
 
 const STATUS_REPLY =
   '↩\ufe0e Status 📷 Photo\u20631b4e28ba-2fa1-41d2-883f-0016d3cca427\nWhat a view, see https://a.example';
@@ -105,6 +107,21 @@ test.each<[what: string, Message, shown: object, summary: string]>([
 ])('%s', (_, shown, content, summary) => {
   expect(readBubble(shown)).toMatchObject(content);
   expect(messageSummary(shown)).toBe(summary);
+});
+
+test.each([
+  '#design Ready?',
+  STATUS_REPLY,
+  '🎬 Watch together: https://youtu.be/a-B_c1d2E3f',
+])('%j is a mere text when it came from another application', (text) => {
+  const imported = { source: 'whatsapp', author: 'Omar' } as const;
+  const old = message(text, { imported, encryptionVersion: 0 });
+  const nothing = { topic: null, statusReply: null, link: null };
+  expect(readBubble(old)).toEqual({ kind: 'text', text, ...nothing });
+  const footer = footerText(old, { canRetry: true });
+  expect(spokenMessage(old, { senderName: null, isOwn: true, footer })).toBe(
+    `You: ${text}, WhatsApp · ${formatClockTime(old.createdAt)}`,
+  );
 });
 
 test.each([

@@ -1,3 +1,4 @@
+import { isHistoryFile } from '../../../media/historyBundle';
 import type { IconName } from '../../../theme/iconName';
 import { palette } from '../../../theme/tokens';
 
@@ -22,6 +23,11 @@ const TYPES: [extensions: string, type: DocumentType][] = [
     { badge: null, color: palette.brand600, icon: 'musical-notes' },
   ],
 ];
+const MOVED_CHAT: DocumentType = {
+  badge: null,
+  color: '#25D366',
+  icon: 'logo-whatsapp',
+};
 const OTHER: DocumentType = {
   badge: null,
   color: palette.brand600,
@@ -34,8 +40,9 @@ const BY_EXTENSION = new Map(
   ),
 );
 
-/** What a file is, by the end of its name. */
+/** What a file is, by its name. */
 export function documentType(fileName: string | null): DocumentType {
+  if (isHistoryFile(fileName)) return MOVED_CHAT;
   const extension = fileName?.split('.').at(-1)?.toLowerCase() ?? '';
   return BY_EXTENSION.get(extension) ?? OTHER;
 }

@@ -8,12 +8,14 @@ export function footerText(
     syncStatus,
     editedAt,
     createdAt,
-  }: Pick<Message, 'syncStatus' | 'editedAt' | 'createdAt'>,
+    imported,
+  }: Pick<Message, 'syncStatus' | 'editedAt' | 'createdAt' | 'imported'>,
   { canRetry }: { canRetry: boolean },
 ): string {
   if (syncStatus === 'failed')
     return t('bubble', canRetry ? 'notSentRetry' : 'notSent');
   const time = formatClockTime(createdAt);
+  if (imported) return t('bubble', 'whatsappPrefix') + time;
   return editedAt ? t('bubble', 'editedPrefix') + time : time;
 }
 

@@ -33,11 +33,13 @@ export function spokenMessage(
   message: Message,
   { senderName, isOwn, durationMs, transcript, taskLabel, footer }: Told,
 ): string {
-  const { syncStatus } = message;
+  const { syncStatus, imported } = message;
   const who = isOwn ? t('chat', 'you') : senderName;
   const said = messageSummary(message);
   const status =
-    isOwn && syncStatus !== 'failed' ? spokenStatus(syncStatus) : null;
+    isOwn && !imported && syncStatus !== 'failed'
+      ? spokenStatus(syncStatus)
+      : null;
   const length = durationMs ? formatDuration(durationMs) : null;
   return [
     who ? `${who}: ${said}` : said,

@@ -21,6 +21,7 @@ import type { ConversationParams } from '../../../services/openConversation';
 import { setFocusedConversation } from '../../../services/visibleChat';
 import { useFirstCatchUp } from '../../../sync/firstCatchUp';
 import { ChatMenu } from '../actions/ChatMenu';
+import { copyImportedText } from '../actions/copyText';
 import { MessageMenu } from '../actions/MessageMenu';
 import { reactTo } from '../actions/reactTo';
 import { retryMessage } from '../actions/retryMessage';
@@ -108,7 +109,8 @@ export function ConversationView({
   // Made once: every row has them.
   const [actions] = useState(() => ({
     onReply: composing.reply,
-    onLongPress: setSelected,
+    onLongPress: (message: Message) =>
+      message.imported ? void copyImportedText(message) : setSelected(message),
     onRetry: retryMessage,
     onPressSender: setSender,
     onPressReply: (messageId: string) => list.current?.bringIntoView(messageId),

@@ -13,6 +13,7 @@ import { useStore } from 'zustand';
 import { useLater } from '../../../components/useLater';
 import type { Message, Reaction } from '../../../database/records';
 import { serverNow } from '../../../services/serverClock';
+import { isImportedMessageId } from '../../../sync/importedMessages';
 import { useWritersStore } from '../../../sync/writers';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { spacing } from '../../../theme/tokens';
@@ -61,6 +62,10 @@ type Props = {
 
 const WORTH_A_SPINNER_MS = 300;
 const NO_REACTIONS: Reaction[] = [];
+/** Who is no user has only the name from the other application. */
+const writerOf = ({ senderId, imported }: Message, nameOf: NameOf) =>
+  (isImportedMessageId(senderId) ? null : nameOf(senderId)) ||
+  (imported?.author ?? null);
 const keyOf = (message: Message) => message.clientMessageId;
 
 /**
@@ -117,7 +122,7 @@ function Messages({
         <MessageRow
           message={item}
           isOwnMessage={item.senderId === ownUserId}
-          senderName={nameOf(item.senderId)}
+          senderName={writerOf(item, nameOf)}
           inGroup={isGroup}
           canWrite={canWrite}
           groupAvatarUrl={writers?.[item.senderId]?.avatarUrl}

@@ -30,8 +30,8 @@ export type RowActions = Pick<
   | 'onToggleReaction'
 >;
 
-const canBeAnswered = ({ messageType, deletedAt }: Message) =>
-  messageType !== 'system' && deletedAt === null;
+const canBeAnswered = ({ messageType, deletedAt, imported }: Message) =>
+  messageType !== 'system' && deletedAt === null && !imported;
 
 export function MessageRow({
   dayLabel,

@@ -42,7 +42,7 @@ export function PinnedBanner({ feed }: { feed: MessageFeed }) {
           numberOfLines={1}
           style={{ color: theme.textPrimary, fontSize: typography.sizeSm }}
         >
-          {typeLabel(message.messageType) ??
+          {(!message.bringsHistory && typeLabel(message.messageType)) ||
             shownPreview(messageSummary(message))}
         </Text>
       </View>

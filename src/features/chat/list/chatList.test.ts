@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 
 import { textMessage } from '../../../../test/textMessage';
 import type { ConversationPreview } from '../../../database/records';
+import { historyFileName } from '../../../media/historyBundle';
 import { isMuted } from './isMuted';
 import { foundIn, foundWords } from '../search/foundWords';
 import { partsOf, previewLabel } from './previewLabel';
@@ -54,6 +55,10 @@ test.each<[string, Partial<ConversationPreview>]>([
   ['At sea', { lastMessageType: 'image', lastContent: ' At sea ' }],
   ['Document', { lastMessageType: 'document' }],
   ['a.pdf', { lastMessageType: 'document', fileName: 'a.pdf' }],
+  [
+    'Chat moved from WhatsApp',
+    { lastMessageType: 'document', fileName: historyFileName('a') },
+  ],
   ['🔒 Encrypted message', { lastContentLocked: true }],
   ['Lovely', { lastContent: `${STATUS}Lovely` }],
   [STATUS.trim(), { lastContent: STATUS }],

@@ -4,6 +4,7 @@ import type {
   MessageType,
 } from '../../../database/records';
 import { t } from '../../../i18n';
+import { isHistoryFile } from '../../../media/historyBundle';
 import { inviteSummary } from '../../../messages/messageSummary';
 import { plainWords } from '../../../messages/plainWords';
 import { formatSystemMessage } from '../../../messages/systemMessage';
@@ -20,6 +21,7 @@ const beginningOf = ({ lastContent }: ConversationPreview) =>
 /** What the message itself says, rather than what it is. */
 function ownWords(type: MessageType, preview: ConversationPreview): string {
   if (type === 'text') return textBody(preview);
+  if (isHistoryFile(preview.fileName)) return t('bubble', 'movedTitle');
   const words = kindOf(type).hasWords ? plainWords(beginningOf(preview)) : '';
   return words || (preview.fileName ?? '');
 }

@@ -14,6 +14,7 @@ const always = () => true;
 /** Every kind of message, for whoever changes how one is drawn. */
 export function MessagesGallery({ page }: { page: string }) {
   const shown = samples[page] ?? [];
+  const isGroup = /group$/i.test(page);
   const [selected, setSelected] = useState<Message | null>(null);
   return (
     <ChatWallpaper preset={null}>
@@ -22,7 +23,7 @@ export function MessagesGallery({ page }: { page: string }) {
           <Row
             key={sample.message.id}
             {...sample}
-            inGroup={page === 'group'}
+            inGroup={isGroup}
             older={shown[place - 1]}
             newer={shown[place + 1]}
             onLongPress={setSelected}
@@ -34,7 +35,7 @@ export function MessagesGallery({ page }: { page: string }) {
         reactions={[]}
         selfUserId={OWN}
         situation={{
-          isGroup: page === 'group',
+          isGroup,
           canWrite: true,
           canEdit: true,
           hasTopics: true,
@@ -72,7 +73,7 @@ function Row({
         isOwnMessage={message.senderId === OWN}
         reactions={reactions}
         attachment={attachment}
-        senderName="Omar Nasser"
+        senderName={message.imported?.author ?? 'Omar Nasser'}
         inGroup={inGroup}
         joinsOlder={joinsOlder}
         joinsNewer={sameRun(newer?.message, message, always)}

@@ -8,6 +8,8 @@ import type {
   MessageType,
   Reaction,
 } from '../../../../database/records';
+import { historyFileName } from '../../../../media/historyBundle';
+import { IMPORTED_MESSAGE_PREFIX } from '../../../../sync/importedMessages';
 import { liveItem, showItem } from '../../cards/liveItems';
 
 export const OWN = 'own';
@@ -441,6 +443,37 @@ const together: Sample[] = [
   ...card('game', 'gameId', {}),
 ];
 
+/** `sender`: the user who stands for the author, if one does. */
+const old = (author: string, content: string, sender?: string) =>
+  sample(sender ?? `${IMPORTED_MESSAGE_PREFIX}author:${author}`, content, {
+    encryptionVersion: 0,
+    imported: { source: 'whatsapp', author },
+  });
+
+const moved: Sample[] = [
+  old(
+    '',
+    'Messages and calls are end-to-end encrypted. Only people in this chat can read, listen to, or share them.',
+  ),
+  old('Omar Nasser', 'Did you find the house?', PEER),
+  old('Amal', 'Yes', OWN),
+  old('Amal', 'نعم، وصلنا قبل قليل', OWN),
+  old('Layla', '#design is what I study, @omar'),
+  old('Layla', '📷 Photo\nBy the sea'),
+  old('خالة سعاد', 'الحمد لله على السلامة 🌿'),
+  old('', 'أضاف Omar خالة سعاد'),
+  old('+970 59 912 3456', '👨‍👩‍👧'),
+  old('Amal', 'https://example.com/the-way', OWN),
+  ...[PEER, OWN].map((sender) =>
+    sample(sender, null, {
+      messageType: 'document',
+      bringsHistory: true,
+      file: { fileName: historyFileName('gallery') },
+    }),
+  ),
+  sample(PEER, 'Now we are all here'),
+];
+
 export const samples: Record<string, Sample[]> = {
   talk,
   texts,
@@ -449,5 +482,7 @@ export const samples: Record<string, Sample[]> = {
   stickers,
   voices,
   together,
+  moved,
   group: talk,
+  movedGroup: moved,
 };
