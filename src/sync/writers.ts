@@ -9,7 +9,6 @@ import { onPeopleChanged } from '../services/peopleChanges';
 import { onSignOut } from '../services/signOutHooks';
 import { coalesced } from '../utils/coalesced';
 import { sameData } from '../utils/sameData';
-import { isImportedMessageId } from './importedMessages';
 import { meetPeople } from './people';
 
 export type Writer = {
@@ -53,9 +52,7 @@ export const readWritersOf = (messages: Message[]): Promise<void> =>
 
 export async function readWriters(userIds: string[]): Promise<void> {
   const known = useWritersStore.getState();
-  const fresh = [...new Set(userIds)].filter(
-    (id) => !known[id] && !isImportedMessageId(id),
-  );
+  const fresh = [...new Set(userIds)].filter((id) => !known[id]);
   if (fresh.length === 0) return;
   await read(fresh);
   const strangers = fresh.filter((id) => !useWritersStore.getState()[id]?.name);

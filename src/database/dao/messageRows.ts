@@ -1,5 +1,6 @@
 import { type MessageKind, typesWhere } from '../messageKinds';
 import type { Message, MessageType, SyncStatus } from '../records';
+import { IS_HISTORY_FILE } from '../schema';
 
 /** As the table holds it: in an encrypted chat the content is still sealed. */
 export type StoredMessage = Omit<Message, 'content'> & {
@@ -75,8 +76,8 @@ const REFUSAL = `COALESCE(CASE m.sync_status
 
 /** Nothing but the name of its file tells it from other documents. */
 const BRINGS_HISTORY = `CASE m.message_type WHEN 'document' THEN EXISTS (
-  SELECT 1 FROM attachments WHERE message_id = m.id
-    AND file_name GLOB 'wendral-chat-history-*.json') END`;
+  SELECT 1 FROM attachments
+  WHERE message_id = m.id AND ${IS_HISTORY_FILE}) END`;
 
 /** Of the table under the name m. */
 export const MESSAGE_COLUMNS = `m.id, m.client_message_id, m.conversation_id, m.sender_id,

@@ -120,7 +120,7 @@ test.each([
   expect(readBubble(old)).toEqual({ kind: 'text', text, ...nothing });
   const footer = footerText(old, { canRetry: true });
   expect(spokenMessage(old, { senderName: null, isOwn: true, footer })).toBe(
-    `You: ${text}, WhatsApp · ${formatClockTime(old.createdAt)}`,
+    `You: ${text}, \u200eWhatsApp · \u2068${formatClockTime(old.createdAt)}\u2069`,
   );
 });
 

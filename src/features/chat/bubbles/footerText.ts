@@ -1,5 +1,6 @@
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
+import { alongLayout } from '../../../messages/textDirection';
 import { formatClockTime } from '../../../utils/formatDate';
 
 /** What stands in a bubble's corner, before the mark of its delivery. */
@@ -15,7 +16,9 @@ export function footerText(
   if (syncStatus === 'failed')
     return t('bubble', canRetry ? 'notSentRetry' : 'notSent');
   const time = formatClockTime(createdAt);
-  if (imported) return t('bubble', 'whatsappPrefix') + time;
+  // The time may end in an Arabic word, which belongs to it.
+  if (imported)
+    return alongLayout(`${t('bubble', 'whatsappPrefix')}\u2068${time}\u2069`);
   return editedAt ? t('bubble', 'editedPrefix') + time : time;
 }
 
@@ -28,8 +31,9 @@ const SPACES_OF_MARK = 8;
  * nothing has to be measured. In a font of size 10.
  */
 export function footerRoom(footer: string, hasMark: boolean): string {
+  const signs = footer.replace(/\p{Cf}/gu, '').length;
   const spaces =
-    Math.ceil(footer.length * SPACES_A_SIGN) +
+    Math.ceil(signs * SPACES_A_SIGN) +
     SPACES_BETWEEN +
     (hasMark ? SPACES_OF_MARK : 0);
   return '\u00a0'.repeat(spaces);

@@ -1,10 +1,13 @@
 import { expect, test } from 'vitest';
 
 import { newPhone } from '../../../../test/phone';
+import { historyFileName } from '../../../media/historyBundle';
 
 const app = await newPhone('reader').start(async () => ({
   ...(await import('../../../database/client')),
   ...(await import('../../../database/dao/attachmentsDao')),
+  ...(await import('../../../messages/messageSummary')),
+  ...(await import('../../../sync/messageStore')),
   ...(await import('./sharedFiles')),
 }));
 
@@ -47,4 +50,17 @@ test('each file of a chat stands where people look for it, the newest first', as
     SENT.flatMap(([, , place], at) => (place === tab ? `${at}` : [])).reverse();
   expect(found.media.map(({ id }) => id)).toEqual(sentTo('media'));
   expect(found.documents.map(({ id }) => id)).toEqual(sentTo('documents'));
+});
+
+test('a document that brings old messages is known by its file', async () => {
+  const db = await app.getDatabase();
+  await db.runAsync('UPDATE attachments SET file_name = ? WHERE id = ?', [
+    historyFileName(crypto.randomUUID()),
+    '4',
+  ]);
+  const documents = await app.getMessagesByIds(['3', '4']);
+  expect([...documents.values()].map(app.messageSummary)).toEqual([
+    '📄 Document',
+    'Chat moved from WhatsApp',
+  ]);
 });

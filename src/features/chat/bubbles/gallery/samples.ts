@@ -9,7 +9,6 @@ import type {
   Reaction,
 } from '../../../../database/records';
 import { historyFileName } from '../../../../media/historyBundle';
-import { IMPORTED_MESSAGE_PREFIX } from '../../../../sync/importedMessages';
 import { liveItem, showItem } from '../../cards/liveItems';
 
 export const OWN = 'own';
@@ -445,7 +444,7 @@ const together: Sample[] = [
 
 /** `sender`: the user who stands for the author, if one does. */
 const old = (author: string, content: string, sender?: string) =>
-  sample(sender ?? `${IMPORTED_MESSAGE_PREFIX}author:${author}`, content, {
+  sample(sender ?? `wa:author:${author}`, content, {
     encryptionVersion: 0,
     imported: { source: 'whatsapp', author },
   });
