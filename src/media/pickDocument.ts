@@ -1,6 +1,9 @@
 import { t } from '../i18n';
 import { documentPicker } from '../platform/documentPicker';
-import { DocumentPickerMissingError } from '../platform/documentPicker.types';
+import {
+  type ChosenDocument,
+  DocumentPickerMissingError,
+} from '../platform/documentPicker.types';
 import { withAppLockHeld } from '../services/appLockHold';
 import { sanitizeFileName } from './fileNames';
 import { formatBytes } from './formats';
@@ -28,6 +31,25 @@ export class DocumentTooLargeError extends DocumentRefusedError {
   }
 }
 
+/** What was picked or shared, unless it is too large to be sent. */
+export function documentFrom({
+  uri,
+  name,
+  mimeType,
+  byteSize,
+}: ChosenDocument): PickedDocument {
+  if (byteSize !== null && byteSize > MAX_DOCUMENT_BYTES) {
+    void discardPicked(uri);
+    throw new DocumentTooLargeError(byteSize);
+  }
+  return {
+    uri,
+    name: sanitizeFileName(name) ?? 'Document',
+    mimeType: mimeType ?? 'application/octet-stream',
+    byteSize: byteSize ?? 0,
+  };
+}
+
 /** Null when the person backs out. */
 export async function pickDocument(): Promise<PickedDocument | null> {
   const chosen = await withAppLockHeld(documentPicker.pickAsync).catch(
@@ -39,16 +61,5 @@ export async function pickDocument(): Promise<PickedDocument | null> {
       throw error;
     },
   );
-  if (!chosen) return null;
-  const byteSize = chosen.byteSize ?? 0;
-  if (byteSize > MAX_DOCUMENT_BYTES) {
-    await discardPicked(chosen.uri);
-    throw new DocumentTooLargeError(byteSize);
-  }
-  return {
-    uri: chosen.uri,
-    name: sanitizeFileName(chosen.name) ?? 'Document',
-    mimeType: chosen.mimeType ?? 'application/octet-stream',
-    byteSize,
-  };
+  return chosen && documentFrom(chosen);
 }

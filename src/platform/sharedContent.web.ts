@@ -1,6 +1,108 @@
+import { addressOf } from './blobAddresses.web';
 import type { SharedContentSource } from './sharedContent.types';
 
+type Dropped = { text: string | null; files: File[] };
+
+let waiting: Dropped | null = null;
+const whenDropped = new Set<() => void>();
+
+let isHeldOver = false;
+const whenHeldOver = new Set<() => void>();
+
+function noteHeldOver(isOver: boolean): void {
+  if (isOver === isHeldOver) return;
+  isHeldOver = isOver;
+  for (const listener of whenHeldOver) listener();
+}
+
+/** Whether something is held over the page that it would take. */
+export const heldOver = {
+  state: () => isHeldOver,
+  onChange(listener: () => void): () => void {
+    whenHeldOver.add(listener);
+    return () => whenHeldOver.delete(listener);
+  },
+};
+
+/** The page's own pictures, links and words are moved within it. */
+let isOwn = false;
+const endOwn = () => void (isOwn = false);
+
+/** A field takes words by itself, but would leave the page for a file. */
+function takes({ dataTransfer, target }: DragEvent): boolean {
+  if (isOwn || !dataTransfer) return false;
+  const { types } = dataTransfer;
+  if (types.includes('Files')) return true;
+  const isField =
+    target instanceof Element && target.matches('input, textarea');
+  return (
+    !isField &&
+    (types.includes('text/plain') || types.includes('text/uri-list'))
+  );
+}
+
+function contentOf(data: DataTransfer): Dropped {
+  const files = [...data.items].flatMap((item) =>
+    // Nothing in a folder could be read by its name.
+    item.kind === 'file' && !item.webkitGetAsEntry()?.isDirectory
+      ? (item.getAsFile() ?? [])
+      : [],
+  );
+  const address = data.getData('text/uri-list');
+  // A picture of another page brings its address along.
+  const isPicture = files.length > 0 && address !== '';
+  const text = isPicture ? '' : data.getData('text/plain') || address;
+  return { text: text || null, files };
+}
+
+// From the first moment on: the browser would open a dropped file in place of the
+// application.
+window.addEventListener('dragstart', () => {
+  isOwn = true;
+  // What was dragged may be gone by the end. Until then nothing else moves.
+  window.addEventListener('pointermove', endOwn, { once: true });
+});
+window.addEventListener('dragend', endOwn);
+for (const name of ['dragenter', 'dragover'] as const)
+  window.addEventListener(name, (event) => {
+    const isTaken = takes(event);
+    noteHeldOver(isTaken);
+    if (!isTaken) return;
+    event.preventDefault();
+    if (event.dataTransfer) event.dataTransfer.dropEffect = 'copy';
+  });
+window.addEventListener('dragleave', ({ relatedTarget }) => {
+  if (relatedTarget === null) noteHeldOver(false);
+});
+window.addEventListener('drop', (event) => {
+  noteHeldOver(false);
+  if (!takes(event) || !event.dataTransfer) return;
+  event.preventDefault();
+  waiting = contentOf(event.dataTransfer);
+  for (const listener of whenDropped) listener();
+});
+
+/** What is dropped on the page. */
 export const sharedContent: SharedContentSource = {
-  takeAsync: async () => null,
-  onShare: () => () => {},
+  async takeAsync() {
+    const taken = waiting;
+    waiting = null;
+    return (
+      taken && {
+        text: taken.text,
+        subject: null,
+        files: taken.files.map((file) => ({
+          uri: addressOf(file),
+          name: file.name,
+          mimeType: file.type || 'application/octet-stream',
+          size: file.size,
+        })),
+        blocked: 0,
+      }
+    );
+  },
+  onShare(listener) {
+    whenDropped.add(listener);
+    return () => whenDropped.delete(listener);
+  },
 };

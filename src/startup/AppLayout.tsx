@@ -11,6 +11,7 @@ import { BelowCallPill } from './BelowCallPill';
 import { ScreenBoundary } from './ScreenBoundary';
 import { SignedInArea } from './SignedInArea';
 import { signedInExtra } from './signedInScreen';
+import { useStartupStore } from './startupStore';
 
 /** The one beneath shows through them. */
 const SEEN_THROUGH = ['media-viewer/[id]', 'weblink'];
@@ -44,6 +45,10 @@ const NfcContactListener = signedInExtra((part) => part.NfcContactListener);
 const RecoveryCodeReminder = signedInExtra((part) => part.RecoveryCodeReminder);
 const ShareTargetHost = signedInExtra((part) => part.ShareTargetHost);
 const ScreenshotGuard = signedInExtra((part) => part.ScreenshotGuard);
+
+/** What was shared waits until whoever signs in has come to their chats. */
+const Shares = () =>
+  useStartupStore(({ isInside }) => isInside) && <ShareTargetHost />;
 
 /** Everything that a signed-in person reaches, over the main screens. */
 export function AppLayout() {
@@ -150,7 +155,7 @@ export function AppLayout() {
         <NfcContactListener />
         <RecoveryCodeReminder />
         <ScreenshotGuard />
-        <ShareTargetHost />
+        <Shares />
       </LocaleProvider>
     </SignedInArea>
   );

@@ -1,3 +1,4 @@
+import '../platform/sharedContent';
 import { startPath } from './incomingLinks';
 
 // Before the router looks.

@@ -31,12 +31,19 @@ export const startPath = () => (accountInSlot(ACTIVE_SLOT) ? '/chats' : '/');
 /** The first path after a restart: that of a link has been followed before. */
 let repeated: string | null = null;
 
+/**
+ * Files aren't pages. Those of other applications come as shares, and what a
+ * plain path still reaches are this application's own.
+ */
+const IS_FILE = /^(file|content):/i;
+
 /** The path to open for a link that the system hands over; null for none. */
 export function redirectSystemPath(link: {
   path: string;
   /** It started the application. */
   initial: boolean;
 }): string | null {
+  if (IS_FILE.test(link.path)) return link.initial ? startPath() : null;
   if (!isTestUpdatesPath(link.path)) {
     // Over the main screens, so that there is a way back to them.
     if (!link.initial) return link.path;

@@ -7,22 +7,23 @@ type ShareStore = {
   pending: SharedContent | null;
   /** The person is to choose that chat. */
   picking: boolean;
+  /** Also what a chat couldn't take: the person chooses another. */
   receive: (content: SharedContent) => void;
-  cancel: () => void;
+  /** The chat is chosen, and opens. */
+  choose: () => void;
   /** Null when nothing waits. */
   take: () => SharedContent | null;
 };
 
-const NOTHING = { pending: null, picking: false };
-
 /** What was shared with the application, until a chat has it. */
 export const useShareStore = create<ShareStore>()((set, get) => ({
-  ...NOTHING,
+  pending: null,
+  picking: false,
   receive: (pending) => set({ pending, picking: true }),
-  cancel: () => set(NOTHING),
+  choose: () => set({ picking: false }),
   take() {
     const { pending } = get();
-    set(NOTHING);
+    set({ pending: null, picking: false });
     return pending;
   },
 }));

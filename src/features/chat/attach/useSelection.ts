@@ -7,7 +7,8 @@ import type { LibraryItem } from '../../../platform/photoLibrary.types';
 import { showToast } from '../../../store/toasts';
 import { pickedFromAsset } from './gallery/libraryItems';
 
-const MAX_SELECTED = 30;
+/** More are no longer looked at one by one. */
+export const MAX_SELECTED = 30;
 
 /** What is chosen in the gallery, in the order chosen. */
 export function useSelection(onPick: (items: PickedMedia[]) => void) {

@@ -1,17 +1,36 @@
+import { router } from 'expo-router';
+import { useEffect } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import type { Membership } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
+import { useShareStore } from '../../../store/shareStore';
+import { showToast } from '../../../store/toasts';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, spacing, typography } from '../../../theme/tokens';
 import { Raised } from '../lift/Raised';
 
-type Props = { how: Exclude<Membership, 'in'> };
+type Props = {
+  how: Exclude<Membership, 'in'>;
+  /** Something was shared, and this chat chosen for it. */
+  isGivenShare: boolean;
+};
 
 /** Stands where others write. */
-export function NoLongerIn({ how }: Props) {
+export function NoLongerIn({ how, isGivenShare }: Props) {
   const theme = useTheme();
   const { t } = useTranslation();
+  const notice = t('bubble', how === 'left' ? 'youLeft' : 'youRemoved');
+  // The person chooses another.
+  useEffect(() => {
+    if (!isGivenShare) return;
+    router.setParams({ shared: undefined });
+    const { take, receive } = useShareStore.getState();
+    const content = take();
+    if (!content) return;
+    receive(content);
+    showToast(notice, 'error');
+  }, [isGivenShare, notice]);
   return (
     <Raised
       style={[
@@ -23,7 +42,7 @@ export function NoLongerIn({ how }: Props) {
         <Text
           style={{ color: theme.textSecondary, fontSize: typography.sizeMd }}
         >
-          {t('bubble', how === 'left' ? 'youLeft' : 'youRemoved')}
+          {notice}
         </Text>
       </View>
     </Raised>

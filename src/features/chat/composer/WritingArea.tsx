@@ -2,6 +2,7 @@ import { type RefObject, useRef } from 'react';
 import { StyleSheet } from 'react-native';
 
 import { useTranslation } from '../../../i18n';
+import type { SharedFile } from '../../../platform/sharedContent.types';
 import { useTheme } from '../../../theme/ThemeProvider';
 import type { OpenChat } from '../conversation/openChat';
 import type { NameOf } from '../conversation/useChatDetails';
@@ -9,6 +10,7 @@ import { usePresence } from '../conversation/usePresence';
 import { AttachmentSheet } from '../attach/AttachmentSheet';
 import { PickedPreview } from '../attach/PickedPreview';
 import { useAttaching } from '../attach/useAttaching';
+import { useSharedContent } from '../attach/useSharedContent';
 import { Raised } from '../lift/Raised';
 import { usePanelRoom } from '../lift/usePanelRoom';
 import { Coverable } from '../recorder/Coverable';
@@ -32,6 +34,9 @@ type Props = {
   statusReply: string;
   /** What was begun here, as far as is known. */
   draft: string;
+  /** Something was shared, and this chat chosen for it. */
+  isGivenShare: boolean;
+  onExport: (file: SharedFile) => void;
 };
 
 /** The lower end of an open chat: what is going to be said, and to what. */
@@ -44,6 +49,8 @@ export function WritingArea({
   headerBottom,
   statusReply,
   draft,
+  isGivenShare,
+  onExport,
 }: Props) {
   const theme = useTheme();
   const { t } = useTranslation();
@@ -55,6 +62,15 @@ export function WritingArea({
     conversationId: chat.id,
     sendFiles: composing.sendFiles,
     words,
+  });
+  useSharedContent({
+    isDue: isGivenShare,
+    chatName,
+    words,
+    isPreviewing: attaching.picked !== null,
+    preview: attaching.pick,
+    sendFiles: composing.sendFiles,
+    onExport,
   });
   const scheduling = useScheduling(chat.id, composing);
   const panelRoom = usePanelRoom();

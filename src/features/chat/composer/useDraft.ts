@@ -31,12 +31,17 @@ export type Draft = {
    * `inPlaceOf`: the draft that it grew out of.
    */
   putBack: (text: string, inPlaceOf?: string) => void;
+  /** Comes from elsewhere, and stands behind what is written here. */
+  add: (text: string) => Promise<void>;
   /** Has gone in another way. What was written behind it stays. */
   takeOut: (text: string) => void;
 };
 
 const withBack = (draft: string, lost: string, inPlaceOf: string) =>
   draft === '' || draft === inPlaceOf ? lost : `${lost}\n${draft}`;
+
+const withAdded = (draft: string, added: string) =>
+  draft.trim() === '' ? added : `${draft.trimEnd()}\n${added}`;
 
 const without = (draft: string, gone: string) =>
   draft.startsWith(gone) ? draft.slice(gone.length).trimStart() : draft;
@@ -79,6 +84,7 @@ export function useDraft(
   /** The list shows another draft, or none. */
   const isNews = useRef(false);
   const isOpen = useRef(true);
+  const asked = useRef<Promise<void>>(undefined);
 
   const store = useStableCallback(async () => {
     if (stored.current === null || stored.current === text) return;
@@ -103,7 +109,7 @@ export function useDraft(
 
   useEffect(() => {
     isOpen.current = true;
-    getConversationDraft(conversationId)
+    asked.current = getConversationDraft(conversationId)
       .then((sent) => {
         const draft = toTypedText(sent);
         stored.current ??= draft;
@@ -149,6 +155,15 @@ export function useDraft(
       else
         changeStored(conversationId, (draft) =>
           draft === lost ? draft : withBack(draft, lost, inPlaceOf),
+        ).catch(report);
+    }),
+    add: useStableCallback(async (added: string) => {
+      // Words that came before it would count as written in its place.
+      await asked.current;
+      if (isOpen.current) setText((typed) => withAdded(typed, added));
+      else
+        await changeStored(conversationId, (draft) =>
+          withAdded(draft, added),
         ).catch(report);
     }),
     takeOut: useStableCallback((gone: string) => {

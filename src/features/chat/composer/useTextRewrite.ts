@@ -64,6 +64,12 @@ export function useTextRewrite({ text, setText, field }: Writing) {
   });
 
   return {
+    /** Words that nobody typed have come into the field. */
+    afterAdding: useStableCallback((): void => {
+      clearTimeout(pause.current);
+      if (!isKept()) pause.current = setTimeout(explain, PAUSE_MS);
+    }),
+
     /** What the field shows of a text that is being typed. */
     whileTyping: useStableCallback((typed: string): string => {
       clearTimeout(pause.current);

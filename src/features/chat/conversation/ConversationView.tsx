@@ -68,6 +68,7 @@ export function ConversationView({
   search,
   mediaAction,
   mediaMessageId,
+  shared,
 }: Props) {
   const chat = useOpenChat(id, ownUserId, focusMessageId);
   const details = useChatDetails(chat, listed, {
@@ -201,9 +202,12 @@ export function ConversationView({
             headerBottom={headerBottom}
             statusReply={statusReply}
             draft={listed?.draft ?? ''}
+            // One after another, where an old chat is just being moved.
+            isGivenShare={shared !== undefined && !exportFile}
+            onExport={setExportFile}
           />
         ) : (
-          <NoLongerIn how={membership} />
+          <NoLongerIn how={membership} isGivenShare={shared !== undefined} />
         )}
         {isOpened && (
           <>

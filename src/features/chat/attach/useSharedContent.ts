@@ -1,0 +1,145 @@
+import { router } from 'expo-router';
+import { type RefObject, useEffect, useState } from 'react';
+
+import { useStableCallback } from '../../../components/useStableCallback';
+import { t } from '../../../i18n';
+import { discardPicked } from '../../../media/mediaFolder';
+import { measureVideo } from '../../../media/measureVideo';
+import {
+  documentFrom,
+  DocumentTooLargeError,
+  type PickedDocument,
+} from '../../../media/pickDocument';
+import type { PickedMedia } from '../../../platform/imagePicker.types';
+import type { SharedFile } from '../../../platform/sharedContent.types';
+import { showAlert } from '../../../store/dialogs';
+import { useShareStore } from '../../../store/shareStore';
+import { showToast } from '../../../store/toasts';
+import { findWhatsAppExportFile } from '../../import/chatImport';
+import type { Words } from '../composer/Composer';
+import { documentItem, type PickedItem } from '../composer/sendFiles';
+import { MAX_SELECTED } from './useSelection';
+
+const discardAll = (files: { uri: string }[]): void =>
+  files.forEach(({ uri }) => void discardPicked(uri));
+
+const isMedia = ({ mimeType }: SharedFile) => /^(image|video)\//.test(mimeType);
+
+/** As they are picked, and no more of them. */
+async function mediaFrom(files: SharedFile[]): Promise<PickedMedia[]> {
+  const taken = files.slice(0, MAX_SELECTED);
+  if (taken.length < files.length) {
+    showToast(t('gallery', 'maxSelected', { count: MAX_SELECTED }));
+    discardAll(files.slice(MAX_SELECTED));
+  }
+  const media: PickedMedia[] = [];
+  for (const { uri, mimeType, size: byteSize } of taken) {
+    const isVideo = mimeType.startsWith('video/');
+    media.push({
+      uri,
+      kind: isVideo ? 'video' : 'image',
+      // A photo is measured when it is made ready for its way.
+      ...(isVideo
+        ? await measureVideo(uri)
+        : { width: null, height: null, durationMs: null }),
+      byteSize,
+      mimeType,
+    });
+  }
+  return media;
+}
+
+/** Tells of those that are too large, as when they are picked. */
+function documentsFrom(files: SharedFile[]): PickedDocument[] {
+  const refused: string[] = [];
+  const documents = files.flatMap((file) => {
+    try {
+      return [documentFrom({ ...file, byteSize: file.size })];
+    } catch (error) {
+      if (!(error instanceof DocumentTooLargeError)) throw error;
+      const { message } = error;
+      refused.push(files.length > 1 ? `${file.name}\n${message}` : message);
+      return [];
+    }
+  });
+  if (refused.length > 0)
+    showAlert(t('chat', 'cannotSendDocument'), refused.join('\n\n'));
+  return documents;
+}
+
+type Options = {
+  /** Something was shared, and this chat chosen for it. */
+  isDue: boolean;
+  chatName: string;
+  words: RefObject<Words | null>;
+  /** Other photos are looked at before they are sent. */
+  isPreviewing: boolean;
+  preview: (media: PickedMedia[]) => void;
+  sendFiles: (items: PickedItem[]) => Promise<PickedItem[]>;
+  onExport: (file: SharedFile) => void;
+};
+
+/** Takes what was shared with the application into the open chat. */
+export function useSharedContent({
+  isDue,
+  chatName,
+  words,
+  isPreviewing,
+  preview,
+  sendFiles,
+  onExport,
+}: Options): void {
+  const [media, setMedia] = useState<PickedMedia[]>([]);
+
+  function offer(documents: PickedDocument[]): void {
+    const [first] = documents;
+    if (!first) return;
+    const { name } = first;
+    showAlert(
+      documents.length === 1
+        ? t('chat', 'sendFileQuestion', { name })
+        : t('chat', 'sendFilesQuestion', { count: documents.length }),
+      t('chat', 'toName', { name: chatName }),
+      [
+        {
+          text: t('common', 'cancel'),
+          style: 'cancel',
+          onPress: () => discardAll(documents),
+        },
+        {
+          text: t('chat', 'send'),
+          onPress: () => void sendFiles(documents.map(documentItem)),
+        },
+      ],
+    );
+  }
+
+  const takeIn = useStableCallback(async () => {
+    // The next share into this chat is another one.
+    router.setParams({ shared: undefined });
+    const content = useShareStore.getState().take();
+    if (!content) return;
+    const { files, subject, text } = content;
+    const exported = findWhatsAppExportFile(content);
+    if (exported) {
+      discardAll(files.filter((file) => file !== exported));
+      return onExport(exported);
+    }
+    const said = [subject, text].filter((part) => part?.trim()).join('\n');
+    if (said !== '') await words.current?.add(said.trim());
+    setMedia(await mediaFrom(files.filter(isMedia)));
+    offer(documentsFrom(files.filter((file) => !isMedia(file))));
+  });
+  useEffect(() => {
+    if (isDue && !isPreviewing) void takeIn();
+  }, [isDue, isPreviewing, takeIn]);
+
+  // The text stands in the field by now, and can go along.
+  const show = useStableCallback(() => {
+    preview(media);
+    setMedia([]);
+  });
+  useEffect(() => {
+    if (media.length > 0 && !isPreviewing) show();
+  }, [media, isPreviewing, show]);
+}

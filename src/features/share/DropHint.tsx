@@ -1,0 +1,2 @@
+/** Only browsers let people drop something on the application. */
+export const DropHint = () => null;
