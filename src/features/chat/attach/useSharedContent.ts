@@ -90,6 +90,7 @@ export function useSharedContent({
   onExport,
 }: Options): void {
   const [media, setMedia] = useState<PickedMedia[]>([]);
+  const [others, setOthers] = useState<SharedFile[]>([]);
 
   function offer(documents: PickedDocument[]): void {
     const [first] = documents;
@@ -127,19 +128,30 @@ export function useSharedContent({
     }
     const said = [subject, text].filter((part) => part?.trim()).join('\n');
     if (said !== '') await words.current?.add(said.trim());
-    setMedia(await mediaFrom(files.filter(isMedia)));
-    offer(documentsFrom(files.filter((file) => !isMedia(file))));
+    const arrived = await mediaFrom(files.filter(isMedia));
+    setMedia((waiting) => [...waiting, ...arrived]);
+    setOthers((waiting) => [
+      ...waiting,
+      ...files.filter((file) => !isMedia(file)),
+    ]);
   });
   useEffect(() => {
     if (isDue && !isPreviewing) void takeIn();
   }, [isDue, isPreviewing, takeIn]);
 
-  // The text stands in the field by now, and can go along.
+  /** The text stands in the field by then, and can go along. */
   const show = useStableCallback(() => {
     preview(media);
     setMedia([]);
   });
+  const ask = useStableCallback(() => {
+    setOthers([]);
+    offer(documentsFrom(others));
+  });
+  // One after another: neither may cover the other.
   useEffect(() => {
-    if (media.length > 0 && !isPreviewing) show();
-  }, [media, isPreviewing, show]);
+    if (isPreviewing) return;
+    if (media.length > 0) show();
+    else if (others.length > 0) ask();
+  }, [isPreviewing, media, others, show, ask]);
 }
