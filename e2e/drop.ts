@@ -1,41 +1,55 @@
-import type { Page } from 'playwright-core';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 
-export type Dropped = {
-  files?: { name: string; mimeType: string; content: Buffer | string }[];
+import type { Locator } from 'playwright-core';
+import { onTestFinished } from 'vitest';
+
+type Dropped = {
+  files?: { name: string; buffer: Buffer }[];
   text?: string;
 };
 
 /**
- * Holds something over the page that comes from outside. The returned function
- * lets it go there.
+ * Drags something from outside over the middle of it. The returned function lets
+ * it go there.
  */
 export async function holdOver(
-  page: Page,
+  target: Locator,
   { files = [], text }: Dropped,
 ): Promise<() => Promise<void>> {
-  const data = await page.evaluateHandle(
-    async ({ sources, words }) => {
-      const made = new DataTransfer();
-      for (const { name, type, base64 } of sources) {
-        const answer = await fetch(`data:;base64,${base64}`);
-        made.items.add(new File([await answer.blob()], name, { type }));
-      }
-      if (words !== undefined) made.setData('text/plain', words);
-      return made;
-    },
-    {
-      sources: files.map(({ name, mimeType: type, content }) => ({
-        ...{ name, type },
-        base64: Buffer.from(content).toString('base64'),
-      })),
-      words: text,
-    },
-  );
-  await page.dispatchEvent('body', 'dragover', { dataTransfer: data });
-  return () => page.dispatchEvent('body', 'drop', { dataTransfer: data });
+  const page = target.page();
+  const browser = await page.context().newCDPSession(page);
+  const box = await target.boundingBox();
+  if (!box) throw new Error('Nothing to drop on');
+  const folder = mkdtempSync(join(tmpdir(), 'dropped-'));
+  // The page reads them when it needs them.
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const data = {
+    items: text === undefined ? [] : [{ mimeType: 'text/plain', data: text }],
+    files: files.map(({ name, buffer }) => {
+      const path = join(folder, name);
+      writeFileSync(path, buffer);
+      return path;
+    }),
+    dragOperationsMask: 1,
+  };
+  const send = (type: 'dragEnter' | 'dragOver' | 'drop') =>
+    browser.send('Input.dispatchDragEvent', {
+      type,
+      x: box.x + box.width / 2,
+      y: box.y + box.height / 2,
+      data,
+    });
+  await send('dragEnter');
+  await send('dragOver');
+  return async () => {
+    await send('drop');
+    await browser.detach();
+  };
 }
 
-export async function drop(page: Page, dropped: Dropped): Promise<void> {
-  const letGo = await holdOver(page, dropped);
+export async function drop(target: Locator, dropped: Dropped): Promise<void> {
+  const letGo = await holdOver(target, dropped);
   await letGo();
 }

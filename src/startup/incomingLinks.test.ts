@@ -34,3 +34,11 @@ test.each([
     expect(takePendingAccountAction()).toBeNull();
   },
 );
+
+test.each(['file:///data/files/wendral.db', 'content://files/chat.zip'])(
+  'a link to %s opens no page',
+  (path) => {
+    expect(redirectSystemPath({ path, initial: true })).toBe('/');
+    expect(redirectSystemPath({ path, initial: false })).toBeNull();
+  },
+);
