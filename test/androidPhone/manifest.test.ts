@@ -86,6 +86,8 @@ test('the generated project builds the own modules, with the parts of the packag
     'calls.OvuCallModule',
     'calls.CallPackage',
     'nfc.OvuNfcModule',
+    'share.OvuShareModule',
+    'share.SharePackage',
   ])
     expect(linked).toContain(`app.wendral.${name}`);
   expect(versionFor('ovu-media', 'expo-video')).toMatch(/^\d+\.\d+\.\d+$/);

@@ -15,6 +15,7 @@ import {
 } from './expo/notifications';
 import { position } from './expo/position';
 import { secureStore } from './expo/secureStore';
+import { shares } from './expo/shares';
 import { sqlite } from './expo/sqlite';
 import { installGlobals } from './reactNative/globals';
 import { installNativeModules } from './reactNative/modules';
@@ -85,10 +86,12 @@ export function startPhone(
   const make = (path: string) =>
     runtime.inside<Call>(`(...values) => new expo.modules.${path}(...values)`);
   const told = notifications(system, isInFront, (...event) => tell(...event));
+  const shared = shares((...event) => tell(...event));
   const tell = installExpoModules(runtime, {
     ...device(make),
     ...fileModules(files, cache, make('FileSystem.FileSystemFileHandle')),
     ...told.answers,
+    OvuShare: shared.answers,
     ExpoAudio: audio(cache),
     ExpoLocation: position((...event) => tell(...event)),
     ExpoFetchModule: fetchModule(asked),
@@ -127,6 +130,7 @@ export function startPhone(
     runPeriodicTasks: told.runPeriodicTasks,
     press: told.press,
     declineCall: told.declineCall,
+    share: shared.share,
     openScreens,
     pressBack: () => emit('hardwareBackPress'),
     end: runtime.end,

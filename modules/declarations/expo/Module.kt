@@ -3,6 +3,7 @@
 // What the native modules call of Expo; its own sources can't be compiled alone.
 package expo.modules.kotlin.modules
 
+import android.content.Intent
 import expo.modules.kotlin.AppContext
 import expo.modules.kotlin.Promise
 import expo.modules.kotlin.functions.BaseAsyncFunctionComponent
@@ -26,6 +27,7 @@ class ModuleDefinitionBuilder {
   fun OnActivityEntersForeground(body: () -> Unit) = Unit
   fun OnActivityEntersBackground(body: () -> Unit) = Unit
   fun OnUserLeavesActivity(body: () -> Unit) = Unit
+  fun OnNewIntent(body: (Intent) -> Unit) = Unit
 
   fun <R> Function(name: String, body: () -> R) = Unit
   fun <R, A> Function(name: String, body: (A) -> R) = Unit

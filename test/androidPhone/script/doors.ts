@@ -45,6 +45,7 @@ import { sayAloud } from '../../../src/platform/sayAloud';
 import { screenCapture } from '../../../src/platform/screenCapture';
 import { secureStore } from '../../../src/platform/secureStore';
 import { share } from '../../../src/platform/share';
+import { sharedContent } from '../../../src/platform/sharedContent';
 import { sodium } from '../../../src/platform/sodium';
 import { sound } from '../../../src/platform/sound';
 import { splash } from '../../../src/platform/splash';
@@ -607,6 +608,13 @@ export const doors: Record<string, Door> = {
       return share.textAsync('Join');
     },
     answers: 'offered',
+  },
+  sharedContent: {
+    ask() {
+      sharedContent.onShare(() => undefined)();
+      return sharedContent.takeAsync();
+    },
+    answers: null,
   },
   sodium: {
     async ask() {
