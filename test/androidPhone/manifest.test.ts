@@ -137,18 +137,52 @@ test('Gradle has every project that the own modules name', async () => {
   expect(await gradleProjects()).toEqual(expect.arrayContaining(named));
 });
 
-test('every class that the call module tells Android of is there', () => {
-  const source = join(root, 'modules/ovu-call/android/src/main');
-  const manifest = readFileSync(join(source, 'AndroidManifest.xml'), 'utf8');
-  const named = /<(?:activity|service|receiver)\s+android:name="([^"]+)"/g;
-  const classes = [...manifest.matchAll(named)].map(([, name = '']) =>
-    name.replace(/^\./, 'app.wendral.calls.'),
-  );
-  const written = readdirSync(join(source, 'java'), { recursive: true }).map(
-    (path) => String(path).replace(/\.kt$/, '').replaceAll('/', '.'),
-  );
-  // Expo generates the application's only screen.
-  expect([...written, 'app.wendral.MainActivity']).toEqual(
-    expect.arrayContaining(classes),
-  );
+const ownManifests = readdirSync(join(root, 'modules')).flatMap((module) => {
+  const android = join(root, 'modules', module, 'android');
+  const file = join(android, 'src/main/AndroidManifest.xml');
+  if (!existsSync(file)) return [];
+  const gradle = readFileSync(join(android, 'build.gradle'), 'utf8');
+  const [, namespace = ''] = /namespace "(.+)"/.exec(gradle)!;
+  return { android, namespace, text: readFileSync(file, 'utf8') };
+});
+
+test('every class that the own modules tell Android of is there', () => {
+  for (const { android, namespace, text } of ownManifests) {
+    const named = /<(?:activity|service|receiver)\s+android:name="([^"]+)"/g;
+    const classes = [...text.matchAll(named)].map(([, name = '']) =>
+      name.replace(/^\./, `${namespace}.`),
+    );
+    const written = readdirSync(join(android, 'src/main/java'), {
+      recursive: true,
+    }).map((path) => String(path).replace(/\.kt$/, '').replaceAll('/', '.'));
+    // Expo generates the application's only screen.
+    expect([...written, 'app.wendral.MainActivity']).toEqual(
+      expect.arrayContaining(classes),
+    );
+  }
+});
+
+test('whatever is shared reaches the only screen, and no link to a file does', () => {
+  const screens = ownManifests.flatMap(({ text }) => [
+    ...text.matchAll(
+      /<activity android:name="app.wendral.MainActivity">.+?<\/activity>/gs,
+    ),
+  ]);
+  const filters = screens
+    .flatMap(([screen]) => screen.split('<intent-filter>').slice(1))
+    .map((filter) =>
+      [...filter.matchAll(/(?:action\.|Type="|scheme=")([^"]+)/g)].map(
+        ([, word]) => word,
+      ),
+    );
+  expect(filters).toEqual([
+    ['SEND', 'SEND_MULTIPLE', '*/*'],
+    // Without a scheme a filter takes links to files, too.
+    expect.arrayContaining([
+      'VIEW',
+      'content',
+      'application/zip',
+      'text/plain',
+    ]),
+  ]);
 });
