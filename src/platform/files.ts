@@ -1,3 +1,4 @@
+import { requireNativeModule } from 'expo';
 import { Directory, File, FileMode, Paths } from 'expo-file-system';
 import { createDownloadResumable, moveAsync } from 'expo-file-system/legacy';
 
@@ -18,6 +19,24 @@ function remove(uri: string): void {
   if (exists) (isDirectory ? new Directory(uri) : new File(uri)).delete();
 }
 
+type ShareModule = {
+  readPiece(uri: string, from: number, length: number): Promise<Uint8Array>;
+};
+
+/**
+ * Expo opens only some of what other applications hand over, and Android may close
+ * that in the middle.
+ */
+async function* foreignPieces(uri: string, pieceBytes: number, from: number) {
+  const { readPiece } = requireNativeModule<ShareModule>('OvuShare');
+  for (let at = from; ;) {
+    const piece = await readPiece(uri, at, pieceBytes);
+    if (piece.length === 0) return;
+    yield piece;
+    at += piece.length;
+  }
+}
+
 export const files: Files = {
   documentsFolder: folder(Paths.document),
   cacheFolder: folder(Paths.cache),
@@ -30,29 +49,16 @@ export const files: Files = {
   readTextAsync: (uri) => new File(uri).text(),
   readBytesAsync: (uri) => new File(uri).bytes(),
   async *readPieces(uri, pieceBytes, from = 0) {
-    const openAt = (place: number) => {
-      const opened = new File(uri).open(FileMode.ReadOnly);
-      opened.offset = place;
-      return opened;
-    };
-    let at = from;
-    let handle = openAt(at);
-    const readOn = () => {
-      try {
-        return handle.readBytes(pieceBytes);
-      } catch (error) {
-        // Android closes files of other applications that it takes for forgotten.
-        if (!uri.startsWith('content:')) throw error;
-        handle.close();
-        handle = openAt(at);
-        return handle.readBytes(pieceBytes);
-      }
-    };
+    if (uri.startsWith('content:')) {
+      yield* foreignPieces(uri, pieceBytes, from);
+      return;
+    }
+    const handle = new File(uri).open(FileMode.ReadOnly);
     try {
+      handle.offset = from;
       for (;;) {
-        const piece = readOn();
+        const piece = handle.readBytes(pieceBytes);
         if (piece.length === 0) return;
-        at += piece.length;
         yield piece;
         // Reading never waits here, so a long file would hold up all the rest.
         await new Promise((resolve) => setTimeout(resolve, 0));

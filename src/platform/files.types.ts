@@ -12,7 +12,10 @@ export type TransferOptions = {
   signal?: AbortSignal;
 };
 
-/** The application's own files. Places are URIs; folders end with a slash. */
+/**
+ * The application's own files, and reading those that were picked or shared. Places
+ * are URIs; folders end with a slash.
+ */
 export interface Files {
   documentsFolder: string;
   cacheFolder: string;
@@ -23,6 +26,7 @@ export interface Files {
   /**
    * Pieces of at most the given size, one in memory at a time: what a piece
    * holds is gone when the next is asked for. `from`: where in the file to begin.
+   * Fails where another application only hands over the whole, as some clouds do.
    */
   readPieces(
     uri: string,

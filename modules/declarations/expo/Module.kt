@@ -39,5 +39,6 @@ class ModuleDefinitionBuilder {
   fun <R> AsyncFunction(name: String, body: () -> R): BaseAsyncFunctionComponent = TODO()
   fun <R, A> AsyncFunction(name: String, body: (A) -> R): BaseAsyncFunctionComponent = TODO()
   fun <R, A, B> AsyncFunction(name: String, body: (A, B) -> R): BaseAsyncFunctionComponent = TODO()
+  fun <R, A, B, C> AsyncFunction(name: String, body: (A, B, C) -> R): BaseAsyncFunctionComponent = TODO()
   fun <R, A, B, C, D, E> AsyncFunction(name: String, body: (A, B, C, D, E) -> R): BaseAsyncFunctionComponent = TODO()
 }

@@ -13,6 +13,8 @@ export function shares(
         waiting = null;
         return taken;
       },
+      readPiece: (_address: string, from: number, length: number) =>
+        new TextEncoder().encode('pages').subarray(from, from + length),
     },
   };
   return {
