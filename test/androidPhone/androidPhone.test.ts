@@ -211,6 +211,11 @@ test('what is shared before anybody is signed in waits for its chat', async () =
         ({ isField, props }) => isField && props.text === 'Plans\nRead this',
       ),
   );
+
+  phone.share({ blocked: 1 });
+  await amal.see(
+    'Wendral’s own files can’t be shared into it. Open the message and use Forward instead.',
+  );
   omar.end();
 });
 
