@@ -17,7 +17,7 @@ import { onSignOut } from '../services/signOutHooks';
 import { supabase } from '../services/supabase';
 import { useFileProgress } from '../store/fileProgress';
 import { shared } from '../utils/shared';
-import { FileGoneError, fetchFile } from './fetchFile';
+import { FileGoneError, FileTooLargeError, fetchFile } from './fetchFile';
 import { noteLocalCopy } from './heldCopies';
 import { cacheFileFor } from './mediaFolder';
 
@@ -117,7 +117,10 @@ const isSendersFile = async (attachment: Attachment, uri: string) =>
   attachment.digest === null ||
   attachment.digest === (await fileDigest(uri, attachment));
 
-async function fetchAndOpen(attachment: Attachment): Promise<string | null> {
+async function fetchAndOpen(
+  attachment: Attachment,
+  mostBytes?: number,
+): Promise<string | null> {
   const { id } = attachment;
   const uri = cacheFileFor(attachment);
   const { signal } = running;
@@ -127,6 +130,7 @@ async function fetchAndOpen(attachment: Attachment): Promise<string | null> {
     const isOpen = await fetchFile(attachment, uri, {
       signal,
       onProgress: (part) => note(id, part),
+      mostBytes,
     });
     if (!isOpen || !(await isSendersFile(attachment, uri)))
       damaged.add(copyOf(attachment));
@@ -153,19 +157,35 @@ function orGone(error: unknown): FileGoneError {
 }
 
 /** One that was put back lies elsewhere, so the server's present row decides. */
-async function fetchLatest(attachment: Attachment): Promise<string | null> {
-  let found = await fetchAndOpen(attachment).catch(orGone);
+async function fetchLatest(
+  attachment: Attachment,
+  mostBytes?: number,
+): Promise<string | null> {
+  let found = await fetchAndOpen(attachment, mostBytes).catch(orGone);
   if (typeof found === 'string') return found;
   const present = await readPresentRow(attachment);
   if (present && copyOf(present) !== copyOf(attachment))
-    found = await fetchAndOpen(present);
+    found = await fetchAndOpen(present, mostBytes);
   if (found instanceof FileGoneError) throw found;
   if (found === null && present && damaged.has(copyOf(present)))
     await reportWrong(present);
   return found;
 }
 
-async function findOrFetch(id: string, force: boolean): Promise<string | null> {
+type FetchOptions = {
+  /**
+   * For what the person taps: asks also for a file that the server no longer had.
+   * Another phone may put it back, and then it comes.
+   */
+  force?: boolean;
+  /** Fails with a `FileTooLargeError` for a file that turns out to be larger. */
+  mostBytes?: number;
+};
+
+async function findOrFetch(
+  id: string,
+  { force = false, mostBytes }: FetchOptions,
+): Promise<string | null> {
   const attachment = await readAttachment(id);
   if (!attachment) return null;
   const { localUri, storagePath, fileDeletedAt } = attachment;
@@ -176,7 +196,9 @@ async function findOrFetch(id: string, force: boolean): Promise<string | null> {
   if (!(await files.infoAsync(uri))) {
     const isFutile = fileDeletedAt !== null || damaged.has(copyOf(attachment));
     if (!signedInUserId() || (isFutile && !force)) return null;
-    uri = (await hasKey(attachment)) ? await fetchLatest(attachment) : null;
+    uri = (await hasKey(attachment))
+      ? await fetchLatest(attachment, mostBytes)
+      : null;
   }
   if (uri === null) return null;
   if (!(await setAttachmentLocalUri(id, uri))) {
@@ -229,23 +251,23 @@ export async function bringAttachment(
 
 /**
  * This phone's readable copy, fetched when it is missing. Null when there is
- * none. `force`, for what the person taps, asks also for a file that the server
- * no longer had: another phone may put it back, and then it comes.
+ * none.
  */
 export async function ensureAttachmentCached(
   { id, localUri }: Drawn,
-  { force = false } = {},
+  options: FetchOptions = {},
 ): Promise<string | null> {
   try {
     const held = localUri === null ? null : await keep(id, localUri);
     if (held) return held;
-    const found = await finding(id, () => findOrFetch(id, force));
+    const found = await finding(id, () => findOrFetch(id, options));
     return found === null ? null : await keep(id, found);
   } catch (error) {
+    if (error instanceof FileTooLargeError) throw error;
     console.warn('[media] Could not fetch a file:', error);
     if (!(error instanceof FileGoneError)) return null;
     chatsChanged(await markAttachmentFileGone(id));
-    if (force) await askOthersFor(id);
+    if (options.force) await askOthersFor(id);
     return null;
   }
 }

@@ -11,6 +11,12 @@ const PIECE_BYTES = 1 << 20;
 /** The storage service itself says that it doesn't have the file. */
 export class FileGoneError extends Error {}
 
+/** It is larger than whoever asked for it can use. */
+export class FileTooLargeError extends Error {}
+
+/** What seals a file makes it a little longer. */
+const SEALED_PART = 1.01;
+
 /** A file of one part lies at its bare path. */
 export const storageObjectPaths = ({
   storagePath,
@@ -75,6 +81,44 @@ async function openInto(
   return plain !== null;
 }
 
+type FetchOptions = {
+  signal: AbortSignal;
+  onProgress: (part: number) => void;
+  /** Whatever size its sender names, no more than this is fetched. */
+  mostBytes?: number;
+};
+
+/** Stops on its way what grows too large. Returns how long the part is. */
+async function fetchPart(
+  link: string,
+  part: string,
+  room: number,
+  { signal, onProgress }: Pick<FetchOptions, 'signal' | 'onProgress'>,
+): Promise<number> {
+  const stopper = new AbortController();
+  const stop = () => stopper.abort();
+  signal.addEventListener('abort', stop);
+  let isTooLarge = false;
+  try {
+    if (signal.aborted) stop();
+    const { status } = await files.downloadAsync(link, part, {
+      signal: stopper.signal,
+      onProgress(done, total) {
+        isTooLarge ||= Math.max(done, total) > room;
+        if (isTooLarge) stop();
+        else if (total > 0) onProgress(done / total);
+      },
+    });
+    if (status !== 200) throw new Error(`The server answered ${status}`);
+  } catch (error) {
+    if (isTooLarge) throw new FileTooLargeError('Stopped on its way');
+    throw error;
+  } finally {
+    signal.removeEventListener('abort', stop);
+  }
+  return (await files.infoAsync(part))?.size ?? 0;
+}
+
 /**
  * Fetches a file and opens it. Parts that are here already aren't fetched again,
  * so a long video goes on where the line broke. False when it doesn't open.
@@ -82,26 +126,36 @@ async function openInto(
 export async function fetchFile(
   attachment: Attachment,
   target: string,
-  options: { signal: AbortSignal; onProgress: (part: number) => void },
+  options: FetchOptions,
 ): Promise<boolean> {
-  const { signal, onProgress } = options;
+  const { signal, onProgress, mostBytes = Infinity } = options;
   const paths = storageObjectPaths(attachment);
   const parts = paths.map((_, index) => `${target}.p${index}`);
   let hadBegun = false;
-  for (const [index, path] of paths.entries()) {
-    const part = `${target}.p${index}`;
-    if (await files.infoAsync(part)) {
-      hadBegun = true;
-      continue;
+  let room = mostBytes * SEALED_PART;
+  try {
+    for (const [index, path] of paths.entries()) {
+      const part = `${target}.p${index}`;
+      const held = await files.infoAsync(part);
+      if (held) hadBegun = true;
+      room -=
+        held?.size ??
+        (await fetchPart(
+          await linkTo(attachment.storageBucket, path),
+          part,
+          room,
+          {
+            signal,
+            onProgress: (done) => onProgress((index + done) / paths.length),
+          },
+        ));
+      if (room < 0) throw new FileTooLargeError(`Above ${mostBytes} bytes`);
     }
-    const link = await linkTo(attachment.storageBucket, path);
-    const { status } = await files.downloadAsync(link, part, {
-      signal,
-      onProgress: (done, total) => {
-        if (total > 0) onProgress((index + done / total) / paths.length);
-      },
-    });
-    if (status !== 200) throw new Error(`The server answered ${status}`);
+  } catch (error) {
+    // Nobody comes back for the rest.
+    if (error instanceof FileTooLargeError)
+      for (const part of parts) await files.removeAsync(part);
+    throw error;
   }
   let isOpen = false;
   try {
