@@ -151,6 +151,11 @@ export type Attachment = {
   digest: string | null;
   /** What is said in a voice message, once asked for; empty when nothing is. */
   transcript: string | null;
+  /**
+   * Whether this file has brought old messages into the chat; null while it wasn't
+   * looked at.
+   */
+  broughtHistory: boolean | null;
 };
 
 export type Reaction = { messageId: string; userId: string; emoji: string };

@@ -98,6 +98,7 @@ export const newAttachment = (
   backedUpAt: null,
   digest: null,
   transcript: null,
+  broughtHistory: null,
 });
 
 /** All of it or nothing. Once, however often the same is stored. */

@@ -122,6 +122,12 @@ export const conversation = {
       'Choose whether to remove this message for everyone, or only from this device.',
     deleteLocalOnly:
       'This removes the message from this device only. Other people keep their copy.',
+    deleteMovedChoose:
+      'Delete it for everyone, and the old messages that came with it are gone from every phone in this chat. Delete it only for yourself, and they stay.',
+    deleteMovedUnsent:
+      'It has not been sent yet. The old messages that came with it go too.',
+    deleteMovedLocalOnly:
+      'This removes only this notice, and only from this device. The old messages stay.',
     deleteForEveryone: 'Delete for everyone',
     movedToTopic: 'Moved to #{{topic}}.',
     takenOut: 'Taken out of the topic.',

@@ -16,6 +16,7 @@ export type ChatActionKey =
   | 'mute'
   | 'disappearing'
   | 'wallpaper'
+  | 'move'
   | 'clear'
   | 'report'
   | 'block'
@@ -36,6 +37,7 @@ const actionsFor = (muted: boolean): Action[] => [
     : { key: 'mute', icon: 'notifications-outline', label: 'mute' },
   { key: 'disappearing', icon: 'timer-outline', label: 'disappearing' },
   { key: 'wallpaper', icon: 'color-palette-outline', label: 'wallpaper' },
+  { key: 'move', icon: 'logo-whatsapp', label: 'moveFromWhatsApp' },
   {
     key: 'clear',
     icon: 'trash-outline',

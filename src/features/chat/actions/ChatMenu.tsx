@@ -1,8 +1,10 @@
 import { useState } from 'react';
 
 import { useIsBlocked } from '../../people/useIsBlocked';
+import type { SharedFile } from '../../../platform/sharedContent.types';
 import type { OpenChat } from '../conversation/openChat';
 import type { ChatDetails } from '../conversation/useChatDetails';
+import { explainMove } from '../moved/explainMove';
 import { WallpaperPickerSheet } from '../wallpaper/WallpaperPickerSheet';
 import { ChatActionsSheet, type ChatActionKey } from './ChatActionsSheet';
 import { chatMenuActions } from './chatMenuActions';
@@ -14,6 +16,8 @@ type Props = {
   onClose: () => void;
   onViewContact: () => void;
   onSearch: () => void;
+  /** An exported chat is to be moved into this one. */
+  onMove: (exported: SharedFile) => void;
 };
 
 /** What can be done with the chat as a whole. */
@@ -24,6 +28,7 @@ export function ChatMenu({
   onClose,
   onViewContact,
   onSearch,
+  onMove,
 }: Props) {
   const { peer, name, avatarUrl, isMuted } = details;
   const [isPicking, setIsPicking] = useState(false);
@@ -35,6 +40,7 @@ export function ChatMenu({
     mute: menu.toggleMute,
     disappearing: menu.chooseLifetime,
     wallpaper: () => setIsPicking(true),
+    move: () => explainMove(name, onMove),
     clear: menu.deleteChat,
     report: () => menu.report(name),
     block: menu.block,

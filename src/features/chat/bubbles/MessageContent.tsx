@@ -15,6 +15,8 @@ import { LocationBubble } from '../cards/LocationBubble';
 import { PollCard } from '../cards/PollCard';
 import { TicTacToeCard } from '../cards/TicTacToeCard';
 import { WatchInviteCard } from '../cards/WatchInviteCard';
+import { isMovedChat } from '../moved/isMovedChat';
+import { MovedChatCard } from '../moved/MovedChatCard';
 import { LinkPreviewCard } from '../text/LinkPreviewCard';
 import { openLinkWithWarning } from '../text/openLink';
 import { openMention } from '../text/openMention';
@@ -131,6 +133,19 @@ export function MessageContent({
         <OwnSticker attachment={attachment} />
       );
     case 'document':
+      if (isMovedChat(attachment))
+        return (
+          <MovedChatCard
+            message={message}
+            attachment={attachment}
+            isOwnMessage={isOwnMessage}
+            colors={colors}
+            onRetry={onRetry}
+            onLongPress={onLongPress}
+          >
+            {children}
+          </MovedChatCard>
+        );
       return (
         <DocumentBubble
           attachment={attachment}

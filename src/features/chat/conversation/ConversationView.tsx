@@ -229,11 +229,12 @@ export function ConversationView({
               onClose={() => setIsMenuOpen(false)}
               onViewContact={openInfo}
               onSearch={() => setIsSearching(true)}
+              onMove={setExportFile}
             />
             <MoveChat
               file={exportFile}
               chat={chat}
-              composing={composing}
+              wasAsked={wasAsked}
               chatName={details.name}
               onClose={() => setExportFile(null)}
             />

@@ -1,18 +1,76 @@
+import { t } from '../../../i18n';
+import { discardPicked } from '../../../media/mediaFolder';
+import { holdPage } from '../../../platform/pageHold';
 import type { SharedFile } from '../../../platform/sharedContent.types';
-import type { Composing } from '../composer/useComposing';
+import { useAuthStore } from '../../../services/authStore';
+import { showAlert } from '../../../store/dialogs';
+import { showToast } from '../../../store/toasts';
+import { formatCount } from '../../../utils/digits';
+import { writeHistoryFile } from '../../import/chatImport';
+import { ImportWhatsAppSheet } from '../../import/ImportWhatsAppSheet';
+import type { ExportedChat } from '../../import/readExport';
+import { documentItem, sendFiles } from '../composer/sendFiles';
 import type { OpenChat } from '../conversation/openChat';
+import { useTakingIn } from './useTakingIn';
 
 type Props = {
   /** An exported chat; null while none is to be moved. */
   file: SharedFile | null;
   chat: OpenChat;
-  composing: Composing;
+  /** The server has told its news of the chat. */
+  wasAsked: boolean;
   /** Empty while it isn't known. */
   chatName: string;
   onClose: () => void;
 };
 
-/** Moves a chat of another application into this one. */
-export function MoveChat(_props: Props) {
-  return null;
+/** Moves a chat of another application into this one, and takes in what others moved. */
+export function MoveChat({ file, chat, wasAsked, chatName, onClose }: Props) {
+  const selfName = useAuthStore(({ profile }) => profile?.displayName ?? null);
+  const takeIn = useTakingIn(chat, wasAsked);
+
+  function close(): void {
+    if (file) void discardPicked(file.uri);
+    onClose();
+  }
+
+  /** Once its card is kept, all else follows from it, at the next visit if need be. */
+  async function send(exported: ExportedChat, me: number): Promise<void> {
+    const letGo = holdPage();
+    try {
+      const history = await writeHistoryFile(exported, me, chat.ownUserId);
+      // The old messages have none.
+      chat.topics.choose(null);
+      const failed = await sendFiles(chat, [documentItem(history)]);
+      if (failed.length === 0) return;
+      await discardPicked(history.uri);
+      throw new Error('The card could not be kept');
+    } finally {
+      letGo();
+    }
+  }
+
+  async function move(exported: ExportedChat, me: number): Promise<void> {
+    try {
+      await send(exported, me);
+    } catch (error) {
+      console.warn('[Conversation] Moving the WhatsApp chat failed:', error);
+      showAlert(t('chat', 'moveFailed'), t('contactInfo', 'tryAgain'));
+      return;
+    }
+    close();
+    await takeIn().catch(() => undefined);
+    const count = formatCount(exported.chat.messages.length);
+    showToast(t('chat', 'movedFromWhatsApp', { count }), 'success');
+  }
+
+  return (
+    <ImportWhatsAppSheet
+      file={file}
+      chatName={chatName || t('chat', 'thisChat')}
+      selfName={selfName}
+      onClose={close}
+      onMove={move}
+    />
+  );
 }

@@ -49,6 +49,7 @@ const FILE: Attachment = {
   backedUpAt: null,
   digest: null,
   transcript: null,
+  broughtHistory: null,
 };
 
 let count = 0;

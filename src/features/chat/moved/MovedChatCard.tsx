@@ -1,0 +1,116 @@
+import { type ReactNode, useState } from 'react';
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+
+import { Icon } from '../../../components/Icon';
+import { Pressable } from '../../../components/Pressable';
+import type { Attachment, Message } from '../../../database/records';
+import { t } from '../../../i18n';
+import { isAttachmentFileGone } from '../../../media/attachmentCache';
+import { useFileProgress } from '../../../store/fileProgress';
+import { spacing } from '../../../theme/tokens';
+import type { BubbleColors } from '../bubbles/useBubbleColors';
+import { openMovedChat } from './takeIn';
+
+const WHATSAPP_GREEN = '#25D366';
+
+type Props = {
+  message: Message;
+  attachment: Attachment;
+  isOwnMessage: boolean;
+  colors: BubbleColors;
+  /** The message didn't go out. */
+  onRetry: (() => void) | undefined;
+  onLongPress: () => void;
+  /** Stands in the last line where there is room, else below it. */
+  children: ReactNode;
+};
+
+/** Says that old messages came with it, or lets them in. */
+export function MovedChatCard({
+  message,
+  attachment,
+  isOwnMessage,
+  colors,
+  onRetry,
+  onLongPress,
+  children,
+}: Props) {
+  const [isOpening, setIsOpening] = useState(false);
+  const part = useFileProgress(({ byId }) => byId[attachment.id]);
+  // Those of the person's own cards are here, or are about to be.
+  const isWaiting = attachment.broughtHistory === null && !isOwnMessage;
+  const isComing = isWaiting && (isOpening || part !== undefined);
+
+  async function open(): Promise<void> {
+    setIsOpening(true);
+    await openMovedChat(attachment, message);
+    setIsOpening(false);
+  }
+
+  function hint(): string {
+    if (isComing) return t('bubble', 'downloading');
+    if (!isWaiting) return t('bubble', 'movedHint');
+    return isAttachmentFileGone(attachment)
+      ? t('conversation', 'mediaUnavailable')
+      : t('bubble', 'tapOpen');
+  }
+  const onPress = onRetry ?? (isWaiting ? () => void open() : undefined);
+
+  return (
+    <Pressable
+      aria-label={`${t('bubble', 'movedTitle')}. ${hint()}`}
+      accessibilityHint={t('bubble', 'longPressHint')}
+      disabled={isComing}
+      onPress={onPress}
+      onLongPress={onLongPress}
+      style={({ pressed }) => [
+        styles.card,
+        pressed && onPress && styles.pressed,
+      ]}
+    >
+      <View
+        style={[
+          styles.logo,
+          { backgroundColor: isOwnMessage ? colors.inset : WHATSAPP_GREEN },
+        ]}
+      >
+        {isComing ? (
+          <ActivityIndicator size="small" color="#FFFFFF" />
+        ) : (
+          <Icon name="logo-whatsapp" size={26} color="#FFFFFF" />
+        )}
+      </View>
+      <View style={styles.texts}>
+        <Text style={[styles.title, { color: colors.text }]}>
+          {t('bubble', 'movedTitle')}
+        </Text>
+        <View style={styles.lastLine}>
+          <Text style={[styles.hint, { color: colors.quiet }]}>{hint()}</Text>
+          <View style={styles.corner}>{children}</View>
+        </View>
+      </View>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: {
+    flexDirection: 'row',
+    gap: spacing.sm + 2,
+    width: 270,
+    maxWidth: '100%',
+  },
+  pressed: { opacity: 0.75 },
+  logo: {
+    width: 44,
+    height: 44,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 22,
+  },
+  texts: { flex: 1, gap: 2 },
+  title: { fontSize: 15, lineHeight: 20, fontWeight: '700' },
+  lastLine: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 10 },
+  hint: { flexShrink: 1, fontSize: 13, lineHeight: 18 },
+  corner: { marginStart: 'auto' },
+});
