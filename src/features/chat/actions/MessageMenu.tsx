@@ -20,6 +20,7 @@ import { explainExistingTask } from '../tasks/explainExistingTask';
 import { TaskSheet } from '../tasks/TaskSheet';
 import { MoveToTopicSheet } from '../topics/MoveToTopicSheet';
 import { canEdit } from './canEdit';
+import { isMovedChat } from '../moved/isMovedChat';
 import { confirmDelete } from './confirmDelete';
 import { copyText } from './copyText';
 import { EditDialog } from './EditDialog';
@@ -143,6 +144,9 @@ export function MessageMenu({
         return confirmDelete(chosen, {
           // What is gone for everyone can only leave this phone as well.
           isOwn: chosen.senderId === ownUserId && !chosen.deletedAt,
+          hasHistory:
+            !chosen.deletedAt &&
+            isMovedChat(inView.store.getState().attachments.get(chosen.id)),
           onDone() {
             feed.takeBack(chosen.clientMessageId);
             inView.takeBack(chosen.clientMessageId);

@@ -1,13 +1,33 @@
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
+import type { PlainKey } from '../../../i18n/types';
 import { type AlertButton, showAlert } from '../../../store/dialogs';
+import { isWaiting } from '../../../sync/messageOrder';
 import { silence } from '../voice/voicePlayer';
 import { deleteForEveryone, deleteForMe } from './changeMessage';
+
+function explanation(
+  message: Message,
+  { isOwn, hasHistory }: { isOwn: boolean; hasHistory: boolean },
+): PlainKey<'chat'> {
+  if (!hasHistory) return isOwn ? 'deleteChoose' : 'deleteLocalOnly';
+  if (!isOwn) return 'deleteMovedLocalOnly';
+  return isWaiting(message) ? 'deleteMovedUnsent' : 'deleteMovedChoose';
+}
 
 /** Asks for whom a message goes, as far as there is a choice. */
 export function confirmDelete(
   message: Message,
-  { isOwn, onDone }: { isOwn: boolean; onDone: () => void },
+  {
+    isOwn,
+    hasHistory,
+    onDone,
+  }: {
+    isOwn: boolean;
+    /** Old messages came with it, which nobody sees by looking at it. */
+    hasHistory: boolean;
+    onDone: () => void;
+  },
 ): void {
   function finish(): void {
     silence(message.id);
@@ -24,7 +44,7 @@ export function confirmDelete(
   };
   showAlert(
     t('chat', 'deleteQuestion'),
-    t('chat', isOwn ? 'deleteChoose' : 'deleteLocalOnly'),
+    t('chat', explanation(message, { isOwn, hasHistory })),
     [
       { text: t('common', 'cancel'), style: 'cancel' },
       ...(isOwn
