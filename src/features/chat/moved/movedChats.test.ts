@@ -1,0 +1,131 @@
+import { expect, test, vi } from 'vitest';
+
+import { type ChatPhone, twoInChat } from '../../../../test/chatPhone';
+
+const day = (hour: number) => Date.UTC(2019, 4, 1, hour);
+
+const exported = (authors: string[]) => ({
+  title: 'Omar',
+  chat: {
+    authors,
+    messages: [
+      { author: 0, at: day(8), text: 'Are you up?' },
+      { author: 1, at: day(9), text: 'نعم 👨‍👩‍👧' },
+      ...(authors.length > 2
+        ? [{ author: 2, at: day(10), text: 'Me too' }]
+        : []),
+    ],
+  },
+});
+
+const features = () =>
+  [
+    import('../../import/chatImport'),
+    import('../../people/contactsService'),
+    import('../actions/changeMessage'),
+    import('./takeIn'),
+  ] as const;
+
+const begin = () => twoInChat({ with: features });
+type Phone = Awaited<ReturnType<typeof begin>>['amal'];
+
+/** As the chat's screen does it. */
+async function move(
+  { app, userId, sendFile }: Phone,
+  chat: string,
+  {
+    authors = ['Amal', 'Omar'],
+    importedBy = userId,
+    change = (text: string) => text,
+  } = {},
+) {
+  const { uri, name } = await app.writeHistoryFile(
+    exported(authors),
+    0,
+    importedBy,
+  );
+  const bytes = new TextEncoder().encode(
+    change(await app.files.readTextAsync(uri)),
+  );
+  return sendFile(chat, bytes, {
+    messageType: 'document',
+    storageBucket: 'documents',
+    mimeType: 'application/json',
+    fileName: name,
+  });
+}
+
+const visit = ({ app, userId }: Phone, chat: string) =>
+  app.createTakingIn({ id: chat, ownUserId: userId }).takeWaiting();
+
+const cardOf = async ({ read }: Pick<ChatPhone, 'read'>, chat: string) =>
+  vi.waitUntil(async () =>
+    (await read(chat)).find(
+      ({ messageType, id, clientMessageId }) =>
+        messageType === 'document' && id !== clientMessageId,
+    ),
+  );
+
+/** Who said what, above the card. */
+const oldMessages = async (phone: Phone, chat: string) =>
+  (await phone.read(chat)).flatMap(({ imported, senderId, content }) =>
+    imported ? `${senderId === phone.userId ? 'I' : senderId}: ${content}` : [],
+  );
+
+test('both see a moved chat, a stranger only after a tap, and nobody once its card is gone', async () => {
+  const { amal, omar, chat } = await begin();
+  await move(amal, chat);
+  await visit(amal, chat);
+  const own = ['I: Are you up?', `${omar.userId}: نعم 👨‍👩‍👧`];
+  expect(await oldMessages(amal, chat)).toEqual(own);
+
+  const card = await cardOf(omar, chat);
+  await vi.waitUntil(async () => (await omar.files(chat)).length > 0);
+  await visit(omar, chat);
+  expect(await oldMessages(omar, chat)).toEqual([]);
+  const [file] = await omar.files(chat);
+  await omar.app.openMovedChat(file!, card);
+  expect(await oldMessages(omar, chat)).toEqual([
+    `${amal.userId}: Are you up?`,
+    'I: نعم 👨‍👩‍👧',
+  ]);
+
+  // Another one comes by itself, now that they know each other.
+  await omar.app.addContact(amal.userId);
+  await move(amal, chat, { authors: ['Amal', 'Omar', 'Layla'] });
+  await vi.waitUntil(async () => (await omar.files(chat)).length > 1);
+  await visit(omar, chat);
+  expect((await oldMessages(omar, chat)).toSorted()).toEqual(
+    [
+      `${amal.userId}: Are you up?`,
+      `${amal.userId}: Are you up?`,
+      'I: نعم 👨‍👩‍👧',
+      'wa:author:Omar: نعم 👨‍👩‍👧',
+      'wa:author:Layla: Me too',
+    ].toSorted(),
+  );
+
+  await amal.app.deleteForEveryone(await cardOf(amal, chat));
+  await vi.waitUntil(async () => (await oldMessages(omar, chat)).length === 3);
+  await visit(omar, chat);
+  await visit(amal, chat);
+  expect(await oldMessages(omar, chat)).toHaveLength(3);
+  expect(await oldMessages(amal, chat)).toHaveLength(3);
+});
+
+test('what only looks like a moved chat stays a document', async () => {
+  const { amal, omar, chat } = await begin();
+  await omar.app.addContact(amal.userId);
+  await move(amal, chat, { importedBy: omar.userId });
+  await move(amal, chat, { change: (text) => text.slice(1) });
+  await move(amal, chat, { change: (text) => text.padEnd(33 * 1024 ** 2) });
+  await vi.waitUntil(async () => (await omar.files(chat)).length === 3, 60_000);
+  await omar.app
+    .getDatabase()
+    .then((db) => db.runAsync('UPDATE attachments SET byte_size = 1000'));
+  await visit(omar, chat);
+  expect(await oldMessages(omar, chat)).toEqual([]);
+  expect(
+    (await omar.files(chat)).map(({ broughtHistory }) => broughtHistory),
+  ).toEqual([false, false, false]);
+});
