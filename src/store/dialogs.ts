@@ -17,7 +17,7 @@ export type AlertOptions = {
   /** Lets a dialog without a cancel button be closed beside its buttons. */
   cancelable?: boolean;
   onDismiss?: () => void;
-  /** The message was written by somebody, to be read in its own direction. */
+  /** The message is long, to be read from its lines' beginnings. */
   isText?: boolean;
   /** The message is still to come. */
   isWaiting?: boolean;

@@ -3,7 +3,7 @@ import type { RemoteAttachment } from '../../services/backendRows';
 import { getDatabase } from '../client';
 import type { Attachment, Message } from '../records';
 import { IS_HISTORY_FILE } from '../schema';
-import { IS_TAKEN_IN } from './importedMessagesDao';
+import { BROUGHT_HISTORY, IS_TAKEN_IN } from './importedMessagesDao';
 import { typesInSql } from './messageRows';
 
 const WITH_FILE = typesInSql(({ file }) => file !== null);
@@ -90,9 +90,7 @@ async function read(rest: string, value: string): Promise<Attachment[]> {
     `SELECT a.*, (SELECT value FROM sync_state
        WHERE key = 'transcript:' || a.id) AS transcript,
        CASE WHEN a.${IS_HISTORY_FILE}
-         AND ${IMPORT_ID} IN (SELECT import_id FROM history_imports)
-       THEN EXISTS (SELECT 1 FROM imported_messages
-         WHERE import_id = ${IMPORT_ID}) END AS brought_history
+         THEN ${BROUGHT_HISTORY} END AS brought_history
      FROM ${SHOWN} WHERE ${rest}`,
     [value],
   );

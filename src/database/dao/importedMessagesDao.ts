@@ -36,6 +36,9 @@ const OF_CARD = `messages AS m WHERE m.conversation_id = ?
 const DONE = 'SELECT import_id FROM history_imports';
 /** Of the message m, the card: its messages came, or were found to be none. */
 export const IS_TAKEN_IN = `${IMPORT_ID} IN (${DONE})`;
+/** Whether the card m has brought any; null while that isn't known. */
+export const BROUGHT_HISTORY = `CASE WHEN ${IS_TAKEN_IN} THEN EXISTS (
+  SELECT 1 FROM imported_messages WHERE import_id = ${IMPORT_ID}) END`;
 
 /** How many are here of a history that was stored only in part. */
 export async function countStored(card: Card): Promise<number> {

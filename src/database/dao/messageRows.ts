@@ -1,6 +1,7 @@
 import { type MessageKind, typesWhere } from '../messageKinds';
 import type { Message, MessageType, SyncStatus } from '../records';
 import { IS_HISTORY_FILE } from '../schema';
+import { BROUGHT_HISTORY } from './importedMessagesDao';
 
 /** As the table holds it: in an encrypted chat the content is still sealed. */
 export type StoredMessage = Omit<Message, 'content'> & {
@@ -74,10 +75,11 @@ const REFUSAL = `COALESCE(CASE m.sync_status
       AND client_message_id = m.client_message_id
       AND attempt_count >= ${UPLOAD_REFUSED}))`;
 
-/** Nothing but the name of its file tells it from other documents. */
+/** Until its file was looked at, only that one's name tells it from other documents. */
 const BRINGS_HISTORY = `CASE m.message_type WHEN 'document' THEN EXISTS (
   SELECT 1 FROM attachments
-  WHERE message_id = m.id AND ${IS_HISTORY_FILE}) END`;
+  WHERE message_id = m.id AND ${IS_HISTORY_FILE}
+    AND ${BROUGHT_HISTORY} IS NOT 0) END`;
 
 /** Of the table under the name m. */
 export const MESSAGE_COLUMNS = `m.id, m.client_message_id, m.conversation_id, m.sender_id,

@@ -146,7 +146,9 @@ export function MessageMenu({
           isOwn: chosen.senderId === ownUserId && !chosen.deletedAt,
           hasHistory:
             !chosen.deletedAt &&
-            isMovedChat(inView.store.getState().attachments.get(chosen.id)),
+            isMovedChat(
+              inView.store.getState().attachments.get(chosen.clientMessageId),
+            ),
           onDone() {
             feed.takeBack(chosen.clientMessageId);
             inView.takeBack(chosen.clientMessageId);

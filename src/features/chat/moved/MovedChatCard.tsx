@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
@@ -6,10 +6,9 @@ import { Pressable } from '../../../components/Pressable';
 import type { Attachment, Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { isAttachmentFileGone } from '../../../media/attachmentCache';
-import { useFileProgress } from '../../../store/fileProgress';
 import { spacing } from '../../../theme/tokens';
 import type { BubbleColors } from '../bubbles/useBubbleColors';
-import { openMovedChat } from './takeIn';
+import { openMovedChat, useComing } from './takeIn';
 
 const WHATSAPP_GREEN = '#25D366';
 
@@ -35,32 +34,25 @@ export function MovedChatCard({
   onLongPress,
   children,
 }: Props) {
-  const [isOpening, setIsOpening] = useState(false);
-  const part = useFileProgress(({ byId }) => byId[attachment.id]);
-  // Those of the person's own cards are here, or are about to be.
+  const isComing = useComing((all) => all[message.clientMessageId] ?? false);
+  // What somebody moves themselves comes at once.
   const isWaiting = attachment.broughtHistory === null && !isOwnMessage;
-  const isComing = isWaiting && (isOpening || part !== undefined);
-
-  async function open(): Promise<void> {
-    setIsOpening(true);
-    await openMovedChat(attachment, message);
-    setIsOpening(false);
-  }
 
   function hint(): string {
-    if (isComing) return t('bubble', 'downloading');
+    if (isComing) return t('common', 'loading');
     if (!isWaiting) return t('bubble', 'movedHint');
     return isAttachmentFileGone(attachment)
       ? t('conversation', 'mediaUnavailable')
       : t('bubble', 'tapOpen');
   }
-  const onPress = onRetry ?? (isWaiting ? () => void open() : undefined);
+  const onPress =
+    onRetry ??
+    (isWaiting ? () => void openMovedChat(attachment, message) : undefined);
 
   return (
     <Pressable
       aria-label={`${t('bubble', 'movedTitle')}. ${hint()}`}
       accessibilityHint={t('bubble', 'longPressHint')}
-      disabled={isComing}
       onPress={onPress}
       onLongPress={onLongPress}
       style={({ pressed }) => [

@@ -28,5 +28,6 @@ export function explainMove(
       { text: t('callSheet', 'close'), style: 'cancel' },
       { text: t('chat', 'chooseFile'), onPress: () => void choose() },
     ],
+    { isText: true },
   );
 }

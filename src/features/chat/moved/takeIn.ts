@@ -1,27 +1,37 @@
+import { create } from 'zustand';
+
 import { getLocalConversation } from '../../../database/dao/conversationsDao';
 import type { Attachment, Message } from '../../../database/records';
+import { t } from '../../../i18n';
+import { isAskedFor } from '../../../media/attachmentCache';
 import { chatsChanged } from '../../../services/chatChanges';
 import { signedInUserId } from '../../../services/signedInUser';
+import { showToast } from '../../../store/toasts';
 import { listWaitingHistories } from '../../../sync/importedMessages';
 import { getMessagesByIds } from '../../../sync/messageStore';
 import { coalesced } from '../../../utils/coalesced';
 import { importHistoryAttachment } from '../../import/chatImport';
 import { isContact } from '../../people/contactsService';
 
+/** Cards whose old messages are being fetched or stored, by their client ids. */
+export const useComing = create<Record<string, boolean>>()(() => ({}));
+
 type Chat = { id: string; ownUserId: string };
 
 /**
- * A stranger could put words into a person's mouth, on that person's own side:
- * what they send waits for a tap.
+ * Whose old messages come in by themselves. A stranger could put words into a
+ * person's mouth, on that person's own side: what they send waits for a tap.
  */
-async function mayComeIn(
+async function findTrusted(
   { id, ownUserId }: Chat,
-  { senderId }: Message,
-): Promise<boolean> {
-  if (senderId === ownUserId) return true;
+  cards: Iterable<Message>,
+): Promise<string[]> {
+  const senders = [...new Set([...cards].map(({ senderId }) => senderId))];
   const chat = await getLocalConversation(id);
-  if (chat?.kind !== 'direct') return chat?.kind === 'group';
-  return isContact(senderId).catch(() => false);
+  if (chat?.kind === 'group') return senders;
+  const peer = senders.find((sender) => sender !== ownUserId);
+  const isKnown = peer && (await isContact(peer).catch(() => false));
+  return isKnown ? senders : [ownUserId];
 }
 
 /** Brings in the old messages that came with cards, one card after another. */
@@ -34,9 +44,10 @@ export function createTakingIn(chat: Chat) {
     const cards = await getMessagesByIds(
       waiting.map(({ messageId }) => messageId),
     );
+    const trusted = await findTrusted(chat, cards.values());
     for (const attachment of waiting) {
       const card = cards.get(attachment.messageId);
-      if (!card || !(await mayComeIn(chat, card))) continue;
+      if (!card || !trusted.includes(card.senderId)) continue;
       if (!isOpen) return;
       await takeIn(attachment, card, chat.ownUserId);
     }
@@ -61,11 +72,15 @@ async function takeIn(
   ownUserId: string,
   options?: { force: boolean },
 ): Promise<void> {
+  const { clientMessageId } = card;
+  useComing.setState({ [clientMessageId]: true });
   try {
     await importHistoryAttachment(attachment, card, ownUserId, options);
     chatsChanged([card.conversationId]);
   } catch (error) {
     console.warn('[import] Could not read a chat history file:', error);
+  } finally {
+    useComing.setState({ [clientMessageId]: false });
   }
 }
 
@@ -75,5 +90,13 @@ export async function openMovedChat(
   card: Message,
 ): Promise<void> {
   const ownUserId = signedInUserId();
-  if (ownUserId) await takeIn(attachment, card, ownUserId, { force: true });
+  if (!ownUserId) return;
+  await takeIn(attachment, card, ownUserId, { force: true });
+  const waiting = await listWaitingHistories(card.conversationId);
+  if (waiting.some(({ id }) => id === attachment.id))
+    showToast(
+      isAskedFor(attachment.id)
+        ? t('bubble', 'askedFor')
+        : t('chat', 'openFileFailed'),
+    );
 }
