@@ -97,13 +97,13 @@ test('keeps messages of one minute, and of a clock set back, in their order', as
 
 test('keeps words as they were written', async () => {
   const family = '👨\u200d👩\u200d👧';
-  const persian = 'می\u200cخواهم ۱۲';
+  const persian = 'می\u200cخواهم ۱۴۰۳ ه\u200d';
   const called = 'call \u202a+44 7700\u202c';
   const text = [
     'Lost before the first message',
     `15/01/2024, 10:30 - ${family} Amal: \u200e${persian}`,
     '',
-    `15/01/2024 ${family}\u200f `,
+    `15/01/2024 ${persian}\u200f `,
     '',
     '15/01/2024, 10:31 - Messages are end-to-end encrypted.',
     `15/01/2024, 10:32 - \u200e${family}\u00a0Amal: ${called}`,
@@ -118,7 +118,7 @@ test('keeps words as they were written', async () => {
     const { authors, messages } = (await parseWhatsAppChat(pieces, NOW))!;
     expect(authors).toEqual([`${family} Amal`, 'Omar']);
     expect(messages.map(({ author, text: said }) => [author, said])).toEqual([
-      [0, `${persian}\n\n15/01/2024 ${family}`],
+      [0, `${persian}\n\n15/01/2024 ${persian}`],
       [-1, 'Messages are end-to-end encrypted.'],
       [0, called],
       [1, 'a: b'],

@@ -44,8 +44,12 @@ const lastOf = (marks: string[], text: string) =>
 /** Without blanks and direction marks at its ends; those within stay. */
 function bare(text: string): string {
   // No regular expression: one takes for ever over a long run of blanks.
-  const isEdge = (at: number) =>
-    isUnseen(text.charCodeAt(at)) || text[at]!.trim() === '';
+  const isEdge = (at: number) => {
+    const code = text.charCodeAt(at);
+    // Joiners shape the letter beside them.
+    if (code === 0x200c || code === 0x200d) return false;
+    return isUnseen(code) || text[at]!.trim() === '';
+  };
   let start = 0;
   let end = text.length;
   while (start < end && isEdge(start)) start++;
@@ -186,8 +190,10 @@ function dateOrderOf(stamps: Stamp[], now: number): DateOrder {
   if (stamps.some(({ date }) => date[0] > 31)) return yearFirst;
   if (stamps.some(({ date }) => date[0] > 12)) return dayFirst;
   if (stamps.some(({ date }) => date[1] > 12)) return monthFirst;
-  return runsAstray(stamps, dayFirst, now) &&
-    !runsAstray(stamps, monthFirst, now)
+  const days = stamps.filter(({ date }, index) =>
+    date.some((part, place) => part !== stamps[index - 1]?.date[place]),
+  );
+  return runsAstray(days, dayFirst, now) && !runsAstray(days, monthFirst, now)
     ? monthFirst
     : dayFirst;
 }
