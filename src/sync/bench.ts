@@ -3,7 +3,14 @@ import { randomUUID } from 'node:crypto';
 import type { Session } from '@supabase/supabase-js';
 import { expect, test } from 'vitest';
 
-import { median, middleOf, speedBeside, within } from '../../test/measure';
+import type { Attachment, Message } from '../database/records';
+import {
+  median,
+  middleOf,
+  peakMiB,
+  speedBeside,
+  within,
+} from '../../test/measure';
 import { newPhone } from '../../test/phone';
 
 const FRAME_MS = 16;
@@ -19,7 +26,10 @@ const load = async () => ({
   ...(await import('../database/dao/receiptsDao')),
   ...(await import('../platform/sodium')),
   ...(await import('../services/authStore')),
+  ...(await import('../media/historyBundle')),
+  ...(await import('./chatPage')),
   ...(await import('./conversationStore')),
+  ...(await import('./importedMessages')),
   ...(await import('./messageStore')),
   ...(await import('./receivedMessages')),
   ...(await import('../features/chat/search/searchMessages')),
@@ -211,4 +221,73 @@ test('reading', async () => {
   within('first hits of a search', searchTime, 100, 'ms');
   const nothing = await median(5, () => large.app.searchAllMessages('no such'));
   within('search that finds nothing', nothing, 100, 'ms');
+});
+
+test('100,000 messages of a moved chat', async () => {
+  const store = await newStore('moved');
+  const { app } = store;
+  const [moved, plain] = store.chats.slice(-2).map(({ id }) => id);
+  const chats = store.chats.slice(-2);
+  await store.receive(400, chats);
+  const [card] = await app.getConversationMessages(moved!, { limit: 1 });
+  const text = [
+    ...app.encodeHistoryBundle({
+      id: randomUUID(),
+      source: 'whatsapp',
+      title: 'Omar',
+      authors: ['Omar', 'Amal'],
+      me: 1,
+      importedBy: ME,
+      importedAt: '',
+      messages: Array.from({ length: 100_000 }, (_, place) => ({
+        author: place % 2,
+        at: Date.parse('2015-01-01') + place * 60_000,
+        text: `${place} Are you coming to the harbour tonight?`,
+      })),
+    }),
+  ].join('');
+  const db = await app.getDatabase();
+  let longestWait = 0;
+  const since = performance.now();
+  const memory = await peakMiB(async () => {
+    let isDone = false;
+    const taking = (async () => {
+      const bundle = await app.decodeHistoryBundle(text);
+      const file = { id: randomUUID() } as Attachment;
+      const count =
+        bundle && (await app.saveHistoryBundle(card!, file, bundle, () => ME));
+      expect(count).toBe(100_000);
+    })().finally(() => (isDone = true));
+    while (!isDone) {
+      const write = await median(1, () =>
+        db.runAsync("INSERT OR REPLACE INTO sync_state VALUES ('a', 'b')"),
+      );
+      longestWait = Math.max(longestWait, write);
+      await new Promise((resolve) => setTimeout(resolve, 1));
+    }
+    await taking;
+  });
+  within('taken in', performance.now() - since, 3_000, 'ms');
+  within('… memory', memory, 100, 'MiB');
+  within('… the longest that another write waits', longestWait, 250, 'ms');
+
+  const open = (id?: string) => app.readNewestPage(id!);
+  const opening = await speedBeside(
+    61,
+    () => open(moved),
+    () => open(plain),
+  );
+  within('a chat opens, beside one without', opening, 1.2);
+  const pageBack = async (id: string, before: Message) =>
+    app.completePage(await app.getConversationMessages(id, { before }));
+  const [last] = (await open(plain)).messages.slice(-1);
+  const [lastOwn] = (await app.getConversationMessages(moved!, { limit: 200 }))
+    // The next page is all of the old chat.
+    .slice(-1);
+  const back = await speedBeside(
+    61,
+    () => pageBack(moved!, lastOwn!),
+    () => pageBack(plain!, last!),
+  );
+  within('… and pages back', back, 1.2);
 });

@@ -46,10 +46,17 @@ export async function getConversationMessages(
     return openMessages(await readMessagePage(conversationId, page));
   }
   const others = { limit, before: place?.waiting ? null : place };
-  const [messages, notices, imported] = await Promise.all([
-    readMessagePage(conversationId, page).then(openMessages),
+  const [stored, notices] = await Promise.all([
+    readMessagePage(conversationId, page),
     readSecurityNotices(conversationId, others),
-    readImportedMessages(conversationId, others),
+  ]);
+  const [messages, imported] = await Promise.all([
+    openMessages(stored),
+    readImportedMessages(conversationId, {
+      ...others,
+      // Below it, a full page has no room.
+      since: stored[limit - 1]?.createdAt,
+    }),
   ]);
   if (notices.length + imported.length === 0) return messages;
   return [

@@ -51,6 +51,15 @@ export async function countStored(card: Card): Promise<number> {
   return row?.stored ?? 0;
 }
 
+const FIELDS = [
+  'author',
+  'sender_id',
+  'sent_at',
+  'body',
+  'media_kind',
+  'file_name',
+];
+
 /** Nobody sees them before the history is done. None are stored without the card. */
 export async function storeImportedRows(
   card: Card,
@@ -68,9 +77,10 @@ export async function storeImportedRows(
   ]);
   await db.runAsync(
     `WITH rows AS MATERIALIZED (SELECT key, value FROM json_each(?))
-     INSERT INTO imported_messages (import_id, conversation_id, seq, author,
-       sender_id, sent_at, body, media_kind, file_name)
-     SELECT ?, ?, ? + key, ${values[0]?.map((_, place) => `value ->> ${place}`).join(', ')}
+     INSERT INTO imported_messages (import_id, conversation_id, seq,
+       ${FIELDS.join(', ')})
+     SELECT ?, ?, ? + key,
+       ${FIELDS.map((_, place) => `value ->> ${place}`).join(', ')}
      FROM rows WHERE EXISTS (SELECT 1 FROM ${OF_CARD})
      ON CONFLICT DO NOTHING`,
     [
@@ -125,17 +135,23 @@ const COLUMNS = `${ID} AS id, author, sender_id AS senderId, sent_at AS sentAt,
 /** Newest first. `before`: only those older than this place of the chat. */
 export async function readImportedMessages(
   conversationId: string,
-  { limit, before }: { limit: number; before: PagePlace | null },
+  {
+    limit,
+    before,
+    since = '',
+  }: { limit: number; before: PagePlace | null; since?: string },
 ): Promise<StoredImport[]> {
   const db = await getDatabase();
   return db.getAllAsync<StoredImport>(
     `SELECT ${COLUMNS} FROM imported_messages
-     WHERE conversation_id = ? AND (sent_at, ${ID}) < (?, ?) AND import_id IN (${DONE})
+     WHERE conversation_id = ? AND (sent_at, ${ID}) < (?, ?) AND sent_at >= ?
+       AND import_id IN (${DONE})
      ORDER BY sent_at DESC, ${ID} DESC LIMIT ?`,
     [
       conversationId,
       before?.createdAt ?? '~',
       before?.clientMessageId ?? '',
+      since,
       limit,
     ],
   );

@@ -24,6 +24,15 @@ const file = (id: string, values: string) =>
   `INSERT OR REPLACE INTO attachments (id, message_id, conversation_id,
      storage_bucket, storage_path, mime_type, byte_size, created_at, local_uri,
      backed_up_at) VALUES ('${id}', 'm', 'chat', 'b', 'p', 'image/jpeg', 1, '2026', ${values})`;
+/** A moved chat, and the message that brought it. */
+const history = (name: string, rows: number) =>
+  `INSERT OR IGNORE INTO messages (id, client_message_id, conversation_id,
+     sender_id, message_type, created_at)
+   VALUES ('sent ${name}', '${name}', 'chat', 'sara', 'document', '2026');
+   INSERT INTO history_imports VALUES ('${name}', 'chat${name}', 'chat', '2026');
+   WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${rows})
+   INSERT INTO imported_messages (import_id, seq, conversation_id, sent_at)
+   SELECT 'chat${name}', i, 'chat', '2020' FROM n`;
 const contact = (id: string, name: string, since: string) =>
   `INSERT OR REPLACE INTO phone_contacts
    VALUES ('${id}', '1', '${name}', 'manual', '${since}')`;
@@ -77,6 +86,10 @@ async function contentOf(app: App) {
       `SELECT conversation_id, last_synced_created_at FROM deleted_conversations
        JOIN conversation_sync_cursors USING (conversation_id)`,
     ),
+    moved: await all(
+      `SELECT import_id, COUNT(*) FROM imported_messages
+       WHERE import_id IN (SELECT import_id FROM history_imports) GROUP BY 1`,
+    ),
     contacts: await all('SELECT contact_name FROM phone_contacts ORDER BY 1'),
     read: await all('SELECT message_id FROM local_message_state'),
     notes: await all(
@@ -102,6 +115,7 @@ test('wherever it ends, a restore leaves all as it was or all of the new', async
     INSERT INTO local_session_keys VALUES
       ('chat', 1, 'one', NULL), ('chat', 2, 'broken', NULL),
       ('chat', 4, 'forged', 'unsigned');
+    ${history('known', 3)}; ${history('withdrawn', 2)};
     ${contact('omar', 'Omar', '2')}; ${contact('lina', 'Lina', '2')};
     ${pinned('same phone', 'old', '2')}; ${pinned('met anew', 'old', '2')};
     ${notes({
@@ -134,6 +148,10 @@ test('wherever it ends, a restore leaves all as it was or all of the new', async
     INSERT INTO local_session_keys VALUES
       ('chat', 1, 'other', NULL), ('chat', 2, 'two', NULL), ('chat', 3, 'three', NULL),
       ('chat', 4, 'four', NULL);
+    ${history('moved since', 4)}; ${history('half', 1)};
+    DELETE FROM history_imports WHERE attachment_id = 'half';
+    UPDATE messages SET deleted_at = 'later' WHERE client_message_id = 'withdrawn';
+    DELETE FROM imported_messages WHERE import_id = 'chatwithdrawn';
     ${contact('omar', 'Omar Haddad', '3')};
     DELETE FROM phone_contacts WHERE user_id = 'lina';
     ${pinned('same phone', 'new', '2')}; ${pinned('met anew', 'new', '3')};
@@ -172,6 +190,7 @@ test('wherever it ends, a restore leaves all as it was or all of the new', async
     keys: ['1 resealed one', '2 two', '3 three', '4 four'],
     pins: ['met anew old', 'same phone new'],
     deleted: ['later 3'],
+    moved: ['chatknown 3', 'chatmoved since 4'],
     contacts: ['Omar Haddad'],
     read: ['first', 'since'],
     notes: [
