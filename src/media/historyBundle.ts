@@ -55,8 +55,8 @@ const LONGEST_ID = 64;
 const LONGEST_NAME = 200;
 const LONGEST_TEXT = 65_536;
 const LONGEST_FILE_NAME = 255;
-/** Beyond it no date can be made. */
-const LAST_TIME_MS = 8.64e15;
+/** Dates end somewhat later: there is room to move an entry. */
+const LAST_TIME_MS = 8e15;
 
 export const historyFileName = (bundleId: string): string =>
   `${HISTORY_FILE_PREFIX}${bundleId.replace(/[^A-Za-z0-9-]/g, '').slice(0, 36)}.json`;
