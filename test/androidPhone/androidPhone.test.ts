@@ -202,7 +202,7 @@ test('what is shared before anybody is signed in waits for its chat', async () =
   const { omar, chat } = await omarInChatWith(await amal.signUp());
   await amal.see('Send to');
   await omar.write(chat, 'Hello');
-  await amal.press('Omar Saleh');
+  await amal.press('Omar Saleh, Chat');
   await amal.see('Send "Plan.pdf"?');
   await amal.press('Cancel');
   await vi.waitUntil(() =>
