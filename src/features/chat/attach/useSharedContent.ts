@@ -4,21 +4,25 @@ import { type RefObject, useEffect, useState } from 'react';
 import { useStableCallback } from '../../../components/useStableCallback';
 import { t } from '../../../i18n';
 import { discardPicked } from '../../../media/mediaFolder';
-import { measureVideo } from '../../../media/measureVideo';
 import {
   documentFrom,
   DocumentTooLargeError,
   type PickedDocument,
 } from '../../../media/pickDocument';
 import type { PickedMedia } from '../../../platform/imagePicker.types';
+import { measureVideo } from '../../../platform/measureVideo';
 import type { SharedFile } from '../../../platform/sharedContent.types';
 import { showAlert } from '../../../store/dialogs';
 import { useShareStore } from '../../../store/shareStore';
 import { showToast } from '../../../store/toasts';
+import { within } from '../../../utils/within';
 import { findWhatsAppExportFile } from '../../import/chatImport';
 import type { Words } from '../composer/Composer';
 import { documentItem, type PickedItem } from '../composer/sendFiles';
 import { MAX_SELECTED } from './useSelection';
+
+/** A slow cloud may have it. */
+const LONGEST_LOOK_MS = 3_000;
 
 const discardAll = (files: { uri: string }[]): void =>
   files.forEach(({ uri }) => void discardPicked(uri));
@@ -32,21 +36,26 @@ async function mediaFrom(files: SharedFile[]): Promise<PickedMedia[]> {
     showToast(t('gallery', 'maxSelected', { count: MAX_SELECTED }));
     discardAll(files.slice(MAX_SELECTED));
   }
-  const media: PickedMedia[] = [];
-  for (const { uri, mimeType, size: byteSize } of taken) {
-    const isVideo = mimeType.startsWith('video/');
-    media.push({
-      uri,
-      kind: isVideo ? 'video' : 'image',
-      // A photo is measured when it is made ready for its way.
-      ...(isVideo
-        ? await measureVideo(uri)
-        : { width: null, height: null, durationMs: null }),
-      byteSize,
-      mimeType,
-    });
+  const media = taken.map(({ uri, mimeType, size }): PickedMedia => ({
+    uri,
+    kind: mimeType.startsWith('video/') ? 'video' : 'image',
+    width: null,
+    height: null,
+    durationMs: null,
+    byteSize: size,
+    mimeType,
+  }));
+  // Photos are measured when they are made ready for their way.
+  const videos = media.filter(({ kind }) => kind === 'video');
+  async function measure() {
+    for (const video of videos)
+      await measureVideo(video.uri).then(
+        (measures) => Object.assign(video, measures),
+        () => undefined,
+      );
   }
-  return media;
+  if (videos.length > 0) await within(LONGEST_LOOK_MS, measure());
+  return media.map((item) => ({ ...item }));
 }
 
 /** Tells of those that are too large, as when they are picked. */
