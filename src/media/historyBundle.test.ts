@@ -68,6 +68,8 @@ test('what others made is read as far as it makes sense', async () => {
   for (const text of ['', 'null', '{"type":', '[]'])
     expect(await decodeHistoryBundle(text), text).toBeNull();
 
+  expect(await decode({}, Array(1_000_000).fill([]))).toBeNull();
+
   const odd = await decode(
     { me: 5, title: null, importedBy: { toString: 1 } },
     [
@@ -75,15 +77,18 @@ test('what others made is read as far as it makes sense', async () => {
       [0, 'soon', 'no time'],
       [0, null, 'no time'],
       [0, 8.64e15 + 1, 'no date'],
+
       [0, 1],
       'no entry',
       [2, '7', null, 'audio', 'a.mp3'],
+      [1, 8, 'a\0b\ud83dc'],
       [-1, 8, `${'x'.repeat(65_535)}😀`, 'photo', 5],
     ],
   );
   expect(odd).toMatchObject({ me: -1, title: 'WhatsApp chat', importedBy: '' });
   expect(odd?.messages).toEqual([
     { author: 2, at: 7, text: '' },
+    { author: 1, at: 8, text: 'a\ufffdb\ufffdc' },
     { author: -1, at: 8, text: 'x'.repeat(65_535), media: 'photo' },
   ]);
 });

@@ -47,6 +47,12 @@ export const HISTORY_MIME_TYPE = 'application/json';
 /** Some 300,000 messages. A larger file could end the application at each reading. */
 export const MOST_HISTORY_BYTES = 32 * 1024 ** 2;
 
+/**
+ * Each message is a list. The longest chats have a third as many; a file made of
+ * nothing else fills thirty times its size in memory, and more on disk.
+ */
+export const MOST_LISTS = 1_000_000;
+
 const FILE_TYPE = 'wendral-chat-history';
 const VERSION = 1;
 const ENTRIES_AT_ONCE = 2_000;
@@ -57,6 +63,8 @@ const LONGEST_TEXT = 65_536;
 const LONGEST_FILE_NAME = 255;
 /** Dates end somewhat later: there is room to move an entry. */
 const LAST_TIME_MS = 8e15;
+/** Phones end at a text with half of a character, and some cut one at a zero. */
+const NO_CHARACTERS = /[\0\ud800-\udfff]/gu;
 
 export const historyFileName = (bundleId: string): string =>
   `${HISTORY_FILE_PREFIX}${bundleId.replace(/[^A-Za-z0-9-]/g, '').slice(0, 36)}.json`;
@@ -91,7 +99,9 @@ export function* encodeHistoryBundle({
 
 /** What isn't a text is no word of anybody's. */
 const toText = (value: unknown, longest: number): string =>
-  typeof value === 'object' ? '' : cutWhole(String(value ?? ''), longest);
+  typeof value === 'object'
+    ? ''
+    : cutWhole(String(value ?? '').replace(NO_CHARACTERS, '\ufffd'), longest);
 
 const toNumber = (value: unknown): number =>
   typeof value === 'number' || (typeof value === 'string' && value.trim())
@@ -116,6 +126,19 @@ function readEntry(entry: unknown, authors: number): HistoryEntry | null {
     : { ...read, media };
 }
 
+/** Signs within words count, too. Stops where there are too many. */
+export function countLists(text: string): number {
+  let count = 0;
+  for (const sign of ['[', '{'])
+    for (
+      let at = text.indexOf(sign);
+      at >= 0 && count <= MOST_LISTS;
+      at = text.indexOf(sign, at + 1)
+    )
+      count += 1;
+  return count;
+}
+
 function parse(text: string): Record<string, unknown> | null {
   try {
     const value: unknown = JSON.parse(text);
@@ -129,6 +152,7 @@ function parse(text: string): Record<string, unknown> | null {
 export async function decodeHistoryBundle(
   text: string,
 ): Promise<HistoryBundle | null> {
+  if (countLists(text) > MOST_LISTS) return null;
   const file = parse(text);
   if (file?.type !== FILE_TYPE || file.v !== VERSION) return null;
   const { id, title, authors, messages } = file;

@@ -1,6 +1,8 @@
 import {
+  countLists,
   encodeHistoryBundle,
   MOST_HISTORY_BYTES,
+  MOST_LISTS,
 } from '../../media/historyBundle';
 import { digest } from '../../platform/digest';
 import { files } from '../../platform/files';
@@ -52,9 +54,12 @@ async function refuseTooLarge({ title, chat }: ExportedChat) {
     importedAt: new Date().toISOString(),
   };
   let bytes = 0;
+  let lists = 0;
   for await (const piece of inSlices(encodeHistoryBundle(bundle))) {
     bytes += encoder.encode(piece).length;
-    if (bytes > MOST_HISTORY_BYTES) throw new TooLargeError('Too long a chat');
+    lists += countLists(piece);
+    if (bytes > MOST_HISTORY_BYTES || lists > MOST_LISTS)
+      throw new TooLargeError('Too long a chat');
   }
 }
 
