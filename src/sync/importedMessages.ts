@@ -81,7 +81,8 @@ export async function saveHistoryBundle(
   for (const some of chunksOf(messages.slice(seq), ROWS_AT_ONCE)) {
     const first = seq;
     const rows = some.map((entry, place) => toRow(entry, first + place));
-    await storeImportedRows(card, rows, first);
+    // The rest comes after these, or the next visit would take it for the whole.
+    if (!(await storeImportedRows(card, rows, first))) return 0;
     seq += some.length;
   }
   return (await finishImport(card, attachment.id)) ? messages.length : 0;

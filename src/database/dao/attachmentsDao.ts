@@ -106,10 +106,14 @@ export const readAttachmentsOfMessages = (messageIds: string[]) =>
 export const readAttachment = async (id: string): Promise<Attachment | null> =>
   (await read('a.id = ?', id))[0] ?? null;
 
-/** Files of moved chats that weren't looked at yet, the oldest first. */
+/**
+ * Files of moved chats that weren't looked at yet, the oldest first. Behind another
+ * message than a document nobody would see what has brought the old ones.
+ */
 export const readWaitingHistories = (conversationId: string) =>
   read(
-    `a.conversation_id = ? AND a.${IS_HISTORY_FILE} AND m.deleted_at IS NULL
+    `a.conversation_id = ? AND a.${IS_HISTORY_FILE}
+       AND m.message_type = 'document' AND m.deleted_at IS NULL
        AND NOT EXISTS (SELECT 1 FROM history_imports WHERE attachment_id = a.id)
        AND NOT ${IS_TAKEN_IN}
      ORDER BY m.created_at`,

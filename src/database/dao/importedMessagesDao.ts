@@ -60,12 +60,15 @@ const FIELDS = [
   'file_name',
 ];
 
-/** Nobody sees them before the history is done. None are stored without the card. */
+/**
+ * Nobody sees them before the history is done. False when none were stored: the card
+ * has gone, or somebody else stores them.
+ */
 export async function storeImportedRows(
   card: Card,
   rows: ImportedRow[],
   firstSeq: number,
-): Promise<void> {
+): Promise<boolean> {
   const db = await getDatabase();
   const values = rows.map((row) => [
     row.author,
@@ -75,7 +78,7 @@ export async function storeImportedRows(
     row.mediaKind,
     row.fileName,
   ]);
-  await db.runAsync(
+  const { changes } = await db.runAsync(
     `WITH rows AS MATERIALIZED (SELECT key, value FROM json_each(?))
      INSERT INTO imported_messages (import_id, conversation_id, seq,
        ${FIELDS.join(', ')})
@@ -92,6 +95,7 @@ export async function storeImportedRows(
       card.clientMessageId,
     ],
   );
+  return changes > 0;
 }
 
 /** From now on its messages are seen. False when it was done, or its card has gone. */
