@@ -551,6 +551,12 @@ export const DERIVED_SQL: readonly string[] = [
      DELETE FROM media_upload_queue
      WHERE client_message_id = NEW.client_message_id;
    END`,
+  // It was cleared away, and deleted before it came back.
+  `CREATE TRIGGER IF NOT EXISTS file_of_empty_message AFTER INSERT ON messages
+   WHEN NEW.deleted_at IS NOT NULL
+   BEGIN
+     DELETE FROM attachments WHERE message_id = NEW.id;
+   END`,
   `CREATE TRIGGER IF NOT EXISTS unread_message_added AFTER INSERT ON messages
    WHEN NEW.deleted_at IS NULL AND NOT EXISTS (
      SELECT 1 FROM local_message_state WHERE message_id = NEW.id AND is_read = 1)

@@ -246,6 +246,8 @@ test('a history goes with its card when that is deleted for everyone', async () 
       await app.clearCachedChats();
       expect(await storedRows()).toBe(1);
       await app.applyMessageChanges([deleted(card)]);
+      expect(await storedRows()).toBe(0);
+      await receive(deleted(card));
     },
     'with the chat': () => app.clearStoredMessages(CHAT),
   };
@@ -255,6 +257,10 @@ test('a history goes with its card when that is deleted for everyone', async () 
     await remove(card);
     expect(await storedRows(), name).toBe(0);
     expect(await takeIn(messages), name).toBe(0);
+    const db = await app.getDatabase();
+    expect(await db.getAllAsync('SELECT id FROM attachments'), name).toEqual(
+      [],
+    );
   }
   // Nor does one that was being stored.
   const card = await newCard('late');
