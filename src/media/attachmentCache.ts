@@ -90,6 +90,8 @@ async function keep(id: string, uri: string): Promise<string | null> {
 const damaged = new Set<string>();
 const copyOf = ({ id, cipherNonce, storagePath }: Attachment) =>
   `${id} ${cipherNonce} ${storagePath}`;
+export const isDamaged = (attachment: Attachment): boolean =>
+  damaged.has(copyOf(attachment));
 
 /** What the server says of it now. */
 async function readPresentRow({ id }: Attachment): Promise<Attachment | null> {
@@ -167,7 +169,7 @@ async function fetchLatest(
   if (present && copyOf(present) !== copyOf(attachment))
     found = await fetchAndOpen(present, mostBytes);
   if (found instanceof FileGoneError) throw found;
-  if (found === null && present && damaged.has(copyOf(present)))
+  if (found === null && present && isDamaged(present))
     await reportWrong(present);
   return found;
 }
@@ -194,7 +196,7 @@ async function findOrFetch(
 
   let uri: string | null = cacheFileFor(attachment);
   if (!(await files.infoAsync(uri))) {
-    const isFutile = fileDeletedAt !== null || damaged.has(copyOf(attachment));
+    const isFutile = fileDeletedAt !== null || isDamaged(attachment);
     if (!signedInUserId() || (isFutile && !force)) return null;
     uri = (await hasKey(attachment))
       ? await fetchLatest(attachment, mostBytes)

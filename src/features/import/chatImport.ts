@@ -1,7 +1,8 @@
+import { markAttachmentFileGone } from '../../database/dao/attachmentsDao';
 import { getLocalConversation } from '../../database/dao/conversationsDao';
 import type { Attachment, Message } from '../../database/records';
 import { t } from '../../i18n';
-import { ensureAttachmentCached } from '../../media/attachmentCache';
+import { ensureAttachmentCached, isDamaged } from '../../media/attachmentCache';
 import { FileTooLargeError } from '../../media/fetchFile';
 import {
   decodeHistoryBundle,
@@ -128,6 +129,9 @@ async function readHistory(
       force,
       mostBytes: MOST_HISTORY_BYTES,
     });
+    // Nobody has chosen to fetch it: not again at each start, until it is put back.
+    if (uri === null && isDamaged(attachment))
+      await markAttachmentFileGone(attachment.id);
     const info = uri === null ? null : await files.infoAsync(uri);
     if (uri === null || !info) return null;
     if (info.size > MOST_HISTORY_BYTES) return 'none';

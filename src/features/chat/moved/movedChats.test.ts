@@ -22,6 +22,7 @@ const features = () =>
   [
     import('../../import/chatImport'),
     import('../../people/contactsService'),
+    import('../../../media/attachmentCache'),
     import('../actions/changeMessage'),
     import('./takeIn'),
   ] as const;
@@ -128,4 +129,31 @@ test('what only looks like a moved chat stays a document', async () => {
   expect(
     (await omar.files(chat)).map(({ broughtHistory }) => broughtHistory),
   ).toEqual([false, false, false]);
+});
+
+test('a file that turns out to be wrong is fetched only once', async () => {
+  const { amal, omar, chat } = await begin();
+  await omar.app.addContact(amal.userId);
+  await move(amal, chat);
+  const file = await vi.waitUntil(async () => (await omar.files(chat))[0]);
+  // It may have come ahead.
+  await omar.app.ensureAttachmentCached(file);
+  await omar.app.forgetCachedAttachment(file);
+  const db = await omar.app.getDatabase();
+  await db.runAsync("UPDATE attachments SET digest = 'of another'");
+  let fetched = 0;
+  const count = () =>
+    omar.setFate((url) => {
+      if (url.includes('/storage/v1/object/sign/') && url.includes('?token='))
+        fetched += 1;
+      return 'arrives';
+    });
+  count();
+  await visit(omar, chat);
+  omar.end();
+  await omar.reopen();
+  count();
+  await visit(omar, chat);
+  expect(await oldMessages(omar, chat)).toEqual([]);
+  expect(fetched).toBe(1);
 });
