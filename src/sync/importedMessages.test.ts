@@ -254,6 +254,13 @@ test('a history goes with its card when that is deleted for everyone', async () 
   for (const [name, remove] of Object.entries(ways)) {
     const card = await newCard(name);
     expect(await takeIn(messages), name).toBe(1);
+    // Its sender has copied what could be copied.
+    await receive({
+      ...deleted(card),
+      id: `copy of ${name}`,
+      conversation_id: `${CHAT.slice(0, -1)}2`,
+    });
+    expect(await storedRows(), name).toBe(1);
     await remove(card);
     expect(await storedRows(), name).toBe(0);
     expect(await takeIn(messages), name).toBe(0);

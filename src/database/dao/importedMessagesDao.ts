@@ -7,14 +7,14 @@ type Card = Pick<Message, 'conversationId' | 'clientMessageId'>;
 
 /**
  * Messages of a moved chat belong to the card that brings them, by the id that it
- * has on all phones and keeps when it is sent. Anybody could copy the file's own.
+ * has on all phones and keeps when it is sent. Anybody could copy the file's own, or
+ * try until they have a group whose id begins like that of another chat.
  */
 export const importIdOf = ({ conversationId, clientMessageId }: Card) =>
-  conversationId.slice(0, 8) + clientMessageId;
+  conversationId + clientMessageId;
 
 /** The same for the message m. */
-export const IMPORT_ID =
-  'substr(m.conversation_id, 1, 8) || m.client_message_id';
+export const IMPORT_ID = 'm.conversation_id || m.client_message_id';
 
 export const IMPORTED_MESSAGE_PREFIX = 'wa:';
 

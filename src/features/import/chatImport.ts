@@ -1,5 +1,6 @@
 import { markAttachmentFileGone } from '../../database/dao/attachmentsDao';
 import { getLocalConversation } from '../../database/dao/conversationsDao';
+import { importIdOf } from '../../database/dao/importedMessagesDao';
 import type { Attachment, Message } from '../../database/records';
 import { t } from '../../i18n';
 import { ensureAttachmentCached, isDamaged } from '../../media/attachmentCache';
@@ -156,7 +157,7 @@ export const importHistoryAttachment = (
   selfUserId: string,
   { force = false } = {},
 ): Promise<boolean> =>
-  takingIn(card.clientMessageId, async () => {
+  takingIn(importIdOf(card), async () => {
     const bundle = await readHistory(attachment, force);
     if (!bundle) return false;
     // Nobody puts words into the mouth of somebody else.
