@@ -1,4 +1,7 @@
-import { readWaitingHistories } from '../database/dao/attachmentsDao';
+import {
+  readWaitingHistories,
+  type WaitingHistory,
+} from '../database/dao/attachmentsDao';
 import {
   countStored,
   finishImport,
@@ -59,7 +62,7 @@ function timeOf(card: Message, { messages }: HistoryBundle): number | null {
  */
 export async function saveHistoryBundle(
   card: Message,
-  attachment: Attachment,
+  attachment: Pick<Attachment, 'id'>,
   bundle: HistoryBundle,
   senderFor: (author: number) => string | null,
 ): Promise<number> {
@@ -96,7 +99,7 @@ export const markHistoryAttachmentDone = (
 /** Histories that came to a chat, or began there, and weren't looked at yet. */
 export const listWaitingHistories = (
   conversationId: string,
-): Promise<Attachment[]> => readWaitingHistories(conversationId);
+): Promise<WaitingHistory[]> => readWaitingHistories(conversationId);
 
 export const importedToMessage = (
   conversationId: string,

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 
+import { readAttachment } from '../../../database/dao/attachmentsDao';
 import { getLocalConversation } from '../../../database/dao/conversationsDao';
 import type { Attachment, Message } from '../../../database/records';
 import { t } from '../../../i18n';
@@ -24,9 +25,8 @@ type Chat = { id: string; ownUserId: string };
  */
 async function findTrusted(
   { id, ownUserId }: Chat,
-  cards: Iterable<Message>,
+  senders: string[],
 ): Promise<string[]> {
-  const senders = [...new Set([...cards].map(({ senderId }) => senderId))];
   const chat = await getLocalConversation(id);
   if (chat?.kind === 'group') return senders;
   const peer = senders.find((sender) => sender !== ownUserId);
@@ -41,15 +41,15 @@ export function createTakingIn(chat: Chat) {
   async function takeWaiting(): Promise<void> {
     const waiting = await listWaitingHistories(chat.id);
     if (waiting.length === 0) return;
-    const cards = await getMessagesByIds(
-      waiting.map(({ messageId }) => messageId),
-    );
-    const trusted = await findTrusted(chat, cards.values());
-    for (const attachment of waiting) {
-      const card = cards.get(attachment.messageId);
-      if (!card || !trusted.includes(card.senderId)) continue;
+    const senders = new Set(waiting.map(({ senderId }) => senderId));
+    const trusted = await findTrusted(chat, [...senders]);
+    for (const { id, messageId, senderId } of waiting) {
+      if (!trusted.includes(senderId)) continue;
       if (!isOpen) return;
-      await takeIn(attachment, card, chat.ownUserId);
+      const attachment = await readAttachment(id);
+      const card = (await getMessagesByIds([messageId])).get(messageId);
+      // One that was sent meanwhile has other ids, and its turn comes again.
+      if (attachment && card) await takeIn(attachment, card, chat.ownUserId);
     }
   }
 
