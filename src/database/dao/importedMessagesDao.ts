@@ -132,6 +132,20 @@ export async function noteHistoryDone({
   );
 }
 
+/** Tells whether moved chats have come to a chat, or gone from it. */
+export async function readHistoriesOfChat(
+  conversationId: string,
+): Promise<string> {
+  const db = await getDatabase();
+  const rows = await db.getAllAsync<{ id: string }>(
+    `SELECT import_id AS id FROM history_imports AS h WHERE conversation_id = ?
+       AND EXISTS (SELECT 1 FROM imported_messages WHERE import_id = h.import_id)
+     ORDER BY id`,
+    [conversationId],
+  );
+  return rows.map(({ id }) => id).join();
+}
+
 const ID = `'${IMPORTED_MESSAGE_PREFIX}' || import_id || ':' || seq`;
 const COLUMNS = `${ID} AS id, author, sender_id AS senderId, sent_at AS sentAt,
   body, media_kind AS mediaKind, file_name AS fileName`;

@@ -1,3 +1,4 @@
+import { readHistoriesOfChat } from '../../../database/dao/importedMessagesDao';
 import type { Message } from '../../../database/records';
 import { isOver } from '../../../sync/lifetimes';
 import { isWaiting } from '../../../sync/messageOrder';
@@ -39,6 +40,8 @@ export function createChatPart(conversationId: string, topic?: string) {
   let isReadingBack = false;
   /** Changed somewhere in the part that a reload doesn't cover. */
   const touched = new Set<string>();
+  /** The moved chats in it when a reload last covered the whole part. */
+  let histories: string | null = null;
 
   const includes = ({ content }: Message) =>
     topic === undefined || messageHasTopic(content, topic);
@@ -64,9 +67,19 @@ export function createChatPart(conversationId: string, topic?: string) {
     end = await getLaterMessage(newest, 1, topic);
   }
 
+  /** A moved chat that came or went may lie further back than a reload reads. */
+  async function readingLimit(): Promise<number> {
+    const limit = repaintLimit(covered, PAGE);
+    if (covered <= limit) return limit;
+    const now = await readHistoriesOfChat(conversationId);
+    if (now === histories) return limit;
+    histories = now;
+    return covered;
+  }
+
   /** `shown`: what is in view of this part already. */
   async function read(shown: Message[]): Promise<Reading> {
-    const limit = repaintLimit(covered, PAGE);
+    const limit = await readingLimit();
     const fresh = await getConversationMessages(conversationId, {
       limit,
       before: end ?? undefined,
@@ -93,6 +106,7 @@ export function createChatPart(conversationId: string, topic?: string) {
 
     /** Only those before what is shown. */
     async readOlder(shown: Message[]): Promise<Reading> {
+      histories ??= await readHistoriesOfChat(conversationId);
       const page = await getConversationMessages(conversationId, {
         limit: PAGE,
         before: shown.at(-1),

@@ -77,6 +77,28 @@ test('a change far back is seen when it is named', async () => {
   expect(state().messages).toHaveLength(449);
 });
 
+test('a moved chat comes and goes with its card, however far back it lies', async () => {
+  const { id, feed, state } = await chatOf(450);
+  while (state().hasOlder) await feed.loadOlder();
+  await feed.reload();
+  const db = await app.getDatabase();
+  await db.runAsync(
+    `INSERT INTO imported_messages (import_id, seq, conversation_id, sent_at)
+     SELECT ?1 || 'c450', value, ?1, '2020' FROM json_each('[1, 2, 3]')`,
+    [id],
+  );
+  await db.runAsync(
+    `INSERT INTO history_imports VALUES (?1, ?2 || 'c450', ?1, '2026')`,
+    [id, id],
+  );
+  await feed.reload();
+  await feed.loadOlder();
+  expect(state().messages).toHaveLength(453);
+  await app.markMessageDeletedForEveryone(`${id}450`);
+  await feed.reload();
+  expect(state().messages).toHaveLength(450);
+});
+
 test('goes to any message, and from there back to the end', async () => {
   const { id, feed, state, shown, write } = await chatOf(1_000);
   expect(await feed.goTo({ messageId: `${id}100`, newer: 12 })).toBe(true);
