@@ -52,7 +52,6 @@ export function MovedChatCard({
   return (
     <Pressable
       aria-label={`${t('bubble', 'movedTitle')}. ${hint()}`}
-      accessibilityHint={t('bubble', 'longPressHint')}
       onPress={onPress}
       onLongPress={onLongPress}
       style={({ pressed }) => [
