@@ -104,7 +104,7 @@ export const conversation = {
     taskUnassigned: 'تم إلغاء إسناد المهمة.',
     unassignFailed: 'تعذّر إلغاء إسناد المهمة.',
     copied: 'تم النسخ',
-    movedFromWhatsApp: 'الرسائل المنقولة من WhatsApp: {{count}}',
+    movedFromWhatsApp: 'الرسائل المنقولة من WhatsApp\u200f: {{count}}',
     moveFailed: 'تعذّر نقل المحادثة',
     pictureSaved: 'تم حفظ الصورة على جهازك.',
     permissionNeeded: 'الإذن مطلوب',
