@@ -204,6 +204,8 @@ test('a card that waits to be sent is dated by the server’s clock', async () =
   expect(await app.listWaitingHistories(CHAT)).toHaveLength(1);
   const now = Date.now();
   app.noteServerTime(new Date(now + 365 * 86_400_000).toISOString(), now, now);
+  // The card may stand before this moment, and these before the card.
+  expect(await takeIn([entry('year 3000', Date.parse('3000-01-01'))])).toBe(0);
   expect(await takeIn(messages)).toBe(1);
   expect((await readAll()).at(-1)?.createdAt).toBe(
     new Date(messages[0]!.at).toISOString(),

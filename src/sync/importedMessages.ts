@@ -18,7 +18,7 @@ import {
   importedDisplayText,
   type ImportedMediaKind,
 } from '../media/historyBundle';
-import { knowsServerTime, serverNow } from '../services/serverClock';
+import { serverNow } from '../services/serverClock';
 import { chunksOf } from '../utils/chunksOf';
 import { isWaiting } from './messageOrder';
 
@@ -45,13 +45,13 @@ function timesBefore(end: number, entries: HistoryEntry[]): number[] {
 }
 
 /**
- * Null while nobody can tell: the card has this phone's time until it is sent, and
- * by a clock that is slow it would stand before what was written last.
+ * Null while nobody can tell: a card has the server's time only when it was sent,
+ * and what is dated later than that belongs before it.
  */
 function timeOf(card: Message, { messages }: HistoryBundle): number | null {
   if (!isWaiting(card)) return Date.parse(card.createdAt);
   const now = serverNow().getTime();
-  return knowsServerTime() || messages.every(({ at }) => at < now) ? now : null;
+  return messages.every(({ at }) => at < now) ? now : null;
 }
 
 /**
