@@ -20,17 +20,23 @@ function remove(uri: string): void {
 }
 
 type ShareModule = {
+  /** -1 where another application only hands over the whole. */
+  sizeOf(uri: string): Promise<number>;
+  copy(uri: string, to: string): Promise<void>;
   readPiece(uri: string, from: number, length: number): Promise<Uint8Array>;
 };
 
+const isForeign = (uri: string) => uri.startsWith('content:');
+
 /**
- * Expo opens only some of what other applications hand over, and Android may close
- * that in the middle.
+ * For what other applications hand over. Expo opens only some of it, Android may
+ * close that in the middle, and everything waits until it is open.
  */
+const shareModule = () => requireNativeModule<ShareModule>('OvuShare');
+
 async function* foreignPieces(uri: string, pieceBytes: number, from: number) {
-  const { readPiece } = requireNativeModule<ShareModule>('OvuShare');
   for (let at = from; ;) {
-    const piece = await readPiece(uri, at, pieceBytes);
+    const piece = await shareModule().readPiece(uri, at, pieceBytes);
     if (piece.length === 0) return;
     yield piece;
     at += piece.length;
@@ -41,6 +47,12 @@ export const files: Files = {
   documentsFolder: folder(Paths.document),
   cacheFolder: folder(Paths.cache),
   async infoAsync(uri) {
+    if (isForeign(uri)) {
+      const size = await shareModule()
+        .sizeOf(uri)
+        .catch(() => null);
+      return size === null ? null : { size: Math.max(0, size), modifiedAt: 0 };
+    }
     const file = new File(uri);
     if (!file.exists) return null;
     const { size, modificationTime } = file.info();
@@ -49,7 +61,7 @@ export const files: Files = {
   readTextAsync: (uri) => new File(uri).text(),
   readBytesAsync: (uri) => new File(uri).bytes(),
   async *readPieces(uri, pieceBytes, from = 0) {
-    if (uri.startsWith('content:')) {
+    if (isForeign(uri)) {
       yield* foreignPieces(uri, pieceBytes, from);
       return;
     }
@@ -81,7 +93,9 @@ export const files: Files = {
   },
   async copyAsync(from, to) {
     remove(to);
-    await new File(from).copy(target(to));
+    const copy = target(to);
+    if (isForeign(from)) await shareModule().copy(from, to);
+    else await new File(from).copy(copy);
   },
   async moveAsync(from, to) {
     remove(to);

@@ -204,7 +204,8 @@ test('what is shared before anybody is signed in waits for its chat', async () =
   await omar.write(chat, 'Hello');
   await amal.press('Omar Saleh, Chat');
   await amal.see('Send "Plan.pdf"?');
-  await amal.press('Cancel');
+  await amal.press('Send');
+  await amal.see('5 B · Tap to open');
   await vi.waitUntil(() =>
     phone.screen
       .views()

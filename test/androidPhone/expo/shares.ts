@@ -1,5 +1,10 @@
+import { writeFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+
 import type { SharedContent } from '../../../src/platform/sharedContent.types';
 import type { Answers } from './answers';
+
+const PAGES = new TextEncoder().encode('pages');
 
 /** What other applications share waits in the module until the script takes it. */
 export function shares(
@@ -13,8 +18,11 @@ export function shares(
         waiting = null;
         return taken;
       },
+      sizeOf: () => PAGES.length,
+      copy: (_address: string, to: string) =>
+        writeFileSync(fileURLToPath(to), PAGES),
       readPiece: (_address: string, from: number, length: number) =>
-        new TextEncoder().encode('pages').subarray(from, from + length),
+        PAGES.subarray(from, from + length),
     },
   };
   return {

@@ -217,6 +217,7 @@ export const doors: Record<string, Door> = {
         (await listOf(files.readPieces(text, 2))).length,
         (await listOf(files.readPieces(text, 2, 3))).length,
         (await listOf(files.readPieces('content://a/1', 2, 1))).length,
+        (await files.infoAsync('content://a/1'))?.size,
         await files.readTextAsync(`${folder}pieces.txt`),
         (await files.uploadAsync(text, pushes)).status,
         (await files.downloadAsync(pushes, `${folder}pushes.json`)).status,
@@ -227,7 +228,7 @@ export const doors: Record<string, Door> = {
       return [...found, await files.listAsync(folder)];
     },
     answers: [
-      ...[5, null, 5, 3, 1, 2, '1234', 200, 200],
+      ...[5, null, 5, 3, 1, 2, 5, '1234', 200, 200],
       ['moved.txt', 'pieces.txt', 'pushes.json', 'é.txt'],
       4,
       [],
