@@ -15,7 +15,8 @@ const LATIN = new RegExp(
 const ARABIC =
   /(?<![\u0600-\u06ff])([وبلفك]?)[اإأآ]?سرا[ئي]?[يى]ل(?![\u0600-\u06ff])/g;
 
-const ADDRESS = /[^\s@<>"']+@[^\s@<>"']+\.[A-Za-z]{2,}/g;
+/** No name in one is longer; a long word would be read again from every letter. */
+const ADDRESS = /[^\s@<>"']{1,64}@[^\s@<>"']+\.[A-Za-z]{2,}/g;
 const MENTION = /(?<![A-Za-z0-9_])@[A-Za-z0-9._]+/g;
 
 type IsraelMention = { start: number; end: number; arabic: boolean };
