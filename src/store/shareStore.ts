@@ -11,7 +11,9 @@ type ShareStore = {
   receive: (content: SharedContent) => void;
   /** The chat is chosen, and opens. */
   choose: () => void;
-  /** Null when nothing waits. */
+  /** Nobody gets it. */
+  cancel: () => void;
+  /** Null when nothing waits for an open chat: the newest may be for another. */
   take: () => SharedContent | null;
 };
 
@@ -21,9 +23,11 @@ export const useShareStore = create<ShareStore>()((set, get) => ({
   picking: false,
   receive: (pending) => set({ pending, picking: true }),
   choose: () => set({ picking: false }),
+  cancel: () => set({ pending: null, picking: false }),
   take() {
-    const { pending } = get();
-    set({ pending: null, picking: false });
+    const { pending, picking } = get();
+    if (picking) return null;
+    set({ pending: null });
     return pending;
   },
 }));

@@ -17,18 +17,26 @@ const hasContent = ({ text, files }: SharedContent): boolean =>
 
 /** Nobody gets what waits. */
 function drop(): void {
-  const dropped = useShareStore.getState().take();
-  for (const { uri } of dropped?.files ?? []) void discardPicked(uri);
+  const { pending, cancel } = useShareStore.getState();
+  cancel();
+  for (const { uri } of pending?.files ?? []) void discardPicked(uri);
 }
 onSignOut(drop);
 
+let asked = 0;
+let newest = 0;
+
 async function takeIn(): Promise<void> {
+  asked += 1;
+  const turn = asked;
   // Not every system hands it over, and nobody waits for an answer.
   const content = await sharedContent.takeAsync().catch((error: unknown) => {
     console.warn('[share] Could not take what was shared:', error);
     return null;
   });
-  if (!content) return;
+  // An application that answers slowly may be overtaken by the next share.
+  if (!content || turn < newest) return;
+  newest = turn;
   if (hasContent(content)) {
     drop();
     useShareStore.getState().receive(content);
