@@ -16,11 +16,13 @@ test('what is dropped on the page goes into the chat that is chosen', async () =
   const { amal, omar } = await twoInChat();
   const [red, lime] = await takePictures(amal, 'yellow');
   const plan = { name: 'Plan.pdf', buffer: Buffer.from('Pages') };
+  // No phone would draw it as a photo.
+  const logo = { name: 'Logo.svg', buffer: Buffer.from('<svg />') };
 
   // The browser would open a file that is dropped on a field.
   await field(amal).fill('Look at this');
   const letGo = await holdOver(field(amal), {
-    files: [red!, lime!, plan],
+    files: [red!, logo, lime!, plan],
     text: 'From the harbour',
   });
   await amal.getByText('Drop here to send').waitFor();
@@ -28,14 +30,14 @@ test('what is dropped on the page goes into the chat that is chosen', async () =
   await letGo();
   await chooseOmar(amal);
   await button(amal, 'Send 2 items').click();
-  await amal.getByText('Send "Plan.pdf"?').waitFor();
+  await amal.getByText('Send 2 files?').waitFor();
   await picture(amal, 'dropping-question');
   await button(amal, 'Send').click();
   await expect
     .poll(() => field(amal).inputValue())
     .toBe('Look at this\nFrom the harbour');
   await omar.getByTestId('chat-row').click();
-  await omar.getByText('Plan.pdf').waitFor();
+  for (const { name } of [plan, logo]) await omar.getByText(name).waitFor();
 
   // Again into the open chat: one photo takes the words along.
   await drop(amal.locator('body'), { files: [red!], text: 'And this' });

@@ -9,6 +9,7 @@ import {
   DocumentTooLargeError,
   type PickedDocument,
 } from '../../../media/pickDocument';
+import { imageEditor } from '../../../platform/imageEditor';
 import type { PickedMedia } from '../../../platform/imagePicker.types';
 import { measureVideo } from '../../../platform/measureVideo';
 import type { SharedFile } from '../../../platform/sharedContent.types';
@@ -27,7 +28,23 @@ const LONGEST_LOOK_MS = 3_000;
 const discardAll = (files: { uri: string }[]): void =>
   files.forEach(({ uri }) => void discardPicked(uri));
 
-const isMedia = ({ mimeType }: SharedFile) => /^(image|video)\//.test(mimeType);
+/**
+ * Those to look at before they are sent. Drawings, scans and the like are pictures,
+ * too, but not every phone can draw them.
+ */
+async function mediaAmong(files: SharedFile[]): Promise<SharedFile[]> {
+  const undrawn = new Set<SharedFile>();
+  const media = files.filter(({ mimeType }) =>
+    /^(image|video)\//.test(mimeType),
+  );
+  async function look() {
+    for (const file of media)
+      if (!/^(video\/|image\/(jpeg|png|webp|gif)$)/.test(file.mimeType))
+        await imageEditor.sizeAsync(file.uri).catch(() => undrawn.add(file));
+  }
+  await within(LONGEST_LOOK_MS, look());
+  return media.filter((file) => !undrawn.has(file));
+}
 
 /** As they are picked, and no more of them. */
 async function mediaFrom(files: SharedFile[]): Promise<PickedMedia[]> {
@@ -137,11 +154,12 @@ export function useSharedContent({
     }
     const said = [subject, text].filter((part) => part?.trim()).join('\n');
     if (said !== '') await words.current?.add(said.trim());
-    const arrived = await mediaFrom(files.filter(isMedia));
+    const shown = await mediaAmong(files);
+    const arrived = await mediaFrom(shown);
     setMedia((waiting) => [...waiting, ...arrived]);
     setOthers((waiting) => [
       ...waiting,
-      ...files.filter((file) => !isMedia(file)),
+      ...files.filter((file) => !shown.includes(file)),
     ]);
   });
   useEffect(() => {
