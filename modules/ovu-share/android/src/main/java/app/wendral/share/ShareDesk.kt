@@ -9,10 +9,14 @@ import java.util.concurrent.atomic.AtomicReference
 /** Keeps what is shared until the script takes it, also while nobody is signed in. */
 internal object ShareDesk {
   private val waiting = AtomicReference<Intent?>()
+  private val noteFirst = AtomicReference<(() -> Unit)?>()
 
   val isEmpty: Boolean get() = waiting.get() == null
 
-  fun take(): Intent? = waiting.getAndSet(null)
+  fun take(): Intent? {
+    noteFirst.getAndSet(null)?.invoke()
+    return waiting.getAndSet(null)
+  }
 
   fun receive(intent: Intent) {
     if (isShare(intent)) waiting.set(intent)
@@ -21,7 +25,8 @@ internal object ShareDesk {
   /**
    * A screen that Android makes anew, also after the application has ended, gets its
    * old intent again. It is still in the same task then, and each share that starts
-   * the application begins another.
+   * the application begins another. What nobody has taken by then still waits:
+   * whoever signs in may be away to read their code.
    */
   fun receiveFirst(activity: Activity) {
     if (!isShare(activity.intent)) return
@@ -30,7 +35,7 @@ internal object ShareDesk {
     val task = "$start/${activity.taskId}"
     val notes = activity.getSharedPreferences("shares", Context.MODE_PRIVATE)
     if (notes.getString("task", null) == task) return
-    notes.edit().putString("task", task).apply()
+    noteFirst.set { notes.edit().putString("task", task).apply() }
     receive(activity.intent)
   }
 
