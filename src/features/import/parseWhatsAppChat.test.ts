@@ -49,6 +49,7 @@ test.each([
   ['midnight', '15/1/24, 12:05 a.m.', [2024, 0, 15, 0, 5]],
   ['noon', '15/1/24, 12:05 PM', [2024, 0, 15, 12, 5]],
   ['the Arabic evening', '15/1/24، 1:05 م', [2024, 0, 15, 13, 5]],
+  ['the years of Thailand', '15/1/67 13:05', [2024, 0, 15, 13, 5]],
   ['the year first', '2024-01-05 13.05', [2024, 0, 5, 13, 5]],
   ['numbers beyond their range', '14/14/2022, 25:61', [2023, 1, 15, 2, 1]],
   [
@@ -109,6 +110,9 @@ test('keeps words as they were written', async () => {
     `15/01/2024, 10:32 - \u200e${family}\u00a0Amal: ${called}`,
     '15/01/2024, 10:33 - Omar: a: b\u200e<This message was edited>',
     `15/01/2024, 10:34 - ${'x'.repeat(81)}: no name`,
+    '2024-01-15 10:34:45 - ERROR: quoted',
+    '[31/12/2023, 10:00] Layla: quoted',
+    '15/01/2024, 10:35 - Omar created group "Trip: Rome"',
     '15/01/2024, 10:35 - Nobody',
     'here: either',
   ].join('\r\n');
@@ -122,7 +126,11 @@ test('keeps words as they were written', async () => {
       [-1, 'Messages are end-to-end encrypted.'],
       [0, called],
       [1, 'a: b'],
-      [-1, `${'x'.repeat(81)}: no name`],
+      [
+        -1,
+        `${'x'.repeat(81)}: no name\n2024-01-15 10:34:45 - ERROR: quoted\n[31/12/2023, 10:00] Layla: quoted`,
+      ],
+      [-1, 'Omar created group "Trip: Rome"'],
       [-1, 'Nobody\nhere: either'],
     ]);
   }
@@ -140,12 +148,21 @@ test.each([
   ['<تم استبعاد الوسائط>', 'media', ''],
   ['<This message was edited>', undefined, ''],
   ['I wrote image omitted', undefined, 'I wrote image omitted'],
+  ['<div>', undefined, '<div>'],
 ])('reads what %j stands for', async (said, media, text) => {
   const chat = await parse(`15/01/2024, 10:30 - Amal: ${said}`);
   expect(chat!.messages[0]).toMatchObject({ text });
   expect(chat!.messages[0]!.media).toBe(media);
   const named = /[^<\s:][^<:]*\.\w+(?=>| \()/.exec(said)?.[0];
   expect(chat!.messages[0]!.fileName).toBe(named?.replace(/^\u200e/, ''));
+});
+
+test('takes no words for a file', async () => {
+  const said = 'See example.com (the new one)';
+  const chat = await parse(
+    `15/01/2024, 10:30 - Amal: ${said}\n15/01/2024, 10:31 - Amal: \u200ea.pdf (Datei angehängt)`,
+  );
+  expect(chat!.messages).toMatchObject([{ text: said }, { fileName: 'a.pdf' }]);
 });
 
 test('finds no chat in another text', async () => {

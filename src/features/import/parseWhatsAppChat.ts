@@ -17,6 +17,9 @@ const LONGEST_NAME = 80;
 /** With direction marks. */
 const LONGEST_RAW_NAME = 200;
 
+/** A notice quotes what somebody has named: no name ends within. */
+const IN_QUOTES = /\s["“„«][^"”“»]+$/;
+
 /** Of a line that names a file. */
 const LONGEST_FILE_LINE = 600;
 
@@ -65,6 +68,8 @@ function bare(text: string): string {
 }
 
 type Header = {
+  /** The same for all messages of an export. */
+  shape: string;
   /** The three numbers of the date as they stand there. */
   date: [number, number, number];
   /** Since midnight. */
@@ -85,6 +90,7 @@ function readHeader(line: string): Header | null {
   if (isMorning && hours === 12) hours = 0;
   if (isEvening && hours < 12) hours += 12;
   return {
+    shape: found[0].replace(/\d{3,}/g, '#').replace(/[\d\s\p{L}]+/gu, ''),
     date: [Number(first), Number(second), Number(third)],
     seconds: (hours * 60 + Number(minute)) * 60 + Number(second60 ?? 0),
     rest: line.slice(placeAfter(found[0].length, line)),
@@ -93,7 +99,9 @@ function readHeader(line: string): Header | null {
 
 const EDITED = ['<This message was edited>', '<تم تعديل هذه الرسالة>'];
 
-const ATTACHED = /^(\S.*\.[A-Za-z\d]{2,5}) \([^()]{2,40}\)$/;
+const ATTACHED = /^(\S.*\.[A-Za-z\d]{2,5}) \(([^()]{2,40})\)$/;
+const ATTACHED_NOTES = ['file attached', 'الملف مرفق'];
+const NAMED_BY_WHATSAPP = /^[A-Z]{3}-\d{8}-WA\d/;
 const ATTACHED_IN_BRACKETS = /^(<[^<>:]{2,20}: )([^<>]+\.[A-Za-z\d]{2,5})>$/;
 
 const PLACEHOLDERS = new Map<string, HistoryEntry['media']>([
@@ -105,14 +113,26 @@ const PLACEHOLDERS = new Map<string, HistoryEntry['media']>([
   ['document omitted', 'document'],
 ]);
 
+/** "<Media omitted>" in any language, but no "<div>". */
+const LEFT_OUT = /^<(?=.*[^!-~])[^<>]{2,40}>$/;
+
 /** Spares nearly all messages a closer look. */
 const mayBeMedia = (line: string) => /(omitted|[)>])$/i.test(line.slice(-7));
 
-/** The name of the file that a line stands for; null when it is none. */
-function fileNameIn(line: string): string | null {
+/**
+ * The name of the file that a line stands for; null when it is none. `isMarked`:
+ * it begins with a direction mark, as what nobody has typed.
+ */
+function fileNameIn(line: string, isMarked: boolean): string | null {
   const plain = normalize(line).trim();
-  const [, name] = ATTACHED.exec(plain) ?? [];
-  if (name) return bare(line.slice(0, placeAfter(name.length, line)));
+  const [, name, note] = ATTACHED.exec(plain) ?? [];
+  // Otherwise somebody may have written "example.com (the new one)".
+  if (
+    name &&
+    note &&
+    (isMarked || NAMED_BY_WHATSAPP.test(name) || ATTACHED_NOTES.includes(note))
+  )
+    return bare(line.slice(0, placeAfter(name.length, line)));
   const [, before, within] = ATTACHED_IN_BRACKETS.exec(plain) ?? [];
   if (!before || !within) return null;
   const start = placeAfter(before.length, line);
@@ -132,7 +152,7 @@ function readBody(
   if (firstLine.length > LONGEST_FILE_LINE || !mayBeMedia(firstLine))
     return { text };
 
-  const fileName = fileNameIn(firstLine);
+  const fileName = fileNameIn(firstLine, isUnseen(full.charCodeAt(0)));
   if (fileName)
     return {
       text: lineEnd < 0 ? '' : bare(text.slice(lineEnd)),
@@ -142,7 +162,7 @@ function readBody(
   const plain = lineEnd < 0 ? normalize(text) : '';
   const media =
     PLACEHOLDERS.get(plain.toLowerCase()) ??
-    (/^<[^<>]{2,40}>$/.test(plain) ? 'media' : undefined);
+    (LEFT_OUT.test(plain) ? 'media' : undefined);
   return media ? { text: '', media } : { text };
 }
 
@@ -164,13 +184,19 @@ const dayFirst: DateOrder = ([first, second, third]) => [
   first!,
 ];
 
+/** Thai phones may count from 543 BC. No export goes back beyond 2009. */
+function yearOf(written: number): number {
+  const [year, thai] =
+    written < 100 ? [2000 + written, 1957 + written] : [written, written - 543];
+  return thai < 2009 ? year : thai;
+}
+
 type Stamp = Pick<Header, 'date' | 'seconds'>;
 
 /** What lies beyond its range carries over: month 13 is January. */
 function timeOf({ date, seconds }: Stamp, order: DateOrder): number {
   const [year, month, day] = order(date);
-  const fullYear = year < 100 ? 2000 + year : year;
-  return new Date(fullYear, month - 1, day, 0, 0, seconds).getTime();
+  return new Date(yearOf(year), month - 1, day, 0, 0, seconds).getTime();
 }
 
 const DAY_MS = 24 * 60 * 60 * 1000;
@@ -208,6 +234,7 @@ export async function parseWhatsAppChat(
   const indexes = new Map<string, number>();
   const messages: HistoryEntry[] = [];
   const stamps: Stamp[] = [];
+  let shape: string | null = null;
   /** Of the message that is being read. */
   let lines: string[] = [];
 
@@ -217,7 +244,8 @@ export async function parseWhatsAppChat(
     if (known !== undefined) return known;
     const plain = normalize(written);
     const name = bare(written);
-    if (plain.length > LONGEST_NAME || !name) return null;
+    if (plain.length > LONGEST_NAME || !name || IN_QUOTES.test(plain))
+      return null;
     const index = indexes.get(plain.trim()) ?? authors.push(name) - 1;
     indexes.set(plain.trim(), index);
     indexes.set(written, index);
@@ -244,7 +272,8 @@ export async function parseWhatsAppChat(
   const take = (text: string) => {
     for (const line of text.split(/\r\n|[\r\n]/)) {
       const header = readHeader(line);
-      if (header) {
+      // People quote other exports, and programs write such lines, too.
+      if (header && (shape ??= header.shape) === header.shape) {
         finish();
         stamps.push({ date: header.date, seconds: header.seconds });
         lines = [header.rest];
