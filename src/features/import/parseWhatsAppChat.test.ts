@@ -146,6 +146,7 @@ test.each([
   ['<attached: 00000013-GIF-2024-01-15-10-30-00.mp4>', 'gif', ''],
   ['\u200eImage Omitted', 'photo', ''],
   ['<تم استبعاد الوسائط>', 'media', ''],
+  ['', 'media', ''],
   ['<This message was edited>', undefined, ''],
   ['I wrote image omitted', undefined, 'I wrote image omitted'],
   ['<div>', undefined, '<div>'],

@@ -144,6 +144,8 @@ function readBody(
   full: string,
 ): Pick<HistoryEntry, 'text' | 'media' | 'fileName'> {
   let text = bare(full);
+  // Nobody can send nothing: so stands what may be viewed only once.
+  if (!text) return { text, media: 'media' };
   const marker = EDITED.find((words) => text.endsWith(words));
   if (marker) text = bare(text.slice(0, -marker.length));
 
