@@ -72,7 +72,7 @@ async function readFrom(
   let pieces = files.readPieces(uri, PIECE_BYTES);
   if (/\.zip$/i.test(fileName)) {
     const size = (await files.infoAsync(uri))?.size ?? 0;
-    const found = await readChatTextFromZip(uri, size);
+    const found = await readChatTextFromZip(uri, size, signal);
     if (!found) return null;
     if (found.name.toLowerCase() !== '_chat.txt') name = found.name;
     pieces = found.pieces;
