@@ -9,9 +9,10 @@ import { watchFrames } from '../../../e2e/frames';
 import { browserMemory } from '../../../e2e/memory';
 import { slowDown } from '../../../e2e/phone';
 import { pause } from '../../../e2e/phoneInUse';
+import { openPhoneOnDisk } from '../../../e2e/phoneOnDisk';
 import { serveBuild } from '../../../e2e/serveBuild';
-import { button } from '../../../e2e/talk';
-import { twoInChat } from '../../../e2e/twoInChat';
+import { moveIn, openPhoneOf } from '../../../e2e/signUp';
+import { button, findByUsername } from '../../../e2e/talk';
 import { middleOf, within } from '../../../test/measure';
 import { exportedChat, writeExport } from '../../../test/whatsAppExport';
 
@@ -29,7 +30,14 @@ beforeAll(async () => {
   const chat = { name: 'WhatsApp Chat with Omar.txt', content };
   await writeExport(archive, [chat], { mediaBytes: ARCHIVE_BYTES });
   application = await serveBuild();
-  page = (await twoInChat({ address: application.url })).amal;
+  const { url: address } = application;
+  const { context, username } = await openPhoneOf('Omar Darwish', { address });
+  await context.close();
+  page = await openPhoneOnDisk(address);
+  await moveIn(page, 'Amal Haddad', address);
+  await findByUsername(page, username, 'Omar Darwish');
+  await pause(3_000);
+  await slowDown(page);
 }, 300_000);
 
 afterAll(() => {
@@ -51,25 +59,50 @@ async function read(): Promise<number> {
   return performance.now() - since;
 }
 
-test('an exported chat of 500 MB is read at once', async () => {
-  await pause(3_000);
-  await slowDown(page);
+/** Reads the chat and moves it, until its messages are here. */
+async function move(): Promise<void> {
+  await read();
+  await page.getByRole('radio', { name: 'Amal' }).click();
+  await page.evaluate(watchFrames);
+  await button(page, 'Move').click();
+  const moved = page.getByText('40,000 messages moved from WhatsApp');
+  await moved.waitFor();
+  await moved.waitFor({ state: 'detached' });
+}
+
+test('an exported chat of 500 MB is moved in little memory', async () => {
+  const browser = await page.context().newCDPSession(page);
+  // With memory to spare, browsers leave much lying that nothing needs any more.
+  const tidy = () => browser.send('HeapProfiler.collectGarbage');
+  await tidy();
   const before = browserMemory();
   let most = before;
-  const watching = setInterval(() => {
+  let isMoved = false;
+  const moving = move().finally(() => (isMoved = true));
+  while (!isMoved) {
+    await tidy();
     most = Math.max(most, browserMemory());
-  }, 100);
+    await pause(500);
+  }
+  await moving;
+  within('memory from choosing it to the end', most - before, 100, 'MiB');
+});
+
+test('it is moved without holding up the page', async () => {
+  await move();
+  const longest = await page.evaluate(() => longestFrame);
+  within('longest frame while it is moved and taken in', longest, 250, 'ms');
+});
+
+test('it is read at once', async () => {
   const times: number[] = [];
   const frames: number[] = [];
   for (let reading = 0; reading < READINGS; reading += 1) {
     times.push(await read());
     frames.push(await page.evaluate(() => longestFrame));
-    // The browser takes its time to give back what the first one has used.
-    clearInterval(watching);
     await button(page, 'Cancel').click();
     await pause(1_000);
   }
   within('choosing an archive to the question', middleOf(times), 3_000, 'ms');
   within('longest frame while it is read', middleOf(frames), 250, 'ms');
-  within('memory while it is read', most - before, 100, 'MiB');
 });
