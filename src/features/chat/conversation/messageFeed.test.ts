@@ -88,8 +88,8 @@ test('a moved chat comes and goes with its card, however far back it lies', asyn
     [id],
   );
   await db.runAsync(
-    `INSERT INTO history_imports VALUES (?1, ?2 || 'c450', ?1, '2026')`,
-    [id, id],
+    `INSERT INTO history_imports VALUES (?1, ?1 || 'c450', ?1, '2026')`,
+    [id],
   );
   await feed.reload();
   await feed.loadOlder();
