@@ -51,6 +51,8 @@ export function MoveChat({ file, chat, wasAsked, chatName, onClose }: Props) {
   }
 
   async function move(exported: ExportedChat, me: number): Promise<void> {
+    // Counted now: while they are taken in, nothing holds them a second time.
+    const count = formatCount(exported.chat.messages.length);
     try {
       await send(exported, me);
     } catch (error) {
@@ -60,7 +62,6 @@ export function MoveChat({ file, chat, wasAsked, chatName, onClose }: Props) {
     }
     close();
     await takeIn().catch(() => undefined);
-    const count = formatCount(exported.chat.messages.length);
     showToast(t('chat', 'movedFromWhatsApp', { count }), 'success');
   }
 
