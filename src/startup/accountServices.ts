@@ -26,6 +26,7 @@ import { followPushToken } from '../services/pushToken';
 import { RealtimeManager } from '../services/RealtimeManager';
 import { signedInPhone } from '../services/signedInUser';
 import { untilAnswered } from '../services/untilAnswered';
+import { removeLeftHistories } from '../sync/importedMessages';
 import { startLastSeenHeartbeat } from '../sync/presence';
 import { startSyncEngine } from '../sync/syncEngine';
 import { startViewOnceListener } from '../sync/viewOnce';
@@ -111,7 +112,12 @@ function keepData(): void {
 }
 
 function makeRoom(): void {
-  for (const clear of [dropOldFaces, removeLeftCopies, removeLeftBackups])
+  for (const clear of [
+    dropOldFaces,
+    removeLeftCopies,
+    removeLeftBackups,
+    removeLeftHistories,
+  ])
     clear().catch(() => undefined); // Tried again at the next start.
 }
 

@@ -9,6 +9,7 @@ const phone = newPhone('amal', { backendUrl: 'http://127.0.0.1:9' });
 const app = await phone.start(async () => ({
   ...(await import('../database/client')),
   ...(await import('../database/dao/cacheDao')),
+  ...(await import('../database/dao/importedMessagesDao')),
   ...(await import('../database/dao/messageChangesDao')),
   ...(await import('../database/dao/messageRemovalDao')),
   ...(await import('../database/dao/outboxDao')),
@@ -104,6 +105,10 @@ async function readAll(limit = 40): Promise<Message[]> {
 }
 const texts = async () => (await readAll()).map(({ content }) => content);
 const storedRows = async () => {
+  await app.removeLeftHistories();
+  return countRows();
+};
+const countRows = async () => {
   const db = await app.getDatabase();
   return (await db.getAllAsync('SELECT 1 FROM imported_messages')).length;
 };
@@ -264,6 +269,7 @@ test('a history goes with its card when that is deleted for everyone', async () 
     });
     expect(await storedRows(), name).toBe(1);
     await remove(card);
+    expect(await texts(), name).not.toContain('private');
     expect(await storedRows(), name).toBe(0);
     expect(await takeIn(messages), name).toBe(0);
     const db = await app.getDatabase();
@@ -296,4 +302,36 @@ test('a history stays when its card goes from this phone alone', async () => {
   );
   await app.deleteMessageLocally(half.id);
   expect(await storedRows()).toBe(1);
+});
+
+test('what a deleted history leaves goes by and by, and nothing else with it', async () => {
+  await newCard('kept', 10);
+  await takeIn([entry('kept', 1)]);
+  const gone = await newCard('gone', 20);
+  await takeIn(
+    Array.from({ length: 5_000 }, (_, place) => entry('gone', place)),
+  );
+  const messages = ['a', 'b', 'c'].map((text, place) => entry(text, place));
+  const coming = await newCard('coming', 30);
+  await takeIn(messages);
+  const db = await app.getDatabase();
+  await db.runAsync(
+    "DELETE FROM history_imports WHERE attachment_id = 'file-coming'",
+  );
+  await app.markMessageDeletedForEveryone(gone.id);
+  expect(await texts()).toEqual(['coming', null, 'kept', 'kept']);
+
+  const removal = app.removeLeftHistories();
+  await db.runAsync('DELETE FROM drafts');
+  expect(await countRows()).toBeGreaterThan(1_000);
+  await removal;
+  expect(await countRows()).toBe(4);
+
+  // Its card is cleared away, and back before all of it has gone.
+  await app.clearCachedChats();
+  await app.removeLeftImports(1);
+  expect(await countRows()).toBe(3);
+  await receive(coming);
+  expect(await takeIn(messages)).toBe(3);
+  expect((await texts()).sort()).toEqual(['a', 'b', 'c', 'coming', 'kept']);
 });

@@ -8,6 +8,7 @@ import {
   type ImportedRow,
   IMPORTED_MESSAGE_PREFIX,
   noteHistoryDone,
+  removeLeftImports,
   type StoredImport,
   storeImportedRows,
 } from '../database/dao/importedMessagesDao';
@@ -20,10 +21,14 @@ import {
 } from '../media/historyBundle';
 import { serverNow } from '../services/serverClock';
 import { chunksOf } from '../utils/chunksOf';
+import { coalesced } from '../utils/coalesced';
 import { isWaiting } from './messageOrder';
 
 /** Whoever writes or reads a message meanwhile waits no longer than for these. */
 const ROWS_AT_ONCE = 2_000;
+/** Nobody waits for what is removed: most of the time is left to others. */
+const REMOVED_AT_ONCE = 1_000;
+const REST_MS = 100;
 
 export const isImportedMessageId = (id: string): boolean =>
   id.startsWith(IMPORTED_MESSAGE_PREFIX);
@@ -95,6 +100,12 @@ export async function saveHistoryBundle(
 export const markHistoryAttachmentDone = (
   attachment: Attachment,
 ): Promise<void> => noteHistoryDone(attachment);
+
+/** What deleted histories have left, also before the application ended. */
+export const removeLeftHistories = coalesced(async () => {
+  while (await removeLeftImports(REMOVED_AT_ONCE))
+    await new Promise((resolve) => setTimeout(resolve, REST_MS));
+});
 
 /** Histories that came to a chat, or began there, and weren't looked at yet. */
 export const listWaitingHistories = (

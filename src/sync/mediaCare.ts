@@ -31,6 +31,7 @@ import { signedInUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
 import { chunksOf } from '../utils/chunksOf';
 import { coalesced } from '../utils/coalesced';
+import { removeLeftHistories } from './importedMessages';
 
 const DAY_MS = 86_400_000;
 /** The server hardly keeps a file for longer. */
@@ -193,13 +194,16 @@ function soonAfter(job: () => void) {
 }
 
 /**
- * Until the returned function is called, files of deleted messages are removed,
- * and those that waited for their key are fetched.
+ * Until the returned function is called, what deleted messages have left is removed,
+ * and files that waited for their key are fetched.
  */
 export function watchFiles(): () => void {
   const removal = soonAfter(() => {
     removeLeftFiles().catch((error: unknown) =>
       console.warn('[media] Could not remove files:', error),
+    );
+    removeLeftHistories().catch((error: unknown) =>
+      console.warn('[media] Could not remove old messages:', error),
     );
   });
   const fetchingAhead = soonAfter(fetchFilesAhead);

@@ -33,12 +33,17 @@ export type StoredImport = ImportedRow & { id: string };
 const OF_CARD = `messages AS m WHERE m.conversation_id = ?
   AND m.client_message_id = ? AND m.deleted_at IS NULL`;
 
-const DONE = 'SELECT import_id FROM history_imports';
 /** Of the message m, the card: its messages came, or were found to be none. */
-export const IS_TAKEN_IN = `${IMPORT_ID} IN (${DONE})`;
+export const IS_TAKEN_IN = `${IMPORT_ID} IN (SELECT import_id FROM history_imports)`;
+/** It came whole, and wasn't deleted since: "done_at" is empty then. */
+const isShown = (importId: string) => `EXISTS (
+  SELECT 1 FROM history_imports AS done
+  WHERE done.import_id = ${importId} AND done.done_at <> '')`;
+export const IS_SHOWN = isShown('imported_messages.import_id');
 /** Whether the card m has brought any; null while that isn't known. */
 export const BROUGHT_HISTORY = `CASE WHEN ${IS_TAKEN_IN} THEN EXISTS (
-  SELECT 1 FROM imported_messages WHERE import_id = ${IMPORT_ID}) END`;
+  SELECT 1 FROM imported_messages
+  WHERE import_id = ${IMPORT_ID} AND ${IS_SHOWN}) END`;
 
 /** How many are here of a history that was stored only in part. */
 export async function countStored(card: Card): Promise<number> {
@@ -138,8 +143,9 @@ export async function readHistoriesOfChat(
 ): Promise<string> {
   const db = await getDatabase();
   const rows = await db.getAllAsync<{ id: string }>(
-    `SELECT import_id AS id FROM history_imports AS h WHERE conversation_id = ?
-       AND EXISTS (SELECT 1 FROM imported_messages WHERE import_id = h.import_id)
+    `SELECT import_id AS id FROM history_imports AS h
+     WHERE conversation_id = ? AND done_at <> '' AND EXISTS (
+       SELECT 1 FROM imported_messages WHERE import_id = h.import_id)
      ORDER BY id`,
     [conversationId],
   );
@@ -149,6 +155,10 @@ export async function readHistoriesOfChat(
 const ID = `'${IMPORTED_MESSAGE_PREFIX}' || import_id || ':' || seq`;
 const COLUMNS = `${ID} AS id, author, sender_id AS senderId, sent_at AS sentAt,
   body, media_kind AS mediaKind, file_name AS fileName`;
+/** Where a chat shows none, nothing is looked through that is coming or going. */
+const OF_CHAT = `${IS_SHOWN} AND conversation_id = (
+  SELECT conversation_id FROM history_imports
+  WHERE conversation_id = ? AND done_at <> '' LIMIT 1)`;
 
 /** Newest first. `before`: only those older than this place of the chat. */
 export async function readImportedMessages(
@@ -162,8 +172,7 @@ export async function readImportedMessages(
   const db = await getDatabase();
   return db.getAllAsync<StoredImport>(
     `SELECT ${COLUMNS} FROM imported_messages
-     WHERE conversation_id = ? AND (sent_at, ${ID}) < (?, ?) AND sent_at >= ?
-       AND import_id IN (${DONE})
+     WHERE ${OF_CHAT} AND (sent_at, ${ID}) < (?, ?) AND sent_at >= ?
      ORDER BY sent_at DESC, ${ID} DESC LIMIT ?`,
     [
       conversationId,
@@ -183,19 +192,52 @@ export async function readLaterImportedMessages(
   const db = await getDatabase();
   return db.getAllAsync<StoredImport>(
     `SELECT ${COLUMNS} FROM imported_messages
-     WHERE conversation_id = ? AND (sent_at, ${ID}) > (?, ?) AND import_id IN (${DONE})
+     WHERE ${OF_CHAT} AND (sent_at, ${ID}) > (?, ?)
      ORDER BY sent_at, ${ID} LIMIT ?`,
     [conversationId, after.createdAt, after.clientMessageId, limit],
   );
 }
 
-/** `which`: their import ids, as a query. */
+/**
+ * Nobody sees their messages from now on. To delete 100,000 at once would hold up
+ * everybody else for seconds: `removeLeftImports` does that. `which`: their import
+ * ids, as a query.
+ */
 export const deleteImports = (
   tx: SqlRunner,
   which: string,
   values: SqlValue[],
 ) =>
   tx.runAsync(
-    `DELETE FROM imported_messages WHERE import_id IN (${which})`,
+    `UPDATE history_imports SET done_at = '' WHERE import_id IN (${which})`,
     values,
   );
+
+/** The card of the old message i is here, so the rest may still come. */
+const IS_COMING = `EXISTS (SELECT 1 FROM messages AS m
+  WHERE m.conversation_id = i.conversation_id AND m.deleted_at IS NULL
+    AND m.client_message_id = substr(i.import_id, length(i.conversation_id) + 1))`;
+
+/**
+ * Removes some of the messages that nobody will see, the last first: what is left
+ * of a history can be completed. False when there were none.
+ */
+export async function removeLeftImports(atMost: number): Promise<boolean> {
+  const db = await getDatabase();
+  const { changes } = await db.runAsync(
+    `WITH RECURSIVE imports(id) AS (
+       SELECT MIN(import_id) FROM imported_messages
+       UNION ALL
+       SELECT (SELECT MIN(import_id) FROM imported_messages WHERE import_id > id)
+       FROM imports WHERE id IS NOT NULL)
+     DELETE FROM imported_messages WHERE rowid IN (
+       SELECT rowid FROM imported_messages AS i
+       WHERE import_id = (
+         SELECT id FROM imports WHERE NOT ${isShown('id')} AND NOT (
+           SELECT ${IS_COMING} FROM imported_messages AS i
+           WHERE import_id = id LIMIT 1) LIMIT 1)
+       ORDER BY seq DESC LIMIT ?)`,
+    [atMost],
+  );
+  return changes > 0;
+}

@@ -1,6 +1,6 @@
 import type { SqlRunner, SqlValue } from '../../platform/sqlite.types';
 import { getDatabase } from '../client';
-import { deleteImports, IMPORT_ID, IS_TAKEN_IN } from './importedMessagesDao';
+import { deleteImports, IMPORT_ID } from './importedMessagesDao';
 import { withMessage } from './messageChangesDao';
 import type { MessageRow } from './messageRows';
 
@@ -31,11 +31,11 @@ export async function removeMessages(
      ON CONFLICT (key) DO NOTHING`,
     values,
   );
-  // A moved chat stays when its card goes from this phone alone, if it is here whole.
+  // A moved chat stays when its card goes from this phone alone.
   await deleteImports(
     tx,
     `SELECT ${IMPORT_ID} FROM messages AS m WHERE ${condition}
-       AND m.message_type = 'document' AND (${NEVER_ARRIVED} OR NOT ${IS_TAKEN_IN})`,
+       AND m.message_type = 'document' AND ${NEVER_ARRIVED}`,
     values,
   );
   const removed = await tx.getAllAsync<
@@ -77,9 +77,13 @@ export async function clearMessagesOfChat(
   conversationId: string,
 ): Promise<void> {
   await removeMessages(tx, 'm.conversation_id = ?', [conversationId]);
+  await deleteImports(
+    tx,
+    'SELECT import_id FROM history_imports WHERE conversation_id = ?',
+    [conversationId],
+  );
   for (const table of [
     'message_reactions',
-    'imported_messages',
     'security_notices',
     'cleared_messages',
   ])

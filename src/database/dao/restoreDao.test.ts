@@ -88,7 +88,8 @@ async function contentOf(app: App) {
     ),
     moved: await all(
       `SELECT import_id, COUNT(*) FROM imported_messages
-       WHERE import_id IN (SELECT import_id FROM history_imports) GROUP BY 1`,
+       WHERE import_id IN (SELECT import_id FROM history_imports
+         WHERE done_at <> '') GROUP BY 1`,
     ),
     contacts: await all('SELECT contact_name FROM phone_contacts ORDER BY 1'),
     read: await all('SELECT message_id FROM local_message_state'),
@@ -151,7 +152,7 @@ test('wherever it ends, a restore leaves all as it was or all of the new', async
     ${history('moved since', 4)}; ${history('half', 1)};
     DELETE FROM history_imports WHERE attachment_id = 'half';
     UPDATE messages SET deleted_at = 'later' WHERE client_message_id = 'withdrawn';
-    DELETE FROM imported_messages WHERE import_id = 'chatwithdrawn';
+    UPDATE history_imports SET done_at = '' WHERE import_id = 'chatwithdrawn';
     ${contact('omar', 'Omar Haddad', '3')};
     DELETE FROM phone_contacts WHERE user_id = 'lina';
     ${pinned('same phone', 'new', '2')}; ${pinned('met anew', 'new', '3')};

@@ -1,7 +1,7 @@
 import type { SqlRunner, SqlValue } from '../../platform/sqlite.types';
 import { chunksOf } from '../../utils/chunksOf';
 import { inSlices } from '../../utils/inSlices';
-import { deleteImports, IMPORT_ID } from './importedMessagesDao';
+import { deleteImports, IMPORT_ID, IS_SHOWN } from './importedMessagesDao';
 import { MEDIA_KEY, MEDIA_RESTORE_PENDING_KEY } from './mediaBackupDao';
 import { removeMessages } from './messageRemovalDao';
 import { REFUSED, UPLOAD_REFUSED } from './messageRows';
@@ -356,11 +356,13 @@ async function takeHistories(
   const known = await backup.getAllAsync<{ id: string }>(
     'SELECT import_id AS id FROM history_imports',
   );
-  const rows = `import_id IN (SELECT import_id FROM history_imports)
-    AND import_id NOT IN (SELECT value FROM json_each(?))`;
+  const rows = 'import_id NOT IN (SELECT value FROM json_each(?))';
   const values = [JSON.stringify(known.map(({ id }) => id))];
-  for (const table of ['imported_messages', 'history_imports'])
-    await take({ table, rows, values, conflict: 'NOTHING' }, backup, live);
+  for (const taken of [
+    { table: 'imported_messages', rows: `${rows} AND ${IS_SHOWN}` },
+    { table: 'history_imports', rows },
+  ])
+    await take({ ...taken, values, conflict: 'NOTHING' }, backup, live);
   await deleteImports(
     backup,
     `SELECT ${IMPORT_ID} FROM messages AS m WHERE m.deleted_at IS NOT NULL`,

@@ -15,6 +15,7 @@ import { requireStill, signedInUserId } from '../../services/signedInUser';
 import { during } from '../../services/slowReports';
 import { listObjects } from '../../services/storedObjects';
 import { supabase } from '../../services/supabase';
+import { removeLeftHistories } from '../../sync/importedMessages';
 import {
   BACKUP_BUCKET,
   fetchBackupObject,
@@ -96,6 +97,7 @@ export async function uploadEncryptedBackup(
   const secret: BackupSecret =
     passphrase === null ? await requireRecovery(userId) : { passphrase };
   await removeLeftBackups();
+  await removeLeftHistories();
   const name = `${BACKUP_FOLDER}chats-backup-${digest.randomUUID()}`;
   const database = `${name}.db`;
   const sealed = `${name}.json`;

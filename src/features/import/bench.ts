@@ -12,13 +12,16 @@ import { pause } from '../../../e2e/phoneInUse';
 import { openPhoneOnDisk } from '../../../e2e/phoneOnDisk';
 import { serveBuild } from '../../../e2e/serveBuild';
 import { moveIn, openPhoneOf } from '../../../e2e/signUp';
-import { button, findByUsername } from '../../../e2e/talk';
+import { button, choose, findByUsername } from '../../../e2e/talk';
+import { watchDatabase } from '../../../e2e/watchDatabase';
 import { middleOf, within } from '../../../test/measure';
 import { exportedChat, writeExport } from '../../../test/whatsAppExport';
 
 const MESSAGES = 40_000;
 const ARCHIVE_BYTES = 500_000_000;
 const READINGS = 5;
+/** By then all messages of a chat have come, or gone. */
+const SETTLING_MS = 15_000;
 
 const folder = mkdtempSync(join(tmpdir(), 'export-'));
 const archive = join(folder, 'WhatsApp Chat with Omar.zip');
@@ -92,6 +95,20 @@ test('it is moved without holding up the page', async () => {
   await move();
   const longest = await page.evaluate(() => longestFrame);
   within('longest frame while it is moved and taken in', longest, 250, 'ms');
+});
+
+test('it goes with its card without holding up the database', async () => {
+  const card = page.getByRole('button', { name: /^Chat moved from WhatsApp/ });
+  await pause(SETTLING_MS);
+  await choose(card.last(), 'Delete');
+  // The database's own thread is never slowed down, and the page would add its time.
+  await slowDown(page, 1);
+  await page.evaluate(watchDatabase);
+  await button(page, 'Delete for everyone').click();
+  await pause(SETTLING_MS);
+  await slowDown(page);
+  const longest = await page.evaluate(() => longestAnswer);
+  within('longest answer of the database while it goes', longest, 250, 'ms');
 });
 
 test('it is read at once', async () => {
