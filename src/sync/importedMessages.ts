@@ -23,6 +23,7 @@ import { serverNow } from '../services/serverClock';
 import { chunksOf } from '../utils/chunksOf';
 import { coalesced } from '../utils/coalesced';
 import { isWaiting } from './messageOrder';
+import { PLAIN_MESSAGE } from './plainMessage';
 
 /** Whoever writes or reads a message meanwhile waits no longer than for these. */
 const ROWS_AT_ONCE = 2_000;
@@ -116,6 +117,7 @@ export const importedToMessage = (
   conversationId: string,
   { id, author, senderId, sentAt, body, mediaKind, fileName }: StoredImport,
 ): Message => ({
+  ...PLAIN_MESSAGE,
   id,
   clientMessageId: id,
   conversationId,
@@ -126,16 +128,7 @@ export const importedToMessage = (
     media: (mediaKind as ImportedMediaKind | null) ?? undefined,
     fileName: fileName ?? undefined,
   }),
-  encryptionVersion: 0,
-  keyEpoch: 0,
-  replyToMessageId: null,
-  editedAt: null,
-  deletedAt: null,
-  expiresAt: null,
   createdAt: sentAt,
   syncStatus: 'sent',
-  refusal: null,
-  pinnedAt: null,
-  starred: false,
   imported: { source: 'whatsapp', author: author ?? '' },
 });

@@ -10,6 +10,7 @@ import { outlivesApplication } from '../media/mediaFolder';
 import { digest } from '../platform/digest';
 import { chatsChanged } from '../services/chatChanges';
 import { serverNow } from '../services/serverClock';
+import { PLAIN_MESSAGE } from './plainMessage';
 import { sealAtHand } from './sealing';
 import { holdPicked, holdWords, isGivenUp } from './unstoredWords';
 
@@ -60,23 +61,16 @@ export const newMessage = ({
   clientMessageId = digest.randomUUID(),
   createdAt = serverNow().toISOString(),
 }: OutgoingMessage): Message => ({
+  ...PLAIN_MESSAGE,
   id: clientMessageId,
   clientMessageId,
   conversationId,
   senderId,
   messageType,
   content,
-  encryptionVersion: 0,
-  keyEpoch: 0,
   replyToMessageId,
-  editedAt: null,
-  deletedAt: null,
-  expiresAt: null,
   createdAt,
   syncStatus: 'sending',
-  pinnedAt: null,
-  refusal: null,
-  starred: false,
 });
 
 /** A file as its message shows it until the database has both. */

@@ -1,8 +1,10 @@
 import type { SecurityNotice } from '../database/dao/securityNoticesDao';
 import type { Message } from '../database/records';
+import { PLAIN_MESSAGE } from './plainMessage';
 
 /** A notice takes its place in the chat like any message. */
 export const noticeToMessage = (notice: SecurityNotice): Message => ({
+  ...PLAIN_MESSAGE,
   id: notice.id,
   clientMessageId: notice.id,
   conversationId: notice.conversationId,
@@ -13,15 +15,6 @@ export const noticeToMessage = (notice: SecurityNotice): Message => ({
     kind: notice.kind,
     user_name: notice.userName,
   }),
-  encryptionVersion: 0,
-  keyEpoch: 0,
-  replyToMessageId: null,
-  editedAt: null,
-  deletedAt: null,
-  expiresAt: null,
   createdAt: notice.createdAt,
   syncStatus: 'sent',
-  pinnedAt: null,
-  refusal: null,
-  starred: false,
 });
