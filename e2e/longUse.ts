@@ -292,6 +292,30 @@ export function giveTasks(
     .run(conversationId, count);
 }
 
+/** Moves a long chat of another application into this one. */
+export function giveHistory(
+  database: Database,
+  conversationId: string,
+  count: number,
+): void {
+  const id = `${conversationId}moved`;
+  database
+    .prepare('INSERT INTO history_imports VALUES (?, ?, ?, ?)')
+    .run(id, id, conversationId, '2026-01-01T00:00:00.000Z');
+  database
+    .prepare(
+      `WITH RECURSIVE places(seq) AS (
+         SELECT 0 UNION ALL SELECT seq + 1 FROM places WHERE seq + 1 < ?)
+       INSERT INTO imported_messages
+         (import_id, seq, conversation_id, author, sent_at, body)
+       SELECT ?, seq, ?, 'Omar',
+         strftime('%Y-%m-%dT%H:%M:%fZ', 1500000000 + 1000 * seq, 'unixepoch'),
+         seq || ' Are you coming to the harbour tonight?'
+       FROM places`,
+    )
+    .run(count, id, conversationId);
+}
+
 /**
  * Seals the messages of all chats that have no key yet: so are those of real
  * people. `sodium` has to be ready.

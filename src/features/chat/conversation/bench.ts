@@ -9,6 +9,7 @@ import {
 } from '../../../../e2e/phoneInUse';
 import {
   gatherGroups,
+  giveHistory,
   giveTasks,
   sendCards,
   sendFiles,
@@ -29,6 +30,7 @@ const CHATS_OF_EACH = 8;
 const CHATS_IN_VIEW = 2;
 /** As many messages as a chat reads when it opens. */
 const PAGE = 40;
+const MOVED = 100_000;
 
 let phone: PhoneInUse;
 let page: Page;
@@ -415,6 +417,66 @@ test('a chat full of tasks opens as quickly as one without', async () => {
     await goBack();
   }
   within('tasks / none', middleOf(times.with) / middleOf(times.without), 1.1);
+});
+
+/** Until so many older messages have come that the finger keeps going back. */
+async function timeToOlder(): Promise<number> {
+  const since = performance.now();
+  const { height: first } = await page.evaluate(() => measures.place());
+  let height = first;
+  while (height < first + 2 * PAGE * ROW_HEIGHT) {
+    await page.mouse.wheel(0, -2_000);
+    await pause(20);
+    ({ height } = await page.evaluate(() => measures.place()));
+  }
+  return performance.now() - since;
+}
+
+test('a chat with a long moved one above it opens and goes back as quickly', async () => {
+  const first = CHATS_OF_EACH * (KINDS.length + 3) + 2 * CHATS_IN_VIEW;
+  const titles = Array.from(
+    { length: CHATS_IN_VIEW * 2 },
+    (_, place) => `Person ${first + place}`,
+  );
+  const hasHistory = (title: string) => titles.indexOf(title) % 2 === 1;
+  await editDatabase(page, (database) => {
+    for (const title of titles) {
+      const { id } = database
+        .prepare('SELECT id FROM conversations WHERE title = ?')
+        .get(title) as { id: string };
+      giveHistory(database, id, hasHistory(title) ? MOVED : PAGE * 4);
+    }
+  });
+  await rows().first().waitFor();
+  await pause(5_000);
+  await phone.slowDown();
+  await page.mouse.move(180, 300);
+  const opened: Record<'long' | 'short', number[]> = { long: [], short: [] };
+  const back: Record<'long' | 'short', number[]> = { long: [], short: [] };
+  // The first time only opens them, so that they have been open before.
+  for (const [place, title] of Array<string[]>(5)
+    .fill(titles)
+    .flat()
+    .entries()) {
+    const ms = await openChat(await scrollTo(title));
+    const paged = await timeToOlder();
+    if (place >= titles.length) {
+      const kind = hasHistory(title) ? 'long' : 'short';
+      opened[kind].push(ms);
+      back[kind].push(paged);
+    }
+    await goBack();
+  }
+  within(
+    'opens / a short one',
+    middleOf(opened.long) / middleOf(opened.short),
+    1.2,
+  );
+  within(
+    'older page / the same',
+    middleOf(back.long) / middleOf(back.short),
+    1.2,
+  );
 });
 
 test('a group of 200 is as quick as a chat of two', async () => {
