@@ -76,6 +76,7 @@ export async function encryptedPhone(
     userId,
     call,
     setFate: phone.setFate,
+    holdAnswers: phone.holdAnswers,
     /** Lets something happen just before the phone's next request of this kind. */
     before(path: string, job: () => Promise<unknown>) {
       const send = device.fetch!;

@@ -78,6 +78,17 @@ test('a phone that missed its key has it as soon as it can', async () => {
     amal.SessionKeyService.provisionConversation(group),
   );
   expect(await tablet.SessionKeyService.getSessionKey(group, 1)).toBeTruthy();
+
+  // Or while the answer that there is none is still on its way.
+  const computer = await encryptedPhone('computer', { linkedTo: omar });
+  const answers = computer.holdAnswers(/request_conversation_keys/);
+  const arrival = new Promise<void>((resolve) => {
+    computer.SessionKeyService.onKeysArrived(resolve);
+  });
+  const key = computer.SessionKeyService.getSessionKey(group, 1);
+  await arrival;
+  answers.release();
+  expect(await key).toBeTruthy();
 });
 
 test('who leaves while a new key is being made does not keep it', async () => {

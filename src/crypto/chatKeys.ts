@@ -26,6 +26,8 @@ const joinLookup = shared<Uint8Array | null>();
 /** On the clock of `performance.now`, which nobody sets. */
 const missingUntil = new Map<string, number>();
 const lastRequestAt = new Map<string, number>();
+/** How often keys of each chat have come. */
+const arrivals = new Map<string, number>();
 const fetchingForDisplay = new Set<string>();
 
 onSignOut(() => {
@@ -44,6 +46,7 @@ export function onKeysArrived(listener: () => void): () => void {
 
 /** Sealed messages of the chat can be opened now. */
 export function keysArrived(conversationId: string): void {
+  arrivals.set(conversationId, (arrivals.get(conversationId) ?? 0) + 1);
   for (const name of missingUntil.keys())
     if (name.startsWith(`${conversationId}:`)) missingUntil.delete(name);
   chatsChanged([conversationId]);
@@ -115,6 +118,7 @@ async function lookUp(
   if (!options.force && (missingUntil.get(name) ?? 0) > performance.now())
     return null;
 
+  const before = arrivals.get(conversationId);
   let pause = MISSING_RETRY_MS;
   const fetched = await fetchOrRequest(place, options).catch(
     (error: unknown) => {
@@ -123,6 +127,9 @@ async function lookUp(
       return null;
     },
   );
+  // It came behind the answer's back, and isn't announced again.
+  if (!fetched && arrivals.get(conversationId) !== before)
+    return lookUp(place, options);
   if (!fetched) {
     missingUntil.set(name, performance.now() + pause);
     return null;
