@@ -8,6 +8,7 @@ import type { RemoteMessage } from '../services/backendRows';
 const phone = newPhone('amal', { backendUrl: 'http://127.0.0.1:9' });
 const app = await phone.start(async () => ({
   ...(await import('../database/client')),
+  ...(await import('../database/dao/attachmentsDao')),
   ...(await import('../database/dao/cacheDao')),
   ...(await import('../database/dao/importedMessagesDao')),
   ...(await import('../database/dao/messageChangesDao')),
@@ -81,7 +82,7 @@ const entry = (text: string, time: number): HistoryEntry => ({
 });
 
 async function takeIn(messages: HistoryEntry[]): Promise<number> {
-  const [file] = await app.listWaitingHistories(CHAT);
+  const [file] = await app.readWaitingHistories(CHAT);
   if (!file) return 0;
   const card = (await app.getMessagesByIds([file.messageId])).get(
     file.messageId,
@@ -206,7 +207,7 @@ test('a card that waits to be sent is dated by the server’s clock', async () =
   const messages = [entry('last week', Date.now() + 86_400_000)];
   // Nobody can tell yet when that was.
   expect(await takeIn(messages)).toBe(0);
-  expect(await app.listWaitingHistories(CHAT)).toHaveLength(1);
+  expect(await app.readWaitingHistories(CHAT)).toHaveLength(1);
   const now = Date.now();
   app.noteServerTime(new Date(now + 365 * 86_400_000).toISOString(), now, now);
   // The card may stand before this moment, and these before the card.
@@ -279,7 +280,7 @@ test('a history goes with its card when that is deleted for everyone', async () 
   }
   // Nor does one that was being stored.
   const card = await newCard('late');
-  const [file] = await app.listWaitingHistories(CHAT);
+  const [file] = await app.readWaitingHistories(CHAT);
   const held = (await app.getMessagesByIds([card.id])).get(card.id)!;
   await receive(deleted(card));
   expect(

@@ -1,13 +1,8 @@
 import {
-  readWaitingHistories,
-  type WaitingHistory,
-} from '../database/dao/attachmentsDao';
-import {
   countStored,
   finishImport,
   type ImportedRow,
   IMPORTED_MESSAGE_PREFIX,
-  noteHistoryDone,
   removeLeftImports,
   type StoredImport,
   storeImportedRows,
@@ -97,21 +92,11 @@ export async function saveHistoryBundle(
   return (await finishImport(card, attachment.id)) ? messages.length : 0;
 }
 
-/** The file brings nothing, now or later. */
-export const markHistoryAttachmentDone = (
-  attachment: Attachment,
-): Promise<void> => noteHistoryDone(attachment);
-
 /** What deleted histories have left, also before the application ended. */
 export const removeLeftHistories = coalesced(async () => {
   while (await removeLeftImports(REMOVED_AT_ONCE))
     await new Promise((resolve) => setTimeout(resolve, REST_MS));
 });
-
-/** Histories that came to a chat, or began there, and weren't looked at yet. */
-export const listWaitingHistories = (
-  conversationId: string,
-): Promise<WaitingHistory[]> => readWaitingHistories(conversationId);
 
 export const importedToMessage = (
   conversationId: string,

@@ -123,7 +123,8 @@ export async function finishImport(
   return changes > 0;
 }
 
-export async function noteHistoryDone({
+/** The file brings nothing, now or later. */
+export async function markHistoryAttachmentDone({
   id,
   messageId,
   conversationId,

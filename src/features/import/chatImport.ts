@@ -1,6 +1,9 @@
 import { markAttachmentFileGone } from '../../database/dao/attachmentsDao';
 import { getLocalConversation } from '../../database/dao/conversationsDao';
-import { importIdOf } from '../../database/dao/importedMessagesDao';
+import {
+  importIdOf,
+  markHistoryAttachmentDone,
+} from '../../database/dao/importedMessagesDao';
 import type { Attachment, Message } from '../../database/records';
 import { t } from '../../i18n';
 import { ensureAttachmentCached, isDamaged } from '../../media/attachmentCache';
@@ -22,10 +25,7 @@ import type {
   SharedFile,
 } from '../../platform/sharedContent.types';
 import { withAppLockHeld } from '../../services/appLockHold';
-import {
-  markHistoryAttachmentDone,
-  saveHistoryBundle,
-} from '../../sync/importedMessages';
+import { saveHistoryBundle } from '../../sync/importedMessages';
 import { inSlices } from '../../utils/inSlices';
 import { shared } from '../../utils/shared';
 import type { ExportedChat } from './readExport';

@@ -1,6 +1,9 @@
 import { create } from 'zustand';
 
-import { readAttachment } from '../../../database/dao/attachmentsDao';
+import {
+  readAttachment,
+  readWaitingHistories,
+} from '../../../database/dao/attachmentsDao';
 import { getLocalConversation } from '../../../database/dao/conversationsDao';
 import type { Attachment, Message } from '../../../database/records';
 import { t } from '../../../i18n';
@@ -8,7 +11,6 @@ import { isAskedFor } from '../../../media/attachmentCache';
 import { chatsChanged } from '../../../services/chatChanges';
 import { signedInUserId } from '../../../services/signedInUser';
 import { showToast } from '../../../store/toasts';
-import { listWaitingHistories } from '../../../sync/importedMessages';
 import { getMessagesByIds } from '../../../sync/messageStore';
 import { coalesced } from '../../../utils/coalesced';
 import { importHistoryAttachment } from '../../import/chatImport';
@@ -39,7 +41,7 @@ export function createTakingIn(chat: Chat) {
   let isOpen = true;
 
   async function takeWaiting(): Promise<void> {
-    const waiting = await listWaitingHistories(chat.id);
+    const waiting = await readWaitingHistories(chat.id);
     if (waiting.length === 0) return;
     const senders = new Set(waiting.map(({ senderId }) => senderId));
     const trusted = await findTrusted(chat, [...senders]);
@@ -92,7 +94,7 @@ export async function openMovedChat(
   const ownUserId = signedInUserId();
   if (!ownUserId) return;
   await takeIn(attachment, card, ownUserId, { force: true });
-  const waiting = await listWaitingHistories(card.conversationId);
+  const waiting = await readWaitingHistories(card.conversationId);
   if (waiting.some(({ id }) => id === attachment.id))
     showToast(
       isAskedFor(attachment.id)
