@@ -59,7 +59,7 @@ export { WatchTogetherScreen } from '../features/productivity/watch/WatchTogethe
 export { DevicesScreen } from '../features/security/DevicesScreen';
 export { ScreenshotGuard } from '../features/security/ScreenshotGuard';
 export { SecurityScreen } from '../features/security/SecurityScreen';
-export { VerifyIdentityScreen } from '../features/security/VerifyIdentityScreen';
+export { SafetyNumberScreen } from '../features/security/SafetyNumberScreen';
 export { WebLinkScreen } from '../features/security/WebLinkScreen';
 export { ShareTargetHost } from '../features/share/ShareTargetHost';
 export { AccountScreen } from '../features/settings/AccountScreen';

@@ -2,12 +2,12 @@ import { useLocalSearchParams } from 'expo-router';
 
 import { signedInScreen } from '../../../../startup/signedInScreen';
 
-const VerifyIdentityScreen = signedInScreen(
-  (part) => part.VerifyIdentityScreen,
+const SafetyNumberScreen = signedInScreen(
+  (part) => part.SafetyNumberScreen,
 );
 
-export default function VerifyIdentityRoute() {
+export default function SafetyNumberRoute() {
   return (
-    <VerifyIdentityScreen {...useLocalSearchParams<{ deviceId: string }>()} />
+    <SafetyNumberScreen {...useLocalSearchParams<{ deviceId: string }>()} />
   );
 }

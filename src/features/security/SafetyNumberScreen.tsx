@@ -32,7 +32,7 @@ const TILE = 80;
  * The numbers that the user and somebody else compare, each on their own phone.
  * They are the same as long as nobody stands between the two.
  */
-export function VerifyIdentityScreen({ deviceId }: { deviceId: string }) {
+export function SafetyNumberScreen({ deviceId }: { deviceId: string }) {
   const { check, reload } = useSafetyCheck(deviceId);
   const goBack = useStableCallback(useGoBack());
   // Not above a chat that was opened meanwhile.
