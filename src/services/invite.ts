@@ -1,3 +1,4 @@
+import { backendAddress } from '../platform/backendAddress';
 import { share } from '../platform/share';
 import { withAppLockHeld } from './appLockHold';
 import { useAuthStore } from './authStore';
@@ -8,12 +9,22 @@ export function inviteMessage(): string {
   const username = useAuthStore.getState().profile?.username;
   return [
     'Join me on Wendral: free messages and calls, end-to-end encrypted, with a free AI assistant.',
-    `Download it: ${DOWNLOAD_LINK}`,
+    ...(DOWNLOAD_LINK ? [`Download it: ${DOWNLOAD_LINK}`] : []),
     ...(username ? [`Then find me as @${username}.`] : []),
   ].join('\n\n');
 }
 
 export const shareInvite = () => shareText(inviteMessage());
+
+/** A page of the server, which leads into the application. */
+export const profileLink = (username: string): string =>
+  `${backendAddress.url}/functions/v1/u/${encodeURIComponent(username)}`;
+
+export async function shareMyLink(): Promise<void> {
+  const username = useAuthStore.getState().profile?.username;
+  if (username)
+    await shareText(`Chat with me on Wendral: ${profileLink(username)}`);
+}
 
 /** By text message; where there is none, by whatever the person chooses. */
 export async function inviteBySms(number: string): Promise<void> {

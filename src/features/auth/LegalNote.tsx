@@ -8,15 +8,18 @@ import { spacing } from '../../theme/tokens';
 export function LegalNote() {
   const theme = useTheme();
   const { t } = useTranslation();
-  const link = (text: string, address: string) => (
-    <Text
-      role="link"
-      onPress={() => openOvuLink(address)}
-      style={[styles.link, { color: theme.brand }]}
-    >
-      {text}
-    </Text>
-  );
+  const link = (text: string, address: string | null) =>
+    address ? (
+      <Text
+        role="link"
+        onPress={() => openOvuLink(address)}
+        style={[styles.link, { color: theme.brand }]}
+      >
+        {text}
+      </Text>
+    ) : (
+      text
+    );
   return (
     <Text style={[styles.note, { color: theme.textSecondary }]}>
       {t('login', 'agreePrefix')}

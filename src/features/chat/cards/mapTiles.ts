@@ -8,7 +8,7 @@ export const MAP_ATTRIBUTION = '© OpenStreetMap contributors';
 export const MAP_SIZE = { width: 232, height: 132 };
 
 /** The map service wants to know who asks. */
-export const TILE_READER = `Wendral-Android/1.1 (+${WEBSITE})`;
+export const TILE_READER = `Wendral-Android/1.1 (+${WEBSITE ?? backendAddress.url})`;
 
 const TILE = 256;
 const ZOOM = 15;

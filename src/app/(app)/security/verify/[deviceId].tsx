@@ -2,9 +2,7 @@ import { useLocalSearchParams } from 'expo-router';
 
 import { signedInScreen } from '../../../../startup/signedInScreen';
 
-const SafetyNumberScreen = signedInScreen(
-  (part) => part.SafetyNumberScreen,
-);
+const SafetyNumberScreen = signedInScreen((part) => part.SafetyNumberScreen);
 
 export default function SafetyNumberRoute() {
   return (

@@ -1,0 +1,3 @@
+import { signedInScreen } from '../../../startup/signedInScreen';
+
+export default signedInScreen((part) => part.AdminDashboardScreen);
