@@ -9,6 +9,7 @@ import { Jobs } from './jobs';
 import { NfcField } from './nfcField';
 import { mapTile } from './mapTile';
 import { makeOlderAccount } from './olderAccounts';
+import { answerForPages } from './pages';
 import { PhoneCodes } from './phoneCodes';
 import { PushRelay } from './pushRelay';
 import { Realtime } from './realtime';
@@ -126,6 +127,8 @@ export async function startServices({
         return answerForAssistant(request, url);
       case 'tiles':
         return mapTile(url.pathname);
+      case 'pages':
+        return answerForPages(url.pathname);
       case 'videos':
         return answerForVideos(url);
       case 'nfc':

@@ -10,7 +10,8 @@ const local =
  * Settings of the build. What leads to an address that isn't set is left out: a
  * guessed one may belong to anybody.
  */
-export const WEBSITE = process.env.EXPO_PUBLIC_WEBSITE || local;
+export const WEBSITE =
+  process.env.EXPO_PUBLIC_WEBSITE?.replace(/\/+$/, '') || local;
 const onWebsite = (path: string) => WEBSITE && `${WEBSITE}/${path}`;
 
 export const OVU_TERMS = onWebsite('terms-of-use');
@@ -24,7 +25,7 @@ export const OVU_FACEBOOK =
   process.env.EXPO_PUBLIC_FACEBOOK || (local && `${local}/facebook`);
 
 /** As the address of its page ends. */
-export const INSTAGRAM_HANDLE = `@${OVU_INSTAGRAM?.match(/([^/?#]+)\/?([?#].*)?$/)?.[1]}`;
+export const INSTAGRAM_HANDLE = `@${OVU_INSTAGRAM?.match(/([^/?#]+)\/?([?#].*)?$/)?.[1] ?? ''}`;
 
 /** What isn't set, or what the system can't open, has no effect. */
 export function openOvuLink(link: string | null): void {
