@@ -61,6 +61,7 @@ export async function startServices({
     SUPABASE_URL: web.url,
     SUPABASE_SECRET_KEYS: JSON.stringify({ default: tokens.secretKey }),
     PUSH_RELAY_URL: web.url,
+    DOWNLOAD_URL: `${web.url}/pages/download`,
     ...(!process.env.GIPHY_API_KEY && {
       GIPHY_API_KEY: 'local',
       GIPHY_URL: web.url,

@@ -22,6 +22,8 @@ export default async function setup(project: TestProject) {
     backendUrl: project.getProvidedContext().backendUrl,
   });
   project.provide('appUrl', application.url);
+  // The server runs in here, and leads links to people there.
+  process.env.BROWSER_BUILD_URL = application.url;
   return async () => {
     application.close();
     await stopServer();

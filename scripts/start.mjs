@@ -34,6 +34,8 @@ try {
   await installPackages();
   const folder = dev ? undefined : await buildForBrowser();
 
+  // Where links to people lead.
+  process.env.BROWSER_BUILD_URL = `http://127.0.0.1:${port}`;
   server = startServer(
     process.argv.slice(2).filter((word) => word !== '--dev'),
   );
