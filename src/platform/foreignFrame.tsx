@@ -1,3 +1,4 @@
+import * as Application from 'expo-application';
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { WebView } from 'react-native-webview';
@@ -10,6 +11,12 @@ import {
   FRAME_REFERRER,
 } from './foreignFrame.types';
 import { links } from './links';
+
+/**
+ * Players want to know whose page they stand in. An application has none, and is
+ * told apart by its package.
+ */
+const ORIGIN = `https://${Application.applicationId}`;
 
 /** Safe within a script: no text in it ends that. */
 const quoted = (text: string): string =>
@@ -54,10 +61,10 @@ export const ForeignFrame: Frame = (props: ForeignFrameProps) => {
   const post = (message: string) =>
     view.current?.injectJavaScript(`postToFrame(${quoted(message)}); true`);
   // Another one, though it says the same, would load anew.
-  const [source] = useState(() => {
-    const { origin } = new URL(props.website);
-    return { html: pageAround(props.address(origin)), baseUrl: origin };
-  });
+  const [source] = useState(() => ({
+    html: pageAround(props.address(ORIGIN)),
+    baseUrl: ORIGIN,
+  }));
   const [isFull, setIsFull] = useState(false);
   useEffect(() => {
     if (!isFull) return;

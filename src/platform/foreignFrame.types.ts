@@ -3,8 +3,6 @@ import type { ReactNode } from 'react';
 export type ForeignFrameProps = {
   /** Gets the origin of the page that it will stand in. */
   address: (embedder: string) => string;
-  /** The page that it stands in on a phone, which has none of its own. */
-  website: string;
   /** For screen readers. */
   label: string;
   /** It has loaded, for the first time or again, and hears what is posted. */

@@ -5,9 +5,7 @@ import { Button } from '../../../components/Button';
 import { Icon } from '../../../components/Icon';
 import { useTranslation } from '../../../i18n';
 import { playerAddress } from '../../../messages/videoService';
-import { backendAddress } from '../../../platform/backendAddress';
 import { ForeignFrame } from '../../../platform/foreignFrame';
-import { WEBSITE } from '../../../services/links';
 import { palette, spacing, typography } from '../../../theme/tokens';
 import type { WatchSession } from './watchSession';
 
@@ -66,7 +64,6 @@ function Player({ videoId, session, onRetry }: PlayerProps) {
       address={(embedder) =>
         playerAddress(videoId, { language: firstLanguage, embedder })
       }
-      website={WEBSITE ?? backendAddress.url}
       label={t('preview', 'video')}
       onLoad={session.openPlayer}
       onMessage={session.hearPlayer}
