@@ -17,6 +17,8 @@ type Props = {
   /** Of the icon and its tile; the brand's unless given. */
   color?: string;
   onPress: () => void;
+  /** A link leads out of the application. */
+  role?: 'button' | 'link';
   /** What it leads to is on its way. */
   isBusy?: boolean;
   /** A line below, for every row of a card but the last. */
@@ -32,6 +34,7 @@ export function NavigationRow({
   icon,
   color,
   onPress,
+  role = 'button',
   isBusy = false,
   divider = false,
   testID,
@@ -40,6 +43,7 @@ export function NavigationRow({
   return (
     <PressableRow
       testID={testID}
+      role={role}
       aria-label={hint}
       aria-busy={isBusy}
       onPress={onPress}

@@ -6,6 +6,7 @@ export const updateService: UpdateService = {
   isAvailable: Updates.isEnabled && !__DEV__,
   channel: Updates.channel,
   runningUpdateId: Updates.isEmbeddedLaunch ? null : Updates.updateId,
+  runningUpdateMadeAt: Updates.createdAt,
   isUpdatePending: () => Updates.latestContext.isUpdatePending,
   onUpdatePending(listener) {
     const subscription = Updates.addUpdatesStateChangeListener(

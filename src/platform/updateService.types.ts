@@ -5,6 +5,8 @@ export interface UpdateService {
   channel: string | null;
   /** Null while the bundle runs that came with the build. */
   runningUpdateId: string | null;
+  /** When the running bundle was made, where that is known. */
+  runningUpdateMadeAt: Date | null;
   /** A newer bundle is on the phone and waits for the next start. */
   isUpdatePending(): boolean;
   /** Returns the function that ends the subscription. */

@@ -5,6 +5,7 @@ export const updateService: UpdateService = {
   isAvailable: false,
   channel: null,
   runningUpdateId: null,
+  runningUpdateMadeAt: null,
   isUpdatePending: () => false,
   onUpdatePending: () => () => undefined,
   fetchNewerAsync: async () => false,

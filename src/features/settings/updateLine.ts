@@ -1,0 +1,24 @@
+import { t } from '../../i18n';
+import { updateService } from '../../platform/updateService';
+import type { UpdateService } from '../../platform/updateService.types';
+import { formatDayAndTime } from '../../utils/date';
+import { leftToRight } from '../../utils/leftToRight';
+
+/** As many signs of its id as crash reports name. */
+const SHORT_ID = 8;
+
+/** Which bundle of the application's script runs. */
+export function updateLine({
+  runningUpdateId,
+  runningUpdateMadeAt,
+}: Pick<
+  UpdateService,
+  'runningUpdateId' | 'runningUpdateMadeAt'
+> = updateService): string {
+  if (!runningUpdateId) return t('aboutScreen', 'builtIn');
+  const id = leftToRight(runningUpdateId.slice(0, SHORT_ID));
+  const when = runningUpdateMadeAt && formatDayAndTime(runningUpdateMadeAt);
+  return when
+    ? t('aboutScreen', 'updateFrom', { id, when })
+    : t('aboutScreen', 'update', { id });
+}
