@@ -36,7 +36,7 @@ export function Brand() {
         <View style={styles.tile}>
           <ComposeMark size={30} />
         </View>
-        <QRCodeView value="https://wendral.app/u/amal.k" size={200} />
+        <QRCodeView value="ovuwendral://u/amal.k" size={200} />
       </Wrap>
     </Card>
   );
