@@ -79,7 +79,9 @@ function BrandCard() {
       <View role="img" aria-label={t('aboutScreen', 'logo')}>
         <BrandMark size={104} onDark />
       </View>
-      <Text style={styles.name}>Wendral</Text>
+      <Text maxFontSizeMultiplier={1.3} style={styles.name}>
+        Wendral
+      </Text>
       <Text style={styles.tagline}>{t('aboutScreen', 'tagline')}</Text>
       <View style={styles.version}>
         <Text style={styles.versionText}>
