@@ -12,7 +12,7 @@ test('a person changes how others see them, and ends the account', async () => {
   await press('Open your profile');
   await press('Edit profile');
   await page.getByLabel('Name').fill('Huda K.');
-  await page.getByLabel('About').fill('Baker');
+  await page.getByTestId('profile-about').fill('Baker');
   await press('Save');
   await page.getByText('Baker').waitFor();
 
