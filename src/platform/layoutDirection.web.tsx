@@ -65,14 +65,14 @@ function subscribe(listener: () => void) {
  * an Arabic row. Texts with an alignment of their own keep it.
  */
 function alignTextsWithLayout() {
-  baseStyles ??= [...document.styleSheets]
+  // What texts and fields start from, before their own styles.
+  const baseStyles = [...document.styleSheets]
     .flatMap((sheet) => [...sheet.cssRules])
     .filter((rule) => rule instanceof CSSStyleRule)
     .filter(
       ({ style }) => style.textAlign === 'start' || style.resize === 'none',
     );
-  for (const { style } of baseStyles)
-    style.textAlign = direction === 'rtl' ? 'right' : 'left';
+  for (const { style } of baseStyles) style.textAlign = 'var(--start)';
 }
 
 /**
@@ -82,18 +82,16 @@ function alignTextsWithLayout() {
  */
 const rules = new CSSStyleSheet();
 rules.replaceSync(`
-  [dir=rtl] :placeholder-shown { direction: rtl }
-  :placeholder-shown { text-overflow: ellipsis }
+  [dir=ltr] { --start: left; --direction: ltr }
+  [dir=rtl] { --start: right; --direction: rtl }
+  :placeholder-shown { direction: var(--direction); text-overflow: ellipsis }
   #root { overflow: clip }
 `);
 document.adoptedStyleSheets.push(rules);
 
-/** What texts and fields start from, before their own styles. */
-let baseStyles: CSSStyleRule[] | undefined;
-
 export const DirectionRoot: DirectionRootType = ({ children }) => {
   const dir = useSyncExternalStore(subscribe, () => direction);
-  useEffect(alignTextsWithLayout, [dir]);
+  useEffect(alignTextsWithLayout, []);
   return (
     <Content value={children}>
       <Directed dir={dir} />
