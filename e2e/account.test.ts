@@ -18,6 +18,9 @@ test('a person changes how others see them, and ends the account', async () => {
 
   const username = `baker.${phone.slice(-6)}`;
   await page.getByTestId('profile-username').click();
+  const ideas = page.getByRole('dialog').getByRole('button', { name: '@huda' });
+  await ideas.last().click();
+  await page.getByText('Available.').waitFor();
   await page.getByTestId('change-username').fill(username);
   await page.getByText('Available.').waitFor();
   await readsAfter(page, `Your username is now @${username}.`, () =>

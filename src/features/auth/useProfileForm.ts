@@ -12,6 +12,9 @@ import {
 import { completeProfileSetup } from './authService';
 import { usernameFromName } from './usernameFromName';
 
+/** The name may change with the next key. */
+const IDEAS_PAUSE_MS = 600;
+
 /** The name and username of a new account; what the two fields hold and mean. */
 export function useProfileForm() {
   const [name, setName] = useState('');
@@ -23,7 +26,11 @@ export function useProfileForm() {
   const username = typedUsername ?? usernameFromName(name);
   const handle = username.trim();
   const status = useUsernameStatus(handle);
-  const ideas = useFreeUsernames(name, status === 'taken');
+  const ideas = useFreeUsernames(name, {
+    isWanted: status === 'taken',
+    most: 4,
+    pauseMs: IDEAS_PAUSE_MS,
+  });
   const isReady =
     name.trim() !== '' && (status === 'available' || status === 'unknown');
 

@@ -94,21 +94,22 @@ function useUsernameChange(onChanged: () => void) {
   const profile = useAuthStore((state) => state.profile);
   const current = profile?.username ?? '';
   const [username, setUsername] = useState(current);
-  const [heldUntil, setHeldUntil] = useState<Date | null>(null);
+  const [heldUntil, setHeldUntil] = useState<Date | null>();
   const [error, setError] = useState('');
   const [isSaving, setIsSaving] = useState(false);
 
   useEffect(() => {
-    // Otherwise the server says so when saving.
-    usernameHeldUntil().then(setHeldUntil, () => undefined);
+    usernameHeldUntil().then(setHeldUntil, () => {
+      setHeldUntil(null); // The server says so when saving.
+    });
   }, []);
 
   const isSame = username === current;
   const status = useUsernameStatus(isSame ? '' : username);
-  const ideas = useFreeUsernames(
-    profile?.displayName ?? '',
-    status === 'taken',
-  );
+  const ideas = useFreeUsernames(profile?.displayName ?? '', {
+    isWanted: heldUntil === null,
+    most: 5,
+  });
   const isReady =
     !heldUntil && (status === 'available' || status === 'unknown');
 
