@@ -20,6 +20,7 @@ import { reasonOf } from '../../utils/reasonOf';
 import { ChangeUsernameSheet } from './ChangeUsernameSheet';
 import { OwnPhoto } from './OwnPhoto';
 import { LONGEST_ABOUT, LONGEST_NAME, updateOwnProfile } from './peopleService';
+import { settingsPhotoWords } from './useOwnPhoto';
 
 /** How others see the signed-in person, and where that is changed. */
 export function ProfileScreen() {
@@ -59,11 +60,7 @@ export function ProfileScreen() {
           addLabel={t('accountScreen', 'addPhoto')}
           changeLabel={t('profileScreen', 'changePhoto')}
           labelColor={onCanopy.text}
-          sourceWords={{
-            camera: t('accountScreen', 'takePhoto'),
-            library: t('accountScreen', 'chooseGallery'),
-            cancel: t('common', 'cancel'),
-          }}
+          sourceWords={settingsPhotoWords()}
           onFailure={tellPhotoFailed}
         />
         <View style={styles.nameRow}>

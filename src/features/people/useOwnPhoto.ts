@@ -1,6 +1,7 @@
 import { useState } from 'react';
 
 import type { PhotoSource } from '../../components/PhotoSourceSheet';
+import { t } from '../../i18n';
 import { useAuthStore } from '../../services/authStore';
 import {
   captureAndUploadAvatar,
@@ -13,6 +14,13 @@ const actions: Record<PhotoSource, () => Promise<unknown>> = {
   library: pickAndUploadAvatar,
   remove: removeAvatar,
 };
+
+/** What the settings call the ways to a photo. */
+export const settingsPhotoWords = () => ({
+  camera: t('accountScreen', 'takePhoto'),
+  library: t('accountScreen', 'chooseGallery'),
+  cancel: t('common', 'cancel'),
+});
 
 /** The own profile picture and what changes it, once at a time. */
 export function useOwnPhoto(onFailure: (source: PhotoSource) => void) {

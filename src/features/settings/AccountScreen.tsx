@@ -11,6 +11,7 @@ import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typeStyles, typography } from '../../theme/tokens';
 import { leftToRight } from '../../utils/leftToRight';
 import { ChangeUsernameSheet } from '../people/ChangeUsernameSheet';
+import { AccountPhoto } from './AccountPhoto';
 import { ChangePassword } from './ChangePassword';
 import { DeleteAccount } from './DeleteAccount';
 
@@ -32,6 +33,7 @@ export function AccountScreen() {
       horizontalPadding
       contentContainerStyle={styles.content}
     >
+      <AccountPhoto />
       <Card>
         <DetailRow
           testID="account-username"
