@@ -34,6 +34,11 @@ test('a person changes how others see them, and ends the account', async () => {
   await press('Go back');
   await page.getByText('Huda K.').waitFor();
 
+  await press('Help');
+  await page.getByLabel('Search help').fill('two phones');
+  await page.getByText('an account is on one phone at a time').waitFor();
+  await press('Go back');
+
   await press('Account');
   await press('Text me a confirmation code');
   const code = page.getByLabel('6-digit code sent to');

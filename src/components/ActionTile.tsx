@@ -12,6 +12,8 @@ type Props = {
   label: string;
   color: string;
   disabled?: boolean;
+  /** Takes all the room that its row has for it. */
+  fills?: boolean;
   onPress?: () => void;
   testID?: string;
 };
@@ -22,6 +24,7 @@ export function ActionTile({
   label,
   color,
   disabled = false,
+  fills = false,
   onPress,
   testID,
 }: Props) {
@@ -36,6 +39,7 @@ export function ActionTile({
         styles.tile,
         shadows.subtle,
         { backgroundColor: pressed ? theme.selected : theme.surface },
+        fills && styles.filling,
         disabled && styles.disabled,
       ]}
     >
@@ -47,7 +51,7 @@ export function ActionTile({
         />
       </View>
       <Text
-        numberOfLines={2}
+        numberOfLines={fills ? 1 : 2}
         maxFontSizeMultiplier={1.2}
         adjustsFontSizeToFit
         minimumFontScale={0.8}
@@ -72,6 +76,7 @@ const styles = StyleSheet.create({
     paddingVertical: 10,
     paddingHorizontal: 2,
   },
+  filling: { flex: 1, width: 'auto', paddingHorizontal: 0 },
   disabled: { opacity: 0.45 },
   disc: {
     width: 40,

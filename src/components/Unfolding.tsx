@@ -11,16 +11,23 @@ import { useReducedMotion } from './useReducedMotion';
 /** Shadows reach so far beyond what casts them. */
 const SHADOW = spacing.xl;
 
+type Props = {
+  children: ReactNode;
+  /** Off folds it again. */
+  isOpen?: boolean;
+};
+
 /** Makes room for what has just come, instead of pushing the rest away at once. */
-export function Unfolding({ children }: { children: ReactNode }) {
+export function Unfolding({ children, isOpen = true }: Props) {
   const duration = useReducedMotion() ? 0 : motion.standard;
   const [height, setHeight] = useState(0);
+  const room = isOpen ? height : 0;
   const unfolding = useAnimatedStyle(() => ({
-    height: withTiming(Math.max(height, SHADOW), { duration }),
-    opacity: withTiming(height > 0 ? 1 : 0, { duration }),
+    height: withTiming(Math.max(room, SHADOW), { duration }),
+    opacity: withTiming(room > 0 ? 1 : 0, { duration }),
   }));
   return (
-    <Animated.View style={[styles.room, unfolding]}>
+    <Animated.View aria-hidden={!isOpen} style={[styles.room, unfolding]}>
       <View
         style={styles.content}
         onLayout={({ nativeEvent }) => setHeight(nativeEvent.layout.height)}
