@@ -38,6 +38,7 @@ export const PER_ACCOUNT_PLAIN_KEYS = {
   ovu_first_faces: 'account',
   ovu_unsettled_statuses: 'account',
   ovu_left_behind_by: 'account',
+  ovu_last_errors: 'account',
   'ovu.appearance.theme': 'account',
   ovu_signing_out: 'last',
 } as const;

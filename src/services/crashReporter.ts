@@ -1,12 +1,30 @@
 import { buildInfo } from '../platform/buildInfo';
+import { keyValueStore } from '../platform/keyValueStore';
 import { watchUncaughtErrors } from '../platform/uncaughtErrors';
 import { updateService } from '../platform/updateService';
+import { shared } from '../utils/shared';
+import { accountInSlot, ACTIVE_SLOT, scopedKey } from './accountSlots';
+import { framesOf, messageOf } from './reportText';
+import { isAfterError, noteErrorEnd } from './restartApp';
+import { signedInUserId } from './signedInUser';
 import { supabase } from './supabase';
 
 const MAX_REPORTS = 15;
 const MAX_LENGTH = { message: 1000, stack: 6000, screen: 200, version: 40 };
 
+/** One for each start that the network couldn't tell of. */
+const MAX_KEPT = 3;
+
 type ReportOptions = { where?: string; fatal?: boolean };
+type Entry = {
+  message: string;
+  stack: string;
+  screen: string;
+  app_version: string;
+  platform: string;
+  fatal: boolean;
+};
+type Kept = { userId: string; entry: Entry };
 
 const reported = new Set<string>();
 let screen = '';
@@ -15,12 +33,12 @@ let installed = false;
 export function installCrashReporter(): void {
   if (installed) return;
   installed = true;
-  watchUncaughtErrors(({ error, isFatal, from }) =>
-    reportError(
-      error,
-      from === 'promise' ? { where: 'promise' } : { fatal: isFatal },
-    ),
-  );
+  watchUncaughtErrors(({ error, isFatal, from }) => {
+    if (isFatal) keepForNextStart(error);
+    else reportError(error, from === 'promise' ? { where: 'promise' } : {});
+  });
+  // At once: the same error may end this start, too.
+  if (isAfterError) sendKeptReports();
 }
 
 export function setCurrentScreen(route: string): void {
@@ -37,43 +55,90 @@ export function appVersion(): string {
   return label.slice(0, MAX_LENGTH.version);
 }
 
-function asError(thrown: unknown): Error {
-  if (thrown instanceof Error) return thrown;
-  if (typeof thrown === 'string') return new Error(thrown);
-  if (typeof thrown === 'object' && thrown !== null) {
-    const { code, message } = thrown as { code?: unknown; message?: unknown };
-    // The server's other fields can hold the row that it refused.
-    if (code !== undefined && message !== undefined)
-      return new Error(JSON.stringify({ code, message }));
-  }
-  return new Error(JSON.stringify(thrown));
-}
-
 /** Tells the makers. Once for each message, and never in the caller's way. */
 export function reportError(thrown: unknown, options: ReportOptions = {}) {
   try {
-    const { where, fatal = false } = options;
-    const error = asError(thrown);
-    const message = `${where ? `[${where}] ` : ''}${error.message || String(error)}`;
-    const entry = {
-      message: message.slice(0, MAX_LENGTH.message),
-      stack: (error.stack ?? '').slice(0, MAX_LENGTH.stack),
-      screen,
-      app_version: appVersion(),
-      platform: buildInfo.system,
-      fatal,
-    };
-    if (reported.has(entry.message) || reported.size >= MAX_REPORTS) return;
-    reported.add(entry.message);
-    send(entry).catch(() => undefined);
+    const entry = newEntry(thrown, options);
+    if (entry) send(entry).catch(() => undefined);
   } catch {
     // A report that can't be made is not worth another error.
   }
 }
 
-async function send(entry: Record<string, string | boolean>): Promise<void> {
+/** Null for what was reported already, and when there have been enough. */
+function newEntry(
+  thrown: unknown,
+  { where, fatal = false }: ReportOptions,
+): Entry | null {
+  const text = messageOf(thrown);
+  const error = thrown instanceof Error ? thrown : new Error(text);
+  const message = `${where ? `[${where}] ` : ''}${text}`;
+  const entry = {
+    message: message.slice(0, MAX_LENGTH.message),
+    stack: framesOf(error).slice(0, MAX_LENGTH.stack),
+    screen,
+    app_version: appVersion(),
+    platform: buildInfo.system,
+    fatal,
+  };
+  if (reported.has(entry.message) || reported.size >= MAX_REPORTS) return null;
+  reported.add(entry.message);
+  return entry;
+}
+
+/** Whether it has arrived. */
+async function send(entry: Entry, ownerId?: string): Promise<boolean> {
   const { data } = await supabase.auth.getSession();
   const user_id = data.session?.user.id;
-  if (user_id)
-    await supabase.from('client_errors').insert({ user_id, ...entry });
+  if (!user_id || (ownerId && ownerId !== user_id)) return false;
+  const { error } = await supabase
+    .from('client_errors')
+    .insert({ user_id, ...entry });
+  return !error;
+}
+
+const keptKey = scopedKey('ovu_last_errors');
+
+function readKept(): Kept[] {
+  try {
+    return JSON.parse(keyValueStore.getItem(keptKey) ?? '[]') as Kept[];
+  } catch {
+    return [];
+  }
+}
+
+function writeKept(kept: Kept[]): void {
+  if (kept.length === 0) keyValueStore.removeItem(keptKey);
+  else keyValueStore.setItem(keptKey, JSON.stringify(kept));
+}
+
+/** Android ends the process before a request has left: the next start sends it. */
+function keepForNextStart(thrown: unknown): void {
+  try {
+    // Early in a start nobody is signed in yet.
+    const userId = signedInUserId() ?? accountInSlot(ACTIVE_SLOT)?.userId;
+    const entry = newEntry(thrown, { fatal: true });
+    if (!userId || !entry) return;
+    writeKept([...readKept(), { userId, entry }].slice(-MAX_KEPT));
+    noteErrorEnd();
+  } catch {
+    // Nothing may come before the system's own handling.
+  }
+}
+
+async function sendKept(): Promise<void> {
+  for (const { userId, entry } of readKept())
+    if (await send(entry, userId))
+      writeKept(
+        readKept().filter(
+          ({ entry: { message } }) => message !== entry.message,
+        ),
+      );
+}
+
+const once = shared<void>();
+
+/** Of errors that ended the application while this account was signed in. */
+export function sendKeptReports(): void {
+  once('kept', sendKept).catch(() => undefined); // They wait for the next start.
 }

@@ -1,11 +1,15 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+
 import { afterEach, expect, test, vi } from 'vitest';
 
 import { newPhone } from '../../test/phone';
 import { signIn } from '../../test/signIn';
 
+/** Longer than a report is on its way. */
+const SENDING_MS = 500;
+
 /** Loads the application and keeps what it reports. */
-async function start(name: string) {
-  const phone = newPhone(name);
+async function start(name: string, phone = newPhone(name)) {
   const reports: Record<string, unknown>[] = [];
   phone.setFate((url, init) => {
     if (url.includes('client_errors'))
@@ -13,10 +17,12 @@ async function start(name: string) {
     return 'arrives';
   });
   const app = await phone.start(async () => ({
+    ...(await import('./authStore')),
     ...(await import('./crashReporter')),
     ...(await import('./slowReports')),
     ...(await import('./supabase')),
     ...(await import('../platform/appState.node')),
+    ...(await import('../platform/uncaughtErrors.node')),
   }));
   return { ...app, reports };
 }
@@ -58,6 +64,84 @@ test('errors reach the makers once, without the words they carry', async () => {
     .from('client_errors')
     .insert(app.reports[0] ?? {});
   expect(error).toBeNull();
+});
+
+function noJson(): unknown {
+  try {
+    return JSON.parse('Secret words');
+  } catch (error) {
+    return error;
+  }
+}
+
+test('no report says what people wrote, and each what the code calls things', async () => {
+  const app = await start('words');
+  await signIn(app.supabase);
+  const cases: [thrown: unknown, message: string][] = [
+    [noJson(), 'SyntaxError'],
+    [
+      new Error(`Failed to parse: ${String(noJson())}`),
+      'Failed to parse: SyntaxError: Unexpected token',
+    ],
+    [
+      new TypeError("Cannot read properties of undefined (reading 'length')"),
+      "Cannot read properties of undefined (reading 'length')",
+    ],
+    [
+      new Error('invalid input syntax for type uuid: "secret"'),
+      'invalid input syntax for type uuid: "…"',
+    ],
+    [
+      new Error('fts5: syntax error near "secret words'),
+      'fts5: syntax error near "…"',
+    ],
+    [
+      new Error('/data/user/0/app/My secret.pdf: open failed: ENOENT'),
+      '/…: open failed: ENOENT',
+    ],
+    [
+      new Error("Can't load https://server.test/sign/me.jpg?key=secret (404)"),
+      "Can't load https://server.test/… (404)",
+    ],
+    [{ text: 'secret', tries: 3 }, '{"text":"…","tries":3}'],
+  ];
+  for (const [thrown] of cases) app.reportError(thrown);
+  await vi.waitFor(() => expect(app.reports).toHaveLength(cases.length));
+  const said = app.reports.map(({ message }) => message);
+  expect(said.sort()).toEqual(cases.map(([, message]) => message).sort());
+  for (const { stack } of app.reports) expect(stack).toMatch(/^ {4}at /);
+  expect(JSON.stringify(app.reports)).not.toMatch(/secret/i);
+});
+
+test('the report of an error that ended the application comes with a later start', async () => {
+  const phone = newPhone('ended');
+  const app = await start('ended', phone);
+  const user_id = await signIn(app.supabase);
+  await app.useAuthStore.getState().initialize();
+  app.installCrashReporter();
+  app.leaveUncaught({
+    error: new Error('Over'),
+    isFatal: true,
+    from: 'script',
+  });
+  phone.end();
+
+  const later = [];
+  for (const isOnline of [false, true, true]) {
+    phone.setOnline(isOnline);
+    const next = await start('ended', phone);
+    next.installCrashReporter();
+    next.sendKeptReports();
+    await sleep(SENDING_MS);
+    later.push(next.reports);
+    phone.end();
+  }
+  expect(app.reports).toEqual([]);
+  expect(later).toMatchObject([
+    [],
+    [{ user_id, message: 'Over', fatal: true }],
+    [],
+  ]);
 });
 
 test('a freeze is told with its cause, unless the phone was put away', async () => {

@@ -5,11 +5,21 @@ import { within } from '../utils/within';
 /** Nothing that hangs may keep anybody in the wrong account. */
 const CLOSE_LIMIT_MS = 3_000;
 
-const RESTARTED_KEY = 'ovu_restarted';
+/** Under this the phone keeps how it ended last. One look, since a start waits for it. */
+const ENDED_KEY = 'ovu_restarted';
+const RESTARTED = '1';
+const BROKEN = 'error';
+
+const ended = keyValueStore.getItem(ENDED_KEY);
+if (ended !== null) keyValueStore.removeItem(ENDED_KEY);
 
 /** Android then hands over once more the link that had started the application. */
-export const isRestarted = keyValueStore.getItem(RESTARTED_KEY) !== null;
-if (isRestarted) keyValueStore.removeItem(RESTARTED_KEY);
+export const isRestarted = ended === RESTARTED;
+/** An error ended it. */
+export const isAfterError = ended === BROKEN;
+
+export const noteErrorEnd = (): void =>
+  keyValueStore.setItem(ENDED_KEY, BROKEN);
 
 const closers: (() => Promise<void>)[] = [];
 
@@ -24,6 +34,6 @@ export async function restartApp(): Promise<void> {
     CLOSE_LIMIT_MS,
     Promise.allSettled(closers.map((close) => close())),
   );
-  keyValueStore.setItem(RESTARTED_KEY, '1');
+  keyValueStore.setItem(ENDED_KEY, RESTARTED);
   await restartRuntime();
 }

@@ -21,6 +21,7 @@ import { followTodoReminders } from '../features/todo/todoReminders';
 import { removeLeftCopies } from '../media/leftCopies';
 import { askForLastingStorage } from '../platform/lastingStorage';
 import { removeLeftBackups } from '../services/backupFolder';
+import { sendKeptReports } from '../services/crashReporter';
 import { dropOldFaces } from '../services/faces';
 import { followPushToken } from '../services/pushToken';
 import { RealtimeManager } from '../services/RealtimeManager';
@@ -146,6 +147,7 @@ const services: AccountService[] = [
   followPushToken,
   startPushes,
   later(StatusService.init),
+  later(sendKeptReports),
   later(followAppearance),
   later(followNotificationChoices),
   later(followReminders),

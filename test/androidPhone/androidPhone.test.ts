@@ -145,7 +145,7 @@ test('two people find each other and talk, and one starts anew', async () => {
   });
 });
 
-test('a phone with a PIN asks for it when it starts anew', async () => {
+test('a phone with a PIN asks for it when it starts anew, and tells why it ended', async () => {
   const typePin = async (person: ReturnType<typeof owner>) => {
     for (const digit of '1209') await person.press(digit);
   };
@@ -160,9 +160,19 @@ test('a phone with a PIN asks for it when it starts anew', async () => {
   await amal.hear('Type the PIN again');
   await typePin(amal);
   await amal.see('Change PIN');
-  first.end();
+  const sent = vi.spyOn(globalThis, 'fetch');
+  first.breakDown('It broke');
+  first.faults.delete('console.error: [Error: It broke]');
 
   const phone = start('locked');
+  const reports = () =>
+    sent.mock.calls
+      .filter(([url]) => String(url).includes('client_errors'))
+      .map(([, request]) =>
+        Buffer.from(request?.body as Uint8Array).toString(),
+      );
+  await expect.poll(reports).toEqual([expect.stringContaining('It broke')]);
+  sent.mockRestore();
   const again = owner('Amal Haddad', phone);
   phone.share({ text: 'Read this' });
   await again.see('Enter your PIN');

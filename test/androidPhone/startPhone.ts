@@ -133,6 +133,13 @@ export function startPhone(
     share: shared.share,
     openScreens,
     pressBack: () => emit('hardwareBackPress'),
+    /** An error that nobody catches ends the application. */
+    breakDown(message: string) {
+      runtime.inside<Call>(
+        '(text) => ErrorUtils.reportFatalError(new Error(text))',
+      )(message);
+      runtime.end();
+    },
     end: runtime.end,
   };
 }
