@@ -45,6 +45,8 @@ export function setCurrentScreen(route: string): void {
   screen = route.slice(0, MAX_LENGTH.screen);
 }
 
+export const currentScreen = () => screen;
+
 export const runningUpdateLabel = () =>
   updateService.runningUpdateId?.slice(0, 8) ?? 'built-in';
 

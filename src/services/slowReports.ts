@@ -54,6 +54,8 @@ export function markWork(label: string): () => void {
   };
 }
 
+export const isWorking = (label: string): boolean => running.has(label);
+
 export async function during<T>(
   label: string,
   job: () => Promise<T>,

@@ -1,6 +1,8 @@
 import { appState } from '../platform/appState';
 import { digest } from '../platform/digest';
 import { updateService } from '../platform/updateService';
+import { shared } from '../utils/shared';
+import { inACall } from './callActivity';
 import { restartApp } from './restartApp';
 
 const CHECK_EVERY_MS = 600_000;
@@ -26,19 +28,26 @@ let lastCheckAt = 0;
 let isReady = false;
 let isWatching = false;
 
+/** Brings a newer bundle onto the phone. True when there was one. */
+async function fetchNewer(): Promise<boolean> {
+  const isNewer = await updateService.fetchNewerAsync();
+  isReady ||= isNewer;
+  return isNewer;
+}
+
+/** A download may last longer than the time between two checks. */
+const once = shared<boolean>();
+
 async function checkForUpdate(): Promise<void> {
   if (!shouldCheck(Date.now(), lastCheckAt)) return;
   lastCheckAt = Date.now();
-  try {
-    if (await updateService.fetchNewerAsync()) isReady = true;
-  } catch {
-    // The next return to the application tries again.
-  }
+  // After a failure the next return to the application tries again.
+  await once('check', fetchNewer).catch(() => undefined);
 }
 
 /**
  * Looks for newer bundles and starts them when somebody comes back after a
- * while, never during a call.
+ * while. Where that would disturb them, the next start does.
  */
 export function startUpdateWatcher(isBusy: () => boolean): () => void {
   if (!updateService.isAvailable || isWatching) return () => undefined;
@@ -107,7 +116,8 @@ export async function handleTestUpdatesLink(link: string): Promise<boolean> {
   try {
     const leaves = searchParams.get('on') === '0';
     updateService.setChannel(leaves ? null : TEST_CHANNEL);
-    if (await updateService.fetchNewerAsync()) await restartApp();
+    // Whoever has the code expects a restart, but not the person they talk to.
+    if ((await fetchNewer()) && !inACall()) await restartApp();
   } catch {
     // The channel is set; the next start finds what is there.
   }

@@ -8,9 +8,9 @@ import { setBaseNavigationBar } from '../components/navigationBar';
 import { DialogHost } from '../components/OvuDialog';
 import { PermissionPrimerHost } from '../components/PermissionPrimer';
 import { ToastViewport } from '../components/Toast';
+import { isPageCovered } from '../components/useBackOverWindow';
 import { DirectionRoot } from '../platform/layoutDirection';
 import { splash } from '../platform/splash';
-import { inACall } from '../services/callActivity';
 import {
   installCrashReporter,
   setCurrentScreen,
@@ -26,6 +26,7 @@ import { AppStatusBar } from './AppStatusBar';
 import { boot, getReadyForMore } from './boot';
 import { startOrientationWatcher } from './orientation';
 import { SignedInArea } from './SignedInArea';
+import { signedInPart } from './signedInPartLoader';
 import { signedInExtra } from './signedInScreen';
 import { StartScreen } from './StartScreen';
 import { useStartupStore } from './startupStore';
@@ -50,6 +51,10 @@ watchForFreezes();
 // Files and data are on their way while the first picture is drawn.
 void boot();
 
+/** Only phones ask, and they have everything in one script. */
+const isBadTimeToRestart = () =>
+  isPageCovered() || signedInPart().isBadTimeToRestart();
+
 export function RootLayout() {
   const { theme, scheme } = useCurrentTheme();
 
@@ -59,7 +64,7 @@ export function RootLayout() {
   }, []);
   useEffect(followAccount, []);
   useEffect(startOrientationWatcher, []);
-  useEffect(() => startUpdateWatcher(inACall), []);
+  useEffect(() => startUpdateWatcher(isBadTimeToRestart), []);
   useEffect(() => setBaseNavigationBar(scheme !== 'dark'), [scheme]);
 
   return (

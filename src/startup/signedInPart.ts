@@ -11,6 +11,7 @@ export { removeLeftReminders } from '../features/productivity/reminders';
 export { removeLeftTodoReminders } from '../features/todo/todoReminders';
 export { restoreWords } from '../sync/restoreWords';
 export { startAccountServices } from './accountServices';
+export { isBadTimeToRestart } from './badTimeToRestart';
 
 export { CropHost } from '../components/CropDialog';
 export { AdminDashboardScreen } from '../features/admin/AdminDashboardScreen';

@@ -3,6 +3,8 @@ import { create } from 'zustand';
 import type { SharedContent } from '../platform/sharedContent.types';
 
 type ShareStore = {
+  /** Another application hands something over, which may take a while. */
+  arriving: boolean;
   /** Waits for the chat that takes it. */
   pending: SharedContent | null;
   /** The person is to choose that chat. */
@@ -19,6 +21,7 @@ type ShareStore = {
 
 /** What was shared with the application, until a chat has it. */
 export const useShareStore = create<ShareStore>()((set, get) => ({
+  arriving: false,
   pending: null,
   picking: false,
   receive: (pending) => set({ pending, picking: true }),

@@ -29,11 +29,13 @@ let newest = 0;
 async function takeIn(): Promise<void> {
   asked += 1;
   const turn = asked;
+  useShareStore.setState({ arriving: true });
   // Not every system hands it over, and nobody waits for an answer.
   const content = await sharedContent.takeAsync().catch((error: unknown) => {
     console.warn('[share] Could not take what was shared:', error);
     return null;
   });
+  if (turn === asked) useShareStore.setState({ arriving: false });
   // An application that answers slowly may be overtaken by the next share.
   if (!content || turn < newest) return;
   newest = turn;
