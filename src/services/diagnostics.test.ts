@@ -84,6 +84,10 @@ test('no report says what people wrote, and each what the code calls things', as
       'Failed to parse: SyntaxError: Unexpected token',
     ],
     [
+      new Error('Value secret of type java.lang.String cannot be converted'),
+      'Value … of type java.lang.String cannot be converted',
+    ],
+    [
       new TypeError("Cannot read properties of undefined (reading 'length')"),
       "Cannot read properties of undefined (reading 'length')",
     ],

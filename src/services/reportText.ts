@@ -1,5 +1,6 @@
-/** Chromium quotes there what it couldn't read, other engines its first letter. */
-const UNREAD = /(Unexpected \w+).*/s;
+/** Browsers and Android quote there what they couldn't read. */
+const UNREAD = /(Unexpected \w+|character \d+ of).*/s;
+const WRONG_VALUE = /\bValue .* of type /s;
 /** With spaces, as people name their files. */
 const PATH = /\/(?:data|storage|sdcard)\/.*?(?=["')\n]|: |$)/g;
 const ADDRESS = /([a-z][\w+.-]*:\/\/[^\s/?#"')]*)[^\s"')]*/gi;
@@ -14,6 +15,7 @@ const LONG_NUMBER = /\+?\d{8,}/g;
 export const withoutWords = (message: string): string =>
   message
     .replace(UNREAD, '$1')
+    .replace(WRONG_VALUE, 'Value … of type ')
     .replace(PATH, '/…')
     .replace(ADDRESS, '$1/…')
     .replace(QUOTED, (whole, before = '', quote: string, inside: string) =>
