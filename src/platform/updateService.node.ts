@@ -12,6 +12,7 @@ export const updateService: UpdateService = {
   isAvailable: true,
   channel: null,
   runningUpdateId: null,
+  runningUpdateMadeAt: null,
   isUpdatePending: () => false,
   onUpdatePending: () => () => undefined,
   async fetchNewerAsync() {
