@@ -153,6 +153,13 @@ async function live(amal: Person, omar: Person) {
 
   await insert(amal, 'blocked_users', { blocked_id: omar.id });
   await insert(amal, 'client_errors', { message: 'Lost' });
+  const passport = `${amal.id}/document-1.jpg`;
+  const photos = amal.client.storage.from('identity-docs');
+  await done(photos.upload(passport, '', { contentType: 'image/jpeg' }));
+  await call(amal, 'submit_identity_verification', {
+    doc_type: 'passport',
+    doc_path: passport,
+  });
   await insert(amal, 'user_reports', {
     reported_user_id: omar.id,
     reason: 'spam',

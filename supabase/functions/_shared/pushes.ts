@@ -7,6 +7,7 @@ const LONGEST_WAIT_MS = 10_000;
 const SHOWN = new Set([
   'message',
   'login_alert',
+  'identity_review',
   'call',
   'call_cancel',
   'group_call',
