@@ -82,6 +82,16 @@ export async function startServices({
   await realtime.start(web.server);
   await jobs.start();
 
+  async function makeAdministrator(phone: string): Promise<Response> {
+    const found = await database.run(sql`
+      insert into private.app_admins select id from auth.users where phone = ${phone}
+      on conflict (user_id) do update set user_id = excluded.user_id
+      returning user_id`);
+    return found.length > 0
+      ? new Response('An administrator now.\n')
+      : new Response('Nobody has this number.\n', { status: 404 });
+  }
+
   /** For the person at this machine, and for tests. */
   async function answerLocally(request: Request, url: URL): Promise<Response> {
     const [, , what, which = ''] = url.pathname.split('/');
@@ -98,6 +108,10 @@ export async function startServices({
         return Response.json(await makeOlderAccount(database));
       case 'computer':
         return computerPage(which);
+      case 'admins':
+        return request.method === 'POST'
+          ? makeAdministrator(which)
+          : new Response('Use POST.', { status: 405 });
       case 'dump':
         return new Response(await database.dump());
       default:

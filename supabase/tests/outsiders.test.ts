@@ -4,12 +4,14 @@ import { expect, test } from 'vitest';
 
 import { name, sql } from '../../backend/sql';
 import { callReport, openChat, write } from './chats';
+import { linkBrowser } from '../../test/linkBrowser';
 import { ownServer } from '../../test/ownServer';
 import {
   done,
   keepContact,
   newClient,
   type Person,
+  refused,
   signUp,
 } from '../../test/people';
 
@@ -237,6 +239,45 @@ test('procedures answer only those whom they serve', async () => {
   ]);
   // It opens a session of any account.
   expect(await open('authenticated')).not.toContain('open_web_session');
+});
+
+test('procedures of administrators refuse everybody else', async () => {
+  const procedures = await database.run<{
+    name: string;
+    args: string[] | null;
+    asks: boolean;
+  }>(sql`
+    select proname as name, to_json(proargnames[1:pronargs]) as args,
+      prosrc ~ '\\mbegin\\s+perform private\\.require_admin\\(\\)' as asks
+    from pg_proc where pronamespace = 'public'::regnamespace
+      and (proname like 'admin\\_%' or prosrc like '%require_admin%')
+    order by 1`);
+  expect(procedures.length).toBeGreaterThan(4);
+  expect(procedures.filter(({ asks }) => !asks)).toEqual([]);
+
+  const admin = await signUp('Rana', url);
+  const refusal = 'Only administrators may do this.';
+  const computer = newClient(url);
+  await linkBrowser(computer, admin.client, url);
+  const made = await fetch(`${url}/local/admins/${admin.phone}`, {
+    method: 'POST',
+  });
+  expect(made.status).toBe(200);
+  expect(await done(admin.client.rpc('is_app_admin'))).toBe(true);
+
+  for (const { name: procedure, args } of procedures) {
+    const values = Object.fromEntries((args ?? []).map((arg) => [arg, null]));
+    const ask = (client: typeof computer) =>
+      refused(client.rpc(procedure, values));
+    expect(
+      [
+        await ask(stranger.client),
+        await ask(computer),
+        await ask(newClient(url)),
+      ],
+      procedure,
+    ).toEqual([refusal, refusal, '42501']);
+  }
 });
 
 test('nobody follows the changes of other people’s chats', async () => {
