@@ -1,25 +1,14 @@
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { View } from 'react-native';
 
 import { t } from '../i18n';
-import { fetchVerified, peekVerified } from '../services/verifiedPeople';
+import { followBadge, useHasBadge } from '../services/verifiedPeople';
 import { useTheme } from '../theme/ThemeProvider';
 import { Icon } from './Icon';
 
 export function useIsVerified(userId: string | null | undefined): boolean {
-  const [answer, setAnswer] = useState<{ userId: string; verified: boolean }>();
-  useEffect(() => {
-    if (!userId) return;
-    let current = true;
-    void fetchVerified(userId).then((verified) => {
-      if (current && verified !== null) setAnswer({ userId, verified });
-    });
-    return () => {
-      current = false;
-    };
-  }, [userId]);
-  if (!userId) return false;
-  return answer?.userId === userId ? answer.verified : peekVerified(userId);
+  useEffect(() => (userId ? followBadge(userId) : undefined), [userId]);
+  return useHasBadge(userId);
 }
 
 type Props = {

@@ -23,6 +23,7 @@ import {
   supabase,
   SUPABASE_URL,
 } from './supabase';
+import { noteBadges } from './verifiedPeople';
 
 export type OwnProfile = Profile & { needsSetup: boolean };
 
@@ -256,6 +257,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
         const row = remoteProfile.read(data);
         // Somebody else may have signed in meanwhile, or nobody.
         if (!row || userId() !== id) return;
+        noteBadges([data]);
         const profile = {
           ...rowToProfile(row),
           needsSetup: data.needs_setup === true,

@@ -25,6 +25,7 @@ import { answerOf } from '../services/serverAnswer';
 import { serverNow } from '../services/serverClock';
 import { onSignOut } from '../services/signOutHooks';
 import { supabase } from '../services/supabase';
+import { noteBadges } from '../services/verifiedPeople';
 import { chatsChanged } from '../services/chatChanges';
 import { idChunksOf } from '../utils/chunksOf';
 import { fetchConversation } from './conversationState';
@@ -129,9 +130,10 @@ async function resolvePeers(
   const { data } = await supabase
     .from('profiles')
     .select(
-      'id, username, display_name, avatar_url, bio, created_at, updated_at',
+      'id, username, display_name, avatar_url, bio, verified_at, created_at, updated_at',
     )
     .in('id', peers);
+  noteBadges(data);
   const profiles = remoteProfile.readAll(data);
   await upsertProfilesLocal(profiles);
 

@@ -8,6 +8,7 @@ import { answerOf } from '../services/serverAnswer';
 import { requireStill, requireUserId } from '../services/signedInUser';
 import { onSignOut } from '../services/signOutHooks';
 import { supabase } from '../services/supabase';
+import { noteBadges } from '../services/verifiedPeople';
 import { batched } from '../utils/batched';
 import { idChunksOf } from '../utils/chunksOf';
 
@@ -21,6 +22,7 @@ async function learn(userIds: string[]): Promise<void> {
       await supabase.from('profiles').select('*').in('id', ids),
     );
     requireStill(ownUserId);
+    noteBadges(rows);
     const profiles = remoteProfile.readAll(rows);
     await upsertProfilesLocal(profiles);
     const found = new Set(profiles.map(({ id }) => id));

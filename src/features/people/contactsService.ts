@@ -14,6 +14,7 @@ import { sortByName } from '../../i18n/names';
 import { answerOf } from '../../services/serverAnswer';
 import { requireStill, requireUserId } from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
+import { noteBadges } from '../../services/verifiedPeople';
 import { idChunksOf } from '../../utils/chunksOf';
 import { digitsOf } from '../../utils/digits';
 import { name, nullable, type Row, rowShape, text } from '../../utils/rowShape';
@@ -131,10 +132,11 @@ async function readServerProfiles(
     idChunksOf(ids).map((chunk) =>
       supabase
         .from('profiles')
-        .select('id, username, display_name, avatar_url, bio')
+        .select('id, username, display_name, avatar_url, bio, verified_at')
         .in('id', chunk),
     ),
   );
+  for (const { data } of answers) noteBadges(data);
   const rows = answers.flatMap(({ data }) => profileRow.readAll(data));
   requireStill(user);
   upsertProfilesLocal(rows).catch(ignored);

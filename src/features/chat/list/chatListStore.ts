@@ -11,7 +11,7 @@ import { onPeopleChanged } from '../../../services/peopleChanges';
 import { perfMark, perfMarkOnce } from '../../../services/perfLog';
 import { signedInUserId } from '../../../services/signedInUser';
 import { onSignOut } from '../../../services/signOutHooks';
-import { fetchVerified } from '../../../services/verifiedPeople';
+import { askForBadges } from '../../../services/verifiedPeople';
 import { useUnreadBadgeStore } from '../../../store/unreadBadgeStore';
 import { catchUpAllConversations } from '../../../sync/catchUp';
 import { warmTopChats } from '../../../sync/chatWarmup';
@@ -285,8 +285,9 @@ async function begin(userId: string): Promise<void> {
 /** All at once: the rows would ask as they are drawn, some at a time. */
 function askWhoIsVerified(): void {
   const { chats } = useChatListStore.getState();
-  for (const { peerUserId } of chats.slice(0, NEWEST))
-    if (peerUserId) void fetchVerified(peerUserId);
+  askForBadges(
+    chats.slice(0, NEWEST).flatMap(({ peerUserId }) => peerUserId ?? []),
+  );
 }
 
 /** Keeps the list as the phone's data is, until the returned function is called. */
