@@ -25,6 +25,8 @@ export type PushRecord = {
   expiresAt?: string;
   /** What the account was signed in on. */
   deviceName?: string;
+  /** What became of an identity request. */
+  outcome?: string;
   taskId?: string;
   eventId?: string;
   /** Set by the phone: it was posted for this other account's slot. */

@@ -18,6 +18,7 @@ export const INBOX_EVENTS = [
   'call_invite',
   'room_invite',
   'room_end',
+  'identity_review',
 ] as const;
 
 export type InboxEventName = (typeof INBOX_EVENTS)[number];
@@ -100,6 +101,7 @@ export function routeOf(name: InboxEventName, payload: RealtimeRow): Route {
     case 'call_invite':
     case 'room_invite':
     case 'room_end':
+    case 'identity_review':
       return {};
   }
 }

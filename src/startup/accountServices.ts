@@ -20,6 +20,7 @@ import { StatusService } from '../features/status/StatusService';
 import { followTodoReminders } from '../features/todo/todoReminders';
 import { removeLeftCopies } from '../media/leftCopies';
 import { askForLastingStorage } from '../platform/lastingStorage';
+import { useAuthStore } from '../services/authStore';
 import { removeLeftBackups } from '../services/backupFolder';
 import { sendKeptReports } from '../services/crashReporter';
 import { dropOldFaces } from '../services/faces';
@@ -94,6 +95,16 @@ const lookForBackup: AccountService = () => {
   }).start();
 };
 
+/** An administrator has decided, or the name that was checked is another now. */
+const followOwnBadge: AccountService = () =>
+  RealtimeManager.subscribeToInboxEvent('identity_review', () => {
+    // Shown badges are asked for again by themselves.
+    useAuthStore
+      .getState()
+      .refreshProfile()
+      .catch(() => undefined);
+  });
+
 function followAppearance(): void {
   syncAppearance().catch(() => undefined); // What this phone remembers holds.
 }
@@ -144,6 +155,7 @@ const services: AccountService[] = [
   SessionKeyService.startKeyExchange,
   startLastSeenHeartbeat,
   startViewOnceListener,
+  followOwnBadge,
   followPushToken,
   startPushes,
   later(StatusService.init),

@@ -15,6 +15,7 @@ import { readyAccount } from '../../sync/withoutScreens';
 import { coalesced } from '../../utils/coalesced';
 import { restInFront } from '../../utils/restInFront';
 import { handleCallPush, handleDecline } from './callPushes';
+import { tellOfReview } from './identityReview';
 import { tellOfOtherPhone } from './loginAlert';
 import {
   announceMessage,
@@ -46,6 +47,7 @@ export async function receive({ data, error }: Delivery): Promise<void> {
   if (await tellOfOtherPhone(data)) return;
   const recipient = await accountForPush(data);
   if (await handleCallPush(data, recipient)) return;
+  if (await tellOfReview(data, recipient)) return;
   if (recipient.kind === 'other')
     return handlePushForOtherAccount(data, recipient.account);
   if (recipient.kind === 'unknown') return;

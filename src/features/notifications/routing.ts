@@ -9,6 +9,7 @@ import { whyNotSwitched } from '../../services/whyNotSwitched';
 import { dismissAlerts } from '../../store/dialogs';
 import { showToast } from '../../store/toasts';
 import { handleDecline } from './callPushes';
+import { IDENTITY_REVIEW } from './identityReview';
 import { accountForPush } from './otherAccounts';
 import { handleQuickReplyResponse } from './quickReply';
 
@@ -25,6 +26,8 @@ function askedBy({
   if (kind === 'group_call')
     return roomId ? { type: 'open_room', userId, roomId } : null;
   if (kind === 'task') return { type: 'open_todo', userId };
+  if (kind === IDENTITY_REVIEW)
+    return { type: 'open_link', userId, path: '/settings/verify' };
   if (!conversationId || kind === 'event_reminder') return null;
   if (kind === 'missed_call') return { type: 'calls_tab', userId };
   if (kind === 'call') {

@@ -159,6 +159,9 @@ export const settings = {
     faceHint: 'وجهك بإضاءة واضحة',
     sendForReview: 'إرسال للمراجعة',
     tapToChange: 'اضغط للتغيير',
+    loadFailed: 'تعذّر تحميل طلبك',
+    refusedTitle: 'لم تُؤكَّد هويتك',
+    refusedBody: 'اضغط لمعرفة السبب وإرسال صورة جديدة.',
   },
   devicesScreen: {
     activeNow: 'نشط الآن',

@@ -37,6 +37,14 @@ export const messages = {
     notTranscribed: 'Could not transcribe this voice message right now.',
     wentWrong: 'Something went wrong. Please try again.',
     fileTooLarge: 'The object exceeded the maximum allowed size',
+    photoUnreadable: 'The photo is blurry or unreadable.',
+    documentCutOff:
+      'The document is cut off: all four corners must be visible.',
+    otherName: 'The name does not match your profile.',
+    documentExpired: 'The document has expired.',
+    otherFace: 'The selfie does not match the document.',
+    photoLost: 'The photo did not arrive. Please send it again.',
+    askedAlready: 'You have sent a request already.',
   },
   scheduling: {
     empty: 'The message cannot be empty.',

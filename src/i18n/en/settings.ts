@@ -157,6 +157,9 @@ export const settings = {
     faceHint: 'Your face, clearly lit',
     sendForReview: 'Send for review',
     tapToChange: 'Tap to change',
+    loadFailed: 'Could not load your request',
+    refusedTitle: 'Your identity was not confirmed',
+    refusedBody: 'Tap to see why and send a new photo.',
   },
   devicesScreen: {
     activeNow: 'Active now',
