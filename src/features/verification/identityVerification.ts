@@ -122,7 +122,10 @@ async function uploadPhoto(
       .upload(path, await files.readBytesAsync(resized.uri), {
         contentType: 'image/jpeg',
       });
-    if (error) throw new Error(error.message, { cause: error });
+    if (error) {
+      const { message, status = 0, statusCode: code } = error;
+      answerOf({ error: { message, code }, status });
+    }
     return path;
   } finally {
     await discardPicked(resized.uri);
