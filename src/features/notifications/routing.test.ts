@@ -109,4 +109,11 @@ test('a tap leads to its chat once, in whichever account it is', async () => {
     conversationId: 'desk',
     name: 'Boats',
   });
+  tap({ kind: 'identity_review', recipientId: 'work' });
+  await vi.waitFor(() => expect(app.restartCount()).toBe(3));
+  expect(app.takePendingAccountAction()).toEqual({
+    type: 'open_link',
+    userId: 'work',
+    path: '/settings/verify',
+  });
 });
