@@ -2,6 +2,7 @@ import { StyleSheet, Text, View } from 'react-native';
 
 import { Card } from '../../components/Card';
 import { Icon } from '../../components/Icon';
+import { LiveRegion } from '../../components/LiveRegion';
 import { LoadFailed } from '../../components/LoadFailed';
 import { Screen } from '../../components/Screen';
 import { Waiting } from '../../components/Waiting';
@@ -115,7 +116,7 @@ function Standing({ request }: { request: MyVerification }) {
       <View style={[styles.disc, { backgroundColor: tint(color, 0.12) }]}>
         <Icon name={icon} size={26} color={color} />
       </View>
-      <View style={styles.words}>
+      <LiveRegion style={styles.words}>
         <Text
           testID="verify-standing"
           style={[typeStyles.contentHeading, { color: theme.textPrimary }]}
@@ -125,7 +126,7 @@ function Standing({ request }: { request: MyVerification }) {
         <Text style={[styles.text, { color: theme.textSecondary }]}>
           {text}
         </Text>
-      </View>
+      </LiveRegion>
     </Card>
   );
 }
