@@ -115,7 +115,7 @@ test('lists the newest errors and sums up the calls of a period', async () => {
   const none = { calls: 0, avg_rating: null, avg_rtt_ms: null, recent: [] };
   expect(await ask('admin_call_quality')).toMatchObject(none);
   const call = { ...callReport(chat), reconnects: 0 };
-  const calls = [
+  const calls: Record<string, unknown>[] = [
     { ...call, avg_rtt_ms: 100, video_freezes: 2, relayed: true },
     { ...callReport(chat), call_type: 'audio', avg_rtt_ms: 200 },
     { ...callReport(chat), reconnects: 0, poor_pct: 20, avg_rtt_ms: null },
