@@ -6,9 +6,35 @@ create index client_errors_by_time on public.client_errors (created_at);
 create index call_quality_reports_by_time on public.call_quality_reports (created_at);
 create index user_reports_open on public.user_reports (created_at)
   where state = 'open';
--- To count a day without a look at the messages themselves.
 create index messages_of_people_by_time on public.messages (created_at)
   where message_type <> 'system';
+
+-- What people have written today up to a moment. A busy day has millions of messages, too
+-- many to count whenever somebody asks.
+create table private.message_tally (
+  is_only boolean primary key default true check (is_only),
+  messages bigint not null default 0,
+  until timestamptz not null default '-infinity'
+);
+alter table private.message_tally enable row level security;
+insert into private.message_tally default values;
+
+create function private.count_messages(today timestamptz, moment timestamptz)
+returns bigint
+language sql stable security definer set search_path = '' as $$
+  select case when until >= today then messages else 0 end + (
+    select count(*) from public.messages
+    where message_type <> 'system'
+      and created_at >= greatest(until, today) and created_at < moment)
+  from private.message_tally
+$$;
+
+-- By a few seconds late: what is being written now may bear an earlier time.
+select cron.schedule('count messages', '*/5 * * * *', $$
+  update private.message_tally set until = moment,
+    messages = private.count_messages(date_trunc('day', moment, 'UTC'), moment)
+  from (select now() - interval '10 seconds' as moment) late
+$$);
 
 create function public.admin_stats() returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
@@ -28,9 +54,7 @@ begin
       group by 1
     )
     select to_jsonb(people) || to_jsonb(active) || jsonb_build_object(
-      'messages_today', (
-        select count(*) from public.messages
-        where message_type <> 'system' and created_at >= today.start),
+      'messages_today', private.count_messages(today.start, 'infinity'),
       'signups_by_day', (
         select jsonb_agg(jsonb_build_object('day', day, 'count', coalesce(count, 0))
           order by day)

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { sql } from '../../backend/sql';
 import { ownServer } from '../../test/ownServer';
 import { done, type Person, refused, signUp } from '../../test/people';
+import { runJob } from '../../test/runJob';
 import { callReport, openChat, write } from './chats';
 
 const { database, url } = await ownServer();
@@ -63,6 +64,17 @@ test('counts people and messages by the days of UTC', async () => {
     ...[0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 1],
   ]);
   expect(days.at(-1)?.day).toBe(new Date().toISOString().slice(0, 10));
+
+  // What was counted before isn't read again.
+  await database.run(sql`
+    update public.messages set created_at = now() - interval '1 minute'
+    where sender_id = ${omar.id}`);
+  await runJob('count messages', url);
+  await database.run(sql`
+    update public.messages set created_at = now() - interval '1 year'
+    where sender_id = ${omar.id}`);
+  await done(write(amal, chat));
+  expect(await ask('admin_stats')).toMatchObject({ messages_today: 3 });
 });
 
 test('a report shows the reported words and is closed once', async () => {
