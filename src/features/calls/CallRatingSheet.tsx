@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import {
+  CALL_ISSUES,
   type CallIssue,
   rateCall,
   useCallRatingStore,
@@ -16,7 +17,6 @@ import { Sheet } from '../../components/Sheet';
 import { SheetTitle } from '../../components/SheetTitle';
 import { Unfolding } from '../../components/Unfolding';
 import { useTranslation } from '../../i18n';
-import type { PlainKey } from '../../i18n/types';
 import { haptics } from '../../platform/haptics';
 import { showToast } from '../../store/toasts';
 import { useTheme } from '../../theme/ThemeProvider';
@@ -26,19 +26,10 @@ const STARS = [1, 2, 3, 4, 5];
 /** With so many there is nothing left to ask. */
 const CONTENT = 4;
 
-type Issue = { key: CallIssue; label: PlainKey<'call'> };
-
-const ISSUES: readonly Issue[] = [
-  { key: 'cant_hear', label: 'issueCantHear' },
-  { key: 'echo', label: 'issueEcho' },
-  { key: 'robotic', label: 'issueRobotic' },
-  { key: 'delay', label: 'issueDelay' },
-  { key: 'dropped', label: 'issueDropped' },
-];
-const VIDEO_ISSUES: readonly Issue[] = [
-  { key: 'video_froze', label: 'issueVideoFroze' },
-  { key: 'video_blurry', label: 'issueVideoBlurry' },
-];
+const VIDEO_ISSUES: readonly CallIssue[] = ['video_froze', 'video_blurry'];
+// `Object.keys` forgets which they are.
+const ISSUES = Object.keys(CALL_ISSUES) as CallIssue[];
+const VOICE_ISSUES = ISSUES.filter((issue) => !VIDEO_ISSUES.includes(issue));
 
 /** Asks how the last call was, over any screen, unless there is another by then. */
 export function CallRatingSheet() {
@@ -145,7 +136,7 @@ function RatingQuestion({ callType, peerName, onSend, onClose }: Props) {
         {stars > 0 && stars < CONTENT && (
           <Unfolding>
             <Issues
-              issues={isVideo ? [...ISSUES, ...VIDEO_ISSUES] : ISSUES}
+              issues={isVideo ? ISSUES : VOICE_ISSUES}
               onSend={(chosen) => onSend(stars, chosen)}
             />
           </Unfolding>
@@ -157,7 +148,7 @@ function RatingQuestion({ callType, peerName, onSend, onClose }: Props) {
 }
 
 type IssuesProps = {
-  issues: readonly Issue[];
+  issues: readonly CallIssue[];
   onSend: (chosen: CallIssue[]) => void;
 };
 
@@ -177,13 +168,13 @@ function Issues({ issues, onSend }: IssuesProps) {
         {t('call', 'whatWentWrong')}
       </Text>
       <View style={styles.chips}>
-        {issues.map(({ key, label }) => (
+        {issues.map((issue) => (
           <Chip
-            key={key}
+            key={issue}
             isTick
-            label={t('call', label)}
-            active={chosen.includes(key)}
-            onPress={() => toggle(key)}
+            label={t('call', CALL_ISSUES[issue])}
+            active={chosen.includes(issue)}
+            onPress={() => toggle(issue)}
           />
         ))}
       </View>
