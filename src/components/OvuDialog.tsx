@@ -5,6 +5,7 @@ import {
   StyleSheet,
   Text,
   View,
+  type ViewProps,
 } from 'react-native';
 
 import { t } from '../i18n';
@@ -26,6 +27,7 @@ import {
   typeStyles,
   typography,
 } from '../theme/tokens';
+import { LeftToRight } from './LeftToRight';
 import { Overlay } from './Overlay';
 import { Pressable } from './Pressable';
 import { ReadableText } from './ReadableText';
@@ -33,6 +35,12 @@ import { Sheet } from './Sheet';
 import { SheetRow } from './SheetRow';
 
 const labelOf = ({ text }: AlertButton) => text ?? t('chat', 'ok');
+
+type FrameProps = ViewProps & { request: AlertRequest };
+
+/** Runs the way its texts do. */
+const Frame = ({ request, ...props }: FrameProps) =>
+  request.options.isEnglish ? <LeftToRight {...props} /> : <View {...props} />;
 
 function Words({
   request,
@@ -82,7 +90,8 @@ function Card({ request }: { request: AlertRequest }) {
   const cancel = cancelButtonOf(request);
   const others = request.buttons.filter((button) => button !== cancel);
   return (
-    <View
+    <Frame
+      request={request}
       style={[
         styles.card,
         shadows.large,
@@ -126,7 +135,7 @@ function Card({ request }: { request: AlertRequest }) {
           </Pressable>
         ))}
       </View>
-    </View>
+    </Frame>
   );
 }
 
@@ -134,7 +143,7 @@ function Choices({ request }: { request: AlertRequest }) {
   const theme = useTheme();
   const cancel = cancelButtonOf(request);
   return (
-    <>
+    <Frame request={request}>
       {request.buttons
         .filter((button) => button !== cancel)
         .map((button, index) => (
@@ -161,7 +170,7 @@ function Choices({ request }: { request: AlertRequest }) {
           </Text>
         </Pressable>
       )}
-    </>
+    </Frame>
   );
 }
 
@@ -199,9 +208,9 @@ export function DialogHost({ aboveLock = false }) {
           label={sheet.title}
           onClose={() => dismissAlert(sheet)}
           header={
-            <View style={styles.sheetWords}>
+            <Frame request={sheet} style={styles.sheetWords}>
               <Words request={sheet} centred={false} />
-            </View>
+            </Frame>
           }
         >
           <Choices key={sheet.id} request={sheet} />

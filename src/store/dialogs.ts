@@ -21,6 +21,8 @@ export type AlertOptions = {
   isText?: boolean;
   /** The message is still to come. */
   isWaiting?: boolean;
+  /** In every language, so it runs from left to right in all of them. */
+  isEnglish?: boolean;
 };
 
 export type AlertRequest = {
