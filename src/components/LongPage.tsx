@@ -1,6 +1,7 @@
-import type { ReactNode } from 'react';
+import type { ReactElement, ReactNode } from 'react';
 import {
   FlatList,
+  type RefreshControlProps,
   type StyleProp,
   StyleSheet,
   type ViewStyle,
@@ -11,19 +12,27 @@ type Props = {
   style?: StyleProp<ViewStyle>;
   /** Of what scrolls. */
   contentContainerStyle?: StyleProp<ViewStyle>;
+  /** What a pull at the top does. */
+  refreshControl?: ReactElement<RefreshControlProps>;
 };
 
 /**
  * A page that scrolls as a whole, with long lists in it: a FlatList inside draws
  * only those of its rows that are near the screen.
  */
-export const LongPage = ({ children, style, contentContainerStyle }: Props) => (
+export const LongPage = ({
+  children,
+  style,
+  contentContainerStyle,
+  refreshControl,
+}: Props) => (
   <FlatList
     data={NO_ROWS}
     renderItem={null}
     ListHeaderComponent={<>{children}</>}
     keyboardShouldPersistTaps="handled"
     showsVerticalScrollIndicator={false}
+    refreshControl={refreshControl}
     style={[styles.page, style]}
     ListHeaderComponentStyle={contentContainerStyle}
   />
