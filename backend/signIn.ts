@@ -122,6 +122,9 @@ export class SignIn {
   private async verifyCode(body: Body) {
     const phone = digits(body.phone);
     const kind = body.type === 'phone_change' ? 'phone_change' : 'sms';
+    // Whatever the code is, as the hosted service does it.
+    if ((await this.users.find(sql`phone = ${phone}`))?.banned)
+      throw banned(403);
     const id = await this.codes.take(kind, phone, body.token ?? '');
     if (!id)
       throw new AuthError(
@@ -286,7 +289,8 @@ function spend(allowance: Allowance): void {
     );
 }
 
-const banned = () => new AuthError(400, 'user_banned', 'User is banned');
+const banned = (status = 400) =>
+  new AuthError(status, 'user_banned', 'User is banned');
 
 function recognise(error: unknown): AuthError {
   if (error instanceof AuthError) return error;

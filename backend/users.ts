@@ -36,6 +36,7 @@ export type User = {
   raw_user_meta_data: object | null;
   created_at: string;
   updated_at: string;
+  banned_until: string | null;
   banned: boolean;
 };
 
@@ -171,5 +172,6 @@ export const describe = (user: User) => ({
   identities: [],
   created_at: user.created_at,
   updated_at: user.updated_at,
+  banned_until: user.banned_until ?? undefined,
   is_anonymous: false,
 });

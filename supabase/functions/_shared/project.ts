@@ -42,7 +42,9 @@ const bearer = (request: Request) =>
 /** Who asks, confirmed by the sign-in service. */
 export async function requireCaller(request: Request): Promise<string> {
   const { data } = await project.auth.getUser(bearer(request));
-  if (!data.user) throw new Refusal('Please sign in first.', 401);
+  // That service only lets nobody in who is banned.
+  const isBanned = Date.parse(data.user?.banned_until ?? '') > Date.now();
+  if (!data.user || isBanned) throw new Refusal('Please sign in first.', 401);
   return data.user.id;
 }
 
