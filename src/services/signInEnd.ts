@@ -3,9 +3,9 @@ import { scopedKey, type SlotId } from './accountSlots';
 
 /**
  * Why a sign-in of this phone has ended without its owner's wish: another phone has
- * claimed the account, or this one was removed in the settings.
+ * claimed the account, this one was removed in the settings, or the account is banned.
  */
-const REASONS = ['replaced', 'removed', 'unknown'] as const;
+const REASONS = ['replaced', 'removed', 'banned', 'unknown'] as const;
 type SignInEnd = (typeof REASONS)[number];
 
 /** Stands until the person has read it, whenever they come back. */

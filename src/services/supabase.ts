@@ -119,14 +119,11 @@ export async function isSignInGone(): Promise<boolean> {
   return error !== null && isSessionGone(error);
 }
 
-/** A session, or the service's word that there will be none. */
-function settlesRenewal(answer: unknown): boolean {
-  if (isSession(answer)) return true;
-  if (typeof answer !== 'object' || answer === null) return false;
+/** The service's word that there will be no session any more. */
+function finalRefusal(answer: unknown): string | undefined {
+  if (typeof answer !== 'object' || answer === null) return undefined;
   const { code, error_code } = answer as Record<string, unknown>;
-  return [code, error_code].some((word) =>
-    SESSION_IS_GONE.includes(String(word)),
-  );
+  return SESSION_IS_GONE.find((word) => word === code || word === error_code);
 }
 
 /** A key store may take its time until the client looks as well. */
@@ -167,8 +164,11 @@ const renewSignIn: typeof fetch = async (input, init) => {
   if (isPausing) return isBusy();
   const answer = await fetchInTime(input, init);
   if (answer.ok) renewalFailedAt = null;
-  const isSettled = settlesRenewal(parse(await answer.clone().text()));
-  if (isSettled || (await holdsMeanwhile(init))) return answer;
+  const content = parse(await answer.clone().text());
+  const refusal = finalRefusal(content);
+  if (refusal === 'user_banned') noteSignInEnd('banned');
+  if (refusal || isSession(content) || (await holdsMeanwhile(init)))
+    return answer;
   if (answer.status < 500) {
     isPausing = true;
     setTimeout(() => (isPausing = false), RENEW_AGAIN_MS);

@@ -13,6 +13,7 @@ import { supabase } from '../../services/supabase';
 function wordsFor(error: SignInError): string | undefined {
   if (error.code === 'phone_exists') return t('linkPhone', 'phoneTaken');
   if (error.code === 'same_password') return t('signIn', 'samePassword');
+  if (error.code === 'user_banned') return t('signedOut', 'banned');
   // Also for whoever shares an address with others, and has the right code.
   if (error.code === 'over_request_rate_limit') return t('verify', 'tooMany');
   return undefined;

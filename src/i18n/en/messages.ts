@@ -13,6 +13,7 @@ export const messages = {
     encryptedNow: 'This chat is encrypted now. Edit the message to send it.',
     adminsOnly: 'Only admins can write in this group.',
     undeliverable: "This message can't be delivered.",
+    bannedThen: 'Your account was banned when this was due.',
     notDelivered: "This can't be delivered.",
     tooSoon: 'Schedule the message at least one minute from now.',
     tooMany: 'Too many messages are waiting to be sent.',

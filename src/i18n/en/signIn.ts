@@ -114,6 +114,7 @@ export const signIn = {
     replaced:
       'Your account was signed in on another phone. Wendral can only be used on one phone at a time.',
     removed: 'This phone was removed from your account in Settings → Devices.',
+    banned: "Your account has been banned. You can't sign in with it any more.",
     unknown:
       'Your sign-in on this phone has ended. Your chats are still on it: sign in again to go on.',
   },
