@@ -5,6 +5,7 @@ import { newPhone } from '../../test/phone';
 const phone = newPhone('client', { backendUrl: 'http://chat.example' });
 const app = await phone.start(async () => ({
   ...(await import('./supabase')),
+  ...(await import('./signInEnd')),
   ...(await import('../platform/secureStore')),
 }));
 
@@ -138,6 +139,8 @@ describe('the answer to a renewal', () => {
     expect(await ended).toBeNull();
     const left = await app.readSavedSession();
     expect(left === null).toBe(verdict === 'ends');
+    expect(app.readSignInEnd()).toBe(name === 'banned' ? name : null);
+    app.forgetSignInEnd();
     expect(renewal.mock.calls.length).toBeLessThan(5);
     vi.unstubAllGlobals();
   });

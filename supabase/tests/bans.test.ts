@@ -104,6 +104,21 @@ test('a banned person is out everywhere, and finds no way back', async () => {
       reason: 'spam',
     }),
   );
+  const room = await done<{ id: string }>(
+    omar.client.rpc('create_call_room', {
+      target_conversation_id: null,
+      target_call_type: 'audio',
+      room_title: 'Call link',
+    }),
+  );
+  const outOfRoom = () =>
+    done(
+      omar.client.rpc('list_room_departures', {
+        target_room: room.id,
+        people: [dina.id, omar.id],
+      }),
+    );
+  expect(await outOfRoom()).toEqual([]);
   const left = () =>
     database.run(sql`
       select
@@ -144,6 +159,8 @@ test('a banned person is out everywhere, and finds no way back', async () => {
       invitationId: call.id,
     });
 
+  expect(await outOfRoom()).toEqual([dina.id]);
+
   // The access tokens are good for another hour.
   for (const client of [dina.client, browser]) {
     const { error } = await client.rpc('delete_own_account');
@@ -162,6 +179,20 @@ test('a banned person is out everywhere, and finds no way back', async () => {
   expect((await Promise.all(answers)).map(({ status }) => status)).toEqual([
     401, 401, 403, 400,
   ]);
+  const heard: unknown[] = [];
+  const channel = (person: Person) =>
+    person.client.channel(`call:${omar.id}`, { config: { private: true } });
+  await new Promise((resolve) =>
+    channel(omar)
+      .on('broadcast', { event: 'call' }, ({ payload }) =>
+        heard.push((payload as { from: string }).from),
+      )
+      .subscribe(resolve),
+  );
+  for (const caller of [dina, admin])
+    await channel(caller).httpSend('call', { from: caller.id });
+  await expect.poll(() => heard).toEqual([admin.id]);
+  await omar.client.removeAllChannels();
   expect((await dina.client.auth.refreshSession()).data.session).toBeNull();
   expect([await enter(dina.phone), await enter(dina.phone, '000000')]).toEqual([
     [403, 'user_banned'],
