@@ -115,8 +115,7 @@ begin
   end if;
   -- The hosted sign-in service can't read `infinity`.
   update auth.users set banned_until = '2999-12-31' where id = target;
-  -- Push tokens and live locations go with them. Before the devices: the first reason that
-  -- a phone hears stays.
+  -- Push tokens and live locations go with them.
   perform private.end_sessions(
     array(select id from auth.sessions where user_id = target), 'banned');
   update public.devices set revoked_at = now()
