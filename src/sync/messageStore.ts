@@ -112,14 +112,29 @@ export async function getPinnedMessage(
   return message && openMessage(message);
 }
 
-export async function getStarredMessages() {
-  const starred = await readStarredMessages(now());
-  return Promise.all(
-    starred.map(async ({ message, ...names }) => ({
-      message: await openMessage(message),
-      ...names,
-    })),
-  );
+export type StarredMessage = {
+  message: Message;
+  conversationTitle: string;
+  senderName: string;
+};
+
+/** `excludeConversationIds`: locked chats, which aren't even opened. */
+export async function getStarredMessages({
+  limit,
+  excludeConversationIds = [],
+}: {
+  limit?: number;
+  excludeConversationIds?: string[];
+} = {}): Promise<StarredMessage[]> {
+  const starred = await readStarredMessages({
+    limit,
+    excludeConversationIds,
+    now: now(),
+  });
+  const opened: StarredMessage[] = [];
+  for await (const { message, ...names } of inSlices(starred))
+    opened.push({ message: await openMessage(message), ...names });
+  return opened;
 }
 
 /** What was written in the chat last, the newest first. */

@@ -65,17 +65,25 @@ export async function readNewestTexts({
   }));
 }
 
-export async function readStarredMessages(
-  now: string,
-): Promise<(TitledMessage & { senderName: string })[]> {
+/** The newest first; all of them without a limit. */
+export async function readStarredMessages({
+  limit = -1,
+  excludeConversationIds,
+  now,
+}: {
+  limit?: number;
+  excludeConversationIds: string[];
+  now: string;
+}): Promise<(TitledMessage & { senderName: string })[]> {
   const db = await getDatabase();
   const rows = await db.getAllAsync<TitledRow & { sender_name: string }>(
     `SELECT ${MESSAGE_COLUMNS}, ${CHAT_TITLE} AS conversation_title,
        COALESCE(${personName('m.sender_id')}, 'Unknown sender') AS sender_name
-     FROM messages AS m LEFT JOIN conversations AS c ON c.id = m.conversation_id
+     FROM messages AS m JOIN conversations AS c ON c.id = m.conversation_id
      WHERE m.starred = 1 AND m.deleted_at IS NULL AND ${NOT_EXPIRED}
-     ORDER BY m.created_at DESC`,
-    [now],
+       AND m.conversation_id NOT IN (SELECT value FROM json_each(?))
+     ORDER BY m.created_at DESC LIMIT ?`,
+    [now, JSON.stringify(excludeConversationIds), limit],
   );
   return rows.map((row) => ({
     message: rowToMessage(row),

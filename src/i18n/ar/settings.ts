@@ -349,7 +349,6 @@ export const settings = {
     never: 'أبدًا',
   },
   starredScreen: {
-    message: 'رسالة',
     search: 'ابحث في الرسائل المميزة بنجمة',
     emptyTitle: 'لا توجد رسائل مميزة بنجمة',
     emptyMessage: 'اضغط مطولًا على رسالة واختر «تمييز بنجمة» لحفظها هنا.',

@@ -352,7 +352,6 @@ export const settings = {
     never: 'Never',
   },
   starredScreen: {
-    message: 'Message',
     search: 'Search starred messages',
     emptyTitle: 'No starred messages',
     emptyMessage: 'Long-press a message and choose Star to save it here.',

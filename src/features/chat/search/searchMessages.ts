@@ -15,8 +15,8 @@ const OPENED_AT_ONCE = 200;
 
 const now = () => serverNow().toISOString();
 
-/** People search for what they have read, or for what they typed. */
-const says = (message: Message, needle: string) =>
+/** People search for what they have read, or for what they typed. `needle`: in lower case. */
+export const says = (message: Message, needle: string) =>
   !lockedState(message) &&
   [readableText(message) ?? '', messageSummary(message)].some((text) =>
     text.toLowerCase().includes(needle),

@@ -1,0 +1,54 @@
+import { useAuthStore } from '../../../services/authStore';
+import { useChatLockStore } from '../../../services/chatLock';
+import {
+  getStarredMessages,
+  type StarredMessage,
+} from '../../../sync/messageStore';
+import { says } from '../search/searchMessages';
+
+type Lock = {
+  locked: ReadonlySet<string>;
+  loaded: boolean;
+  unlockedThisSession: boolean;
+};
+
+/** Waits until it is known which chats are locked. */
+export async function readStarred(limit?: number): Promise<StarredMessage[]> {
+  await useChatLockStore.getState().load();
+  const { locked, unlockedThisSession } = useChatLockStore.getState();
+  const messages = await getStarredMessages({
+    limit,
+    excludeConversationIds: unlockedThisSession ? [] : [...locked],
+  });
+  // The database may not have it: it is there for other people's names.
+  const own = useAuthStore.getState().profile;
+  return messages.map((starred) =>
+    starred.message.senderId === own?.id
+      ? { ...starred, senderName: own.displayName }
+      : starred,
+  );
+}
+
+/** The lock may have closed since they were read. */
+export const withoutHidden = (
+  messages: StarredMessage[],
+  { locked, loaded, unlockedThisSession }: Lock,
+): StarredMessage[] =>
+  messages.filter(
+    ({ message }) =>
+      loaded && (unlockedThisSession || !locked.has(message.conversationId)),
+  );
+
+export function findStarred(
+  messages: StarredMessage[],
+  query: string,
+): StarredMessage[] {
+  const needle = query.trim().toLowerCase();
+  if (needle === '') return messages;
+  return messages.filter(
+    ({ message, conversationTitle, senderName }) =>
+      conversationTitle.toLowerCase().includes(needle) ||
+      senderName.toLowerCase().includes(needle) ||
+      says(message, needle),
+  );
+}

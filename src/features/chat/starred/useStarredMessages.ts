@@ -1,0 +1,103 @@
+import { useFocusEffect } from 'expo-router/react-navigation';
+import { useCallback, useMemo, useState } from 'react';
+
+import { useStableCallback } from '../../../components/useStableCallback';
+import { setMessageStarred } from '../../../database/dao/messageChangesDao';
+import type { Message } from '../../../database/records';
+import { chatsChanged, onChatsChanged } from '../../../services/chatChanges';
+import { useChatLockStore } from '../../../services/chatLock';
+import { onPeopleChanged } from '../../../services/peopleChanges';
+import type { StarredMessage } from '../../../sync/messageStore';
+import { coalesced } from '../../../utils/coalesced';
+import { restInFront } from '../../../utils/restInFront';
+import { reuseItems } from '../../../utils/reuse';
+import { readStarred, withoutHidden } from './starredMessages';
+
+/** As many as a phone shows: a thousand take a while to open. */
+const FIRST = 10;
+/** A chat may change forty times a second. */
+const REST_MS = 500;
+
+type Read = { messages: StarredMessage[]; isWhole: boolean };
+
+const keyOf = ({ message }: StarredMessage) => message.clientMessageId;
+
+function reader(show: (change: (shown: Read) => Read) => void) {
+  let isShown = false;
+  return coalesced(async () => {
+    if (!isShown) {
+      const messages = await readStarred(FIRST);
+      show(() => ({ messages, isWhole: messages.length < FIRST }));
+    }
+    const all = await readStarred();
+    isShown = true;
+    show(({ messages }) => ({
+      messages: reuseItems(messages, all, keyOf),
+      isWhole: true,
+    }));
+    await restInFront(REST_MS);
+  });
+}
+
+/**
+ * The newest first. `isWhole`: all are there, and not only those that are seen
+ * first. Those of locked chats are among them only while these are open.
+ */
+export function useStarredMessages() {
+  const [{ messages, isWhole }, setRead] = useState<Read>({
+    messages: [],
+    isWhole: false,
+  });
+  const [hasFailed, setHasFailed] = useState(false);
+  const [readAll] = useState(() => reader(setRead));
+  const lock = useChatLockStore();
+  const { locked, unlockedThisSession } = lock;
+
+  const reload = useCallback(async () => {
+    setHasFailed(false);
+    await readAll().catch((error: unknown) => {
+      console.warn('[StarredMessages] Could not load starred messages:', error);
+      setHasFailed(true);
+    });
+  }, [readAll]);
+  const isAbout = useStableCallback((chats: string[]) =>
+    messages.some(({ message }) => chats.includes(message.conversationId)),
+  );
+  useFocusEffect(
+    useCallback(() => {
+      void reload();
+      const stops = [
+        onChatsChanged((chats) => {
+          if (isAbout(chats)) void reload();
+        }),
+        onPeopleChanged(() => void reload()),
+      ];
+      return () => stops.forEach((stop) => stop());
+      // Other chats may be shown once the lock has changed.
+      // eslint-disable-next-line react-hooks/exhaustive-deps
+    }, [reload, isAbout, locked, unlockedThisSession]),
+  );
+
+  const unstar = useStableCallback(async ({ id, conversationId }: Message) => {
+    try {
+      await setMessageStarred(id, false);
+    } catch (error) {
+      console.warn('[StarredMessages] Could not remove a star:', error);
+      return;
+    }
+    setRead((read) => ({
+      ...read,
+      messages: read.messages.filter(({ message }) => message.id !== id),
+    }));
+    chatsChanged([conversationId]);
+  });
+
+  return {
+    messages: useMemo(() => withoutHidden(messages, lock), [messages, lock]),
+    isWhole: isWhole && lock.loaded,
+    hasFailed: hasFailed && !isWhole,
+    isLockUnreadable: lock.unreadable,
+    reload,
+    unstar,
+  };
+}
