@@ -10,16 +10,25 @@ const ENDED_KEY = 'ovu_restarted';
 const RESTARTED = '1';
 const BROKEN = 'error';
 
+/** A full disk keeps nobody from starting, and nobody in the wrong account. */
+function noteEnd(how: string | null): void {
+  try {
+    if (how === null) keyValueStore.removeItem(ENDED_KEY);
+    else keyValueStore.setItem(ENDED_KEY, how);
+  } catch (error) {
+    console.warn('[restart] Could not note how the application ends:', error);
+  }
+}
+
 const ended = keyValueStore.getItem(ENDED_KEY);
-if (ended !== null) keyValueStore.removeItem(ENDED_KEY);
+if (ended !== null) noteEnd(null);
 
 /** Android then hands over once more the link that had started the application. */
 export const isRestarted = ended === RESTARTED;
 /** An error ended it. */
 export const isAfterError = ended === BROKEN;
 
-export const noteErrorEnd = (): void =>
-  keyValueStore.setItem(ENDED_KEY, BROKEN);
+export const noteErrorEnd = (): void => noteEnd(BROKEN);
 
 const closers: (() => Promise<void>)[] = [];
 
@@ -34,6 +43,6 @@ export async function restartApp(): Promise<void> {
     CLOSE_LIMIT_MS,
     Promise.allSettled(closers.map((close) => close())),
   );
-  keyValueStore.setItem(ENDED_KEY, RESTARTED);
+  noteEnd(RESTARTED);
   await restartRuntime();
 }
