@@ -108,6 +108,8 @@ test('no report says what people wrote, and each what the code calls things', as
       "Can't load https://server.test/… (404)",
     ],
     [{ text: 'secret', tries: 3 }, '{"text":"…","tries":3}'],
+    // As long as a photo in text form, and soon read.
+    [new Error('x'.repeat(300_000)), 'x'.repeat(1_000)],
   ];
   for (const [thrown] of cases) app.reportError(thrown);
   await vi.waitFor(() => expect(app.reports).toHaveLength(cases.length));

@@ -3,7 +3,8 @@ const UNREAD = /(Unexpected \w+|character \d+ of).*/s;
 const WRONG_VALUE = /\bValue .* of type /s;
 /** With spaces, as people name their files. */
 const PATH = /\/(?:data|storage|sdcard)\/.*?(?=["')\n]|: |$)/g;
-const ADDRESS = /([a-z][\w+.-]*:\/\/[^\s/?#"')]*)[^\s"')]*/gi;
+/** The scheme has an end, or a photo in text form would take minutes. */
+const ADDRESS = /([a-z][\w+.-]{0,20}:\/\/[^\s/?#"')]*)[^\s"')]*/gi;
 const QUOTED = /(: ?|near )?(?<!\w)(["'“«`])(.*?)(?:["'”»`](?!\w)|$)/gs;
 const CODE_NAME = /^[\w$.]+$/;
 const LONG_NUMBER = /\+?\d{8,}/g;
