@@ -12,7 +12,7 @@ import { supabase } from './supabase';
 const MAX_REPORTS = 15;
 const MAX_LENGTH = { message: 1000, stack: 6000, screen: 200, version: 40 };
 
-/** One for each start that the network couldn't tell of. */
+/** Of different errors, since one may end each start. */
 const MAX_KEPT = 3;
 
 type ReportOptions = { where?: string; fatal?: boolean };
@@ -114,6 +114,9 @@ function writeKept(kept: Kept[]): void {
   else keyValueStore.setItem(keptKey, JSON.stringify(kept));
 }
 
+const keptBeside = ({ message }: Entry): Kept[] =>
+  readKept().filter(({ entry }) => entry.message !== message);
+
 /** Android ends the process before a request has left: the next start sends it. */
 function keepForNextStart(thrown: unknown): void {
   try {
@@ -121,7 +124,7 @@ function keepForNextStart(thrown: unknown): void {
     const userId = signedInUserId() ?? accountInSlot(ACTIVE_SLOT)?.userId;
     const entry = newEntry(thrown, { fatal: true });
     if (!userId || !entry) return;
-    writeKept([...readKept(), { userId, entry }].slice(-MAX_KEPT));
+    writeKept([...keptBeside(entry), { userId, entry }].slice(-MAX_KEPT));
     noteErrorEnd();
   } catch {
     // Nothing may come before the system's own handling.
@@ -130,12 +133,7 @@ function keepForNextStart(thrown: unknown): void {
 
 async function sendKept(): Promise<void> {
   for (const { userId, entry } of readKept())
-    if (await send(entry, userId))
-      writeKept(
-        readKept().filter(
-          ({ entry: { message } }) => message !== entry.message,
-        ),
-      );
+    if (await send(entry, userId)) writeKept(keptBeside(entry));
 }
 
 const once = shared<void>();

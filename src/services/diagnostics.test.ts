@@ -125,20 +125,23 @@ test('the report of an error that ended the application comes with a later start
   const user_id = await signIn(app.supabase);
   await app.useAuthStore.getState().initialize();
   app.installCrashReporter();
-  app.leaveUncaught({
+  const over = {
     error: new Error('Over'),
     isFatal: true,
     from: 'script',
-  });
+  } as const;
+  app.leaveUncaught(over);
   phone.end();
 
   const later = [];
   for (const isOnline of [false, true, true]) {
     phone.setOnline(isOnline);
     const next = await start('ended', phone);
+    await next.useAuthStore.getState().initialize();
     next.installCrashReporter();
     next.sendKeptReports();
     await sleep(SENDING_MS);
+    if (!isOnline) next.leaveUncaught(over);
     later.push(next.reports);
     phone.end();
   }
