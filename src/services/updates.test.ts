@@ -13,6 +13,7 @@ const phone = newPhone('updates', { backendUrl: '' });
 const app = await phone.start(async () => ({
   ...(await import('./updates')),
   ...(await import('./crashReporter')),
+  ...(await import('../features/chat/list/listView')),
   ...(await import('../features/productivity/liveLocation')),
   ...(await import('../platform/appState.node')),
   ...(await import('../platform/restart.node')),
@@ -72,10 +73,13 @@ test('a newer bundle starts when somebody comes back to where they lose nothing'
   await pass(1);
   expect(app.makers.asked).toEqual(['own']);
 
-  // They were about to send a film of 40 s, or come with a photo to share.
+  // They were about to send a film of 40 s, search, or come with a photo to share.
   app.setCurrentScreen('(app)/conversation/[id]');
   await leaveFor(40);
   app.setCurrentScreen('(app)/(tabs)/chats');
+  app.useListViewStore.setState({ query: 'Harb' });
+  await leaveFor(40);
+  app.useListViewStore.setState({ query: '' });
   app.useShareStore.setState({ arriving: true });
   await leaveFor(40);
   app.useShareStore.setState({ arriving: false });
