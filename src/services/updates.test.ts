@@ -73,6 +73,8 @@ test('a newer bundle starts when somebody comes back to where they lose nothing'
   await pass(1);
   expect(app.makers.asked).toEqual(['own']);
 
+  // Their clock was ahead: the next return looks again.
+  vi.setSystemTime(0);
   // They were about to send a film of 40 s, search, or come with a photo to share.
   app.setCurrentScreen('(app)/conversation/[id]');
   await leaveFor(40);
@@ -85,7 +87,7 @@ test('a newer bundle starts when somebody comes back to where they lose nothing'
   app.useShareStore.setState({ arriving: false });
   await leaveFor(29);
   expect(app.restartCount()).toBe(0);
-  expect(app.makers.asked).toHaveLength(1);
+  expect(app.makers.asked).toHaveLength(2);
   await leaveFor(31);
   expect(app.restartCount()).toBe(1);
   stop();

@@ -15,8 +15,9 @@ const SHORTEST_TEST_CODE = 16;
 /** Of the code that lets a phone follow the test channel. */
 const TEST_CODE_DIGEST = process.env.EXPO_PUBLIC_TEST_CODE_SHA256;
 
+/** Either way: the phone's clock may have been set meanwhile. */
 export const shouldCheck = (now: number, lastCheckAt: number) =>
-  now - lastCheckAt >= CHECK_EVERY_MS;
+  Math.abs(now - lastCheckAt) >= CHECK_EVERY_MS;
 
 export const shouldApply = (state: {
   ready: boolean;
