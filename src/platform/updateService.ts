@@ -17,8 +17,11 @@ export const updateService: UpdateService = {
     return () => subscription.remove();
   },
   async fetchNewerAsync() {
-    const { isAvailable } = await Updates.checkForUpdateAsync();
-    return isAvailable && (await Updates.fetchUpdateAsync()).isNew;
+    const found = await Updates.checkForUpdateAsync();
+    // Where the first update was taken back, the build's own bundle is to run again.
+    if (!found.isAvailable && !found.isRollBackToEmbedded) return false;
+    const fetched = await Updates.fetchUpdateAsync();
+    return fetched.isNew || fetched.isRollBackToEmbedded;
   },
   setChannel: (channel) =>
     Updates.setUpdateRequestHeadersOverride(
