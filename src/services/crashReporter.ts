@@ -119,13 +119,13 @@ const keptBeside = ({ message }: Entry): Kept[] =>
 
 /** Android ends the process before a request has left: the next start sends it. */
 function keepForNextStart(thrown: unknown): void {
+  noteErrorEnd();
   try {
     // Early in a start nobody is signed in yet.
     const userId = signedInUserId() ?? accountInSlot(ACTIVE_SLOT)?.userId;
     const entry = newEntry(thrown, { fatal: true });
     if (!userId || !entry) return;
     writeKept([...keptBeside(entry), { userId, entry }].slice(-MAX_KEPT));
-    noteErrorEnd();
   } catch {
     // Nothing may come before the system's own handling.
   }

@@ -114,3 +114,20 @@ test('the right code moves a phone to the test channel and back', async () => {
   expect(app.makers.asked.at(-1)).toBe('own');
   expect(app.restartCount()).toBe(before + 2);
 });
+
+test('after an error that ended the application a newer bundle is looked for at once', async () => {
+  const broken = newPhone('broken', { backendUrl: '' });
+  const start = () =>
+    broken.start(async () => ({
+      ...(await import('./restartApp')),
+      ...(await import('./updates')),
+      ...(await import('../platform/updateService.node')),
+    }));
+  (await start()).noteErrorEnd();
+  broken.end();
+  const { makers, startUpdateWatcher } = await start();
+  vi.useFakeTimers();
+  startUpdateWatcher(() => false);
+  await vi.advanceTimersByTimeAsync(1_000);
+  expect(makers.asked).toEqual(['own']);
+});

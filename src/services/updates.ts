@@ -3,7 +3,7 @@ import { digest } from '../platform/digest';
 import { updateService } from '../platform/updateService';
 import { shared } from '../utils/shared';
 import { inACall } from './callActivity';
-import { restartApp } from './restartApp';
+import { isAfterError, restartApp } from './restartApp';
 
 const CHECK_EVERY_MS = 600_000;
 const APPLY_AFTER_AWAY_MS = 30_000;
@@ -75,7 +75,11 @@ export function startUpdateWatcher(isBusy: () => boolean): () => void {
     leftAt = null;
     setTimeout(() => void comeBack(awayMs), RETURN_WAIT_MS);
   });
-  const firstCheck = setTimeout(() => void checkForUpdate(), FIRST_CHECK_MS);
+  const firstCheck = setTimeout(
+    () => void checkForUpdate(),
+    // The same error may end each start before that.
+    isAfterError ? 0 : FIRST_CHECK_MS,
+  );
 
   return () => {
     isWatching = false;
