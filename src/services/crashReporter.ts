@@ -4,7 +4,7 @@ import { watchUncaughtErrors } from '../platform/uncaughtErrors';
 import { updateService } from '../platform/updateService';
 import { shared } from '../utils/shared';
 import { accountInSlot, ACTIVE_SLOT, scopedKey } from './accountSlots';
-import { framesOf, messageOf } from './reportText';
+import { messageOf, traceOf } from './reportText';
 import { isAfterError, noteErrorEnd } from './restartApp';
 import { signedInUserId } from './signedInUser';
 import { supabase } from './supabase';
@@ -77,7 +77,7 @@ function newEntry(
   const message = `${where ? `[${where}] ` : ''}${text}`;
   const entry = {
     message: message.slice(0, MAX_LENGTH.message),
-    stack: framesOf(error).slice(0, MAX_LENGTH.stack),
+    stack: traceOf(error).slice(0, MAX_LENGTH.stack),
     screen,
     app_version: appVersion(),
     platform: buildInfo.system,

@@ -108,6 +108,10 @@ test('no report says what people wrote, and each what the code calls things', as
       "Can't load https://server.test/… (404)",
     ],
     [{ text: 'secret', tries: 3 }, '{"text":"…","tries":3}'],
+    [
+      new Error('No backup', { cause: new Error('near "secret"') }),
+      'No backup',
+    ],
     // As long as a photo in text form, and soon read.
     [new Error('x'.repeat(300_000)), 'x'.repeat(1_000)],
   ];
@@ -116,7 +120,9 @@ test('no report says what people wrote, and each what the code calls things', as
   const said = app.reports.map(({ message }) => message);
   expect(said.sort()).toEqual(cases.map(([, message]) => message).sort());
   for (const { stack } of app.reports) expect(stack).toMatch(/^ {4}at /);
-  expect(JSON.stringify(app.reports)).not.toMatch(/secret/i);
+  const all = JSON.stringify(app.reports);
+  expect(all).not.toMatch(/secret/i);
+  expect(all).toContain(String.raw`Caused by: near \"…\"\n    at `);
 });
 
 test('the report of an error that ended the application comes with a later start', async () => {

@@ -50,10 +50,18 @@ export function messageOf(thrown: unknown): string {
 
 const FRAME = /^ {4}at .*[)\d]$/;
 
-/** Where it came from, without the message with which many stacks begin. */
-export function framesOf({ message, stack = '' }: Error): string {
+/** Without the message with which many stacks begin. */
+function framesOf({ message, stack = '' }: Error): string {
   const frames = stack.split('\n').filter((line) => FRAME.test(line));
   if (frames.length > 0) return frames.join('\n');
   // Other browsers write their frames in another way, and nothing above them.
   return message !== '' && stack.includes(message) ? '' : stack;
+}
+
+/** Where it came from, and of what: people are often told less than the makers need. */
+export function traceOf(error: Error): string {
+  const { cause } = error;
+  if (cause === undefined) return framesOf(error);
+  const before = cause instanceof Error ? traceOf(cause) : '';
+  return `${framesOf(error)}\nCaused by: ${messageOf(cause)}\n${before}`;
 }
