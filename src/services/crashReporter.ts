@@ -61,21 +61,22 @@ export function appVersion(): string {
 export function reportError(thrown: unknown, options: ReportOptions = {}) {
   try {
     const entry = newEntry(thrown, options);
-    if (entry) send(entry).catch(() => undefined);
+    if (reported.has(entry.message) || reported.size >= MAX_REPORTS) return;
+    reported.add(entry.message);
+    send(entry).catch(() => undefined);
   } catch {
     // A report that can't be made is not worth another error.
   }
 }
 
-/** Null for what was reported already, and when there have been enough. */
 function newEntry(
   thrown: unknown,
   { where, fatal = false }: ReportOptions,
-): Entry | null {
+): Entry {
   const text = messageOf(thrown);
   const error = thrown instanceof Error ? thrown : new Error(text);
   const message = `${where ? `[${where}] ` : ''}${text}`;
-  const entry = {
+  return {
     message: message.slice(0, MAX_LENGTH.message),
     stack: traceOf(error).slice(0, MAX_LENGTH.stack),
     screen,
@@ -83,9 +84,6 @@ function newEntry(
     platform: buildInfo.system,
     fatal,
   };
-  if (reported.has(entry.message) || reported.size >= MAX_REPORTS) return null;
-  reported.add(entry.message);
-  return entry;
 }
 
 /** Whether it has arrived. */
@@ -123,8 +121,8 @@ function keepForNextStart(thrown: unknown): void {
   try {
     // Early in a start nobody is signed in yet.
     const userId = signedInUserId() ?? accountInSlot(ACTIVE_SLOT)?.userId;
+    if (!userId) return;
     const entry = newEntry(thrown, { fatal: true });
-    if (!userId || !entry) return;
     writeKept([...keptBeside(entry), { userId, entry }].slice(-MAX_KEPT));
   } catch {
     // Nothing may come before the system's own handling.

@@ -125,18 +125,21 @@ test('no report says what people wrote, and each what the code calls things', as
   expect(all).toContain(String.raw`Caused by: near \"…\"\n    at `);
 });
 
+/** However much was reported before. */
+function breakDown(app: Awaited<ReturnType<typeof start>>) {
+  for (let count = 0; count < 15; count += 1) app.reportError(`error ${count}`);
+  const error = new Error('Over');
+  app.leaveUncaught({ error, isFatal: true, from: 'script' });
+}
+
 test('the report of an error that ended the application comes with a later start', async () => {
   const phone = newPhone('ended');
   const app = await start('ended', phone);
   const user_id = await signIn(app.supabase);
   await app.useAuthStore.getState().initialize();
   app.installCrashReporter();
-  const over = {
-    error: new Error('Over'),
-    isFatal: true,
-    from: 'script',
-  } as const;
-  app.leaveUncaught(over);
+  phone.setOnline(false);
+  breakDown(app);
   phone.end();
 
   const later = [];
@@ -147,11 +150,10 @@ test('the report of an error that ended the application comes with a later start
     next.installCrashReporter();
     next.sendKeptReports();
     await sleep(SENDING_MS);
-    if (!isOnline) next.leaveUncaught(over);
+    if (!isOnline) breakDown(next);
     later.push(next.reports);
     phone.end();
   }
-  expect(app.reports).toEqual([]);
   expect(later).toMatchObject([
     [],
     [{ user_id, message: 'Over', fatal: true }],
