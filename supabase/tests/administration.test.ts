@@ -136,6 +136,14 @@ test('lists the newest errors and sums up the calls of a period', async () => {
   ];
   for (const row of calls)
     await done(amal.client.from('call_quality_reports').insert(row));
+  for (const impossible of [{ avg_loss_pct: 'NaN' }, { avg_rtt_ms: 2e9 }])
+    expect(
+      await refused(
+        amal.client
+          .from('call_quality_reports')
+          .insert({ ...callReport(chat), ...impossible }),
+      ),
+    ).toBe('23514');
   const rated = { rating: 2, issues: ['echo'] };
   await done(
     amal.client
@@ -161,4 +169,26 @@ test('lists the newest errors and sums up the calls of a period', async () => {
   expect(await ask('admin_call_quality', { period_days: 9 })).toMatchObject({
     calls: 5,
   });
+});
+
+test('whoever sends many reports hides none of others', async () => {
+  const flood = (table: string, row: object) =>
+    done(amal.client.from(table).insert(Array<object>(250).fill(row)));
+  await flood('user_reports', { reported_user_id: omar.id, reason: 'spam' });
+  await report(omar, { reported_user_id: amal.id, details: 'Real' });
+  const reports = await openReports();
+  expect(reports).toHaveLength(200);
+  expect(reports).toContainEqual(expect.objectContaining({ details: 'Real' }));
+
+  await done(omar.client.from('client_errors').insert({ message: 'Rare' }));
+  await flood('client_errors', { message: 'Lost', platform: 'x'.repeat(999) });
+  const lost = { message: 'Lost', platform: 'x'.repeat(100) };
+  expect(await ask('admin_list_errors', { max_rows: 4 })).toMatchObject([
+    ...[lost, lost, lost],
+    { message: 'Rare' },
+  ]);
+  expect(
+    await database.run(sql`
+      select count(*)::integer from public.client_errors where user_id = ${amal.id}`),
+  ).toEqual([{ count: 20 }]);
 });
