@@ -292,3 +292,39 @@ test('what is due during a ban fails, and the rest waits for its end', async () 
     'Later',
   ]);
 });
+
+test('a group that only banned people lead gets another admin', async () => {
+  const people = [
+    await signUp('Dina', url),
+    await signUp('Sami', url),
+    await signUp('Vera', url),
+  ] as const;
+  const [dina, sami, vera] = people;
+  for (const other of [sami, vera]) await keepContact(other, dina);
+  const group = await done<string>(
+    dina.client.rpc('create_group_conversation', {
+      group_title: 'Neighbours',
+      member_ids: [sami.id, vera.id],
+    }),
+  );
+  await database.run(sql`
+    update public.conversation_members set joined_at = now() - interval '1 day'
+    where user_id = ${sami.id}`);
+  const roles = async () => {
+    const members = await done(
+      vera.client
+        .from('conversation_members')
+        .select('user_id, role')
+        .eq('conversation_id', group),
+    );
+    return people.map(
+      ({ id }) => members.find(({ user_id }) => user_id === id)?.role,
+    );
+  };
+  await ban(admin, dina.id);
+  expect(await roles()).toEqual(['owner', 'admin', 'member']);
+  await ban(admin, dina.id);
+  expect(await roles()).toEqual(['owner', 'admin', 'member']);
+  await ban(admin, sami.id);
+  expect(await roles()).toEqual(['owner', 'admin', 'admin']);
+});
