@@ -1,4 +1,4 @@
-import { StyleSheet, Text, View } from 'react-native';
+import { ScrollView, StyleSheet, Text } from 'react-native';
 
 import { Button } from '../../components/Button';
 import { useBusy } from '../../components/useBusy';
@@ -92,8 +92,10 @@ export function ReportCard({ report, onClosed, onBanned }: Props) {
         {`By @${report.reporterUsername ?? '?'} · ${momentOf(report.createdAt)}`}
       </Line>
       {report.messageText && (
-        <View
+        <ScrollView
+          nestedScrollEnabled
           style={[
+            styles.long,
             styles.quote,
             {
               backgroundColor: tint(theme.danger, 0.07),
@@ -107,9 +109,13 @@ export function ReportCard({ report, onClosed, onBanned }: Props) {
           >
             {report.messageText}
           </Text>
-        </View>
+        </ScrollView>
       )}
-      {report.details && <Line tone="plain">{report.details}</Line>}
+      {report.details && (
+        <ScrollView nestedScrollEnabled style={styles.long}>
+          <Line tone="plain">{report.details}</Line>
+        </ScrollView>
+      )}
       <Decision
         no={{ label: 'Dismiss', onPress: () => close('dismissed') }}
         yes={{ label: 'Handled', onPress: () => close('resolved') }}
@@ -129,13 +135,18 @@ export function ReportCard({ report, onClosed, onBanned }: Props) {
 }
 
 const styles = StyleSheet.create({
+  // A few thousand lines would keep everybody else's report out of reach.
+  long: { maxHeight: 200 },
   quote: {
     marginVertical: spacing.xs,
-    paddingVertical: spacing.sm,
     paddingHorizontal: spacing.md,
     borderRadius: radius.sm,
     borderStartWidth: 3,
   },
-  quoted: { fontSize: typography.sizeSm, lineHeight: 20 },
+  quoted: {
+    paddingVertical: spacing.sm,
+    fontSize: typography.sizeSm,
+    lineHeight: 20,
+  },
   ban: { marginTop: spacing.sm },
 });
