@@ -1,8 +1,9 @@
 import { useAuthStore } from '../services/authStore';
 import { keptUntilSignOut } from '../services/keptUntilSignOut';
 import { requireUserId } from '../services/signedInUser';
+import { sessionIdOf } from '../services/supabase';
 import { claimAccountIfFresh } from './accountClaim';
-import { registerCurrentDevice, sessionIdOf } from './deviceService';
+import { registerCurrentDevice } from './deviceService';
 import { IdentityKeyService } from './IdentityKeyService';
 
 const registration = keptUntilSignOut(async () => {

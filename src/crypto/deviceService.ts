@@ -1,6 +1,5 @@
 import { buildInfo } from '../platform/buildInfo';
 import { digest } from '../platform/digest';
-import { sodium } from '../platform/sodium';
 import {
   deleteItemAsync,
   getItemAsync,
@@ -8,7 +7,7 @@ import {
 } from '../services/accountSecureStore';
 import { keptUntilSignOut } from '../services/keptUntilSignOut';
 import { requireUserId, signedInUserId } from '../services/signedInUser';
-import { supabase } from '../services/supabase';
+import { sessionIdOf, supabase } from '../services/supabase';
 import { nullable, type Row, rowShape, text } from '../utils/rowShape';
 
 const DEVICE_ITEM = 'ovu_wendral_device_id';
@@ -28,18 +27,6 @@ export const getCurrentDeviceId = deviceId.get;
 export async function resetCurrentDeviceIdentity(): Promise<void> {
   deviceId.forget();
   await deleteItemAsync(DEVICE_ITEM);
-}
-
-/** Which of the account's sign-ins this token belongs to. */
-export function sessionIdOf(accessToken: string | undefined): string | null {
-  try {
-    const payload = sodium.fromBase64(accessToken?.split('.')[1] ?? '');
-    const claims: unknown = JSON.parse(new TextDecoder().decode(payload));
-    const { session_id } = claims as { session_id?: unknown };
-    return typeof session_id === 'string' ? session_id : null;
-  } catch {
-    return null;
-  }
 }
 
 /** Also says that the device is in use. Nobody signed in: nothing to say. */

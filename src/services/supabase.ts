@@ -7,6 +7,7 @@ import {
 
 import { backendAddress } from '../platform/backendAddress';
 import { secureStore } from '../platform/secureStore';
+import { sodium } from '../platform/sodium';
 import { transport } from '../platform/transport';
 import type { SessionKey } from './accountKeys';
 import { ACTIVE_SLOT, scopedKey, type SlotId } from './accountSlots';
@@ -138,6 +139,32 @@ async function holdsMeanwhile(renewal: RequestInit | undefined) {
   );
 }
 
+/** Of a session that is gone, the sign-in service says no more than that. */
+async function askWhySignedOut(): Promise<unknown> {
+  const session = sessionIdOf((await readSavedSession())?.access_token);
+  if (session === null) return null;
+  const answer = await fetchInTime(
+    `${SUPABASE_URL}/rest/v1/rpc/why_signed_out`,
+    {
+      method: 'POST',
+      headers: {
+        apikey: SUPABASE_ANON_KEY,
+        'content-type': 'application/json',
+      },
+      body: JSON.stringify({ session }),
+    },
+  );
+  return answer.ok ? parse(await answer.text()) : null;
+}
+
+async function noteWhySignedOut(refusal: string): Promise<void> {
+  const why =
+    refusal === 'user_banned'
+      ? 'banned'
+      : await askWhySignedOut().catch(() => null);
+  if (why) noteSignInEnd(why);
+}
+
 /** By this phone's clock; null when the last renewal went well. */
 let renewalFailedAt: number | null = null;
 
@@ -166,7 +193,7 @@ const renewSignIn: typeof fetch = async (input, init) => {
   if (answer.ok) renewalFailedAt = null;
   const content = parse(await answer.clone().text());
   const refusal = finalRefusal(content);
-  if (refusal === 'user_banned') noteSignInEnd('banned');
+  if (refusal) await noteWhySignedOut(refusal);
   if (refusal || isSession(content) || (await holdsMeanwhile(init)))
     return answer;
   if (answer.status < 500) {
@@ -263,6 +290,18 @@ export function isSession(value: unknown): value is Session {
   if (typeof value !== 'object' || value === null) return false;
   const { user, access_token, refresh_token } = value as Partial<Session>;
   return Boolean(user?.id && access_token && refresh_token);
+}
+
+/** Which of the account's sign-ins this token belongs to. */
+export function sessionIdOf(accessToken: string | undefined): string | null {
+  try {
+    const payload = sodium.fromBase64(accessToken?.split('.')[1] ?? '');
+    const claims: unknown = JSON.parse(new TextDecoder().decode(payload));
+    const { session_id } = claims as { session_id?: unknown };
+    return typeof session_id === 'string' ? session_id : null;
+  } catch {
+    return null;
+  }
 }
 
 function parse(text: string): unknown {

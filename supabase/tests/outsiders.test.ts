@@ -236,6 +236,7 @@ test('procedures answer only those whom they serve', async () => {
   expect(await open('anon')).toEqual([
     'reset_password_with_recovery_key',
     'resolve_username',
+    'why_signed_out',
   ]);
   // It opens a session of any account.
   expect(await open('authenticated')).not.toContain('open_web_session');

@@ -38,6 +38,8 @@ test('a banned person is signed out wherever they are, and reads why', async () 
     ...settings,
     linkedTo: dina,
   });
+  const asleep = await newChatPhone('asleep', { ...settings, linkedTo: dina });
+  await asleep.wake();
   const admin = await signUp('Admin', url);
   await database.run(sql`insert into private.app_admins values (${admin.id})`);
   await done(admin.client.rpc('admin_ban_user', { target: dina.userId }));
@@ -45,6 +47,10 @@ test('a banned person is signed out wherever they are, and reads why', async () 
     await expect.poll(() => session(device), { timeout: 3_000 }).toBeNull();
     expect(device.app.readSignInEnd()).toBe('banned');
   }
+  // When it wakes, its token has run out.
+  await asleep.app.supabase.auth.refreshSession();
+  expect(asleep.app.readSignInEnd()).toBe('banned');
+
   await dina.app.sendPhoneCode(dina.number);
   const code = await codeTextedTo(dina.number, url);
   await expect(dina.app.verifyPhoneCode(dina.number, code)).rejects.toThrow(
