@@ -136,7 +136,7 @@ export function ReportCard({ report, onClosed, onBanned }: Props) {
 
 const styles = StyleSheet.create({
   // A few thousand lines would keep everybody else's report out of reach.
-  long: { maxHeight: 200 },
+  long: { maxHeight: 160 },
   quote: {
     marginVertical: spacing.xs,
     paddingHorizontal: spacing.md,
