@@ -108,6 +108,8 @@ test('a report shows the reported words and is closed once', async () => {
     refused(rana.client.rpc('admin_resolve_report', { report_id, action }));
   expect(await close('open')).toBe('A report is resolved or dismissed.');
   expect(await close('dismissed')).toBe('not refused');
+  // The first answer may have been lost.
+  expect(await close('dismissed')).toBe('not refused');
   expect(await close('resolved')).toBe(
     'Somebody has closed this report already.',
   );
