@@ -36,8 +36,8 @@ begin
     order by report.created_at, report.id;
 end $$;
 
--- The newest three of each error come before further ones. Of a bad hour it looks at the
--- last 100,000.
+-- The newest three of each error come before further ones; the figures that video calls
+-- leave here count as one. Of a bad hour it looks at the last 100,000.
 create or replace function public.admin_list_errors(max_rows integer default 100)
 returns table (
   id uuid, username text, message text, stack text, screen text, app_version text,
@@ -50,7 +50,9 @@ begin
     with chosen as (
       select alike.id from (
         select newest.id, newest.created_at, row_number() over (
-          partition by newest.message order by newest.created_at desc) as place
+          partition by case when newest.message like '[call] video stats %' then ''
+            else regexp_replace(newest.message, '\d+', '', 'g') end
+          order by newest.created_at desc) as place
         from (
           select error.id, error.message, error.created_at from public.client_errors error
           order by error.created_at desc limit 100000
@@ -67,14 +69,15 @@ begin
     order by error.created_at desc;
 end $$;
 
--- As before, and no more than 20 a day of each person. Phones needn't know: they tell of
--- an error once, and go on.
+-- As before, and each day no more than 20 of each person, crashes apart. Phones needn't
+-- know: they tell of an error once, and go on.
 create or replace function private.cut_client_error() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   if (
     select count(*) from public.client_errors
     where user_id = new.user_id and created_at > now() - interval '1 day'
+      and fatal is not distinct from new.fatal
   ) >= 20 then
     return null;
   end if;

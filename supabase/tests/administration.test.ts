@@ -183,14 +183,25 @@ test('whoever sends many reports hides none of others', async () => {
   expect(reports).toContainEqual(expect.objectContaining({ details: 'Real' }));
 
   await done(omar.client.from('client_errors').insert({ message: 'Rare' }));
-  await flood('client_errors', { message: 'Lost', platform: 'x'.repeat(999) });
+  const fatal = false;
+  for (const seconds of [20, 31, 42, 53])
+    await done(
+      omar.client.from('client_errors').insert({
+        message: `[call] video stats (incoming, ${seconds}s)`,
+        fatal,
+      }),
+    );
+  const platform = 'x'.repeat(999);
+  await flood('client_errors', { message: 'Lost', platform, fatal });
   const lost = { message: 'Lost', platform: 'x'.repeat(100) };
-  expect(await ask('admin_list_errors', { max_rows: 4 })).toMatchObject([
+  expect(await ask('admin_list_errors', { max_rows: 7 })).toMatchObject([
     ...[lost, lost, lost],
+    ...[{ fatal }, { fatal }, { fatal }],
     { message: 'Rare' },
   ]);
   expect(
     await database.run(sql`
-      select count(*)::integer from public.client_errors where user_id = ${amal.id}`),
+      select count(*)::integer from public.client_errors
+      where message = 'Lost'`),
   ).toEqual([{ count: 20 }]);
 });
