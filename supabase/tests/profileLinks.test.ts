@@ -4,8 +4,9 @@ import { expect, inject, test } from 'vitest';
 
 import { Functions } from '../../backend/functions';
 
-const ANDROID = 'Mozilla/5.0 (Linux; Android 16; Pixel 8) Chrome/150 Mobile';
-const ROBOT = `${ANDROID} Safari/537.36 (compatible; Somebot/2.1)`;
+// A make of phones that sounds like a robot.
+const ANDROID = 'Mozilla/5.0 (Linux; Android 16; CUBOT P80) Chrome/150 Mobile';
+const ROBOT = `${ANDROID} Safari/537.36 (compatible; Somebot/2.1; +http://bot.test)`;
 const COMPUTER = 'Mozilla/5.0 (X11; Linux x86_64) Chrome/150';
 
 const download = 'https://site.test/download?for=android;x';

@@ -11,9 +11,9 @@ function usernameIn(address: string): string | null {
   }
 }
 
-/** Robots that pass for phones open no applications. */
+/** Robots that pass for phones open no applications. They name a page of theirs. */
 const isPhone = (request: Request): boolean =>
-  /\bAndroid\b(?!.*bot)/i.test(request.headers.get('user-agent') ?? '');
+  /\bAndroid\b(?!.*\+http)/i.test(request.headers.get('user-agent') ?? '');
 
 /** Opens the application, or the other address where it isn't installed. */
 const intent = (username: string, otherwise: string | null): string =>
