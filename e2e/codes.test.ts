@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { filmOf } from './film';
 import { openPhone, picture } from './phone';
 import { openPhoneOf, signUp } from './signUp';
-import { button, clipboardOf, field, readsAfter, seen } from './talk';
+import { button, clipboardOf, field, readsAfter, seen, write } from './talk';
 
 test('a link and a scanned code lead to a person, who may then be put into a group', async () => {
   const { page: amal, username } = await openPhoneOf('Amal Haddad');
@@ -52,5 +52,7 @@ test('a link and a scanned code lead to a person, who may then be put into a gro
   await amal.getByTestId('create-group-member-search').fill(omars.username);
   await amal.getByTestId(`create-group-person-${omars.username}`).click();
   await button(amal, 'Create Group (2)').click();
-  await field(amal).waitFor();
+  await write(amal, `Ask me: ${link}`);
+  await amal.getByRole('link', { name: link }).click();
+  await amal.getByText('This is your own link').waitFor();
 });

@@ -20,6 +20,14 @@ export const shareInvite = () => shareText(inviteMessage());
 export const profileLink = (username: string): string =>
   `${backendAddress.url}/functions/v1/u/${encodeURIComponent(username)}`;
 
+/** Where such a page would lead. Any other address stays as it is. */
+export function withoutDetour(address: string): string {
+  const pages = profileLink('');
+  return address.startsWith(pages)
+    ? `ovuwendral://u/${address.slice(pages.length)}`
+    : address;
+}
+
 export async function shareMyLink(): Promise<void> {
   const username = useAuthStore.getState().profile?.username;
   if (username)

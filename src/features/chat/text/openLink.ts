@@ -1,10 +1,12 @@
 import { t } from '../../../i18n';
 import { links } from '../../../platform/links';
+import { withoutDetour } from '../../../services/invite';
 import { showAlert } from '../../../store/dialogs';
 import { hostOf, linkSafetyWarning } from './linkSafety';
 
 /** The one way to open an address that somebody else wrote. */
-export function openLinkWithWarning(url: string): void {
+export function openLinkWithWarning(link: string): void {
+  const url = withoutDetour(link);
   const open = () =>
     void links
       .openAsync(url)
