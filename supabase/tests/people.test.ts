@@ -160,6 +160,11 @@ test('gives every username to one account', async () => {
   expect(await change('1234567')).toMatch(/^A username has/);
   expect(await change(free)).toBe('not refused');
   expect(await change(omar.username)).toMatch(/again in 45 days/);
+  // Links go on naming him by the old one.
+  const left = { new_username: omar.username.toLowerCase() };
+  expect(await refused(amal.client.rpc('change_username', left))).toBe(
+    'This username is taken.',
+  );
 
   const setUp = (new_username: string) =>
     refused(
