@@ -76,7 +76,8 @@ const styles = StyleSheet.create({
     paddingVertical: 10,
     paddingHorizontal: 2,
   },
-  filling: { flex: 1, width: 'auto', paddingHorizontal: 0 },
+  // Four to a row, and fewer when the letters are large.
+  filling: { flex: 1, width: 'auto', minWidth: 64, paddingHorizontal: 0 },
   disabled: { opacity: 0.45 },
   disc: {
     width: 40,

@@ -189,7 +189,7 @@ function ContactRow({ name, icon, link, divider }: ContactRowProps) {
 
 const styles = StyleSheet.create({
   content: { gap: spacing.lg, paddingTop: spacing.md },
-  shortcuts: { flexDirection: 'row', gap: spacing.xs },
+  shortcuts: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.xs },
   none: {
     fontSize: typography.sizeSm,
     lineHeight: 20,
