@@ -53,6 +53,6 @@ test('a link and a scanned code lead to a person, who may then be put into a gro
   await amal.getByTestId(`create-group-person-${omars.username}`).click();
   await button(amal, 'Create Group (2)').click();
   await write(amal, `Ask me: ${link}`);
-  await amal.getByRole('link', { name: link }).click();
+  await amal.getByRole('link', { name: link }).press('Enter');
   await amal.getByText('This is your own link').waitFor();
 });

@@ -1,5 +1,6 @@
 import { StyleSheet, Text } from 'react-native';
 
+import { byKeyboard } from '../../components/byKeyboard';
 import { useTranslation } from '../../i18n';
 import { openOvuLink, OVU_PRIVACY, OVU_TERMS } from '../../services/links';
 import { useTheme } from '../../theme/ThemeProvider';
@@ -12,6 +13,7 @@ export function LegalNote() {
     address ? (
       <Text
         role="link"
+        {...byKeyboard('link')}
         onPress={() => openOvuLink(address)}
         style={[styles.link, { color: theme.brand }]}
       >

@@ -1,6 +1,7 @@
 import { type ReactNode, useMemo } from 'react';
 import { StyleSheet, Text } from 'react-native';
 
+import { byKeyboard } from '../../../components/byKeyboard';
 import {
   parseRichText,
   type RichTextSegment,
@@ -101,6 +102,7 @@ function Segment({
       return (
         <Text
           role="link"
+          {...byKeyboard('link')}
           onPress={() => openLinkWithWarning(segment.url)}
           onLongPress={onLongPress}
           style={styles.link}
@@ -113,6 +115,7 @@ function Segment({
         <Text
           {...(onPressMention && {
             role: 'link',
+            ...byKeyboard('link'),
             onPress: () => onPressMention(segment.username),
             onLongPress,
           })}

@@ -12,6 +12,7 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { Avatar } from '../../../components/Avatar';
+import { byKeyboard } from '../../../components/byKeyboard';
 import { Button } from '../../../components/Button';
 import { Icon } from '../../../components/Icon';
 import { IconButton } from '../../../components/IconButton';
@@ -169,6 +170,7 @@ function Exchange() {
         {t('nfc', 'footerStart')}
         <Text
           role="link"
+          {...byKeyboard('link')}
           onPress={() => router.push('/my-qr')}
           style={[styles.link, { color: theme.brand }]}
         >
