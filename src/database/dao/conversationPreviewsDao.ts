@@ -88,7 +88,8 @@ const queryOf = (condition: string) => `WITH unread AS MATERIALIZED (${UNREAD})
     c.id, c.kind,
     CASE c.kind WHEN 'group' THEN c.title ELSE COALESCE(
       ${personName('c.peer_user_id')}, c.title, ${LAST_SENDER_NAME}) END,
-    c.peer_user_id, c.avatar_url, c.encryption_version, c.updated_at,
+    c.peer_user_id, CASE WHEN peer.id IS NULL THEN c.avatar_url ELSE peer.avatar_url END,
+    c.encryption_version, c.updated_at,
     ${SORTED_AT}, own.pinned_at, own.archived_at, own.muted_until, drafts.content,
     ${hasRecording('c.id')},
     COALESCE(unread.unread, 0),
@@ -100,6 +101,7 @@ const queryOf = (condition: string) => `WITH unread AS MATERIALIZED (${UNREAD})
     m.key_epoch, ${DEPARTURE('c.id')}
   ) AS row
   FROM conversations AS c
+  LEFT JOIN profiles AS peer ON peer.id = c.peer_user_id
   LEFT JOIN messages AS m ON m.rowid = ${LAST_MESSAGE}
   LEFT JOIN conversation_members AS own
     ON own.conversation_id = c.id AND own.user_id = ?

@@ -61,6 +61,8 @@ export function useChatDetails(
   );
   // It may be renamed while its chat is open.
   const group = isGroup ? conversation : null;
+  // Whoever has taken their picture away, or hides it, is shown without.
+  const picture = group ?? peer?.profile;
   const name =
     group?.title ||
     peer?.contactName ||
@@ -76,10 +78,9 @@ export function useChatDetails(
     membership: conversation ? membership : (listed?.membership ?? 'in'),
     peer,
     name,
-    avatarUrl: group
-      ? group.avatarUrl
-      : peer?.profile?.avatarUrl ||
-        listed?.avatarUrl ||
+    avatarUrl: picture
+      ? picture.avatarUrl
+      : listed?.avatarUrl ||
         initial.avatarUrl ||
         conversation?.avatarUrl ||
         null,

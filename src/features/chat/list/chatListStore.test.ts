@@ -13,6 +13,7 @@ test('the list follows each chat as if all were read anew', async () => {
       import('../../../database/dao/conversationsDao'),
       import('../../../store/unreadBadgeStore'),
       import('../../../sync/deleteConversation'),
+      import('../../people/peopleService'),
       import('./chatListStore'),
     ],
   });
@@ -28,12 +29,21 @@ test('the list follows each chat as if all were read anew', async () => {
   }
   async function begin(name: string) {
     const person = await signUp(name);
+    const showPhoto = (avatar_url: string | null) =>
+      done(
+        person.client
+          .from('profiles')
+          .update({ avatar_url })
+          .eq('id', person.id)
+          .select('id'),
+      );
+    await showPhoto(`${person.id}/avatar-1`);
     const chat: string = await done(
       person.client.rpc('create_direct_conversation', { other_user: userId }),
     );
     const say = (content: string) => done(write(person, chat, { content }));
     await say('Hello');
-    return { chat, say };
+    return { chat, say, id: person.id, showPhoto };
   }
   const amal = await begin('amal');
   const lina = await begin('lina');
@@ -42,6 +52,11 @@ test('the list follows each chat as if all were read anew', async () => {
 
   await lina.say('Are you there?');
   await follows(lina.chat, sami.chat, amal.chat);
+
+  await expect.poll(() => shown()[0]?.avatarUrl).toBe(`${lina.id}/avatar-1`);
+  await lina.showPhoto(null);
+  await app.refreshProfile(lina.id);
+  await expect.poll(() => shown()[0]?.avatarUrl).toBeNull();
 
   await app.setChatMark(amal.chat, userId, 'pinned_at', '2026-01-01T08:00:00Z');
   // Only this is announced.
