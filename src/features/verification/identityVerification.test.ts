@@ -25,6 +25,12 @@ test('a request goes to the administrators with its photos, and leaves none behi
   ).rejects.toThrow(/reach/);
   amal.setOnline(true);
   expect(await amal.app.getMyVerification()).toBeNull();
+  await expect(
+    amal.app.submitVerification('passport', `${passport}.gone`),
+  ).rejects.toThrow('The selected file could not be read.');
+  amal.setFate((url) =>
+    url.includes('/rpc/submit') ? 'loses its answer' : 'arrives',
+  );
   await amal.app.submitVerification('passport', passport, face);
   expect((await files.listAsync(files.cacheFolder)).sort()).toEqual([
     'face',

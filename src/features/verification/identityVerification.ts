@@ -1,3 +1,4 @@
+import { t } from '../../i18n';
 import { discardPicked } from '../../media/mediaFolder';
 import { files } from '../../platform/files';
 import { imageEditor } from '../../platform/imageEditor';
@@ -103,18 +104,27 @@ export async function submitVerification(
     doc_path: document,
     selfie,
   });
+  // The answer may have been lost on its way, now or at an earlier try.
+  if (answer.error && (await isWaiting())) return;
   answerOf(answer);
 }
+
+const isWaiting = () =>
+  getMyVerification().then(
+    (request) => request?.status === 'pending',
+    () => false,
+  );
 
 async function uploadPhoto(
   userId: string,
   uri: string,
   kind: 'document' | 'selfie',
 ): Promise<string> {
-  const resized = await imageEditor.saveJpegAsync(uri, {
-    resize: { width: WIDTH },
-    quality: QUALITY,
-  });
+  const resized = await imageEditor
+    .saveJpegAsync(uri, { resize: { width: WIDTH }, quality: QUALITY })
+    .catch((cause: unknown) => {
+      throw new Error(t('updates', 'unreadable'), { cause });
+    });
   try {
     const path = `${userId}/${kind}-${Date.now()}.jpg`;
     const { error } = await supabase.storage
