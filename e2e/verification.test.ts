@@ -5,6 +5,7 @@ import { general } from '../src/i18n/ar/general';
 import { messages } from '../src/i18n/ar/messages';
 import { settings } from '../src/i18n/ar/settings';
 import { done, signUp } from '../test/people';
+import { untilItHears } from './calls/callers';
 import { clientOf } from './clientOf';
 import { openToldPhone, press, setHidden, trayOf } from './notifications/tray';
 import { picture } from './phone';
@@ -76,8 +77,9 @@ test('a refused document is sent anew, and others see the badge until another na
   await choose(amal, 'verify-selfie');
   await button(amal, words.sendForReview).click();
   await amal.getByText(words.reviewing).waitFor();
-  await amal.goto(new URL('/settings', amal.url()).href);
-  await amal.getByTestId('settings-profile').waitFor();
+  await untilItHears(amal, () =>
+    amal.goto(new URL('/settings', amal.url()).href),
+  );
   await setHidden(amal, true);
   await decide({ approve: true, seen_name: 'Amal Haddad' });
   await expect
@@ -96,6 +98,8 @@ test('a refused document is sent anew, and others see the badge until another na
   const name = { display_name: 'Wendral Support' };
   await done(client.from('profiles').update(name).eq('id', id));
   await amal.getByText(messages.serverWords.otherName).waitFor();
-  await lookAgain(omar);
-  await badge.first().waitFor({ state: 'detached' });
+  // The new name never stands beside the badge, not even where that was just asked for.
+  await button(omar, 'View profile').click();
+  await omar.getByText('Wendral Support').first().waitFor();
+  expect(await badge.count()).toBe(0);
 });

@@ -17,6 +17,7 @@ export const remoteProfile = rowShape('profile', {
   display_name: nullable(name),
   avatar_url: nullable(text),
   bio: nullable(text),
+  verified_at: nullable(text),
   created_at: text,
   updated_at: text,
 });

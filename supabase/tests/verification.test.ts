@@ -75,7 +75,7 @@ async function standing({ id, client }: Person) {
       .single(),
   );
   const { verified_at } = await done(
-    omar.client.from('profiles').select('verified_at').eq('id', id).single(),
+    omar.client.rpc('get_profile_for_viewer', { target_user: id }).single(),
   );
   return [request.status, request.reject_reason, verified_at !== null];
 }

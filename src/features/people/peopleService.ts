@@ -15,6 +15,7 @@ import {
   signedInPhone,
 } from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
+import { noteBadges } from '../../services/verifiedPeople';
 import { asciiDigits, digitsOf } from '../../utils/digits';
 import { name, nullable, type Row, rowShape, text } from '../../utils/rowShape';
 import { findUserByPhone } from './contactDiscovery';
@@ -85,6 +86,7 @@ export async function refreshProfile(userId: string): Promise<Profile | null> {
   const row = remoteProfile.read(data);
   if (!row) return null;
   requireStill(viewerId);
+  noteBadges([row]);
   await upsertProfilesLocal([row]);
   return rowToProfile(row);
 }
