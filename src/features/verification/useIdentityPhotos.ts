@@ -1,11 +1,13 @@
 import { useEffect, useState } from 'react';
 
 import type { PhotoSource } from '../../components/PhotoSourceSheet';
+import { t } from '../../i18n';
 import { discardPicked } from '../../media/mediaFolder';
 import {
   captureFromCamera,
   pickImageFromLibrary,
 } from '../../media/mediaPickers';
+import { showToast } from '../../store/toasts';
 
 export type PhotoKind = 'document' | 'selfie';
 type Photos = Record<PhotoKind, string | null>;
@@ -43,12 +45,18 @@ export function useIdentityPhotos() {
   useEffect(() => copies.hold(), [copies]);
 
   async function choose(kind: PhotoKind, source: PhotoSource): Promise<void> {
-    const picked = await (source === 'camera'
-      ? captureFromCamera('photo')
-      : pickImageFromLibrary());
-    if (!picked) return;
-    copies.add(picked.uri);
-    setPhotos((before) => ({ ...before, [kind]: picked.uri }));
+    try {
+      const picked = await (source === 'camera'
+        ? captureFromCamera('photo')
+        : pickImageFromLibrary());
+      if (!picked) return;
+      copies.add(picked.uri);
+      setPhotos((before) => ({ ...before, [kind]: picked.uri }));
+    } catch (error) {
+      // The phone may have no room for a copy, and another application the camera.
+      console.warn('[settings] Could not take the photo:', error);
+      showToast(t('updates', 'unreadable'), 'error');
+    }
   }
 
   /** The next request begins with none. */
