@@ -1,3 +1,4 @@
+import { t } from '../../i18n';
 import { getDatabase } from '../client';
 import type { ConversationPreview } from '../records';
 import { DEPARTURE, toMembership } from './membershipDao';
@@ -173,7 +174,7 @@ function toStoredPreview(row: Values, userId: string): StoredPreview {
     preview: {
       id,
       kind,
-      title: title ?? (kind === 'group' ? 'Group' : ''),
+      title: title ?? (kind === 'group' ? t('groupInfo', 'group') : ''),
       titlePending: kind === 'direct' && !title,
       peerUserId,
       avatarUrl,

@@ -1,4 +1,6 @@
+import { t } from '../../i18n';
 import { getDatabase } from '../client';
+import type { ConversationKind } from '../records';
 import {
   MESSAGE_COLUMNS,
   type MessageRow,
@@ -7,7 +9,7 @@ import {
   rowToMessage,
   type StoredMessage,
 } from './messageRows';
-import { personName } from './personName';
+import { CHAT_NAME, personName } from './personName';
 
 /** The newest messages of a chat that have something to search in. */
 export async function readMessagesWithContent(
@@ -30,14 +32,25 @@ export async function readMessagesWithContent(
   return rows.map(rowToMessage);
 }
 
-const CHAT_TITLE = `CASE c.kind WHEN 'group' THEN COALESCE(c.title, 'Group')
-  ELSE COALESCE(${personName('c.peer_user_id')}, c.title, 'Chat') END`;
+const TITLED = `${MESSAGE_COLUMNS}, c.kind AS chat_kind, ${CHAT_NAME} AS chat_name`;
 
-type TitledRow = MessageRow & { conversation_title: string };
+type TitledRow = MessageRow & {
+  chat_kind: ConversationKind | null;
+  chat_name: string | null;
+};
 export type TitledMessage = {
   message: StoredMessage;
   conversationTitle: string;
 };
+
+const toTitled = (row: TitledRow): TitledMessage => ({
+  message: rowToMessage(row),
+  conversationTitle:
+    row.chat_name ??
+    (row.chat_kind === 'group'
+      ? t('groupInfo', 'group')
+      : t('chatList', 'chat')),
+});
 
 /** The newest texts of all chats but those left out. */
 export async function readNewestTexts({
@@ -51,7 +64,7 @@ export async function readNewestTexts({
 }): Promise<TitledMessage[]> {
   const db = await getDatabase();
   const rows = await db.getAllAsync<TitledRow>(
-    `SELECT ${MESSAGE_COLUMNS}, ${CHAT_TITLE} AS conversation_title
+    `SELECT ${TITLED}
      FROM messages AS m LEFT JOIN conversations AS c ON c.id = m.conversation_id
      WHERE m.message_type = 'text' AND m.deleted_at IS NULL
        AND m.content IS NOT NULL AND ${NOT_EXPIRED}
@@ -59,10 +72,7 @@ export async function readNewestTexts({
      ORDER BY m.created_at DESC LIMIT ?`,
     [now, JSON.stringify(excludeConversationIds), limit],
   );
-  return rows.map((row) => ({
-    message: rowToMessage(row),
-    conversationTitle: row.conversation_title,
-  }));
+  return rows.map(toTitled);
 }
 
 /** The newest first; all of them without a limit. */
@@ -76,9 +86,8 @@ export async function readStarredMessages({
   now: string;
 }): Promise<(TitledMessage & { senderName: string })[]> {
   const db = await getDatabase();
-  const rows = await db.getAllAsync<TitledRow & { sender_name: string }>(
-    `SELECT ${MESSAGE_COLUMNS}, ${CHAT_TITLE} AS conversation_title,
-       COALESCE(${personName('m.sender_id')}, 'Unknown sender') AS sender_name
+  const rows = await db.getAllAsync<TitledRow & { sender_name: string | null }>(
+    `SELECT ${TITLED}, ${personName('m.sender_id')} AS sender_name
      FROM messages AS m JOIN conversations AS c ON c.id = m.conversation_id
      WHERE m.starred = 1 AND m.deleted_at IS NULL AND ${NOT_EXPIRED}
        AND m.conversation_id NOT IN (SELECT value FROM json_each(?))
@@ -86,8 +95,7 @@ export async function readStarredMessages({
     [now, JSON.stringify(excludeConversationIds), limit],
   );
   return rows.map((row) => ({
-    message: rowToMessage(row),
-    conversationTitle: row.conversation_title,
-    senderName: row.sender_name,
+    ...toTitled(row),
+    senderName: row.sender_name ?? t('starredScreen', 'unknownSender'),
   }));
 }

@@ -11,3 +11,10 @@ export const savedName = (userId: string): string =>
 export const personName = (userId: string): string => `COALESCE(
   ${savedName(userId)},
   (SELECT display_name FROM profiles WHERE id = ${userId}))`;
+
+/**
+ * What the chat in the row `c` is called here. Null for a group without a name, and
+ * for somebody of whom nothing is known yet.
+ */
+export const CHAT_NAME = `CASE c.kind WHEN 'group' THEN c.title
+  ELSE COALESCE(${personName('c.peer_user_id')}, c.title) END`;

@@ -7,7 +7,7 @@ import {
   rowToMessage,
   type StoredMessage,
 } from './messageRows';
-import { personName } from './personName';
+import { CHAT_NAME } from './personName';
 
 /** A message of which somebody is to be reminded, and what its chat is called. */
 export type Reminded = { message: StoredMessage; chat: string | null };
@@ -20,8 +20,7 @@ export async function readReminded(
   const db = await getDatabase();
   const rows = await db.getAllAsync<MessageRow & { chat: string | null }>(
     `SELECT ${MESSAGE_COLUMNS},
-       CASE c.kind WHEN 'group' THEN c.title
-         ELSE COALESCE(${personName('c.peer_user_id')}, c.title) END AS chat
+       ${CHAT_NAME} AS chat
      FROM json_each(?) AS wanted
      JOIN messages AS m
        ON m.conversation_id = wanted.value ->> 'conversationId'

@@ -1,6 +1,6 @@
 import { getDatabase } from '../client';
 import { IS_OUT } from './membershipDao';
-import { personName } from './personName';
+import { CHAT_NAME } from './personName';
 
 /** What a task needs to know of its chat. */
 export type TaskChat = {
@@ -21,8 +21,7 @@ export async function readTaskChats(
     Omit<TaskChat, 'mayWrite'> & { mayWrite: number }
   >(
     `SELECT c.id,
-       CASE c.kind WHEN 'group' THEN c.title
-         ELSE COALESCE(${personName('c.peer_user_id')}, c.title) END AS name,
+       ${CHAT_NAME} AS name,
        NOT ${IS_OUT('c.id')} AND NOT (c.admins_only_send
          AND COALESCE(own.role, 'member') = 'member') AS mayWrite
      FROM conversations AS c

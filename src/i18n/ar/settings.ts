@@ -354,6 +354,7 @@ export const settings = {
     emptyMessage: 'اضغط مطولًا على رسالة واختر «تمييز بنجمة» لحفظها هنا.',
     openFrom: 'فتح رسالة مميزة بنجمة من {{name}}',
     removeStar: 'إزالة النجمة',
+    unknownSender: 'مرسل غير معروف',
   },
   blockedScreen: {
     unblockQuestion: 'إلغاء حظر \u200e@{{username}}\u200e؟',

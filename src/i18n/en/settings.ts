@@ -357,6 +357,7 @@ export const settings = {
     emptyMessage: 'Long-press a message and choose Star to save it here.',
     openFrom: 'Open starred message from {{name}}',
     removeStar: 'Remove star',
+    unknownSender: 'Unknown sender',
   },
   blockedScreen: {
     unblockQuestion: 'Unblock @{{username}}?',

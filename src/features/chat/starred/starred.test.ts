@@ -5,6 +5,7 @@ import { newPhone } from '../../../../test/phone';
 const load = async () => ({
   ...(await import('../../../database/client')),
   ...(await import('../../../database/dao/messageChangesDao')),
+  ...(await import('../../../i18n')),
   ...(await import('../../../messages/messageSummary')),
   ...(await import('../../../platform/appState.node')),
   ...(await import('../../../services/chatLock')),
@@ -88,4 +89,21 @@ test.each([
 ])('%j finds what is read on the cards', async (query, found) => {
   const messages = await app.readStarred();
   expect(lines(app.findStarred(messages, query))).toEqual(found);
+});
+
+test('nameless chats and people are called so in the language of the reader', async () => {
+  const db = await app.getDatabase();
+  await db.execAsync(`
+    INSERT INTO conversations (id, kind, created_by, created_at, updated_at)
+      VALUES ('new', 'group', 'ghost', '', '');
+    INSERT INTO messages (id, client_message_id, conversation_id, sender_id,
+        content, created_at, sync_status, starred)
+      VALUES ('new', 'new', 'new', 'ghost', 'Hi', '2026-03-11', 'sent', 1)`);
+  expect(lines(await app.readStarred(1))).toEqual([
+    'Group, Unknown sender: Hi',
+  ]);
+  await app.setLanguage('ar');
+  expect(lines(await app.readStarred(1))).toEqual([
+    'مجموعة, مرسل غير معروف: Hi',
+  ]);
 });
