@@ -22,14 +22,21 @@ type Read = { messages: StarredMessage[]; isWhole: boolean };
 
 const keyOf = ({ message }: StarredMessage) => message.clientMessageId;
 
-function reader(show: (change: (shown: Read) => Read) => void) {
+/** `unstarred`: the ids of messages that lost their star meanwhile. */
+function reader(
+  show: (change: (shown: Read) => Read) => void,
+  unstarred: Set<string>,
+) {
   let isShown = false;
   return coalesced(async () => {
+    unstarred.clear();
     if (!isShown) {
       const messages = await readStarred(FIRST);
       show(() => ({ messages, isWhole: messages.length < FIRST }));
     }
-    const all = await readStarred();
+    const all = (await readStarred()).filter(
+      ({ message }) => !unstarred.has(message.id),
+    );
     isShown = true;
     show(({ messages }) => ({
       messages: reuseItems(messages, all, keyOf),
@@ -49,7 +56,8 @@ export function useStarredMessages() {
     isWhole: false,
   });
   const [hasFailed, setHasFailed] = useState(false);
-  const [readAll] = useState(() => reader(setRead));
+  const [unstarred] = useState(() => new Set<string>());
+  const [readAll] = useState(() => reader(setRead, unstarred));
   const lock = useChatLockStore();
   const { locked, unlockedThisSession } = lock;
 
@@ -85,6 +93,7 @@ export function useStarredMessages() {
       console.warn('[StarredMessages] Could not remove a star:', error);
       return;
     }
+    unstarred.add(id);
     setRead((read) => ({
       ...read,
       messages: read.messages.filter(({ message }) => message.id !== id),
