@@ -1,5 +1,5 @@
 import { useFocusEffect } from 'expo-router/react-navigation';
-import { useCallback, useMemo, useState } from 'react';
+import { useCallback, useMemo, useRef, useState } from 'react';
 
 import { useStableCallback } from '../../../components/useStableCallback';
 import { setMessageStarred } from '../../../database/dao/messageChangesDao';
@@ -17,6 +17,8 @@ import { readStarred, withoutHidden } from './starredMessages';
 const FIRST = 10;
 /** A chat may change forty times a second. */
 const REST_MS = 500;
+/** The second tap meets the next message, which has moved up. */
+const DOUBLE_TAP_MS = 300;
 
 type Read = { messages: StarredMessage[]; isWhole: boolean };
 
@@ -86,13 +88,16 @@ export function useStarredMessages() {
     }, [reload, isAbout, locked, unlockedThisSession]),
   );
 
+  const movedUpAt = useRef(-Infinity);
   const unstar = useStableCallback(async ({ id, conversationId }: Message) => {
+    if (performance.now() - movedUpAt.current < DOUBLE_TAP_MS) return;
     try {
       await setMessageStarred(id, false);
     } catch (error) {
       console.warn('[StarredMessages] Could not remove a star:', error);
       return;
     }
+    movedUpAt.current = performance.now();
     unstarred.add(id);
     setRead((read) => ({
       ...read,
