@@ -48,6 +48,9 @@ async function timeWith(starred: number): Promise<number> {
   await page.getByTestId('chat-row').first().waitFor();
   await page.getByRole('tab', { name: 'Settings' }).click();
   await pause(5_000);
+  // The recovery code's reminder comes at one of the starts, over the settings.
+  const later = button(page, 'Later');
+  if (await later.isVisible()) await later.click();
   await phone.slowDown();
   const times: number[] = [];
   for (let opening = 0; opening < OPENINGS; opening += 1) {
