@@ -6,8 +6,8 @@ create index client_errors_by_time on public.client_errors (created_at);
 create index call_quality_reports_by_time on public.call_quality_reports (created_at);
 create index user_reports_open on public.user_reports (created_at)
   where state = 'open';
-create index messages_of_people_by_time on public.messages (created_at)
-  where message_type <> 'system';
+-- Nobody who writes may wait for a figure of the dashboard: this kind costs next to nothing.
+create index messages_by_day on public.messages using brin (created_at);
 
 -- What people have written today up to a moment. A busy day has millions of messages, too
 -- many to count whenever somebody asks.
@@ -76,8 +76,9 @@ begin
   );
 end $$;
 
--- Those that have waited longest come first, as many as somebody can work off at once.
--- Of the chat they hold the words that were reported, and nothing else.
+-- Those that have waited longest come first; after ten of one person those of others, so
+-- that nobody's hide theirs. Of the chat they hold the words that were reported, and
+-- nothing else.
 create function public.admin_list_reports()
 returns table (
   id uuid, reason text, details text, message_text text, created_at timestamptz,
@@ -88,30 +89,48 @@ language plpgsql stable security definer set search_path = '' as $$
 begin
   perform private.require_admin();
   return query
+    with chosen as (
+      select report.* from (
+        select waiting.id, row_number() over (
+          partition by waiting.reporter_id order by waiting.created_at, waiting.id) as place
+        from public.user_reports waiting where waiting.state = 'open'
+      ) queue
+      join public.user_reports report on report.id = queue.id
+      order by queue.place > 10, report.created_at, report.id limit 200
+    ),
+    totals as (
+      select reported_user_id, count(*) as reports from public.user_reports
+      where reported_user_id in (select chosen.reported_user_id from chosen)
+      group by reported_user_id
+    )
     select report.id, report.reason, report.details, report.message_text,
       report.created_at, reporter.username, target.id, target.username,
-      target.display_name, (
-        select count(*) from public.user_reports where reported_user_id = target.id)
-    from public.user_reports report
+      target.display_name, coalesce(totals.reports, 0)
+    from chosen report
+    left join totals using (reported_user_id)
     left join private.profiles reporter on reporter.id = report.reporter_id
     left join private.profiles target on target.id = report.reported_user_id
-    where report.state = 'open'
-    order by report.created_at, report.id limit 200;
+    order by report.created_at, report.id;
 end $$;
 
-create function public.admin_resolve_report(report_id uuid, action text) returns void
+-- Whoever got no answer may try again.
+create function public.admin_resolve_report(report_id uuid, action text)
+returns void
 language plpgsql security definer set search_path = '' as $$
 begin
   perform private.require_admin();
   if action is null or action not in ('resolved', 'dismissed') then
     raise exception 'A report is resolved or dismissed.';
   end if;
-  update public.user_reports set state = action where id = report_id and state = 'open';
+  update public.user_reports set state = action
+  where id = report_id and state in ('open', action);
   if not found then
     raise exception 'Somebody has closed this report already.';
   end if;
 end $$;
 
+-- The newest three of each error come before further ones; the figures that video calls
+-- leave here count as one. Of a bad hour it looks at the last 100,000.
 create function public.admin_list_errors(max_rows integer default 100)
 returns table (
   id uuid, username text, message text, stack text, screen text, app_version text,
@@ -121,11 +140,26 @@ language plpgsql stable security definer set search_path = '' as $$
 begin
   perform private.require_admin();
   return query
+    with chosen as (
+      select alike.id from (
+        select newest.id, newest.created_at, row_number() over (
+          partition by case when newest.message like '[call] video stats %' then ''
+            else regexp_replace(newest.message, '\d+', '', 'g') end
+          order by newest.created_at desc) as place
+        from (
+          select error.id, error.message, error.created_at from public.client_errors error
+          order by error.created_at desc limit 100000
+        ) newest
+      ) alike
+      order by alike.place > 3, alike.created_at desc
+      limit least(greatest(max_rows, 0), 500)
+    )
     select error.id, person.username, error.message, error.stack, error.screen,
       error.app_version, error.platform, error.fatal, error.created_at
-    from public.client_errors error
+    from chosen
+    join public.client_errors error on error.id = chosen.id
     left join private.profiles person on person.id = error.user_id
-    order by error.created_at desc limit least(greatest(max_rows, 0), 500);
+    order by error.created_at desc;
 end $$;
 
 -- Both phones of a call measure it, and both count.

@@ -98,6 +98,25 @@ begin
   where m.user_id = person and room.ends_at > now();
 end $$;
 
+-- Nobody can remove the owner of a group, or take it over. So where only banned people
+-- lead one, whoever would inherit it becomes an admin. The owner stays its owner, as a
+-- ban can be lifted.
+create function private.help_groups_of(person uuid) returns void
+language sql security definer set search_path = '' as $$
+  update public.conversation_members m set role = 'admin'
+  from (
+    select distinct on (conversation_id) conversation_id, user_id
+    from public.conversation_members
+    where conversation_id in (
+      select conversation_id from public.conversation_members
+      where user_id = person and role <> 'member'
+    ) and not private.is_banned(user_id)
+    order by conversation_id, role = 'member', joined_at, user_id
+  ) heir
+  where m.conversation_id = heir.conversation_id and m.user_id = heir.user_id
+    and m.role = 'member'
+$$;
+
 create function public.admin_ban_user(target uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -123,6 +142,7 @@ begin
   -- Each phone looks for itself, also one that has no device yet.
   perform private.announce(array[target], 'device_revoked', '{"device_id": null}');
   perform private.end_calls_of(target);
+  perform private.help_groups_of(target);
   delete from public.statuses where author_id = target;
   update public.user_reports set state = 'resolved'
   where reported_user_id = target and state = 'open';
