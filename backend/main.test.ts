@@ -60,12 +60,12 @@ test('keeps what it has confirmed when it is killed at its work', async () => {
   const confirmed: string[] = [];
   const writing = (async () => {
     for (;;) {
-      const message = `Error ${confirmed.length}`;
+      const details = `Report ${confirmed.length}`;
       const { error } = await client
-        .from('client_errors')
-        .insert({ user_id: id, message });
+        .from('user_reports')
+        .insert({ reported_user_id: id, reason: 'other', details });
       if (error) return;
-      confirmed.push(message);
+      confirmed.push(details);
       if (confirmed.length === 50) first.server.kill('SIGKILL');
     }
   })();
@@ -80,9 +80,9 @@ test('keeps what it has confirmed when it is killed at its work', async () => {
   const kept = dump
     .split('\n')
     .map((line) => JSON.parse(line) as { table: string; row: object })
-    .filter(({ table }) => table === 'public.client_errors');
-  const messages = kept.map(({ row }) => (row as { message: string }).message);
-  expect(messages).toEqual(expect.arrayContaining(confirmed));
+    .filter(({ table }) => table === 'public.user_reports');
+  const reports = kept.map(({ row }) => (row as { details: string }).details);
+  expect(reports).toEqual(expect.arrayContaining(confirmed));
   await done(again.from('profiles').select('id').single());
 
   // Nobody else may take over what it holds.

@@ -7,7 +7,7 @@ import { isAppInFront, onAppInFront } from './visibleChat';
 /** An answer holds that long: rows of lists come and go while somebody scrolls. */
 const GOOD_MS = 30_000;
 /** What stays in sight is asked for anew this often. */
-const RENEWAL_MS = 180_000;
+const RENEWAL_MS = 600_000;
 
 /** Whose identity was checked, as far as this phone has heard. */
 const useVerifiedIds = create<ReadonlySet<string>>()(() => new Set());
