@@ -5,9 +5,13 @@ import {
   newChatPhone,
   twoInChat,
 } from '../../../../test/chatPhone';
+import { ownServer } from '../../../../test/ownServer';
 import { runJob } from '../../../../test/runJob';
 
+// Others let the server's files expire, also before both phones of an account have them.
+const { url } = await ownServer();
 const viewOnce = {
+  url,
   with: () =>
     [
       import('./openViewOnce'),
@@ -82,8 +86,8 @@ test('one that was never opened comes back from the sender’s phone, one that w
   ];
   expect(await omar.app.openViewOnce(opened)).toHaveProperty('address');
   const removed = async () => {
-    await runJob('expire stored media');
-    await runJob('storage and media requests');
+    await runJob('expire stored media', url);
+    await runJob('storage and media requests', url);
     const { data } = await omar.app.supabase
       .from('attachments')
       .select('storage_deleted_at')
@@ -100,7 +104,7 @@ test('one that was never opened comes back from the sender’s phone, one that w
     ({ messageId }) => messageId === unopened,
   );
   const comesBack = async () => {
-    await runJob('storage and media requests');
+    await runJob('storage and media requests', url);
     // The push asks, too: a broadcast may be lost, and the next is an hour away.
     await amal.app.restoreAttachments([file!.id]);
     return isHeld(omar, unopened);
