@@ -9,6 +9,7 @@ import { StateView } from '../../components/StateView';
 import { usePullToRefresh } from '../../components/usePullToRefresh';
 import { Waiting } from '../../components/Waiting';
 import { ServerError } from '../../services/serverAnswer';
+import type { IconName } from '../../theme/iconName';
 import { layout, spacing } from '../../theme/tokens';
 import { reasonOf } from '../../utils/reasonOf';
 import type { AdminStats } from '../verification/identityVerification';
@@ -126,46 +127,24 @@ function Dashboard(props: Props) {
   );
 }
 
-const formatCount = (count: number) => count.toLocaleString('en');
-
-const figuresOf = (stats: AdminStats): Figure[] => [
-  { label: 'Customers', value: formatCount(stats.users_total), icon: 'people' },
-  {
-    label: 'New today',
-    value: formatCount(stats.users_today),
-    icon: 'person-add',
-  },
-  {
-    label: 'New this week',
-    value: formatCount(stats.users_week),
-    icon: 'trending-up',
-  },
-  {
-    label: 'New this month',
-    value: formatCount(stats.users_month),
-    icon: 'calendar',
-  },
-  {
-    label: 'Active today',
-    value: formatCount(stats.active_today),
-    icon: 'pulse',
-  },
-  {
-    label: 'Active this week',
-    value: formatCount(stats.active_week),
-    icon: 'bar-chart',
-  },
-  {
-    label: 'Verified',
-    value: formatCount(stats.verified),
-    icon: 'shield-checkmark',
-  },
-  {
-    label: 'Messages today',
-    value: formatCount(stats.messages_today),
-    icon: 'chatbubbles',
-  },
+type Counted = Exclude<keyof AdminStats, 'signups_by_day'>;
+const FIGURES: [label: string, counted: Counted, icon: IconName][] = [
+  ['Customers', 'users_total', 'people'],
+  ['New today', 'users_today', 'person-add'],
+  ['New this week', 'users_week', 'trending-up'],
+  ['New this month', 'users_month', 'calendar'],
+  ['Active today', 'active_today', 'pulse'],
+  ['Active this week', 'active_week', 'bar-chart'],
+  ['Verified', 'verified', 'shield-checkmark'],
+  ['Messages today', 'messages_today', 'chatbubbles'],
 ];
+
+const figuresOf = (stats: AdminStats): Figure[] =>
+  FIGURES.map(([label, counted, icon]) => ({
+    label,
+    value: stats[counted].toLocaleString('en'),
+    icon,
+  }));
 
 const styles = StyleSheet.create({
   page: { flex: 1 },
