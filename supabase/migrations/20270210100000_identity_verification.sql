@@ -180,41 +180,17 @@ end $$;
 create trigger announce_review after update of status on public.identity_verifications
   for each row execute function private.announce_review();
 
--- As before, and photos of documents that no waiting request names.
-create or replace function private.clear_leftovers() returns void
-language plpgsql security definer set search_path = '' as $$
-begin
-  delete from private.web_links where expires_at < now();
-  insert into private.objects_to_remove
-  select bucket_id, name from storage.objects o
-  where bucket_id = 'avatars' and created_at < now() - interval '1 day'
-    and not exists (select from private.profiles where avatar_url = o.name)
-    and not exists (select from public.conversations where avatar_url = o.name)
-  on conflict do nothing;
-  insert into private.objects_to_remove
-  select bucket_id, name
-  from storage.objects o
-  cross join lateral (select regexp_replace(o.name, '\.p\d{3}$', '') as path) file
-  where bucket_id in ('chat-media', 'documents', 'voice-notes')
-    and created_at < now() - interval '30 days'
-    and not exists (select from public.attachments where storage_path in (path, o.name))
-    and not exists (
-      select from storage.objects part
-      where part.bucket_id = o.bucket_id
-        and part.name = any (array(select private.object_names(path, 1000)))
-        and part.created_at >= now() - interval '30 days'
-    )
-  on conflict do nothing;
-  insert into private.objects_to_remove
-  select bucket_id, name from storage.objects o
-  where bucket_id = 'status-media' and created_at < now() - interval '1 day'
-    and not exists (select from public.statuses where media_path = o.name)
-  on conflict do nothing;
-  insert into private.objects_to_remove
+-- Photos that no waiting request names go with the other leftovers.
+create function private.clear_documents() returns void
+language sql security definer set search_path = '' as $$
+  insert into private.objects_to_remove (bucket, name)
   select bucket_id, name from storage.objects
   where bucket_id = 'identity-docs' and created_at < now() - interval '1 day'
     and name not in (
       select unnest(array[document_path, coalesce(selfie_path, document_path)])
-      from public.identity_verifications where status = 'pending')
-  on conflict do nothing;
-end $$;
+      from public.identity_verifications where status = 'pending'
+    )
+  on conflict do nothing
+$$;
+select cron.schedule('clear leftovers', '23 3 * * *',
+  'select private.clear_leftovers(), private.clear_documents()');
