@@ -8,7 +8,7 @@ import { PressableRow } from './PressableRow';
 import { RowText } from './RowText';
 import { RowDivider, RowTile } from './RowTile';
 
-type Props = {
+export type NavigationRowProps = {
   label: string;
   /** What screen readers say in place of the label. */
   hint?: string;
@@ -38,7 +38,7 @@ export function NavigationRow({
   isBusy = false,
   divider = false,
   testID,
-}: Props) {
+}: NavigationRowProps) {
   const theme = useTheme();
   return (
     <PressableRow

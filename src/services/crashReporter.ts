@@ -47,8 +47,13 @@ export function setCurrentScreen(route: string): void {
 
 export const currentScreen = () => screen;
 
-export const runningUpdateLabel = () =>
-  updateService.runningUpdateId?.slice(0, 8) ?? 'built-in';
+/** As people and reports name an update. */
+export const shortUpdateId = (id: string) => id.slice(0, 8);
+
+export const runningUpdateLabel = () => {
+  const { runningUpdateId: id } = updateService;
+  return id ? shortUpdateId(id) : 'built-in';
+};
 
 export function appVersion(): string {
   const { version, buildNumber } = buildInfo;

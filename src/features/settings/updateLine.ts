@@ -1,11 +1,9 @@
 import { t } from '../../i18n';
 import { updateService } from '../../platform/updateService';
 import type { UpdateService } from '../../platform/updateService.types';
+import { shortUpdateId } from '../../services/crashReporter';
 import { formatDayAndTime } from '../../utils/date';
 import { leftToRight } from '../../utils/leftToRight';
-
-/** As many signs of its id as crash reports name. */
-const SHORT_ID = 8;
 
 /** Which bundle of the application's script runs. */
 export function updateLine({
@@ -16,7 +14,7 @@ export function updateLine({
   'runningUpdateId' | 'runningUpdateMadeAt'
 > = updateService): string {
   if (!runningUpdateId) return t('aboutScreen', 'builtIn');
-  const id = leftToRight(runningUpdateId.slice(0, SHORT_ID));
+  const id = leftToRight(shortUpdateId(runningUpdateId));
   const when = runningUpdateMadeAt && formatDayAndTime(runningUpdateMadeAt);
   return when
     ? t('aboutScreen', 'updateFrom', { id, when })

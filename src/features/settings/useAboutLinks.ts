@@ -1,30 +1,10 @@
-import type { ComponentProps } from 'react';
-
-import type { NavigationRow } from '../../components/NavigationRow';
+import type { NavigationRowProps } from '../../components/NavigationRow';
 import { useTranslation } from '../../i18n';
 import { shareInvite } from '../../services/invite';
-import {
-  INSTAGRAM_HANDLE,
-  openOvuLink,
-  OVU_FACEBOOK,
-  OVU_INSTAGRAM,
-  OVU_PLAY_STORE,
-  OVU_PRIVACY,
-  OVU_TERMS,
-} from '../../services/links';
-import { leftToRight } from '../../utils/leftToRight';
+import { OVU_PLAY_STORE, OVU_PRIVACY, OVU_TERMS } from '../../services/links';
+import { linkTo, socialRows } from './outsideRows';
 
-type Row = ComponentProps<typeof NavigationRow>;
-type Section = { title: string; rows: Row[] };
-
-/** None where it would lead nowhere. */
-const linkTo = (
-  address: string | null,
-  row: Omit<Row, 'role' | 'onPress'>,
-): Row[] =>
-  address
-    ? [{ ...row, role: 'link', onPress: () => openOvuLink(address) }]
-    : [];
+type Section = { title: string; rows: NavigationRowProps[] };
 
 /** What leads out of the application, in sections that have something to show. */
 export function useAboutLinks(): Section[] {
@@ -32,20 +12,10 @@ export function useAboutLinks(): Section[] {
   const sections: Section[] = [
     {
       title: t('aboutScreen', 'followUs'),
-      rows: [
-        ...linkTo(OVU_INSTAGRAM, {
-          label: t('aboutScreen', 'instagram'),
-          description: leftToRight(INSTAGRAM_HANDLE),
-          icon: 'logo-instagram',
-          color: '#C13584',
-        }),
-        ...linkTo(OVU_FACEBOOK, {
-          label: t('aboutScreen', 'facebook'),
-          description: 'Wendral',
-          icon: 'logo-facebook',
-          color: '#1877F2',
-        }),
-      ],
+      rows: socialRows({
+        instagram: t('aboutScreen', 'instagram'),
+        facebook: t('aboutScreen', 'facebook'),
+      }),
     },
     {
       title: t('aboutScreen', 'support'),
