@@ -35,12 +35,13 @@ async function start(address: string): Promise<number> {
 async function compare(
   name: string,
   measure: (address: string) => Promise<number>,
+  bareUrl = phone.bareUrl,
 ): Promise<void> {
   const own: number[] = [];
   const bare: number[] = [];
   // In turns, so that the machine is as busy for both.
   for (let count = 0; count < STARTS; count += 1) {
-    bare.push(await measure(phone.bareUrl));
+    bare.push(await measure(bareUrl));
     own.push(await measure(home));
   }
   console.info(`${name}: ${middleOf(own)} against ${middleOf(bare)}`);
@@ -51,8 +52,11 @@ async function compare(
 const forgetPrograms = () => phone.devtools.send('Network.clearBrowserCache');
 
 test('the chats come as soon as a bare list', async () => {
+  const withOwnDatabase = `${phone.bareUrl}#own`;
+  await start(withOwnDatabase); // It fills that.
   await phone.slowDown();
   await compare('start until the chats', start);
+  await compare('start beside a small database', start, withOwnDatabase);
   await compare('the first one after an update', async (address) => {
     await forgetPrograms();
     return start(address);

@@ -2,12 +2,12 @@ import { FlashList } from '@shopify/flash-list';
 import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 
-import { readChats, type Row } from './readRows';
+import type { Row } from './readRows';
 
 /** The newest chats, as soon as they are read. */
-export function BareList() {
+export function BareList({ read }: { read: () => Promise<Row[]> }) {
   const [rows, setRows] = useState<Row[]>([]);
-  useEffect(() => void readChats().then(setRows), []);
+  useEffect(() => void read().then(setRows), [read]);
   return (
     <View style={{ flex: 1 }}>
       <FlashList

@@ -37,3 +37,21 @@ async function read(sql: string, ...values: number[]): Promise<Row[]> {
 
 export const readChats = () => read(CHATS);
 export const readMessages = (count: number) => read(LONGEST_CHAT, count);
+
+/** From a small database of its own, which the first start fills. */
+export async function readOwnChats(): Promise<Row[]> {
+  const database = await openDatabaseAsync('bare.db');
+  await database.execAsync(
+    'CREATE TABLE IF NOT EXISTS chats (id TEXT, title TEXT, text TEXT)',
+  );
+  const rows = await database.getAllAsync<Row>('SELECT * FROM chats');
+  if (rows.length > 0) return rows;
+  const chats = await readChats();
+  for (const { id, title, text } of chats)
+    await database.runAsync('INSERT INTO chats VALUES (?, ?, ?)', [
+      id,
+      title,
+      text,
+    ]);
+  return chats;
+}

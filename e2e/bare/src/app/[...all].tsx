@@ -1,8 +1,14 @@
 import { BareChat } from '../BareChat';
 import { BareHistory } from '../BareHistory';
 import { BareList } from '../BareList';
+import { readChats, readOwnChats } from '../readRows';
 
-const PAGES = { '': BareList, '#chat': BareChat, '#history': BareHistory };
+const PAGES = {
+  '': () => <BareList read={readChats} />,
+  '#own': () => <BareList read={readOwnChats} />,
+  '#chat': BareChat,
+  '#history': BareHistory,
+};
 
 /** What the application is measured beside: the same data, and nothing around it. */
 export default function BarePage() {
