@@ -11,9 +11,15 @@ import { serverNow } from '../../services/serverClock';
 import { requireUserId, signedInUserId } from '../../services/signedInUser';
 import { onSignOut } from '../../services/signOutHooks';
 import { getVisibleConversation } from '../../services/visibleChat';
-import { coalescedEach } from '../../utils/coalesced';
+import { coalesced } from '../../utils/coalesced';
 import { composeNotification } from './compose';
-import { listChatInTray, type Standing, takeFromTray } from './tray';
+import {
+  chatInTray,
+  listChatInTray,
+  listTray,
+  type Standing,
+  takeFromTray,
+} from './tray';
 
 const turns = new Map<string, Promise<void>>();
 
@@ -165,23 +171,17 @@ async function rewrite(
   });
 }
 
-/**
- * Brings what the tray says of a chat up to what this phone knows. A message that
- * comes changes its chat, too, and its own notification mustn't wait for this.
- */
-export const refreshChatInTray = coalescedEach(async (conversationId) => {
-  await turns.get(conversationId);
-  const { messages, summary } = await listChatInTray(conversationId);
-  const all = summary ? [...messages, summary] : messages;
-  if (all.length === 0) {
-    if (!turns.has(conversationId)) standing.delete(conversationId);
-    return;
-  }
+type InTray = ReturnType<typeof chatInTray>;
+
+async function refresh(
+  conversationId: string,
+  { messages, summary }: InTray,
+  news: News[],
+): Promise<void> {
   if (getVisibleConversation() === conversationId) {
-    await takeFromTray(all);
+    await takeFromTray(summary ? [...messages, summary] : messages);
     return;
   }
-  const news = await readNow(messages.map(({ record }) => record));
   const newsOf = ({ record }: Standing<MessageData>) =>
     news.find(({ messageId }) => messageId === record.messageId);
   const over = messages.filter((one) => isOver(newsOf(one), one.record));
@@ -196,7 +196,35 @@ export const refreshChatInTray = coalescedEach(async (conversationId) => {
   const isNamed = summary.shown.request.content.title !== APP_NAME;
   if (isRead || (isNamed && (await isChatHidden(conversationId))))
     await takeFromTray([summary]);
+}
+
+const changed = new Set<string>();
+
+/** Together: the system hands over the whole tray each time. */
+const refreshChanged = coalesced(async () => {
+  const ids = [...changed];
+  changed.clear();
+  await Promise.all(ids.map((id) => turns.get(id)));
+  const tray = await listTray();
+  const chats = ids.map((id) => ({ id, ...chatInTray(tray, id) }));
+  const records = chats.flatMap(({ messages }) =>
+    messages.map(({ record }) => record),
+  );
+  const news = records.length > 0 ? await readNow(records) : [];
+  for (const { id, ...inTray } of chats)
+    if (inTray.messages.length > 0 || inTray.summary)
+      await refresh(id, inTray, news);
+    else if (!turns.has(id)) standing.delete(id);
 });
+
+/**
+ * Brings what the tray says of a chat up to what this phone knows. A message that
+ * comes changes its chat, too, and its own notification mustn't wait for this.
+ */
+export function refreshChatInTray(conversationId: string): Promise<void> {
+  changed.add(conversationId);
+  return refreshChanged();
+}
 
 /** Also while something is about to be posted there. */
 export const mayStandInTray = (conversationId: string) =>

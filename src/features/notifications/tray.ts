@@ -18,7 +18,7 @@ export type Standing<Data extends PushRecord = PushRecord> = {
 const isMessage = (one: Standing): one is Standing<MessageData> =>
   isMessageData(one.record);
 
-const listTray = async (): Promise<Standing[]> =>
+export const listTray = async (): Promise<Standing[]> =>
   (await notifications.listAsync()).map((shown) => ({
     shown,
     record: trayDataOf(shown),
@@ -47,8 +47,12 @@ export const isOfChat = (
 const shownAt = ({ shown, record }: Standing) => record.shownAt ?? shown.date;
 
 /** Newest first, without what tells that an answer was refused. */
-export async function listChatInTray(conversationId: string, userId?: string) {
-  const all = (await listTray())
+export function chatInTray(
+  tray: Standing[],
+  conversationId: string,
+  userId?: string,
+) {
+  const all = tray
     .filter(({ record }) => isOfChat(record, conversationId, userId))
     .sort((a, b) => shownAt(b) - shownAt(a));
   return {
@@ -56,6 +60,9 @@ export async function listChatInTray(conversationId: string, userId?: string) {
     summary: all.find(({ record }) => record.moreSummary),
   };
 }
+
+export const listChatInTray = async (conversationId: string, userId?: string) =>
+  chatInTray(await listTray(), conversationId, userId);
 
 /** Also of accounts that have left this phone. */
 async function listOwn() {
