@@ -29,7 +29,8 @@ export type PushAccount =
 
 export async function accountForPush(push: unknown): Promise<PushAccount> {
   const recipient = recipientOf(push);
-  if (recipient === null) return { kind: 'active' };
+  if (recipient === null || recipient === signedInUserId())
+    return { kind: 'active' };
   const account = accountOfUser(recipient);
   if (account?.slot === ACTIVE_SLOT) return { kind: 'active' };
   const userId = signedInUserId() ?? (await readSavedSession())?.user.id;
