@@ -222,6 +222,7 @@ export function reloadChatList(): Promise<void> {
 }
 
 function reloadChats(conversationIds: string[]): void {
+  clearTimeout(calm);
   conversationIds.forEach((id) => changed.add(id));
   void reload();
 }
