@@ -3,9 +3,11 @@ import {
   memo,
   useCallback,
   useEffect,
+  useLayoutEffect,
   useRef,
   type ReactElement,
   type Ref,
+  type RefObject,
 } from 'react';
 import {
   Platform,
@@ -63,7 +65,7 @@ export function ChatList({ chats = NONE, ...props }: Props) {
   const height = useRowHeight();
   const list = useRef<FlashListRef<ConversationPreview>>(null);
   const { firstSeen, ...place } = useListPlace(list, height);
-  const rows = useRowMoves(chats, { list, rowHeight: height, firstSeen });
+  const rows = useRowMoves(chats, { rowHeight: height, firstSeen });
   useEffect(() => putInSight(chats), [chats]);
   return (
     <RowsContext value={rows}>
@@ -72,6 +74,7 @@ export function ChatList({ chats = NONE, ...props }: Props) {
         {...place}
         ref={list}
         chats={rows.chats}
+        followed={rows.followed}
         height={height}
       />
     </RowsContext>
@@ -80,10 +83,30 @@ export function ChatList({ chats = NONE, ...props }: Props) {
 
 type RowsProps = Omit<Props, 'chats'> &
   Omit<ReturnType<typeof useListPlace>, 'firstSeen'> & {
-    ref: Ref<FlashListRef<ConversationPreview>>;
+    ref: RefObject<FlashListRef<ConversationPreview> | null>;
     chats: ConversationPreview[];
+    followed: number;
     height: number;
   };
+
+/**
+ * Otherwise the list follows its first row wherever that goes. Stands among its
+ * rows, so that it says this just before the list would scroll: said any earlier,
+ * it also keeps the list from reusing rows, and each chat that comes from far
+ * below costs a new one.
+ */
+function StayInPlace({
+  list,
+  chats,
+}: {
+  list: RowsProps['ref'];
+  chats: ConversationPreview[];
+}) {
+  useLayoutEffect(() => {
+    list.current?.prepareForLayoutAnimationRender();
+  }, [list, chats]);
+  return null;
+}
 
 /** Drawn anew only for other chats, and not at each step of their moves. */
 const Rows = memo(function Rows({ ref, searchRef, ...props }: RowsProps) {
@@ -128,6 +151,7 @@ const Rows = memo(function Rows({ ref, searchRef, ...props }: RowsProps) {
       ListHeaderComponent={
         <>
           <AboveChats searchRef={searchRef} />
+          {props.followed === 0 && <StayInPlace list={ref} chats={chats} />}
           {/* No gradient between rows that make room for another. */}
           <View
             style={[

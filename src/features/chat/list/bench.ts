@@ -11,7 +11,7 @@ import {
 import { write } from '../../../../e2e/talk';
 import { atLeast, middleOf, within } from '../../../../test/measure';
 
-const WRITERS = 12;
+const WRITERS = 50;
 const MESSAGES_A_SECOND = 50;
 const WATCHED_MS = 15_000;
 

@@ -172,13 +172,15 @@ test.each<[string, string, number, number, Record<string, number>, string]>([
   ['abcd', 'acd', 0, 0, { c: 1, d: 1 }, ''], // b archived
   ['abcd', 'bcad', 0, 0, { b: 1, c: 1, a: -2 }, 'a'], // a no longer pinned
   ['abcd', 'bacd', 0, 0, { b: 1, a: -1 }, 'b'],
+  ['abcdef', 'fabcde', 0, 0, { f: 5, a: -1, b: -1, c: -1, d: -1 }, 'f'], // No one sees e
   ['abcdef', 'fabcde', 2, 1, { f: 6 }, ''], // Who reads at c stays there
   ['abcdef', 'cabdef', 2, 0, { c: 2, a: -1, b: -1 }, 'c'], // The first one seen
   ['abcdef', 'abdef', 2, 0, { d: 1, e: 1, f: 1 }, ''],
 ])('%s becomes %s', (before, now, firstSeen, followed, expected, inFront) => {
   const chats = (ids: string) => [...ids].map((id) => ({ id }));
   expect(rowsToFollow(chats(before), chats(now), firstSeen)).toBe(followed);
-  const moves = rowMoves(chats(before), chats(now), { firstSeen, followed });
+  const sight = { firstSeen, followed, inView: 4 };
+  const moves = rowMoves(chats(before), chats(now), sight);
   expect(Object.fromEntries(moves)).toEqual(expected);
   expect(passing(moves).join('')).toBe(inFront);
 });

@@ -24,20 +24,29 @@ export function rowsToFollow(
   return first && first === second ? first : 0;
 }
 
-/** For each row that is seen elsewhere than it belongs: how many rows below. */
+type Sight = { firstSeen: number; followed: number; inView: number };
+
+/**
+ * For each row that is seen elsewhere than it belongs, or on its way: how many
+ * rows below.
+ */
 export function rowMoves(
   before: Chats,
   now: Chats,
-  { firstSeen, followed }: { firstSeen: number; followed: number },
+  { firstSeen, followed, inView }: Sight,
 ): Map<string, number> {
   const places = new Map(before.map(({ id }, place) => [id, place]));
-  const begin = Math.max(0, firstSeen + followed - ABOVE);
+  const first = firstSeen + followed;
+  const begin = Math.max(0, first - ABOVE);
   const moves = new Map<string, number>();
   for (const [index, { id }] of now.slice(begin, begin + LOOKED_AT).entries()) {
     const was = places.get(id);
     if (was === undefined) continue;
-    const below = was + followed - (begin + index);
-    if (below !== 0)
+    const [from, to] = [was + followed, begin + index];
+    const below = from - to;
+    const isSeen =
+      Math.max(from, to) >= first - 1 && Math.min(from, to) < first + inView;
+    if (below !== 0 && isSeen)
       moves.set(id, Math.max(-FURTHEST, Math.min(FURTHEST, below)));
   }
   return moves;

@@ -1,11 +1,11 @@
-import type { FlashListRef } from '@shopify/flash-list';
 import {
+  startTransition,
   useEffect,
   useLayoutEffect,
   useRef,
   useState,
-  type RefObject,
 } from 'react';
+import { useWindowDimensions } from 'react-native';
 import { Easing } from 'react-native-reanimated';
 
 import { useReducedMotion } from '../../../components/useReducedMotion';
@@ -19,6 +19,8 @@ type Shifts = ReadonlyMap<string, number>;
 
 export type Rows = {
   chats: ConversationPreview[];
+  /** By how many rows the list scrolls with those that the person sees. */
+  followed: number;
   /** How far below its place a row is seen, in points. */
   shifts: Shifts;
   /** These cover what they pass. */
@@ -44,7 +46,6 @@ function leftOf({ shifts, slidingSince }: Rows): Shifts {
 }
 
 type Options = {
-  list: RefObject<FlashListRef<ConversationPreview> | null>;
   rowHeight: number;
   /** The first row that the person sees. */
   firstSeen: () => number;
@@ -52,15 +53,17 @@ type Options = {
 
 /**
  * Gives the list a new order together with the places where its rows were seen.
- * They stay there for a moment, and then slide to where they belong.
+ * They stay there for a moment, and then slide to where they belong. React draws
+ * them between the frames: dozens of chats may have changed.
  */
 export function useRowMoves(
   chats: ConversationPreview[],
-  { list, rowHeight, firstSeen }: Options,
+  { rowHeight, firstSeen }: Options,
 ): Rows {
   const reducedMotion = useReducedMotion();
   const view = useListViewStore();
-  const [rows, setRows] = useState<Rows>({ chats, ...AT_REST });
+  const inView = Math.ceil(useWindowDimensions().height / rowHeight);
+  const [rows, setRows] = useState<Rows>({ chats, followed: 0, ...AT_REST });
   const shownView = useRef<ChatListView>(view);
   const isSeen = useRef(false);
 
@@ -69,36 +72,42 @@ export function useRowMoves(
     const isSameList = isSeen.current && shownView.current === view;
     shownView.current = view;
     const from = firstSeen();
-    const followed = isSameList ? rowsToFollow(rows.chats, chats, from) : 0;
-    // Otherwise the list follows the first row wherever that goes.
-    if (followed === 0) list.current?.prepareForLayoutAnimationRender();
-    if (!isSameList || reducedMotion) return setRows({ chats, ...AT_REST });
-    const moves = rowMoves(rows.chats, chats, { firstSeen: from, followed });
-    const shifts = new Map(leftOf(rows));
+    // Whoever has chosen other chats waits for them.
+    if (!isSameList) return setRows({ chats, followed: 0, ...AT_REST });
+    const followed = rowsToFollow(rows.chats, chats, from);
+    const shifts = new Map(reducedMotion ? [] : leftOf(rows));
+    const moves = reducedMotion
+      ? []
+      : rowMoves(rows.chats, chats, { firstSeen: from, followed, inView });
     for (const [id, below] of moves)
       shifts.set(id, (shifts.get(id) ?? 0) + below * rowHeight);
-    setRows({
-      chats,
-      shifts,
-      inFront: new Set(passing(shifts)),
-      slidingSince: null,
-    });
-  }, [chats, rows, view, list, rowHeight, firstSeen, reducedMotion]);
+    startTransition(() =>
+      setRows({
+        chats,
+        followed,
+        shifts,
+        inFront: new Set(passing(shifts)),
+        slidingSince: null,
+      }),
+    );
+  }, [chats, rows, view, rowHeight, inView, firstSeen, reducedMotion]);
 
   const { shifts, slidingSince } = rows;
   useEffect(() => {
     if (shifts.size === 0) return;
-    if (slidingSince !== null) {
-      const timer = setTimeout(
-        () => setRows((now) => ({ ...now, ...AT_REST })),
-        motion.standard,
+    /** Unless they have got another order meanwhile. */
+    const goOn = (step: Partial<Rows>) =>
+      startTransition(() =>
+        setRows((now) => (now.shifts === shifts ? { ...now, ...step } : now)),
       );
+    if (slidingSince !== null) {
+      const timer = setTimeout(() => goOn(AT_REST), motion.standard);
       return () => clearTimeout(timer);
     }
     // What has not been drawn where it was can't slide from there.
     let frame = requestAnimationFrame(() => {
       frame = requestAnimationFrame(() =>
-        setRows((now) => ({ ...now, slidingSince: performance.now() })),
+        goOn({ slidingSince: performance.now() }),
       );
     });
     return () => cancelAnimationFrame(frame);
