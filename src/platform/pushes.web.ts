@@ -1,6 +1,7 @@
 import { backendAddress } from './backendAddress';
 import { LOCAL_KEY } from './backendAddress.types';
 import { keyValueStore } from './keyValueStore';
+import { onPageLeave } from './pageLeave';
 import type { Delivery, PushTask, Pushes } from './pushes.types';
 
 /**
@@ -28,12 +29,13 @@ export function runPushTasks(delivery: Delivery): void {
  * page after it was loaded anew.
  */
 function listen(token: string): EventSource {
-  const last = sessionStorage.getItem(LAST) ?? '';
+  let last = sessionStorage.getItem(LAST) ?? '';
   const events = new EventSource(
     `${RELAY}?${new URLSearchParams({ token, last })}`,
   );
-  const note = ({ lastEventId }: MessageEvent) =>
-    sessionStorage.setItem(LAST, lastEventId);
+  const note = ({ lastEventId }: MessageEvent) => void (last = lastEventId);
+  // Not with each push: while many write, that takes time from the screen.
+  onPageLeave(() => sessionStorage.setItem(LAST, last));
   events.addEventListener('ready', note);
   events.addEventListener('message', (event: MessageEvent<string>) => {
     note(event);
