@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { memo, useRef } from 'react';
 import { type DimensionValue, StyleSheet, Text, View } from 'react-native';
 
 import { AnimatedPressable } from '../../../components/AnimatedPressable';
@@ -46,6 +46,25 @@ type Props = {
 };
 
 const AVATAR = 52;
+/** Whatever lasts longer is no touch of this row any more. */
+const TOUCH_MS = 1_000;
+
+/**
+ * While many write, the list may give a row to another chat under the finger:
+ * `meant` is the one that was touched.
+ */
+function useTouch(chat: ConversationPreview) {
+  const touched = useRef({ chat, at: -Infinity });
+  return {
+    begin(): void {
+      touched.current = { chat, at: performance.now() };
+    },
+    meant: (): ConversationPreview =>
+      performance.now() - touched.current.at < TOUCH_MS
+        ? touched.current.chat
+        : chat,
+  };
+}
 
 /** One chat of the list. */
 export const ChatRow = memo(function ChatRow(props: Props) {
@@ -57,6 +76,7 @@ export const ChatRow = memo(function ChatRow(props: Props) {
     chat.kind === 'direct' ? chat.peerUserId : null,
   );
   const typist = useTypist(chat);
+  const touch = useTouch(chat);
   const typing =
     typist &&
     [typist.name && alongLayout(typist.name), t('chatList', typist.state)]
@@ -76,10 +96,11 @@ export const ChatRow = memo(function ChatRow(props: Props) {
       haptic={false}
       containerStyle={[styles.place, { height }]}
       onPressIn={() => {
+        touch.begin();
         if (!isChatLocked(chat.id)) void prefetchChat(chat.id);
       }}
-      onPress={() => onOpen(chat)}
-      onLongPress={() => onLongPress(chat)}
+      onPress={() => onOpen(touch.meant())}
+      onLongPress={() => onLongPress(touch.meant())}
       style={({ pressed }) => [
         styles.row,
         (pressed || isSelected) && { backgroundColor: theme.surfaceRaised },
