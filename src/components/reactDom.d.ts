@@ -6,4 +6,5 @@ declare module 'react-dom' {
     children: ReactNode,
     container: Element,
   ): ReactPortal;
+  export function flushSync(change: () => void): void;
 }

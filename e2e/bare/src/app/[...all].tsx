@@ -1,6 +1,7 @@
 import { BareChat } from '../BareChat';
 import { BareHistory } from '../BareHistory';
 import { BareList } from '../BareList';
+import { BarePhoto } from '../BarePhoto';
 import { readChats, readOwnChats } from '../readRows';
 
 const PAGES = {
@@ -8,6 +9,7 @@ const PAGES = {
   '#own': () => <BareList read={readOwnChats} />,
   '#chat': BareChat,
   '#history': BareHistory,
+  '#photo': BarePhoto,
 };
 
 /** What the application is measured beside: the same data, and nothing around it. */

@@ -9,6 +9,7 @@ import { deskKeyboard } from '../../../platform/deskKeyboard';
 import { useIsOpened } from '../conversation/afterOpening';
 import { MediaActions } from './MediaActions';
 import { MediaPage } from './MediaPage';
+import { isSeenFirst } from './showTapped';
 import { useChatMedia } from './useChatMedia';
 import { useFingers } from './useFingers';
 import type { PageFile } from './usePageFile';
@@ -98,7 +99,7 @@ export function MediaPager({ tapped, onClose }: Props) {
           })}
         </View>
       </GestureDetector>
-      {isOpened && (
+      {(isOpened || (isPhoto && isSeenFirst)) && (
         <ViewerHeader
           isHidden={isBare}
           pull={pull}

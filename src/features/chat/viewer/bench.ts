@@ -12,10 +12,12 @@ import { watchPictures } from '../../../../e2e/watchPictures';
 import { middleOf, within } from '../../../../test/measure';
 
 const PHOTOS = 40;
-const OPENINGS = 12;
+const TURNS = 4;
+const OPENINGS = 5;
 
 const watch = watchPictures({
-  selector: '[role=img] img',
+  // The second is seen until the viewer's screen is there.
+  selector: '[role=img] img, body > img',
   count: 1,
   minWidth: 321,
 });
@@ -37,23 +39,43 @@ beforeAll(async () => {
 
 afterAll(() => phone?.close());
 
-test('a photo opens at once', async () => {
-  await page
-    .getByTestId('chat-row')
-    .filter({ has: page.getByText('Person 0', { exact: true }) })
-    .click();
-  await page.getByRole('button', { name: 'Open image' }).first().waitFor();
-  await pause(3_000);
-  await phone.slowDown();
-  const times: number[] = [];
-  for (let opening = 0; opening < OPENINGS; opening += 1) {
-    await page.touchscreen.tap(100, 320);
-    await page.getByTestId('media-viewer-close').waitFor();
-    times.push(await page.evaluate(() => picturesShown));
-    await page.keyboard.press('Escape');
-    await page.getByTestId('media-viewer-close').waitFor({ state: 'hidden' });
+async function open(x: number, y: number): Promise<number> {
+  await page.touchscreen.tap(x, y);
+  const ms = await page.evaluate(() => picturesShown);
+  await pause(1_000);
+  await page.keyboard.press('Escape');
+  await pause(1_000);
+  return ms;
+}
+
+test('a photo opens nearly as soon as a bare one', async () => {
+  const own: number[] = [];
+  const bare: number[] = [];
+  // In turns, so that the machine is as busy for both.
+  for (let turn = 0; turn < TURNS; turn += 1) {
+    await page.goto('about:blank');
+    await page.goto(`${phone.bareUrl}#photo`);
+    await page.getByTestId('bare-button').waitFor();
     await pause(1_000);
+    await phone.slowDown();
+    for (let count = 0; count < OPENINGS; count += 1)
+      bare.push(await open(100, 10));
+    await phone.speedUp();
+
+    await page.goto('about:blank');
+    await page.goto(new URL('/', phone.bareUrl).href);
+    await page
+      .getByTestId('chat-row')
+      .filter({ has: page.getByText('Person 0', { exact: true }) })
+      .click();
+    await page.getByRole('button', { name: 'Open image' }).first().waitFor();
+    await pause(3_000);
+    await phone.slowDown();
+    for (let count = 0; count < OPENINGS; count += 1)
+      own.push(await open(100, 320));
+    await phone.speedUp();
   }
-  await phone.speedUp();
-  within('tap to a photo in the viewer', middleOf(times), 100, 'ms');
+  console.info(`tap to a photo: ${middleOf(own)} against ${middleOf(bare)} ms`);
+  within('tap to a photo / a bare one', middleOf(own) / middleOf(bare), 1.5);
+  within('tap to a photo in the viewer', middleOf(own), 100, 'ms');
 });
