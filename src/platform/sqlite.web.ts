@@ -69,8 +69,7 @@ async function rowsOf<Row>(
   const rows: Row[] = [];
   for (let start = 0; start < values.length; start += columns.length) {
     const row: Record<string, unknown> = {};
-    for (const [index, name] of columns.entries())
-      row[name] = values[start + index];
+    columns.forEach((name, index) => (row[name] = values[start + index]));
     rows.push(row as Row);
   }
   return rows;
