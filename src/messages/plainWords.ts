@@ -12,6 +12,8 @@ export function plainWords(content: string | null | undefined): string {
     parseTopicTag(content)?.body ??
     content ??
     '';
+  // Most have none of these signs, and a search reads thousands.
+  if (!/[*_~`]/.test(words)) return words.trim();
   return parseRichText(words)
     .map(({ text }) => text)
     .join('')

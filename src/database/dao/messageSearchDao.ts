@@ -52,13 +52,15 @@ const toTitled = (row: TitledRow): TitledMessage => ({
       : t('chatList', 'chat')),
 });
 
-/** The newest texts of all chats but those left out. */
+/** The newest texts of all chats but those left out: all, or those before one of them. */
 export async function readNewestTexts({
   limit,
+  before,
   excludeConversationIds,
   now,
 }: {
   limit: number;
+  before?: StoredMessage;
   excludeConversationIds: string[];
   now: string;
 }): Promise<TitledMessage[]> {
@@ -69,8 +71,15 @@ export async function readNewestTexts({
      WHERE m.message_type = 'text' AND m.deleted_at IS NULL
        AND m.content IS NOT NULL AND ${NOT_EXPIRED}
        AND m.conversation_id NOT IN (SELECT value FROM json_each(?))
-     ORDER BY m.created_at DESC LIMIT ?`,
-    [now, JSON.stringify(excludeConversationIds), limit],
+       AND (m.created_at, m.client_message_id) < (?, ?)
+     ORDER BY ${NEWEST_FIRST} LIMIT ?`,
+    [
+      now,
+      JSON.stringify(excludeConversationIds),
+      before?.createdAt ?? '~',
+      before?.clientMessageId ?? '',
+      limit,
+    ],
   );
   return rows.map(toTitled);
 }

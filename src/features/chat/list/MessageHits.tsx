@@ -1,3 +1,4 @@
+import { useDeferredValue } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { PressableRow } from '../../../components/PressableRow';
@@ -9,17 +10,24 @@ import { formatListTime } from '../../../utils/date';
 import { FoundText } from '../search/FoundText';
 import type { MessageHit } from './useMessageSearch';
 
+/** As many as fill a phone's screen. The others follow. */
+const FIRST = 12;
+
 type Props = { hits: MessageHit[]; query: string };
 
 /** Messages that were found, below the chats. */
-export function MessageHits({ hits, query }: Props) {
-  if (hits.length === 0) return null;
+export const MessageHits = ({ hits, query }: Props) =>
+  // Made anew for each search.
+  hits.length > 0 && <Hits hits={hits} query={query} />;
+
+function Hits({ hits, query }: Props) {
+  const drawn = useDeferredValue(hits, hits.slice(0, FIRST));
   return (
     <View>
       <View style={styles.heading}>
         <SectionHeader title="MESSAGES" />
       </View>
-      {hits.map((hit) => (
+      {drawn.map((hit) => (
         <HitRow key={hit.message.id} hit={hit} query={query} />
       ))}
     </View>

@@ -9,17 +9,22 @@ import { messageSummary } from '../../../messages/messageSummary';
 import { serverNow } from '../../../services/serverClock';
 import { openMessages } from '../../../sync/openedMessages';
 import { readWritersOf } from '../../../sync/writers';
+import { oneAhead } from '../../../utils/oneAhead';
 import { readableText } from '../actions/quoteOf';
 
 const OPENED_AT_ONCE = 200;
+/** Most words are found often, and then nothing else is read … */
+const READ_FIRST = 200;
+/** … and for others the next texts are read while these are opened. */
+const READ_THEN = [600, 800, 800, 800, 800];
 
 const now = () => serverNow().toISOString();
 
 /** People search for what they have read, or for what they typed. `needle`: in lower case. */
 export const says = (message: Message, needle: string) =>
   !lockedState(message) &&
-  [readableText(message) ?? '', messageSummary(message)].some((text) =>
-    text.toLowerCase().includes(needle),
+  [readableText, messageSummary].some((textOf) =>
+    textOf(message)?.toLowerCase().includes(needle),
   );
 
 /**
@@ -67,32 +72,42 @@ export async function searchConversationMessages(
   return found;
 }
 
+/** All that are searched, the newest first. */
+async function* newestTexts(excludeConversationIds: string[]) {
+  let before: StoredMessage | undefined;
+  async function readNext(limit: number) {
+    const texts = await readNewestTexts({
+      limit,
+      before,
+      excludeConversationIds,
+      now: now(),
+    });
+    before = texts.at(-1)?.message ?? before;
+    return texts;
+  }
+  yield await readNext(READ_FIRST);
+  yield* oneAhead(READ_THEN, readNext);
+}
+
 /** `excludeConversationIds`: locked chats, which aren't even opened. */
 export async function searchAllMessages(
   query: string,
   {
-    scanLimit = 4_000,
     resultLimit = 60,
     excludeConversationIds = [],
-  }: {
-    scanLimit?: number;
-    resultLimit?: number;
-    excludeConversationIds?: string[];
-  } = {},
+  }: { resultLimit?: number; excludeConversationIds?: string[] } = {},
 ): Promise<{ message: Message; conversationTitle: string }[]> {
   const needle = query.trim().toLowerCase();
   if (needle === '') return [];
-  const texts = await readNewestTexts({
-    limit: scanLimit,
-    excludeConversationIds,
-    now: now(),
-  });
-  const hits = await search(texts, ({ message }) => message, {
-    needle,
-    limit: resultLimit,
-  });
-  return hits.map(({ item, message }) => ({
-    message,
-    conversationTitle: item.conversationTitle,
-  }));
+  const found: { message: Message; conversationTitle: string }[] = [];
+  for await (const texts of newestTexts(excludeConversationIds)) {
+    const hits = await search(texts, ({ message }) => message, {
+      needle,
+      limit: resultLimit - found.length,
+    });
+    for (const { item, message } of hits)
+      found.push({ message, conversationTitle: item.conversationTitle });
+    if (found.length === resultLimit || texts.length === 0) break;
+  }
+  return found;
 }
