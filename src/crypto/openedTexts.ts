@@ -1,5 +1,8 @@
-/** Texts kept in each half. Together they hold what was opened last. */
-const HALF = 1_500;
+/**
+ * Texts kept in each half. Together they hold what was opened last: the 4,000 that
+ * a search looks through, and those in sight.
+ */
+const HALF = 3_000;
 
 export type SealedText = {
   conversationId: string;

@@ -214,12 +214,16 @@ test('reading', async () => {
   within('… beside a chat of 100', pageRatio, 1.2);
 
   large.app.MessageCryptoService.clearPlaintextCache();
-  const searchTime = await median(1, async () => {
-    const hits = await large.app.searchAllMessages('harbour');
-    expect(hits).toHaveLength(60);
-  });
+  async function searchAll(query: string) {
+    let hits: unknown[] = [];
+    for await (hits of large.app.searchAllMessages(query));
+    return hits.length;
+  }
+  const searchTime = await median(1, async () =>
+    expect(await searchAll('harbour')).toBe(60),
+  );
   within('first hits of a search', searchTime, 100, 'ms');
-  const nothing = await median(5, () => large.app.searchAllMessages('no such'));
+  const nothing = await median(5, () => searchAll('no such'));
   within('search that finds nothing', nothing, 100, 'ms');
 });
 

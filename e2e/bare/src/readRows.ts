@@ -19,13 +19,24 @@ const LONGEST_CHAT = `SELECT m.id, '' AS title, m.content AS text, k.session_key
     GROUP BY conversation_id ORDER BY count(*) DESC LIMIT 1)
   ORDER BY created_at DESC LIMIT ?`;
 
-async function read(sql: string, ...values: number[]): Promise<Row[]> {
+const NEWEST_TEXTS = `SELECT m.id, '' AS title, m.content AS text, k.session_key AS key
+  FROM messages AS m LEFT JOIN plain_keys AS k USING (conversation_id)
+  WHERE m.message_type = 'text' AND m.content IS NOT NULL
+  ORDER BY m.created_at DESC LIMIT ? OFFSET ?`;
+
+async function open() {
   const [database] = await Promise.all([
     openDatabaseAsync('ovu_v16_final.db'),
     sodium.ready,
   ]);
   // So the application's file has to be opened in a browser.
   await database.execAsync('PRAGMA locking_mode = EXCLUSIVE');
+  return database;
+}
+let opened: ReturnType<typeof open> | undefined;
+
+async function read(sql: string, ...values: number[]): Promise<Row[]> {
+  const database = await (opened ??= open());
   const rows = await database.getAllAsync<StoredRow>(sql, values);
   return rows.map(({ key, ...row }) => ({
     ...row,
@@ -54,4 +65,18 @@ export async function readOwnChats(): Promise<Row[]> {
       text,
     ]);
   return chats;
+}
+
+/** Among the newest 4,000. What is found among the first is there at once. */
+export async function findTexts(word: string, count: number): Promise<Row[]> {
+  const found: Row[] = [];
+  for (const [start, length] of [
+    [0, 200],
+    [200, 3_800],
+  ] as const) {
+    const rows = await read(NEWEST_TEXTS, length, start);
+    found.push(...rows.filter(({ text }) => text.toLowerCase().includes(word)));
+    if (found.length >= count) break;
+  }
+  return found.slice(0, count);
 }

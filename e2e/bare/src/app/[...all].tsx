@@ -2,6 +2,7 @@ import { BareChat } from '../BareChat';
 import { BareHistory } from '../BareHistory';
 import { BareList } from '../BareList';
 import { BarePhoto } from '../BarePhoto';
+import { BareSearch } from '../BareSearch';
 import { readChats, readOwnChats } from '../readRows';
 
 const PAGES = {
@@ -10,6 +11,7 @@ const PAGES = {
   '#chat': BareChat,
   '#history': BareHistory,
   '#photo': BarePhoto,
+  '#search': BareSearch,
 };
 
 /** What the application is measured beside: the same data, and nothing around it. */

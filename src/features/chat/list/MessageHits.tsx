@@ -8,7 +8,7 @@ import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, spacing, typeStyles, typography } from '../../../theme/tokens';
 import { formatListTime } from '../../../utils/date';
 import { FoundText } from '../search/FoundText';
-import type { MessageHit } from './useMessageSearch';
+import type { MessageHit } from '../search/searchMessages';
 
 /** As many as fill a phone's screen. The others follow. */
 const FIRST = 12;

@@ -1,13 +1,10 @@
 import { useEffect, useState } from 'react';
 
 import { useChatLockStore } from '../../../services/chatLock';
-import { afterPause } from '../../../utils/afterPause';
-import { searchAllMessages } from '../search/searchMessages';
+import { type MessageHit, searchAllMessages } from '../search/searchMessages';
 
 const SHORTEST = 2;
 const PAUSE_MS = 250;
-
-export type MessageHit = Awaited<ReturnType<typeof searchAllMessages>>[number];
 
 const NONE: MessageHit[] = [];
 
@@ -23,16 +20,34 @@ export function useMessageSearch(query: string): Search {
 
   useEffect(() => {
     if (!isWanted) return;
-    const search = () =>
-      searchAllMessages(term, { excludeConversationIds: [...locked] }).catch(
-        (error: unknown) => {
-          console.warn('[Chats] Search failed:', error);
-          return NONE;
-        },
-      );
-    return afterPause(PAUSE_MS, search, (hits) =>
-      setFound({ term, locked, hits }),
-    );
+    let isCurrent = true;
+    const show = (hits: MessageHit[], isWhole: boolean) =>
+      setFound((known) => {
+        // What the same words found before stays until all is known anew.
+        const isKnown = known.term === term && known.locked === locked;
+        const isMore = hits.length > (isKnown ? known.hits.length : 0);
+        return isWhole || isMore ? { term, locked, hits } : known;
+      });
+    async function search() {
+      let hits = NONE;
+      try {
+        const excludeConversationIds = [...locked];
+        for await (hits of searchAllMessages(term, {
+          excludeConversationIds,
+        })) {
+          if (!isCurrent) return;
+          show(hits, false);
+        }
+      } catch (error) {
+        console.warn('[Chats] Search failed:', error);
+      }
+      if (isCurrent) show(hits, true);
+    }
+    const timer = setTimeout(search, PAUSE_MS);
+    return () => {
+      isCurrent = false;
+      clearTimeout(timer);
+    };
   }, [isWanted, term, locked]);
 
   // A chat may have been locked since.

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 
 import { newPhone } from '../../../../test/phone';
+import type { MessageHit } from './searchMessages';
 
 test('looks through the newest 4,000 texts, each once', async () => {
   const phone = newPhone('search', { backendUrl: 'http://127.0.0.1:9' });
@@ -19,10 +20,11 @@ test('looks through the newest 4,000 texts, each once', async () => {
        'Day ' || place, printf('2026-01-01T%04d', place / 3), 'read'
      FROM places`,
   );
-  const search = async (query: string, resultLimit?: number) => {
-    const hits = await app.searchAllMessages(query, { resultLimit });
+  async function search(query: string, resultLimit?: number) {
+    let hits: MessageHit[] = [];
+    for await (hits of app.searchAllMessages(query, { resultLimit }));
     return hits.map(({ message }) => message.content);
-  };
+  }
   const newest = Array.from(
     { length: 4_000 },
     (_, place) => `Day ${4010 - place}`,

@@ -89,25 +89,31 @@ async function* newestTexts(excludeConversationIds: string[]) {
   yield* oneAhead(READ_THEN, readNext);
 }
 
-/** `excludeConversationIds`: locked chats, which aren't even opened. */
-export async function searchAllMessages(
+export type MessageHit = { message: Message; conversationTitle: string };
+
+/**
+ * Gives all that it has found after each step, so that the first can be seen while
+ * it goes on. `excludeConversationIds`: locked chats, which aren't even opened.
+ */
+export async function* searchAllMessages(
   query: string,
   {
     resultLimit = 60,
     excludeConversationIds = [],
   }: { resultLimit?: number; excludeConversationIds?: string[] } = {},
-): Promise<{ message: Message; conversationTitle: string }[]> {
+): AsyncGenerator<MessageHit[]> {
   const needle = query.trim().toLowerCase();
-  if (needle === '') return [];
-  const found: { message: Message; conversationTitle: string }[] = [];
+  if (needle === '') return;
+  let found: MessageHit[] = [];
   for await (const texts of newestTexts(excludeConversationIds)) {
     const hits = await search(texts, ({ message }) => message, {
       needle,
       limit: resultLimit - found.length,
     });
-    for (const { item, message } of hits)
-      found.push({ message, conversationTitle: item.conversationTitle });
-    if (found.length === resultLimit || texts.length === 0) break;
+    found = found.concat(
+      hits.map(({ item, message }) => ({ ...item, message })),
+    );
+    yield found;
+    if (found.length === resultLimit || texts.length === 0) return;
   }
-  return found;
 }
