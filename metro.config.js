@@ -31,7 +31,9 @@ async function configure() {
       if (name.endsWith('/glyphmaps/Ionicons.json'))
         return { type: 'sourceFile', filePath: icons.glyphs };
     }
-    const found = context.resolveRequest(context, name, platform);
+    // Packages that import it and those that require it would get one each.
+    const wanted = name === 'tslib' ? 'tslib/tslib.js' : name;
+    const found = context.resolveRequest(context, wanted, platform);
     const isLeftOut =
       platform === 'web' &&
       !context.dev &&
@@ -39,6 +41,8 @@ async function configure() {
       isUnused(found.filePath);
     return isLeftOut ? { type: 'empty' } : found;
   };
+
+  config.transformer.minifierPath = require.resolve('./scripts/minify');
 
   // They stand in the compiled modules, which are kept for the next build.
   config.cacheVersion = buildSettings();

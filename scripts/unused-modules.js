@@ -8,17 +8,25 @@ const unused = [
   '@shopify/flash-list/dist/benchmark/',
   'react-native-reanimated/scripts/',
   'react-native-reanimated/lib/module/component/PerformanceMonitor',
+  // For phones alone.
+  'expo-router/build/link/preview/HrefPreview',
+  'react-native-reanimated/lib/module/(css/native|screenTransition)/',
   // How gestures were followed before. Today's way is the one switched on.
   '@egjs/hammerjs/',
   'react-native-gesture-handler/lib/module/web_hammer/',
   // Components and animations that no screen has.
   'expo-router/build/react-navigation/bottom-tabs/views/',
+  'expo-router/build/react-navigation/(core/StaticNavigation|routers/DrawerRouter)',
+  'expo-router/build/react-navigation/elements/Header/HeaderSearchBar',
   'expo-router/build/react-navigation/material-top-tabs/views/MaterialTopTabBar',
+  'expo-router/build/react-navigation/native/(createStaticNavigation|NavigationContainer)',
+  'expo-router/build/views/Sitemap',
   'react-native-gesture-handler/lib/module/components/(DrawerLayout|Pressable|Swipeable|touchables)',
   'react-native-keyboard-controller/lib/module/components/Keyboard(ChatScrollView|Toolbar)/',
   `react-native-reanimated/lib/module/layoutReanimation/defaultAnimations/(${animations})`,
   'react-native-reanimated/lib/module/layoutReanimation/defaultTransitions/',
   'react-native-svg/lib/module/xml',
+  'react-native-tab-view/lib/module/TabBar',
   // A kind of storage that the server doesn't have.
   'iceberg-js/',
 ];
