@@ -35,7 +35,7 @@ async function start(address: string): Promise<number> {
 async function compare(
   name: string,
   measure: (address: string) => Promise<number>,
-  bareUrl = phone.bareUrl,
+  { limit = 1.5, bareUrl = phone.bareUrl } = {},
 ): Promise<void> {
   const own: number[] = [];
   const bare: number[] = [];
@@ -45,7 +45,7 @@ async function compare(
     own.push(await measure(home));
   }
   console.info(`${name}: ${middleOf(own)} against ${middleOf(bare)}`);
-  within(`${name} / bare`, middleOf(own) / middleOf(bare), 1.5);
+  within(`${name} / bare`, middleOf(own) / middleOf(bare), limit);
 }
 
 /** As after an update: the browser has nothing of it yet. */
@@ -56,7 +56,9 @@ test('the chats come as soon as a bare list', async () => {
   await start(withOwnDatabase); // It fills that.
   await phone.slowDown();
   await compare('start until the chats', start);
-  await compare('start beside a small database', start, withOwnDatabase);
+  await compare('start beside a small database', start, {
+    bareUrl: withOwnDatabase,
+  });
   await compare('the first one after an update', async (address) => {
     await forgetPrograms();
     return start(address);
@@ -64,19 +66,29 @@ test('the chats come as soon as a bare list', async () => {
   await phone.speedUp();
 });
 
-test('little is sent until then', async () => {
-  await compare('megabytes sent until the chats', async (address) => {
-    await forgetPrograms();
-    const requests: Request[] = [];
-    const note = (request: Request) => void requests.push(request);
-    page.on('requestfinished', note);
-    await start(address);
-    page.off('requestfinished', note);
-    let bytes = 0;
-    for (const request of requests)
-      if (request.url().startsWith(home)) {
-        bytes += (await request.sizes()).responseBodySize;
-      }
-    return bytes / 1_000_000;
+/** Until the chats stand, with nothing in the browser yet. */
+async function megabytesSent(address: string): Promise<number> {
+  await forgetPrograms();
+  const requests: Request[] = [];
+  const note = (request: Request) => void requests.push(request);
+  page.on('requestfinished', note);
+  await start(address);
+  page.off('requestfinished', note);
+  let bytes = 0;
+  for (const request of requests)
+    if (request.url().startsWith(home)) {
+      bytes += (await request.sizes()).responseBodySize;
+    }
+  return bytes / 1_000_000;
+}
+
+test('little is sent until then, also where all takes longer', async () => {
+  await compare('megabytes sent until the chats', megabytesSent, {
+    limit: 1.4,
   });
+  await phone.slowDown();
+  await compare('the same on a busy machine', megabytesSent, {
+    limit: 1.4,
+  });
+  await phone.speedUp();
 });

@@ -9,6 +9,7 @@ import { DialogHost } from '../components/OvuDialog';
 import { PermissionPrimerHost } from '../components/PermissionPrimer';
 import { ToastViewport } from '../components/Toast';
 import { isPageCovered } from '../components/useBackOverWindow';
+import { useInSightStore } from '../features/chat/list/inSight';
 import { DirectionRoot } from '../platform/layoutDirection';
 import { splash } from '../platform/splash';
 import {
@@ -16,7 +17,6 @@ import {
   setCurrentScreen,
 } from '../services/crashReporter';
 import { perfMark, perfMarkOnce } from '../services/perfLog';
-import { signedInUserId } from '../services/signedInUser';
 import { watchForFreezes } from '../services/slowReports';
 import { startUpdateWatcher } from '../services/updates';
 import { ThemeProvider } from '../theme/ThemeProvider';
@@ -38,8 +38,8 @@ import { useRouteGuard } from './useRouteGuard';
 const LONGEST_SPLASH_MS = 6_000;
 /** Whoever signs in there sees them busy until the next one can take their place. */
 const BUSY_SCREENS = ['verify', 'legacy-login'];
-/** Leaves the first screen its time. Chats can be tapped soon. */
-const SETTLING_MS = { signedIn: 100, signedOut: 1_000 };
+/** Leaves the first screen its time: from when the chats are drawn, if they are. */
+const SETTLING_MS = { chats: 100, others: 1_000 };
 
 const CallRatingSheet = signedInExtra((part) => part.CallRatingSheet);
 const CropHost = signedInExtra((part) => part.CropHost);
@@ -119,12 +119,13 @@ function Screens() {
     return () => cancelAnimationFrame(frame);
   }, [isInPlace]);
 
+  const areChatsDrawn = useInSightStore(({ areDrawn }) => areDrawn);
   useEffect(() => {
     if (!isInPlace) return;
-    const settling = signedInUserId() === null ? 'signedOut' : 'signedIn';
-    const timer = setTimeout(getReadyForMore, SETTLING_MS[settling]);
+    const settling = SETTLING_MS[areChatsDrawn ? 'chats' : 'others'];
+    const timer = setTimeout(getReadyForMore, settling);
     return () => clearTimeout(timer);
-  }, [isInPlace]);
+  }, [isInPlace, areChatsDrawn]);
 
   return (
     <>

@@ -25,7 +25,7 @@ import { useTheme } from '../../../theme/ThemeProvider';
 import { AboveChats } from './AboveChats';
 import { syncFromServer } from './chatListStore';
 import { ChatRow } from './ChatRow';
-import { onViewableItemsChanged, putInSight } from './inSight';
+import { noteDrawn, onViewableItemsChanged, putInSight } from './inSight';
 import { MovingCell, RowsContext } from './MovingCell';
 import { useRoomForNewChat } from './NewChatButton';
 import { useListPlace } from './useListPlace';
@@ -141,6 +141,7 @@ const Rows = memo(function Rows({ ref, searchRef, ...props }: RowsProps) {
       renderItem={renderItem}
       drawDistance={isSettled ? DRAWN_AHEAD : 0}
       overrideProps={AT_ONCE}
+      onLoad={chats.length > 0 ? noteDrawn : undefined}
       onScroll={props.onScroll}
       onCommitLayoutEffect={props.onCommitLayoutEffect}
       onViewableItemsChanged={onViewableItemsChanged}

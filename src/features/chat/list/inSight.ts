@@ -3,8 +3,19 @@ import { create } from 'zustand';
 
 import type { ConversationPreview } from '../../../database/records';
 
-/** The chats that somebody sees, or saw last before they opened one. */
-export const useInSightStore = create<{ ids: string[] }>(() => ({ ids: [] }));
+type InSight = {
+  /** The chats that somebody sees, or saw last before they opened one. */
+  ids: string[];
+  /** The first ones stand on the screen. */
+  areDrawn: boolean;
+};
+
+export const useInSightStore = create<InSight>(() => ({
+  ids: [],
+  areDrawn: false,
+}));
+
+export const noteDrawn = () => useInSightStore.setState({ areDrawn: true });
 
 let chats: ConversationPreview[] = [];
 let places: number[] = [];
