@@ -40,6 +40,7 @@ const WITHOUT_HEADER = new Set([
 ]);
 
 const CallMiniOverlay = signedInExtra((part) => part.CallMiniOverlay);
+const ChatRehearsal = signedInExtra((part) => part.ChatRehearsal);
 const CallOpener = signedInExtra((part) => part.CallOpener);
 const NfcContactListener = signedInExtra((part) => part.NfcContactListener);
 const RecoveryCodeReminder = signedInExtra((part) => part.RecoveryCodeReminder);
@@ -157,6 +158,7 @@ export function AppLayout() {
         </Stack>
         <CallMiniOverlay />
         <CallOpener />
+        <ChatRehearsal />
         <NfcContactListener />
         <RecoveryCodeReminder />
         <ScreenshotGuard />
