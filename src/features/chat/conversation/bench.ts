@@ -58,14 +58,18 @@ async function tap({ x, y }: Point): Promise<void> {
 
 const rows = () => page.getByTestId('chat-row');
 
-async function tapOn(row: Locator): Promise<void> {
+async function middleOfRow(row: Locator): Promise<Point> {
   const box = await row.boundingBox();
   if (!box) throw new Error('The row has gone');
-  await tap({ x: box.x + box.width / 2, y: box.y + box.height / 2 });
+  return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
 }
 
-async function openChat(row: Locator): Promise<number> {
-  await tapOn(row);
+const tapOn = async (row: Locator) => tap(await middleOfRow(row));
+
+const openChat = async (row: Locator) => openChatAt(await middleOfRow(row));
+
+async function openChatAt(point: Point): Promise<number> {
+  await tap(point);
   await page.waitForURL('**/conversation/**');
   const ms = await page.evaluate(() => measures.opened());
   await pause(1_500);
@@ -163,6 +167,32 @@ test('a chat of 10,000 opens nearly as soon as bare rows', async () => {
   }
   console.info(`tap to a chat: ${middleOf(own)} against ${middleOf(bare)} ms`);
   within('tap to a chat / bare rows', middleOf(own) / middleOf(bare), 2);
+});
+
+test('the first chat after a start opens nearly as soon as the first bare rows', async () => {
+  const own: number[] = [];
+  const bare: number[] = [];
+  const early: number[] = [];
+  for (let turn = 0; turn < 5; turn += 1) {
+    await openBare('chat');
+    await phone.slowDown();
+    await tapOn(page.getByTestId('bare-button'));
+    bare.push(await page.evaluate(() => measures.opened()));
+    await phone.speedUp();
+    await startAnew();
+    await phone.slowDown();
+    const place = await middleOfRow(longChat());
+    own.push(await openChatAt(place));
+    await page.goto('about:blank');
+    await page.goto(new URL('/', phone.bareUrl).href);
+    await longChat().waitFor();
+    await pause(300);
+    early.push(await openChatAt(place));
+    await phone.speedUp();
+  }
+  console.info(`first chat: ${middleOf(own)} against ${middleOf(bare)} ms`);
+  within('first chat / first bare rows', middleOf(own) / middleOf(bare), 2);
+  within('0.3 s after the list stands', middleOf(early), 400, 'ms');
 });
 
 /** How long 95 of 100 frames take at most while the finger scrolls. */
