@@ -1,5 +1,5 @@
-// Modules are minified one by one. With the same short names in all of them they
-// look alike, and what a browser is sent, compressed, gets smaller.
+// Modules are minified one by one. With the same short names and quotes in all of
+// them they look alike, and what a browser is sent, compressed, gets smaller.
 const minify = require('metro-minify-terser');
 
 // Without those that the bundler gives to what each module is handed.
@@ -13,7 +13,13 @@ function get(count) {
 }
 
 module.exports = (module) => {
-  const { mangle, ...config } = module.config;
-  const names = { ...mangle, nth_identifier: { get } };
-  return minify({ ...module, config: { ...config, mangle: names } });
+  const { mangle, output, ...config } = module.config;
+  return minify({
+    ...module,
+    config: {
+      ...config,
+      mangle: { ...mangle, nth_identifier: { get } },
+      output: { ...output, quote_style: 0 },
+    },
+  });
 };
