@@ -2,6 +2,8 @@ import { isValidElement, memo, type ComponentProps } from 'react';
 import { View } from 'react-native';
 import { shallow } from 'zustand/shallow';
 
+import { useRowLayout } from './rowLayout';
+
 type Props = ComponentProps<typeof View>;
 
 /** Of the row itself. A separator may stand beside it. */
@@ -15,8 +17,8 @@ function rowProps({ children }: Props): unknown {
  * adds. Here only those are where something of their own changed.
  */
 export const MessageCell = memo(
-  function MessageCell(props: Props) {
-    return <View {...props} />;
+  function MessageCell({ onLayout, ...props }: Props) {
+    return <View {...props} {...useRowLayout(onLayout)} />;
   },
   (before, now) => shallow(rowProps(before), rowProps(now)),
 );
