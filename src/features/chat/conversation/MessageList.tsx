@@ -2,8 +2,10 @@ import {
   memo,
   useCallback,
   useImperativeHandle,
+  useMemo,
   useRef,
   useState,
+  type ReactElement,
   type ReactNode,
   type Ref,
 } from 'react';
@@ -83,6 +85,18 @@ export const MessageList = memo(function MessageList({
   return <Messages {...props} />;
 });
 
+type RowOf = (message: Message, place: number) => ReactElement;
+
+/** The list asks for all of its rows again with each few that it adds. */
+function askOnce(rowOf: RowOf) {
+  const rows = new Map<Message, ReactElement>();
+  return ({ item, index }: { item: Message; index: number }) => {
+    const row = rows.get(item) ?? rowOf(item, index);
+    rows.set(item, row);
+    return row;
+  };
+}
+
 function Messages({
   ref,
   chat,
@@ -111,8 +125,8 @@ function Messages({
   const noteOnScreen = useOpeningTime();
   useImperativeHandle(ref, () => ({ bringIntoView }), [bringIntoView]);
 
-  const renderItem = useCallback(
-    ({ item, index }: { item: Message; index: number }) => {
+  const rowOf = useCallback(
+    (item: Message, index: number) => {
       const older = messages[index + 1];
       const newer = messages[index - 1];
       const task = tasks.get(item.id);
@@ -171,6 +185,7 @@ function Messages({
       actions,
     ],
   );
+  const renderItem = useMemo(() => askOnce(rowOf), [rowOf]);
 
   return (
     <>
@@ -186,7 +201,7 @@ function Messages({
             keyboardShouldPersistTaps="handled"
             initialNumToRender={firstRows}
             // Measured: enough is drawn ahead that a quick finger sees no gap.
-            maxToRenderPerBatch={4}
+            maxToRenderPerBatch={8}
             updateCellsBatchingPeriod={16}
             windowSize={11}
             onEndReached={feed.loadOlder}
