@@ -9,6 +9,8 @@ type Counts = {
   keyMs: number[];
 };
 
+type Way = { ms: number; stoodMs: number };
+
 type Measures = {
   /** From the last tap until the messages of a chat, and their pictures, could be seen. */
   opened: () => Promise<number>;
@@ -17,6 +19,11 @@ type Measures = {
   /** `framesOnly`: looks at nothing else, as that takes time as well. */
   start: (options?: { framesOnly: boolean }) => void;
   stop: () => Counts;
+  /**
+   * From now until the messages have moved this far: how long it took, and how long
+   * they stood at the end of their list at most.
+   */
+  moved: (way: number) => Promise<Way>;
   /** The height of all that was read, and where a message in view stands. */
   place: () => { height: number; top: number };
 };
@@ -165,6 +172,23 @@ export function watchChat(): void {
     stop() {
       isWatching = isCounting = false;
       return counts;
+    },
+    moved(way) {
+      const list = listOf(rows()[0]);
+      if (!list) throw new Error('There is nothing to scroll');
+      const goal = list.scrollTop + way;
+      const since = performance.now();
+      let movedAt = since;
+      let stoodMs = 0;
+      return new Promise((resolve) => {
+        requestAnimationFrame(function look(now) {
+          const { scrollTop, scrollHeight, clientHeight } = list;
+          if (scrollTop < scrollHeight - clientHeight - 1) movedAt = now;
+          stoodMs = Math.max(stoodMs, now - movedAt);
+          if (scrollTop < goal) requestAnimationFrame(look);
+          else resolve({ ms: now - since, stoodMs });
+        });
+      });
     },
     place() {
       const inView = rows().find(

@@ -24,6 +24,8 @@ const LONG_CHAT = 10_000;
 /** How far back the finger goes, and what that is on the screen. */
 const SCROLLED_BACK = 5_000;
 const ROW_HEIGHT = 80;
+/** Some 600 messages, which no single pull reaches. */
+const FAR_BACK = 50_000;
 /** Of photos, of voice messages, and of texts. */
 const CHATS_OF_EACH = 8;
 /** Of cards, and of tasks; with as many of texts all of them in view together. */
@@ -229,6 +231,39 @@ test('scrolling back is nearly as smooth as in a bare list', async () => {
   const bare = (before + (await frameTime(scrollBareList))) / 2;
   console.info(`95 % of frames: ${own} against ${bare} ms`);
   within('95 % of frames / bare list', own / bare, 1.5);
+});
+
+/** With one pull after the other, however far each of them leads. */
+async function goFarBack(pull?: Pull) {
+  let isThere = false;
+  const way = page.evaluate((far) => measures.moved(far), FAR_BACK);
+  void way.finally(() => {
+    isThere = true;
+  });
+  while (!isThere) await pullDown(pull);
+  return way;
+}
+
+test('the same way back takes little longer than in a bare list', async () => {
+  const own: number[] = [];
+  const bare: number[] = [];
+  const stood: number[] = [];
+  for (let turn = 0; turn < 5; turn += 1) {
+    await openBare('history');
+    await phone.slowDown();
+    bare.push((await goFarBack({ up: true })).ms);
+    await phone.speedUp();
+    await startAnew();
+    await openChat(longChat());
+    await phone.slowDown();
+    const { ms, stoodMs } = await goFarBack();
+    own.push(ms);
+    stood.push(stoodMs);
+    await phone.speedUp();
+  }
+  console.info(`the way back: ${middleOf(own)} against ${middleOf(bare)} ms`);
+  within('the way back / bare list', middleOf(own) / middleOf(bare), 1.3);
+  within('without new rows at any place', middleOf(stood), 200, 'ms');
 });
 
 test('a chat opens at once', async () => {
