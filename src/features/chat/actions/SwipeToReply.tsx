@@ -1,5 +1,5 @@
 import { createContext, use, useState, type ReactNode } from 'react';
-import { StyleSheet } from 'react-native';
+import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
 import { Gesture, GestureDetector } from 'react-native-gesture-handler';
 import Animated, {
   useAnimatedStyle,
@@ -13,6 +13,7 @@ import { Icon } from '../../../components/Icon';
 import { haptics } from '../../../platform/haptics';
 import { layoutDirection } from '../../../platform/layoutDirection';
 import { useTheme } from '../../../theme/ThemeProvider';
+import { type Swipe, SwipedView } from './SwipedView';
 
 /** Until then a finger may still want to scroll or to press. */
 const START = 12;
@@ -29,14 +30,12 @@ type Row = {
   setIsSwiped: (isSwiped: boolean) => void;
 };
 
-type Swipe = {
+type Touch = Swipe & {
   /** The finger may draw this one away. */
   touch: (row: Row) => void;
-  shift: SharedValue<number>;
-  moved: ReturnType<typeof useAnimatedStyle>;
 };
 
-const SwipeContext = createContext<Swipe | null>(null);
+const SwipeContext = createContext<Touch | null>(null);
 
 /**
  * Around a list: answers the message in it that is drawn away from its side of the
@@ -113,29 +112,32 @@ export function SwipeToReply({ children }: { children: ReactNode }) {
 
 type Props = {
   isOwnMessage: boolean;
-  onReply: () => void;
+  /** Without it the message stays where it is. */
+  onReply: (() => void) | undefined;
+  style: StyleProp<ViewStyle>;
   children: ReactNode;
 };
 
 /** A message that can be drawn away. */
-export function Swipeable({ isOwnMessage, onReply, children }: Props) {
+export function Swipeable({ isOwnMessage, onReply, style, children }: Props) {
   const swipe = use(SwipeContext);
   const [isSwiped, setIsSwiped] = useState(false);
   return (
-    <Animated.View
+    <SwipedView
       // Only looks on: the finger belongs to what it touches.
       onStartShouldSetResponderCapture={() => {
         const towards = isOwnMessage === layoutDirection.isRtl() ? 1 : -1;
-        swipe?.touch({ towards, onReply, setIsSwiped });
+        if (onReply) swipe?.touch({ towards, onReply, setIsSwiped });
         return false;
       }}
-      style={isSwiped && swipe?.moved}
+      style={style}
+      swipe={isSwiped ? swipe : null}
     >
       {isSwiped && swipe && (
         <ReplySign isOwnMessage={isOwnMessage} shift={swipe.shift} />
       )}
       {children}
-    </Animated.View>
+    </SwipedView>
   );
 }
 

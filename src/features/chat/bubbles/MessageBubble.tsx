@@ -19,6 +19,7 @@ import { useTheme } from '../../../theme/ThemeProvider';
 import { isImportedMessageId } from '../../../sync/importedMessages';
 import { isDarkTheme } from '../../../theme/themes';
 import { letterSpacing, radius, shadows } from '../../../theme/tokens';
+import { Swipeable } from '../actions/SwipeToReply';
 import { onWallpaper } from '../wallpaper/onWallpaper';
 import { readBubble, type BubbleContent } from './bubbleContent';
 import { Footer } from './Footer';
@@ -73,6 +74,8 @@ export type BubbleProps = {
   onRetry: (message: Message) => void;
   onToggleReaction: (messageId: string, emoji: string) => void;
   onLongPress: (message: Message) => void;
+  /** Given where the message can be answered. */
+  onDrawAway?: (message: Message) => void;
 };
 
 /** One message of a chat. Drawn anew only when one of its properties changes. */
@@ -106,6 +109,7 @@ function WrittenMessage({
   onRetry,
   onToggleReaction,
   onLongPress,
+  onDrawAway,
 }: BubbleProps) {
   const theme = useTheme();
   const colors = useBubbleColors(isOwnMessage);
@@ -146,7 +150,9 @@ function WrittenMessage({
   const name = isOwnMessage || joinsOlder ? null : senderName;
   const isUser = !isImportedMessageId(message.senderId);
   return (
-    <View
+    <Swipeable
+      isOwnMessage={isOwnMessage}
+      onReply={onDrawAway && (() => onDrawAway(stored))}
       style={[
         styles.row,
         isOwnMessage ? styles.own : styles.incoming,
@@ -263,7 +269,7 @@ function WrittenMessage({
           {message.refusal}
         </Text>
       )}
-    </View>
+    </Swipeable>
   );
 }
 

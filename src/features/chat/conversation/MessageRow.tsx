@@ -6,10 +6,9 @@ import { useTranslation } from '../../../i18n';
 import { tint } from '../../../theme/themes';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, shadows, spacing } from '../../../theme/tokens';
-import { Swipeable } from '../actions/SwipeToReply';
 import { type BubbleProps, MessageBubble } from '../bubbles/MessageBubble';
 
-type Props = BubbleProps & {
+type Props = Omit<BubbleProps, 'onDrawAway'> & {
   /** Above the first message of a day. */
   dayLabel: string | null;
   /** Everything above it had been read when the chat was opened. */
@@ -41,7 +40,7 @@ export function MessageRow({
   ...bubble
 }: Props) {
   const theme = useTheme();
-  const { message, isOwnMessage } = bubble;
+  const canAnswer = bubble.canWrite && canBeAnswered(bubble.message);
   return (
     <View
       ref={foundRef}
@@ -50,13 +49,7 @@ export function MessageRow({
     >
       {dayLabel !== null && <DayLabel label={dayLabel} />}
       {startsUnread && <UnreadLine />}
-      {bubble.canWrite && canBeAnswered(message) ? (
-        <Swipeable isOwnMessage={isOwnMessage} onReply={() => onReply(message)}>
-          <MessageBubble {...bubble} />
-        </Swipeable>
-      ) : (
-        <MessageBubble {...bubble} />
-      )}
+      <MessageBubble {...bubble} onDrawAway={canAnswer ? onReply : undefined} />
     </View>
   );
 }
