@@ -1,6 +1,7 @@
 import Ionicons from '@expo/vector-icons/Ionicons';
-import type { StyleProp, TextStyle } from 'react-native';
+import { type StyleProp, StyleSheet, Text, type TextStyle } from 'react-native';
 
+import { fonts } from '../platform/fonts';
 import { layoutDirection } from '../platform/layoutDirection';
 import type { IconName } from '../theme/iconName';
 import { PinIcon } from './PinIcon';
@@ -34,18 +35,36 @@ type Props = {
   style?: StyleProp<TextStyle>;
 };
 
+const family = Ionicons.getFontFamily();
+
 /** Says nothing to screen readers: what it stands in has the label. */
-export function Icon({ name, style, ...look }: Props) {
+export function Icon({ name, size, color, style }: Props) {
   if (name === 'pin' || name === 'pin-outline')
+    return <PinIcon size={size} color={color} solid={name === 'pin'} />;
+  const look = [isMirrored(name) && MIRRORED, style];
+  // The package's own component waits for the font, and is three in one.
+  if (!fonts.isLoaded(family))
     return (
-      <PinIcon size={look.size} color={look.color} solid={name === 'pin'} />
+      <Ionicons
+        aria-hidden
+        name={directed(name)}
+        size={size}
+        color={color}
+        style={look}
+      />
     );
   return (
-    <Ionicons
+    <Text
       aria-hidden
-      name={directed(name)}
-      {...look}
-      style={isMirrored(name) ? [MIRRORED, style] : style}
-    />
+      selectable={false}
+      allowFontScaling={false}
+      style={[{ fontSize: size, color }, look, styles.glyph]}
+    >
+      {String.fromCodePoint(Number(Ionicons.glyphMap[directed(name)]))}
+    </Text>
   );
 }
+
+const styles = StyleSheet.create({
+  glyph: { fontFamily: family, fontWeight: 'normal', fontStyle: 'normal' },
+});

@@ -4,5 +4,6 @@ import type { Fonts } from './fonts.types';
 export const fonts: Fonts = {
   everywhere: [],
   forArabic: [],
+  isLoaded: () => true,
   loadAsync: async () => undefined,
 };

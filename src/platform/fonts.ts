@@ -2,7 +2,7 @@ import { IBMPlexSansArabic_700Bold } from '@expo-google-fonts/ibm-plex-sans-arab
 import { PlusJakartaSans_700Bold } from '@expo-google-fonts/plus-jakarta-sans/700Bold';
 import { PlusJakartaSans_800ExtraBold } from '@expo-google-fonts/plus-jakarta-sans/800ExtraBold';
 import Ionicons from '@expo/vector-icons/Ionicons';
-import { loadAsync } from 'expo-font';
+import { isLoaded, loadAsync } from 'expo-font';
 
 import type { Fonts } from './fonts.types';
 
@@ -14,5 +14,6 @@ export const fonts: Fonts = {
     { WendralEmoji: require('../../assets/fonts/WendralEmoji.ttf') },
   ],
   forArabic: [{ IBMPlexSansArabic_700Bold }],
+  isLoaded,
   loadAsync,
 };

@@ -7,5 +7,6 @@ export interface Fonts {
   readonly everywhere: FontFiles[];
   /** Read only where Arabic is. */
   readonly forArabic: FontFiles[];
+  isLoaded(family: string): boolean;
   loadAsync(files: FontFiles): Promise<void>;
 }
