@@ -44,12 +44,14 @@ export function Pressable({
         typeof style === 'function' ? style(state) : style,
       ]}
     >
-      {(state) => (
-        <>
-          {reach !== 0 && <TouchReach by={by} />}
-          {typeof children === 'function' ? children(state) : children}
-        </>
-      )}
+      {reach === 0
+        ? children
+        : (state) => (
+            <>
+              <TouchReach by={by} />
+              {typeof children === 'function' ? children(state) : children}
+            </>
+          )}
     </PlatformPressable>
   );
 }

@@ -204,7 +204,9 @@ export function MessageContent({
     case 'emoji':
       return (
         <>
-          <Topic name={content.topic} colors={colors} />
+          {content.topic !== null && (
+            <Topic name={content.topic} colors={colors} />
+          )}
           <AnimatedEmojiLine
             emoji={content.emoji}
             scale={scale * emojiScale(content.emoji.length)}
@@ -216,7 +218,9 @@ export function MessageContent({
     case 'text':
       return (
         <>
-          <Topic name={content.topic} colors={colors} />
+          {content.topic !== null && (
+            <Topic name={content.topic} colors={colors} />
+          )}
           {content.statusReply && (
             <StatusReplyQuote
               reply={content.statusReply}
@@ -263,14 +267,7 @@ const Notice = ({ icon, text, color }: NoticeProps) => (
   </View>
 );
 
-function Topic({
-  name,
-  colors,
-}: {
-  name: string | null;
-  colors: BubbleColors;
-}) {
-  if (name === null) return null;
+function Topic({ name, colors }: { name: string; colors: BubbleColors }) {
   return (
     <View style={[styles.topic, { backgroundColor: colors.inset }]}>
       <Text

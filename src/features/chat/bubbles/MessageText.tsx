@@ -61,16 +61,20 @@ export function MessageText({
   const parts = useMemo(() => splitByDirection(text), [text]);
   const draw = (part: TextPart, place: number) => (
     <Text key={place} style={{ ...partStyle(part, scale), color: colors.text }}>
-      {parseRichText(part.text).map((segment, index) => (
-        <Segment
-          key={index}
-          segment={segment}
-          colors={colors}
-          scale={scale}
-          onLongPress={onLongPress}
-          onPressMention={onPressMention}
-        />
-      ))}
+      {parseRichText(part.text).map((segment, index) =>
+        segment.kind === 'text' && !segment.mark ? (
+          shownText(segment.text)
+        ) : (
+          <Segment
+            key={index}
+            segment={segment}
+            colors={colors}
+            scale={scale}
+            onLongPress={onLongPress}
+            onPressMention={onPressMention}
+          />
+        ),
+      )}
       {place === parts.length - 1 && children}
     </Text>
   );
@@ -125,12 +129,10 @@ function Segment({
         </Text>
       );
     case 'text':
-      return segment.mark ? (
-        <Text style={markStyle(segment.mark, scale)}>
+      return (
+        <Text style={segment.mark && markStyle(segment.mark, scale)}>
           {shownText(segment.text)}
         </Text>
-      ) : (
-        shownText(segment.text)
       );
   }
 }
