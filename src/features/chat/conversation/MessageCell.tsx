@@ -1,15 +1,19 @@
 import { isValidElement, memo, type ComponentProps } from 'react';
-import { View } from 'react-native';
+import { type LayoutChangeEvent, View } from 'react-native';
 import { shallow } from 'zustand/shallow';
 
+import { useStableCallback } from '../../../components/useStableCallback';
+import type { MessageRow } from './MessageRow';
+import { noteHeight } from './rowHeights';
 import { useRowLayout } from './rowLayout';
 
 type Props = ComponentProps<typeof View>;
+type RowProps = ComponentProps<typeof MessageRow>;
 
 /** Of the row itself. A separator may stand beside it. */
-function rowProps({ children }: Props): unknown {
+function rowProps({ children }: Props): RowProps | null {
   const row: unknown = Array.isArray(children) ? children[0] : children;
-  return isValidElement(row) ? row.props : row;
+  return isValidElement<RowProps>(row) ? row.props : null;
 }
 
 /**
@@ -18,7 +22,17 @@ function rowProps({ children }: Props): unknown {
  */
 export const MessageCell = memo(
   function MessageCell({ onLayout, ...props }: Props) {
-    return <View {...props} {...useRowLayout(onLayout)} />;
+    const row = rowProps(props);
+    const noteLayout = useStableCallback((event: LayoutChangeEvent) => {
+      // The line above the first unread one is gone when the chat opens again.
+      if (row && !row.startsUnread)
+        noteHeight(
+          row.message.clientMessageId,
+          event.nativeEvent.layout.height,
+        );
+      onLayout?.(event);
+    });
+    return <View {...props} {...useRowLayout(noteLayout)} />;
   },
   (before, now) => shallow(rowProps(before), rowProps(now)),
 );

@@ -44,3 +44,14 @@ test.each<[what: string, Message, height: number]>([
   const rows = rowsToFill(chat, { width: 360, height: 740 });
   expect(rows).toBe(Math.ceil(630 / height));
 });
+
+test('messages that were drawn before count as high as they were', () => {
+  const message = textMessage('Hello');
+  const chat = {
+    messages: Array(40).fill(message),
+    attachments: new Map(),
+    tasks: new Map(),
+  };
+  const drawn = new Map([[message.clientMessageId, 90]]);
+  expect(rowsToFill(chat, { width: 360, height: 740, drawn })).toBe(7);
+});

@@ -24,7 +24,12 @@ const TEXT_PART = 0.8;
 /** Header and composer at their lowest. */
 const AROUND = 110;
 
-type Room = { width: number; height: number };
+type Room = {
+  width: number;
+  height: number;
+  /** How high messages were when they were last drawn, by `clientMessageId`. */
+  drawn?: ReadonlyMap<string, number>;
+};
 
 /** Without further lines. */
 function heightOf(
@@ -68,13 +73,19 @@ export function rowsToFill(
     attachments,
     tasks,
   }: Pick<ChatPage, 'messages' | 'attachments' | 'tasks'>,
-  { width, height }: Room,
+  { width, height, drawn }: Room,
 ): number {
   const lettersInLine = (width * TEXT_PART) / LETTER_WIDTH;
   let left = height - AROUND;
   let rows = 0;
   for (const message of messages) {
     if (left <= 0) break;
+    rows += 1;
+    const known = drawn?.get(message.clientMessageId);
+    if (known !== undefined) {
+      left -= known;
+      continue;
+    }
     const { id, content, replyToMessageId, clientMessageId } = message;
     const bubble = readBubble(message);
     const letters = 'text' in bubble ? bubble.text.length : 0;
@@ -82,7 +93,6 @@ export function rowsToFill(
     left -= Math.floor(letters / lettersInLine) * LINE_HEIGHT;
     if (content !== null && replyToMessageId !== null) left -= QUOTE_HEIGHT;
     if (tasks.has(id)) left -= TASK_HEIGHT;
-    rows += 1;
   }
   return rows + Math.max(0, Math.ceil(left / ROW_HEIGHT));
 }

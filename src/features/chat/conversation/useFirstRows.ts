@@ -3,17 +3,24 @@ import { useWindowDimensions } from 'react-native';
 import { useStore } from 'zustand';
 
 import { usePaneWidth } from '../../../components/splitView';
+import { useChatTextScale } from '../../../theme/appearanceStore';
 import { NEWER_PAGE } from './chatPart';
 import type { MessageFeed } from './messageFeed';
+import { heightsIn } from './rowHeights';
 import { rowsBeside, rowsToFill } from './rowsToFill';
 
 /** How many rows are drawn before a part of the chat is seen. They stay drawn. */
 export function useFirstRows({ store }: MessageFeed, part: number): number {
   const width = usePaneWidth();
-  const { height } = useWindowDimensions();
+  const { height, fontScale } = useWindowDimensions();
+  const textScale = useChatTextScale();
   const newerRead = useStore(store, (state) => state.newerRead);
   const [rowsOnScreen] = useState(() =>
-    rowsToFill(store.getState(), { width, height }),
+    rowsToFill(store.getState(), {
+      width,
+      height,
+      drawn: heightsIn(`${width} ${fontScale} ${textScale}`),
+    }),
   );
   if (part === 0) return rowsOnScreen;
   const rowsAround = 2 * rowsBeside(height) + 1;
