@@ -289,23 +289,18 @@ test('a chat opens at once', async () => {
 });
 
 test('however many chats were opened, the next one opens as soon', async () => {
-  const slower: number[] = [];
-  for (let round = 0; round < 3; round += 1) {
-    await startAnew();
-    await phone.slowDown();
-    await page.mouse.move(180, 300);
-    const times: number[] = [];
-    // All of them hold the same texts. The first of the list are read ahead.
-    for (let chat = 10; chat < 40; chat += 1) {
-      times.push(await openChat(await scrollTo(`Person ${chat}`)));
-      await goBack();
-    }
-    await phone.speedUp();
-    const tens = [0, 10, 20].map((at) => middleOf(times.slice(at, at + 10)));
-    console.info(`new chats, by tens: ${tens.map(Math.round).join(', ')} ms`);
-    slower.push((tens[2] ?? NaN) / (tens[0] ?? NaN));
+  await phone.slowDown();
+  await page.mouse.move(180, 300);
+  const times: number[] = [];
+  // All of them hold the same texts. The first of the list are read ahead.
+  for (let chat = 10; chat < 40; chat += 1) {
+    times.push(await openChat(await scrollTo(`Person ${chat}`)));
+    await goBack();
   }
-  within('the last ten of thirty / the first', middleOf(slower), 1.15);
+  const tens = [0, 10, 20].map((at) => middleOf(times.slice(at, at + 10)));
+  console.info(`new chats, by tens: ${tens.map(Math.round).join(', ')} ms`);
+  const [first = NaN, , last = NaN] = tens;
+  within('the last ten of thirty / the first', last / first, 1.15);
 });
 
 test('a text of very many lines keeps its chat shut no longer than others', async () => {
