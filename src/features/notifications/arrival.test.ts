@@ -322,6 +322,28 @@ test('whoever is added to a group again hears of it, also with the phone closed'
   await omar.reopen();
 });
 
+test('a chat whose news take long holds up no other', async () => {
+  const group = await amal.app.createGroup(
+    'Trips',
+    [omar.userId],
+    crypto.randomUUID(),
+  );
+  omar.app.setAppVisibility('background');
+  const told = await write('Never mind', group);
+  const message = await messageOf(omar, told);
+  await tellOf({ ...told, groupName: 'Trips' });
+  expect(await tray()).toEqual(['Sister · Trips: Never mind']);
+  const answers = omar.holdAnswers(/\/messages\?/);
+  const messageId = crypto.randomUUID();
+  const telling = tellOf({ conversationId: chat, messageId });
+  await vi.waitUntil(() => answers.held() > 0);
+  omar.app.chatsChanged([chat]);
+  await omar.app.deleteForMe(message);
+  await vi.waitFor(async () => expect(await tray()).toEqual([]));
+  answers.release();
+  await telling;
+});
+
 test('each account’s notifications go when it is opened, and when it leaves all but who has it now', async () => {
   const post = (title: string, data: object) =>
     omar.app.notifications.postAsync({

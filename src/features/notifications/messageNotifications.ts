@@ -11,7 +11,7 @@ import { serverNow } from '../../services/serverClock';
 import { requireUserId, signedInUserId } from '../../services/signedInUser';
 import { onSignOut } from '../../services/signOutHooks';
 import { getVisibleConversation } from '../../services/visibleChat';
-import { coalesced } from '../../utils/coalesced';
+import { coalescedEach } from '../../utils/coalesced';
 import { composeNotification } from './compose';
 import {
   chatInTray,
@@ -198,33 +198,42 @@ async function refresh(
     await takeFromTray([summary]);
 }
 
-const changed = new Set<string>();
+type Reading = { ids: Set<string>; done: Promise<[Standing[], News[]]> };
+let reading: Reading | null = null;
 
-/** Together: the system hands over the whole tray each time. */
-const refreshChanged = coalesced(async () => {
-  const ids = [...changed];
-  changed.clear();
-  await Promise.all(ids.map((id) => turns.get(id)));
+async function read(ids: Set<string>): Promise<[Standing[], News[]]> {
+  // The other chats that changed are named meanwhile.
+  await Promise.resolve();
+  reading = null;
   const tray = await listTray();
-  const chats = ids.map((id) => ({ id, ...chatInTray(tray, id) }));
-  const records = chats.flatMap(({ messages }) =>
-    messages.map(({ record }) => record),
+  const records = [...ids].flatMap((id) =>
+    chatInTray(tray, id).messages.map(({ record }) => record),
   );
-  const news = records.length > 0 ? await readNow(records) : [];
-  for (const { id, ...inTray } of chats)
-    if (inTray.messages.length > 0 || inTray.summary)
-      await refresh(id, inTray, news);
-    else if (!turns.has(id)) standing.delete(id);
-});
+  return [tray, records.length > 0 ? await readNow(records) : []];
+}
+
+/** Once for all chats that changed: the system hands over the whole tray each time. */
+function readTogether(conversationId: string): Reading['done'] {
+  if (!reading) {
+    const ids = new Set<string>();
+    reading = { ids, done: read(ids) };
+  }
+  reading.ids.add(conversationId);
+  return reading.done;
+}
 
 /**
  * Brings what the tray says of a chat up to what this phone knows. A message that
  * comes changes its chat, too, and its own notification mustn't wait for this.
  */
-export function refreshChatInTray(conversationId: string): Promise<void> {
-  changed.add(conversationId);
-  return refreshChanged();
-}
+export const refreshChatInTray = coalescedEach(async (conversationId) => {
+  await turns.get(conversationId);
+  const [tray, news] = await readTogether(conversationId);
+  const inTray = chatInTray(tray, conversationId);
+  if (inTray.messages.length > 0 || inTray.summary)
+    await refresh(conversationId, inTray, news);
+  else if (!turns.has(conversationId)) standing.delete(conversationId);
+});
 
 /** Also while something is about to be posted there. */
 export const mayStandInTray = (conversationId: string) =>
