@@ -66,7 +66,10 @@ export function ChatList({ chats = NONE, ...props }: Props) {
   const list = useRef<FlashListRef<ConversationPreview>>(null);
   const { firstSeen, ...place } = useListPlace(list, height);
   const rows = useRowMoves(chats, { rowHeight: height, firstSeen });
-  useEffect(() => putInSight(chats), [chats]);
+  useEffect(() => {
+    putInSight(chats);
+    if (chats !== NONE && chats.length === 0) noteDrawn();
+  }, [chats]);
   return (
     <RowsContext value={rows}>
       <Rows

@@ -6,7 +6,7 @@ import type { ConversationPreview } from '../../../database/records';
 type InSight = {
   /** The chats that somebody sees, or saw last before they opened one. */
   ids: string[];
-  /** The first ones stand on the screen. */
+  /** The first ones stand on the screen, or there is none to stand there. */
   areDrawn: boolean;
 };
 
