@@ -1,5 +1,6 @@
 import { Activity, useEffect, useInsertionEffect, useState } from 'react';
 
+import { firstUrl } from '../../../messages/links';
 import { focusedConversation } from '../../../services/visibleChat';
 import { getCachedChat } from '../../../sync/openChatCache';
 import { useChatListStore } from '../list/chatListStore';
@@ -8,9 +9,18 @@ import { ConversationScreen } from './ConversationScreen';
 /** By then the first chats have been read ahead. */
 const AT_REST_MS = 2_500;
 
-/** Only such a chat is drawn without a question to the database. */
-const chatInMemory = () =>
-  useChatListStore.getState().chats.find(({ id }) => getCachedChat(id));
+/**
+ * Only one in memory is drawn without a question to the database, and only one
+ * without links and GIFs without a word to whoever has their pictures.
+ */
+const quietChat = () =>
+  useChatListStore
+    .getState()
+    .chats.find(({ id }) =>
+      getCachedChat(id)?.messages.every(
+        ({ content }) => firstUrl(content) === null,
+      ),
+    );
 
 /**
  * Draws a chat once where nobody sees it, whenever there is nothing else to do:
@@ -21,7 +31,7 @@ export function ChatRehearsal() {
   const [id, setId] = useState<string>();
   useEffect(() => {
     const timer = setTimeout(() => {
-      if (focusedConversation() === null) setId(chatInMemory()?.id);
+      if (focusedConversation() === null) setId(quietChat()?.id);
     }, AT_REST_MS);
     return () => clearTimeout(timer);
   }, []);
