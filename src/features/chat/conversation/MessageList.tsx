@@ -9,7 +9,12 @@ import {
   type ReactNode,
   type Ref,
 } from 'react';
-import { ActivityIndicator, FlatList, StyleSheet } from 'react-native';
+import {
+  ActivityIndicator,
+  FlatList,
+  StyleSheet,
+  type ViewStyle,
+} from 'react-native';
 import { useStore } from 'zustand';
 
 import { useLater } from '../../../components/useLater';
@@ -248,8 +253,12 @@ function Spinner() {
   return <ActivityIndicator color={theme.brand} style={styles.loading} />;
 }
 
+// A browser scrolls what has no ground of its own together with the page's script,
+// and waits for that, unless it is told. Phones don't know this style.
+const scrolledApart = { willChange: 'scroll-position' } as ViewStyle;
+
 const styles = StyleSheet.create({
-  list: { flex: 1 },
+  list: { flex: 1, ...scrolledApart },
   content: { paddingVertical: spacing.sm },
   loading: { padding: spacing.md },
 });
