@@ -7,6 +7,10 @@ const { isUnused } = require('./scripts/unused-modules');
 /** Where the server is. A browser's page learns it when it is served. */
 const settings = ['EXPO_PUBLIC_SUPABASE_URL', 'EXPO_PUBLIC_SUPABASE_ANON_KEY'];
 
+/** Every view in a browser runs them. Ours cost less where a view has no use for them. */
+const viewHook =
+  /react-native-web\/dist\/(?:cjs\/)?modules\/(useElementLayout|useResponderEvents)\/index\.js$/;
+
 function requireSettings() {
   const missing = settings.filter((name) => !process.env[name]);
   if (missing.length === 0) return;
@@ -34,6 +38,12 @@ async function configure() {
     // Packages that import it and those that require it would get one each.
     const wanted = name === 'tslib' ? 'tslib/tslib.js' : name;
     const found = context.resolveRequest(context, wanted, platform);
+    const hook = viewHook.exec(found.filePath)?.[1];
+    if (hook)
+      return {
+        type: 'sourceFile',
+        filePath: `${__dirname}/src/platform/viewHooks/${hook}.web.ts`,
+      };
     const isLeftOut =
       platform === 'web' &&
       !context.dev &&
