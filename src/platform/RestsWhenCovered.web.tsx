@@ -2,7 +2,7 @@ import { useIsFocused, useNavigation } from 'expo-router';
 import { type ReactNode, useLayoutEffect, useState } from 'react';
 import { Freeze } from 'react-freeze';
 
-import { CoveredContext } from './coveredScreen';
+import { BuiltAheadContext, CoveredContext } from './coveredScreen';
 import type { RestsWhenCoveredProps } from './RestsWhenCovered';
 
 const NOWHERE = { routes: [], index: 0 };
@@ -19,8 +19,11 @@ export function RestsWhenCovered({
   const isFocused = useIsFocused();
   const { routes, index } = useNavigation().getState() ?? NOWHERE;
   const isRightBelow = routes[index - 1]?.key === screenKey;
+  const isAhead = !routes.some(({ key }) => key === screenKey);
   const isSeen =
     isFocused ||
+    // It hides itself what it has drawn.
+    isAhead ||
     (isRightBelow && seenThrough.includes(routes[index]?.name ?? ''));
   // Drawn once more, unseen: its open sheets have to go.
   const [wasSeen, setWasSeen] = useState(isSeen);
@@ -29,7 +32,9 @@ export function RestsWhenCovered({
   return (
     <CoveredContext value={!isFocused}>
       <Freeze freeze={!isSeen && !wasSeen}>
-        <Unreachable when={!isFocused}>{children}</Unreachable>
+        <BuiltAheadContext value={isAhead}>
+          <Unreachable when={!isFocused}>{children}</Unreachable>
+        </BuiltAheadContext>
       </Freeze>
     </CoveredContext>
   );

@@ -38,7 +38,11 @@ export function useScreensForChats(): void {
 
 let takenDown: { id: string; userId: string | null; at: number } | null = null;
 
-type Screens = { routes: { name: string; state?: Screens }[] };
+type Screens = {
+  routes: { name: string; state?: Screens }[];
+  /** Built, and not opened yet. */
+  preloadedRoutes?: { name: string }[];
+};
 
 /** Also beneath what lies over it. */
 const holds = ({ routes }: Screens, screen: string): boolean =>
@@ -70,6 +74,20 @@ export function openConversation(
   openScreen(SCREEN, given, inPlace || isOpen(SCREEN) ? 'POP_TO' : 'PUSH');
 }
 
+const isBuilt = ({ routes, preloadedRoutes = [] }: Screens): boolean =>
+  preloadedRoutes.some(({ name }) => name === SCREEN) ||
+  routes.some(({ state }) => state && isBuilt(state));
+
+/** Before anybody opens a chat. Whichever is opened next takes the screen. */
+export function buildChatScreen(id: string): void {
+  const screens = navigation?.getRootState();
+  if (!screens || isBuilt(screens) || isOpen(SCREEN)) return;
+  navigation?.dispatch({
+    type: 'PRELOAD',
+    payload: { name: SCREEN, params: { id } },
+  });
+}
+
 /** Not by its address: measured, finding the screen takes a tenth of the time. */
 export function openScreen(
   name: string,
@@ -78,6 +96,15 @@ export function openScreen(
 ): void {
   navigation?.dispatch({ type, payload: { name, params } });
 }
+
+type Listed = { id: string; title: string; avatarUrl: string | null };
+
+/** For a chat that is chosen from a list. */
+export const paramsFor = (chat: Listed): ConversationParams => ({
+  id: chat.id,
+  initialName: chat.title,
+  initialAvatar: chat.avatarUrl ?? '',
+});
 
 /** A video with everybody of a chat. Nobody watches two. */
 export function openWatchTogether(

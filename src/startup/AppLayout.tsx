@@ -40,7 +40,7 @@ const WITHOUT_HEADER = new Set([
 ]);
 
 const CallMiniOverlay = signedInExtra((part) => part.CallMiniOverlay);
-const ChatRehearsal = signedInExtra((part) => part.ChatRehearsal);
+const ChatsAhead = signedInExtra((part) => part.ChatsAhead);
 const CallOpener = signedInExtra((part) => part.CallOpener);
 const NfcContactListener = signedInExtra((part) => part.NfcContactListener);
 const RecoveryCodeReminder = signedInExtra((part) => part.RecoveryCodeReminder);
@@ -158,7 +158,7 @@ export function AppLayout() {
         </Stack>
         <CallMiniOverlay />
         <CallOpener />
-        <ChatRehearsal />
+        <ChatsAhead />
         <NfcContactListener />
         <RecoveryCodeReminder />
         <ScreenshotGuard />

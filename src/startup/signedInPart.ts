@@ -35,7 +35,7 @@ export { RoomInviteScreen } from '../features/calls/rooms/RoomInviteScreen';
 export { RoomScreen } from '../features/calls/rooms/RoomScreen';
 export { VideoCallScreen } from '../features/calls/VideoCallScreen';
 export { VoiceCallScreen } from '../features/calls/VoiceCallScreen';
-export { ChatRehearsal } from '../features/chat/conversation/ChatRehearsal';
+export { ChatsAhead } from '../features/chat/conversation/ChatsAhead';
 export { ConversationScreen } from '../features/chat/conversation/ConversationScreen';
 export { StarredMessagesScreen } from '../features/chat/starred/StarredMessagesScreen';
 export { ViewOnceScreen } from '../features/chat/viewOnce/ViewOnceScreen';

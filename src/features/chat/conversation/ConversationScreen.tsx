@@ -1,12 +1,17 @@
-import { memo } from 'react';
+import { Activity, memo, useContext, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { PaneWidthContext, useSplitView } from '../../../components/splitView';
+import { BuiltAheadContext } from '../../../platform/coveredScreen';
 import { useAuthStore } from '../../../services/authStore';
-import type { ConversationParams } from '../../../services/openConversation';
+import {
+  type ConversationParams,
+  paramsFor,
+} from '../../../services/openConversation';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { ChatsScreen } from '../list/ChatsScreen';
 import { ConversationView } from './ConversationView';
+import { findAhead, useChatsAhead } from './drawnAhead';
 import { LockGate } from './LockGate';
 import { useListedChat } from './useListedChat';
 
@@ -31,9 +36,7 @@ export function ConversationScreen(params: ConversationParams) {
       {/* Always in the same place: the chat goes on when a tablet is turned. */}
       <PaneWidthContext value={chatWidth}>
         <View style={styles.chat}>
-          <LockGate key={params.id} conversationId={params.id}>
-            <ListedConversation {...params} ownUserId={ownUserId} />
-          </LockGate>
+          <Chats {...params} ownUserId={ownUserId} />
         </View>
       </PaneWidthContext>
     </View>
@@ -41,6 +44,36 @@ export function ConversationScreen(params: ConversationParams) {
 }
 
 type ListedProps = ConversationParams & { ownUserId: string };
+
+type Drawn = { key: string; params: ConversationParams };
+
+/**
+ * The open chat, beside others that wait unseen to be opened. It is one of those
+ * if it was among them.
+ */
+function Chats({ ownUserId, ...params }: ListedProps) {
+  const isAhead = useContext(BuiltAheadContext);
+  const ahead = useChatsAhead(({ chats }) => chats);
+  const [open, setOpen] = useState<{ id: string; key: string }>();
+  // The browser's way back leaves the screen built.
+  if (isAhead && open) setOpen(undefined);
+  if (!isAhead && open?.id !== params.id)
+    setOpen({ id: params.id, key: findAhead(params)?.key ?? params.id });
+  const drawn = ahead.map(({ key, listed }): Drawn => ({
+    key,
+    params: paramsFor(listed),
+  }));
+  const opened = drawn.find(({ key }) => key === open?.key);
+  if (opened) opened.params = params;
+  else if (open) drawn.push({ key: open.key, params });
+  return drawn.map(({ key, params: own }) => (
+    <Activity key={key} mode={key === open?.key ? 'visible' : 'hidden'}>
+      <LockGate conversationId={own.id}>
+        <ListedConversation {...own} ownUserId={ownUserId} />
+      </LockGate>
+    </Activity>
+  ));
+}
 
 /**
  * Draws nothing before the whole chat can be drawn, and not anew when another

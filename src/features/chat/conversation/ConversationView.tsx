@@ -1,12 +1,5 @@
 import { router } from 'expo-router';
-import { useFocusEffect } from 'expo-router/react-navigation';
-import {
-  type ReactNode,
-  useCallback,
-  useEffect,
-  useRef,
-  useState,
-} from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { View } from 'react-native';
 
 import { clipped } from '../../../components/clipped';
@@ -18,7 +11,6 @@ import type { ConversationPreview, Message } from '../../../database/records';
 import { isOurPicture } from '../../../services/avatarLinks';
 import type { SharedFile } from '../../../platform/sharedContent.types';
 import type { ConversationParams } from '../../../services/openConversation';
-import { setFocusedConversation } from '../../../services/visibleChat';
 import { useFirstCatchUp } from '../../../sync/firstCatchUp';
 import { ChatMenu } from '../actions/ChatMenu';
 import { copyImportedText } from '../actions/copyText';
@@ -94,7 +86,6 @@ export function ConversationView({
       leaveVoices();
     };
   }, [chat]);
-  useFocusEffect(useCallback(() => setFocusedConversation(id), [id]));
 
   const lift = useChatLift();
   const headerBottom = useRef(0);

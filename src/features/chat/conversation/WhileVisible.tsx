@@ -1,4 +1,8 @@
+import { useFocusEffect } from 'expo-router/react-navigation';
+import { useCallback } from 'react';
+
 import { useScreenVisible } from '../../../components/useScreenVisible';
+import { setFocusedConversation } from '../../../services/visibleChat';
 import type { OpenChat } from './openChat';
 import type { NameOf } from './useChatDetails';
 import { useMissingKeys } from './useMissingKeys';
@@ -13,6 +17,7 @@ type Props = { chat: OpenChat; nameOf: NameOf };
  */
 export function WhileVisible({ chat, nameOf }: Props) {
   const isVisible = useScreenVisible();
+  useFocusEffect(useCallback(() => setFocusedConversation(chat.id), [chat.id]));
   useReadMarking(chat, isVisible);
   useMissingKeys(chat, isVisible);
   useSayingNews(chat, nameOf, isVisible);

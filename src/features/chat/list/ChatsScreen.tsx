@@ -12,7 +12,10 @@ import { useTranslation } from '../../../i18n';
 import { haptics } from '../../../platform/haptics';
 import { useAuthStore } from '../../../services/authStore';
 import { useChatLockStore } from '../../../services/chatLock';
-import { openConversation } from '../../../services/openConversation';
+import {
+  openConversation,
+  paramsFor,
+} from '../../../services/openConversation';
 import { perfStart } from '../../../services/perfLog';
 import { WallpaperPickerSheet } from '../wallpaper/WallpaperPickerSheet';
 import { handleChatAction } from './chatActions';
@@ -66,11 +69,7 @@ function ChatsPane({ userId, paneFor }: Props & { userId: string }) {
   const open = useStableCallback((chat: ConversationPreview) => {
     perfStart('chat', 'tap');
     if (chat.id === paneFor) return;
-    openConversation({
-      id: chat.id,
-      initialName: chat.title,
-      initialAvatar: chat.avatarUrl ?? '',
-    });
+    openConversation(paramsFor(chat));
   });
   const select = useCallback((chat: ConversationPreview) => {
     haptics.impact('medium');

@@ -27,7 +27,7 @@ const quietChat = () =>
  * the first that somebody opens would else wait for all that runs for the first
  * time. Hidden, it has no effects, so nothing is marked as read.
  */
-export function ChatRehearsal() {
+export function ChatsAhead() {
   const [id, setId] = useState<string>();
   useEffect(() => {
     const timer = setTimeout(() => {
