@@ -5,7 +5,6 @@ import { shallow } from 'zustand/shallow';
 import { useStableCallback } from '../../../components/useStableCallback';
 import type { MessageRow } from './MessageRow';
 import { noteHeight } from './rowHeights';
-import { useRowLayout } from './rowLayout';
 
 type Props = ComponentProps<typeof View>;
 type RowProps = ComponentProps<typeof MessageRow>;
@@ -32,7 +31,7 @@ export const MessageCell = memo(
         );
       onLayout?.(event);
     });
-    return <View {...props} {...useRowLayout(noteLayout)} />;
+    return <View {...props} onLayout={noteLayout} />;
   },
   (before, now) => shallow(rowProps(before), rowProps(now)),
 );
