@@ -19,6 +19,8 @@ export function useRoomAbove({ ref, text }: Field, padding: number) {
   const line = LINE_HEIGHT * useChatTextScale();
   const [isThere, setIsThere] = useState(false);
   const look = useStableCallback(() => {
+    // Nothing to look at: a chat that opens needn't be laid out for it at once.
+    if (!text) return setIsThere(false);
     const room = ref.current?.getBoundingClientRect();
     if (!room) return;
     const lines = Math.round((room.height - padding) / line);
