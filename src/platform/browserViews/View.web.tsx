@@ -1,4 +1,4 @@
-import { forwardRef, use } from 'react';
+import { Children, forwardRef, type ReactNode, use } from 'react';
 import TextAncestorContext from 'react-native-web/dist/exports/Text/TextAncestorContext';
 import { useLocaleContext } from 'react-native-web/dist/modules/useLocale';
 
@@ -6,8 +6,17 @@ import { type HostProps, ownDirection, useElement } from './host.web';
 import StyleSheet from './StyleSheet.web';
 import type { Host } from './useElementLayout.web';
 
+/** A browser draws them all the same. A phone stops there. */
+function warnOfBareWords(children: ReactNode): void {
+  for (const child of Children.toArray(children))
+    if (typeof child === 'string')
+      console.error(`Words in a view need a text around them: ${child}`);
+}
+
 /** The browser's `View`: as much work as the properties that it has. */
 const View = forwardRef<Host, HostProps>(function View(props, ref) {
+  if (process.env.NODE_ENV !== 'production')
+    warnOfBareWords(props.children as ReactNode);
   const isInText = use(TextAncestorContext);
   const around = useLocaleContext();
   return useElement('div', props, ref, {

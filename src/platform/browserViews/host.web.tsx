@@ -79,10 +79,12 @@ const isAnswering = (props: Properties): boolean =>
     props.onSelectionChangeShouldSetResponderCapture,
   );
 
+type ListenerProps = { host: RefObject<Host | null>; props: HostProps };
+
 /** What only few views need, which would cost the others time. */
-function Listener(props: { host: RefObject<Host | null>; for: HostProps }) {
-  useElementLayout(props.host, props.for.onLayout);
-  useResponderEvents(props.host, props.for);
+function Listener({ host, props }: ListenerProps) {
+  useElementLayout(host, props.onLayout);
+  useResponderEvents(host, props);
   return null;
 }
 
@@ -129,7 +131,7 @@ export function useElement(
   return (
     <>
       {drawn}
-      <Listener host={host} for={props} />
+      <Listener host={host} props={props} />
     </>
   );
 }
