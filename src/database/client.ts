@@ -30,24 +30,32 @@ const isReleasedHandleError = (error: unknown) =>
     String(error),
   );
 
-async function tuneConnection(db: SqlDatabase): Promise<void> {
-  // 20 MB of pages: the chat list of 1,000 chats with 100,000 messages fits in.
-  try {
-    await db.execAsync(
-      `PRAGMA busy_timeout = 5000; PRAGMA synchronous = NORMAL;
-       PRAGMA temp_store = MEMORY; PRAGMA cache_size = -20000;
-       PRAGMA journal_mode = WAL`,
-    );
-  } catch (error) {
-    console.warn('[DB] Could not tune the connection:', error);
-  }
-}
+// 20 MB of pages: the chat list of 1,000 chats with 100,000 messages fits in.
+const TUNING = `PRAGMA busy_timeout = 5000; PRAGMA synchronous = NORMAL;
+  PRAGMA temp_store = MEMORY; PRAGMA cache_size = -20000;
+  PRAGMA journal_mode = WAL`;
 
-async function schemaVersion(db: SqlRunner): Promise<number> {
-  const row = await db.getFirstAsync<{ user_version: number }>(
-    'PRAGMA user_version',
+/** What a statement makes unless it is there: "INDEX idx_todos_message". */
+function madeBy(statement: string): string[] {
+  const [, type, name] =
+    /^CREATE (\w+) IF NOT EXISTS (\w+)/.exec(statement) ?? [];
+  return type && name ? [`${type} ${name}`] : [];
+}
+const DERIVED = DERIVED_SQL.flatMap(madeBy);
+
+/** In one question: every start waits for the answer. */
+async function schemaState(db: SqlRunner) {
+  const state = await db.getFirstAsync<{ version: number; derived: number }>(
+    `SELECT user_version AS version, (
+       SELECT COUNT(*) FROM sqlite_master
+       WHERE upper(type) || ' ' || name IN (SELECT value FROM json_each(?))
+     ) AS derived FROM pragma_user_version`,
+    [JSON.stringify(DERIVED)],
   );
-  return row?.user_version ?? 0;
+  return {
+    version: state?.version ?? 0,
+    hasDerived: state?.derived === DERIVED.length,
+  };
 }
 
 export async function hasTable(db: SqlRunner, name: string): Promise<boolean> {
@@ -101,10 +109,8 @@ async function completeDerived(db: SqlDatabase): Promise<void> {
   } catch {
     await db.execAsync('ROLLBACK').catch(() => undefined);
     await db.withTransactionAsync(async (tx) => {
-      for (const statement of DERIVED_SQL) {
-        const made = /^CREATE (\w+) IF NOT EXISTS (\w+)/.exec(statement);
-        if (made) await tx.execAsync(`DROP ${made[1]} IF EXISTS ${made[2]}`);
-      }
+      for (const made of DERIVED)
+        await tx.execAsync(`DROP ${made.replace(' ', ' IF EXISTS ')}`);
       await tx.execAsync(complete);
     });
   }
@@ -112,7 +118,10 @@ async function completeDerived(db: SqlDatabase): Promise<void> {
 
 /** Gives the file today's tables: all of them or, after a failure, none. */
 export async function completeSchema(db: SqlDatabase): Promise<void> {
-  if ((await schemaVersion(db)) < MIGRATION_SQL.length)
+  const { version, hasDerived } = await schemaState(db);
+  const isCurrent = version >= MIGRATION_SQL.length;
+  if (isCurrent && hasDerived) return;
+  if (!isCurrent)
     await db.withTransactionAsync(async (tx) => {
       if (!(await hasTable(tx, 'profiles')))
         await tx.execAsync(CREATE_TABLES_SQL);
@@ -126,9 +135,8 @@ export async function completeSchema(db: SqlDatabase): Promise<void> {
 }
 
 async function openFile(): Promise<SqlDatabase> {
-  const db = await sqlite.openDatabaseAsync(scopedFileName(FILE_NAME));
+  const db = await sqlite.openDatabaseAsync(scopedFileName(FILE_NAME), TUNING);
   try {
-    await tuneConnection(db);
     await completeSchema(db);
     return db;
   } catch (error) {

@@ -8,6 +8,7 @@ import Database from 'libsql';
 import { leaveMemory, phone } from './phone.node';
 import type { Sqlite, SqlDatabase, SqlValue } from './sqlite.types';
 import { inOneQueue, type SqlConnection } from './sqliteQueue';
+import { tuned } from './sqliteTuning';
 
 const folder = join(phone.folder, 'SQLite');
 /** Puts another file under an open database. */
@@ -98,10 +99,10 @@ function remove(path: string) {
 }
 
 export const sqlite: Sqlite = {
-  async openDatabaseAsync(name) {
+  async openDatabaseAsync(name, tuning) {
     await leaveMemory();
     mkdirSync(folder, { recursive: true });
-    return open(join(folder, name));
+    return tuned(open(join(folder, name)), tuning);
   },
   async openFileAsync(uri) {
     await leaveMemory();

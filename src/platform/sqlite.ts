@@ -3,6 +3,7 @@ import * as SQLite from 'expo-sqlite';
 import { keptStatements } from './keptStatements';
 import type { Sqlite, SqlDatabase, SqlValue } from './sqlite.types';
 import { inOneQueue, type SqlConnection } from './sqliteQueue';
+import { tuned } from './sqliteTuning';
 
 const opened = new WeakMap<SqlDatabase, SQLite.SQLiteDatabase>();
 
@@ -66,7 +67,8 @@ async function deleteFile(name: string): Promise<void> {
 }
 
 export const sqlite: Sqlite = {
-  openDatabaseAsync: async (name) => wrap(await SQLite.openDatabaseAsync(name)),
+  openDatabaseAsync: async (name, tuning) =>
+    tuned(wrap(await SQLite.openDatabaseAsync(name)), tuning),
   openFileAsync: async (uri) => wrap(await openAlone(uri)),
   async copyDatabaseAsync(source, destination) {
     const reader = await openAlone(source.databasePath);

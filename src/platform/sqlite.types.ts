@@ -29,8 +29,11 @@ export interface SqlDatabase extends SqlRunner {
 export interface Sqlite {
   /** Loads what a browser needs for it, and takes no file yet. */
   warmUp?(): void;
-  /** Opens or makes the file with this name in the database folder. */
-  openDatabaseAsync(name: string): Promise<SqlDatabase>;
+  /**
+   * Opens or makes the file with this name in the database folder. `tuning`: what
+   * is set before anybody uses it, though it also works without.
+   */
+  openDatabaseAsync(name: string, tuning?: string): Promise<SqlDatabase>;
   /** A database in a file of the application, which is whole once it is closed. */
   openFileAsync(uri: string): Promise<SqlDatabase>;
   /**

@@ -126,8 +126,8 @@ async function lend(
 
 export const sqlite: Sqlite = {
   warmUp: () => main.warmUp(),
-  openDatabaseAsync: async (name) =>
-    wrap({ thread: main, id: await main.ask('open', name) }, name),
+  openDatabaseAsync: async (name, tuning) =>
+    wrap({ thread: main, id: await main.ask('open', name, tuning) }, name),
   async openFileAsync(uri) {
     const file = await fileHandle(uri, true);
     // Nobody who reads a chat waits for what is done with it.

@@ -14,6 +14,7 @@ import program from '../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm
 import { keptStatements } from './keptStatements';
 import type { SqlValue } from './sqlite.types';
 import { SqliteFiles } from './sqliteFiles';
+import { tuned } from './sqliteTuning';
 
 const FOLDER = 'expo-sqlite';
 const SINGLE_FILES = 'files';
@@ -170,7 +171,7 @@ const bound = (value: SqlValue) =>
   Number.isSafeInteger(value) ? BigInt(value as number) : value;
 
 const work = {
-  async open(path: string): Promise<number> {
+  async open(path: string, tuning?: string): Promise<number> {
     await takeFiles();
     const [known, connection] = connectionTo(path) ?? [];
     if (known !== undefined && connection) {
@@ -181,6 +182,7 @@ const work = {
     // A write-ahead log needs memory that connections share, which a browser
     // hasn't, or a connection that is alone with its file.
     await work.exec(id, 'PRAGMA locking_mode = EXCLUSIVE');
+    await tuned({ execAsync: (sql) => work.exec(id, sql) }, tuning);
     return id;
   },
 
