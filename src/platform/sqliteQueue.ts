@@ -11,7 +11,8 @@ export interface SqlConnection extends SqlRunner {
   closeAsync(): Promise<void>;
 }
 
-const READS = /^\s*(select|explain|pragma\s+\w+\s*(\(|;|$))/i;
+const READS =
+  /^\s*(select|explain|pragma\s+\w+\s*(\(|;|$)|with\b(?![^]*\b(insert|update|delete|replace)\b))/i;
 
 let writes = 0;
 
