@@ -1,10 +1,11 @@
 /**
  * Loads single things for many callers: all that is asked for in one go, such
  * as by a list that draws itself, goes out as one request, and nothing that is
- * on its way is asked for again. Null for what didn't come.
+ * on its way is asked for again. Null for what didn't come. `due`: when it goes out.
  */
 export function batched<Value>(
   load: (keys: string[]) => Promise<Map<string, Value>>,
+  due = () => Promise.resolve(),
 ): (key: string) => Promise<Value | null> {
   const pending = new Map<string, Promise<Value | null>>();
   let next: { keys: string[]; loaded: Promise<Map<string, Value>> } | null =
@@ -12,7 +13,7 @@ export function batched<Value>(
 
   function nextBatch() {
     const keys: string[] = [];
-    const loaded = Promise.resolve().then(() => {
+    const loaded = due().then(() => {
       next = null;
       return load(keys);
     });

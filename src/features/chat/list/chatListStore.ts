@@ -3,6 +3,7 @@ import { create } from 'zustand';
 import { noteFirstChats } from '../../../database/dao/conversationPreviewsDao';
 import { listChatsWithoutPeer } from '../../../database/dao/conversationsDao';
 import type { ConversationPreview } from '../../../database/records';
+import { whenIdle } from '../../../platform/idle';
 import { useAuthStore } from '../../../services/authStore';
 import { onChatsChanged } from '../../../services/chatChanges';
 import { useChatLockStore } from '../../../services/chatLock';
@@ -268,6 +269,7 @@ export async function syncFromServer(userId: string): Promise<void> {
 
 async function begin(userId: string): Promise<void> {
   try {
+    await whenIdle();
     await show(userId);
     askWhoIsVerified();
     if (anyNamed(useChatListStore.getState().chats)) return;
