@@ -15,7 +15,9 @@ export const useInSightStore = create<InSight>(() => ({
   areDrawn: false,
 }));
 
-export const noteDrawn = () => useInSightStore.setState({ areDrawn: true });
+/** Once the frame that has them is there: what follows would hold it up. */
+export const noteDrawn = () =>
+  void setTimeout(() => useInSightStore.setState({ areDrawn: true }), 0);
 
 let chats: ConversationPreview[] = [];
 let places: number[] = [];
