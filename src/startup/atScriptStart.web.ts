@@ -1,3 +1,6 @@
+// First: it loads what stands in files of its own, such as the Arabic texts.
+import 'expo';
+
 import '../platform/sharedContent';
 import { boot } from './boot';
 import { startPath } from './incomingLinks';
