@@ -1,16 +1,9 @@
 import type { StyleProp, ViewStyle } from 'react-native';
-import Animated, {
-  useAnimatedStyle,
-  useSharedValue,
-  withSpring,
-} from 'react-native-reanimated';
 
 import { haptics, type Impact } from '../platform/haptics';
 import { Pressable, type PressableProps } from './Pressable';
 import { useReducedMotion } from './useReducedMotion';
-
-/** Quick, with the least bit of life at its end. */
-const SPRING = { stiffness: 1300, damping: 58, mass: 1 };
+import { useScale } from './useScale';
 
 type Props = PressableProps & {
   /** Margins, width and place; `style` belongs to what is pressed. */
@@ -32,20 +25,15 @@ export function AnimatedPressable({
   ...props
 }: Props) {
   const reducedMotion = useReducedMotion();
-  const scale = useSharedValue(1);
-  const scaled = useAnimatedStyle(() => ({
-    transform: [{ scale: scale.get() }],
-  }));
-  const scaleTo = (target: number) =>
-    scale.set(reducedMotion ? 1 : withSpring(target, SPRING));
+  const { View, ref, scaled, scaleTo } = useScale();
 
   return (
-    <Animated.View style={[containerStyle, scaled]}>
+    <View ref={ref} style={[containerStyle, scaled]}>
       <Pressable
         {...props}
         disabled={disabled}
         onPressIn={(event) => {
-          if (!disabled) scaleTo(activeScale);
+          if (!disabled && !reducedMotion) scaleTo(activeScale);
           onPressIn?.(event);
         }}
         onPressOut={(event) => {
@@ -57,6 +45,6 @@ export function AnimatedPressable({
           onPress?.(event);
         }}
       />
-    </Animated.View>
+    </View>
   );
 }

@@ -1,11 +1,4 @@
-import { useEffect } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import Animated, {
-  useAnimatedStyle,
-  useSharedValue,
-  withSpring,
-  withTiming,
-} from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { useTranslation } from '../i18n';
@@ -20,7 +13,7 @@ import { Badge } from './Badge';
 import { Icon } from './Icon';
 import { Pressable } from './Pressable';
 import { UpdatesIcon } from './UpdatesIcon';
-import { useReducedMotion } from './useReducedMotion';
+import { useTabHighlight } from './useTabHighlight';
 
 const CHATS: [atRest: IconName, focused: IconName] = [
   'chatbubble-ellipses-outline',
@@ -33,10 +26,6 @@ const icons: Record<string, [atRest: IconName, focused: IconName]> = {
   calls: ['call-outline', 'call'],
   settings: ['settings-outline', 'settings'],
 };
-
-/** Lands with a little swing, so that the eye sees where it went. */
-const ARRIVE = { stiffness: 880, damping: 30, mass: 1 };
-const LEAVE = { duration: 140 };
 
 function useBadgeCount(route: string): number {
   const unreadChats = useUnreadBadgeStore((state) => state.unreadChats);
@@ -57,29 +46,10 @@ type ItemProps = {
 function TabItem({ route, label, isFocused, onPress }: ItemProps) {
   const theme = useTheme();
   const { t } = useTranslation();
-  const reducedMotion = useReducedMotion();
   const count = useBadgeCount(route);
   const color = isFocused ? theme.brand : theme.textSecondary;
 
-  const highlight = useSharedValue(isFocused ? 1 : 0);
-  useEffect(() => {
-    const target = isFocused ? 1 : 0;
-    highlight.set(
-      reducedMotion
-        ? target
-        : isFocused
-          ? withSpring(target, ARRIVE)
-          : withTiming(target, LEAVE),
-    );
-  }, [isFocused, reducedMotion, highlight]);
-  const pill = useAnimatedStyle(() => ({
-    opacity: highlight.get(),
-    transform: [{ scaleX: 0.45 + 0.55 * highlight.get() }],
-  }));
-  const raised = useAnimatedStyle(() => ({
-    transform: [{ translateY: -highlight.get() }],
-  }));
-
+  const highlight = useTabHighlight(isFocused);
   const [atRest, focused] = icons[route] ?? CHATS;
   return (
     <Pressable
@@ -97,21 +67,21 @@ function TabItem({ route, label, isFocused, onPress }: ItemProps) {
       style={styles.item}
     >
       <View aria-hidden style={styles.iconArea}>
-        <Animated.View
+        <highlight.View
           style={[
             StyleSheet.absoluteFill,
             styles.pill,
             { backgroundColor: tint(theme.brand, 0.12) },
-            pill,
+            highlight.pill,
           ]}
         />
-        <Animated.View style={raised}>
+        <highlight.View style={highlight.raised}>
           {route === 'updates' ? (
             <UpdatesIcon color={color} open={isFocused} />
           ) : (
             <Icon name={isFocused ? focused : atRest} size={23} color={color} />
           )}
-        </Animated.View>
+        </highlight.View>
         {count > 0 && (
           <Badge
             value={count}

@@ -1,4 +1,5 @@
 import { createContext, memo, use, type ComponentProps } from 'react';
+import { Platform, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 
 import { useTheme } from '../../../theme/ThemeProvider';
@@ -7,10 +8,16 @@ import type { Rows } from './useRowMoves';
 
 export const RowsContext = createContext<Rows | null>(null);
 
+/** Browsers know transitions themselves, and draw their own views sooner. */
+const MovingView =
+  Platform.OS === 'web'
+    ? (View as unknown as typeof Animated.View)
+    : Animated.View;
+
 const sliding = {
   transform: [{ translateY: 0 }],
   transitionProperty: 'transform',
-  transitionDuration: motion.standard,
+  transitionDuration: `${motion.standard}ms`,
   transitionTimingFunction: 'ease-out',
 } as const;
 
@@ -45,7 +52,7 @@ const Cell = memo(function Cell({
 }: CellProps & Move) {
   const theme = useTheme();
   return (
-    <Animated.View
+    <MovingView
       {...props}
       style={[
         style,
