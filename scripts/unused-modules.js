@@ -26,6 +26,7 @@ const unused = [
   `react-native-reanimated/lib/module/layoutReanimation/defaultAnimations/(${animations})`,
   'react-native-reanimated/lib/module/layoutReanimation/defaultTransitions/',
   'react-native-svg/lib/module/xml',
+  'react-native-web/dist/exports/(Button|CheckBox|Picker|ProgressBar)/',
   'react-native-tab-view/lib/module/TabBar',
   // A kind of storage that the server doesn't have.
   'iceberg-js/',
