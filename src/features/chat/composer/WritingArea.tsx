@@ -1,4 +1,4 @@
-import { type RefObject, useRef } from 'react';
+import { memo, type RefObject, useRef } from 'react';
 import { StyleSheet } from 'react-native';
 
 import { useTranslation } from '../../../i18n';
@@ -40,7 +40,7 @@ type Props = {
 };
 
 /** The lower end of an open chat: what is going to be said, and to what. */
-export function WritingArea({
+export const WritingArea = memo(function WritingArea({
   chat,
   composing,
   isGroup,
@@ -140,7 +140,7 @@ export function WritingArea({
       )}
     </>
   );
-}
+});
 
 const styles = StyleSheet.create({
   area: { borderTopWidth: StyleSheet.hairlineWidth },

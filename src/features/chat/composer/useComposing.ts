@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
 import type { TextInput } from 'react-native';
 
 import { bringKeyboard } from '../../../components/bringKeyboard';
@@ -13,7 +13,11 @@ import { showToast } from '../../../store/toasts';
 import { onCardSent } from '../../../sync/cards';
 import type { OutgoingMessage } from '../../../sync/outgoingMessages';
 import type { OpenChat } from '../conversation/openChat';
-import { type PickedItem, sendFiles, stickerItem } from './sendFiles';
+import {
+  type PickedItem,
+  sendFiles as sendPicked,
+  stickerItem,
+} from './sendFiles';
 import { sendText } from './sendText';
 import { useAnswered } from './useAnswered';
 
@@ -77,7 +81,7 @@ export function useComposing(chat: OpenChat) {
         return [{ ...item, caption }, item];
       }),
     );
-    const notKept = await sendFiles({ id, ownUserId, feed: topics.outgoing }, [
+    const notKept = await sendPicked({ id, ownUserId, feed: topics.outgoing }, [
       ...tagged.keys(),
     ]);
     letGo();
@@ -86,28 +90,37 @@ export function useComposing(chat: OpenChat) {
     return failed;
   }
 
-  return {
-    field,
-    replyTo,
-    cancelReply: () => setReplyTo(null),
-    reply: useStableCallback((message: Message) => {
-      setReplyTo(message);
-      bringKeyboard(field);
+  const cancelReply = useStableCallback(() => setReplyTo(null));
+  const reply = useStableCallback((message: Message) => {
+    setReplyTo(message);
+    bringKeyboard(field);
+  });
+  /** False when the phone couldn't keep the text. */
+  const send = useStableCallback((text: string, draft: string) =>
+    say({ content: text, draft }),
+  );
+  const sendGif = useStableCallback(
+    (gif: GifResult) =>
+      void say({ messageType: 'gif', content: buildGifPayload(gif) }),
+  );
+  /** Tells of those that couldn't be kept, and returns them. */
+  const sendFiles = useStableCallback(sendAll);
+  const sendSticker = useStableCallback(
+    (uri: string) => void sendAll([stickerItem(uri)]),
+  );
+  return useMemo(
+    () => ({
+      field,
+      replyTo,
+      cancelReply,
+      reply,
+      send,
+      sendGif,
+      sendFiles,
+      sendSticker,
     }),
-    /** False when the phone couldn't keep the text. */
-    send: useStableCallback((text: string, draft: string) =>
-      say({ content: text, draft }),
-    ),
-    sendGif: useStableCallback(
-      (gif: GifResult) =>
-        void say({ messageType: 'gif', content: buildGifPayload(gif) }),
-    ),
-    /** Tells of those that couldn't be kept, and returns them. */
-    sendFiles: useStableCallback(sendAll),
-    sendSticker: useStableCallback(
-      (uri: string) => void sendAll([stickerItem(uri)]),
-    ),
-  };
+    [replyTo, cancelReply, reply, send, sendGif, sendFiles, sendSticker],
+  );
 }
 
 export type Composing = ReturnType<typeof useComposing>;

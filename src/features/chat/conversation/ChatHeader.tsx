@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { Avatar } from '../../../components/Avatar';
@@ -30,7 +31,7 @@ type Props = {
 };
 
 /** Whom the chat is with, and what they are doing. */
-export function ChatHeader({
+export const ChatHeader = memo(function ChatHeader({
   conversationId,
   details,
   onCloseSearch,
@@ -110,7 +111,7 @@ export function ChatHeader({
       />
     </View>
   );
-}
+});
 
 type SubtitleProps = {
   conversationId: string;

@@ -122,10 +122,14 @@ export function ConversationView({
     if (statusReply !== '') router.setParams({ statusReply: undefined });
   }, [statusReply]);
 
-  const openInfo = () =>
-    void openChatInfo(chat, details).catch((error: unknown) =>
-      console.warn('[Conversation] Could not open the profile:', error),
-    );
+  const openInfo = useStableCallback(
+    () =>
+      void openChatInfo(chat, details).catch((error: unknown) =>
+        console.warn('[Conversation] Could not open the profile:', error),
+      ),
+  );
+  const openMenu = useStableCallback(() => setIsMenuOpen(true));
+  const closeSearch = useStableCallback(() => setIsSearching(false));
 
   useMediaAction(mediaAction, mediaMessageId, {
     reply: composing.reply,
@@ -145,11 +149,9 @@ export function ConversationView({
           <ChatHeader
             details={details}
             conversationId={id}
-            onCloseSearch={
-              isSearching ? () => setIsSearching(false) : undefined
-            }
+            onCloseSearch={isSearching ? closeSearch : undefined}
             onOpenInfo={openInfo}
-            onOpenMenu={() => setIsMenuOpen(true)}
+            onOpenMenu={openMenu}
           />
         </View>
         <PinnedBanner feed={chat.feed} />
@@ -164,7 +166,7 @@ export function ConversationView({
               setIsSearching(false);
               list.current?.bringIntoView(messageId);
             }}
-            onClose={() => setIsSearching(false)}
+            onClose={closeSearch}
           />
         )}
         <ChatGround conversationId={id}>
@@ -219,7 +221,7 @@ export function ConversationView({
               details={details}
               onClose={() => setIsMenuOpen(false)}
               onViewContact={openInfo}
-              onSearch={() => setIsSearching(true)}
+              onSearch={startSearch}
               onMove={setExportFile}
             />
             <MoveChat

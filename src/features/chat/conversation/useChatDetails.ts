@@ -71,26 +71,41 @@ export function useChatDetails(
     initial.name ||
     conversation?.title ||
     t('chatList', 'chat');
-  return {
-    known,
-    conversation,
-    isMuted,
-    membership: conversation ? membership : (listed?.membership ?? 'in'),
-    peer,
-    name,
-    avatarUrl: picture
-      ? picture.avatarUrl
-      : listed?.avatarUrl ||
-        initial.avatarUrl ||
-        conversation?.avatarUrl ||
-        null,
-    nameOf: useCallback(
-      (userId) => {
-        if (userId === ownUserId) return t('chat', 'you');
-        if (!isGroup) return name;
-        return writers[userId]?.name || memberNames.get(userId) || null;
-      },
-      [t, ownUserId, isGroup, writers, memberNames, name],
-    ),
-  };
+  const shownMembership = conversation
+    ? membership
+    : (listed?.membership ?? 'in');
+  const avatarUrl = picture
+    ? picture.avatarUrl
+    : listed?.avatarUrl || initial.avatarUrl || conversation?.avatarUrl || null;
+  const nameOf: NameOf = useCallback(
+    (userId) => {
+      if (userId === ownUserId) return t('chat', 'you');
+      if (!isGroup) return name;
+      return writers[userId]?.name || memberNames.get(userId) || null;
+    },
+    [t, ownUserId, isGroup, writers, memberNames, name],
+  );
+  // The same object for as long as it says the same: much is drawn from it.
+  return useMemo(
+    () => ({
+      known,
+      conversation,
+      isMuted,
+      membership: shownMembership,
+      peer,
+      name,
+      avatarUrl,
+      nameOf,
+    }),
+    [
+      known,
+      conversation,
+      isMuted,
+      shownMembership,
+      peer,
+      name,
+      avatarUrl,
+      nameOf,
+    ],
+  );
 }

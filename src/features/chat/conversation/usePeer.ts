@@ -149,7 +149,7 @@ export function usePeer(
       await Promise.all([
         Promise.all([askStanding(userId), refreshLastSeen(userId)])
           .then(async ([standing]) => {
-            learn(standing);
+            learn({ ...standing, isLastSeenKnown: true });
             // Too late, it might end up among another account's notes.
             if (isOpen) await noteStanding(userId, standing);
           })
