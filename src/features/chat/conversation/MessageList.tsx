@@ -12,6 +12,8 @@ import {
 import {
   ActivityIndicator,
   FlatList,
+  type NativeScrollEvent,
+  type NativeSyntheticEvent,
   StyleSheet,
   type ViewStyle,
 } from 'react-native';
@@ -29,6 +31,7 @@ import { SwipeToReply } from '../actions/SwipeToReply';
 import { sightOfList } from '../bubbles/inSight';
 import { sameRun } from '../bubbles/runs';
 import { firstUrl } from '../../../messages/links';
+import { PAGE } from './chatPart';
 import { dayLabelFor, sameChatDay } from './dayLabels';
 import { SeenMiddle, SeenRoom } from '../lift/Raised';
 import { EmptyChat } from './EmptyChat';
@@ -95,10 +98,13 @@ type RowOf = (message: Message, place: number) => ReactElement;
 /** The list asks for all of its rows again with each few that it adds. */
 function askOnce(rowOf: RowOf) {
   const rows = new Map<Message, ReactElement>();
-  return ({ item, index }: { item: Message; index: number }) => {
-    const row = rows.get(item) ?? rowOf(item, index);
-    rows.set(item, row);
-    return row;
+  return {
+    wasDrawn: (message: Message) => rows.has(message),
+    renderItem({ item, index }: { item: Message; index: number }) {
+      const row = rows.get(item) ?? rowOf(item, index);
+      rows.set(item, row);
+      return row;
+    },
   };
 }
 
@@ -190,7 +196,15 @@ function Messages({
       actions,
     ],
   );
-  const renderItem = useMemo(() => askOnce(rowOf), [rowOf]);
+  const { wasDrawn, renderItem } = useMemo(() => askOnce(rowOf), [rowOf]);
+  function onScroll(event: NativeSyntheticEvent<NativeScrollEvent>): void {
+    position.onScroll(event);
+    // The list asks for older ones only once it has drawn all, and a quick finger
+    // would wait there until they are read.
+    const early = messages.at(-PAGE);
+    if (position.isFarFromNewest && early && wasDrawn(early))
+      void feed.loadOlder();
+  }
 
   return (
     <>
@@ -206,7 +220,7 @@ function Messages({
             keyboardShouldPersistTaps="handled"
             initialNumToRender={firstRows}
             // Measured: enough is drawn ahead that a quick finger sees no gap.
-            maxToRenderPerBatch={8}
+            maxToRenderPerBatch={16}
             updateCellsBatchingPeriod={16}
             windowSize={11}
             onEndReached={feed.loadOlder}
@@ -215,7 +229,7 @@ function Messages({
             onStartReached={position.loadNewer}
             onStartReachedThreshold={1}
             onContentSizeChange={() => noteOnScreen(messages.length)}
-            onScroll={position.onScroll}
+            onScroll={onScroll}
             {...sightOfList}
             scrollEventThrottle={32}
             maintainVisibleContentPosition={position.whileContentGrows}
