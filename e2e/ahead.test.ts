@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 
+import { callByVoice, twoCallers } from './calls/callers';
+import { clientOf } from './clientOf';
 import { pressBack } from './phone';
-import { field, seen, write } from './talk';
+import { openPhoneOf } from './signUp';
+import { button, field, findByUsername, seen, write } from './talk';
 import { twoInChat } from './twoInChat';
 
 test('a chat that is drawn before it is opened shows what came since, and tells nobody that it was read', async () => {
@@ -30,4 +33,27 @@ test('a chat that is drawn before it is opened shows what came since, and tells 
   await isDrawn('Are you here?');
   await omar.getByTestId('chat-row').click();
   await expect.poll(() => field(omar).inputValue()).toBe('I am');
+});
+
+test('whoever writes instead of answering a call is in the chat with the caller', async () => {
+  const [{ amal, omar }, { page: lina }] = await Promise.all([
+    twoCallers(),
+    openPhoneOf('Lina Khoury'),
+  ]);
+  await write(amal, 'Hello');
+  const { client, id } = await clientOf(omar);
+  const { data } = await client
+    .from('profiles')
+    .select('username')
+    .eq('id', id);
+  await findByUsername(lina, String(data?.[0]?.username), 'Omar Darwish');
+  await write(lina, 'The newest');
+  const newest = omar.getByTestId('message').filter({ hasText: 'The newest' });
+  await newest.waitFor({ state: 'attached' });
+
+  await callByVoice(amal);
+  await button(omar, 'Decline with a message').click();
+  await omar.getByText('Write your own…').click();
+  await write(omar, 'Later');
+  await seen(amal.getByText('Later')).first().waitFor();
 });

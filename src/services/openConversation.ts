@@ -71,8 +71,20 @@ export function openConversation(
     router.setParams(given);
     return;
   }
-  openScreen(SCREEN, given, inPlace || isOpen(SCREEN) ? 'POP_TO' : 'PUSH');
+  if (isOpen(SCREEN)) openScreen(SCREEN, given, 'POP_TO');
+  else if (inPlace) openInPlace(given);
+  else openScreen(SCREEN, given);
 }
+
+/** A screen that was built for another chat would keep that one. */
+function openInPlace(params: object): void {
+  const screens = navigation?.getRootState();
+  if (screens && isBuilt(screens)) buildScreen(params);
+  openScreen(SCREEN, params, 'POP_TO');
+}
+
+const buildScreen = (params: object): void =>
+  navigation?.dispatch({ type: 'PRELOAD', payload: { name: SCREEN, params } });
 
 const isBuilt = ({ routes, preloadedRoutes = [] }: Screens): boolean =>
   preloadedRoutes.some(({ name }) => name === SCREEN) ||
@@ -82,10 +94,7 @@ const isBuilt = ({ routes, preloadedRoutes = [] }: Screens): boolean =>
 export function buildChatScreen(id: string): void {
   const screens = navigation?.getRootState();
   if (!screens || isBuilt(screens) || isOpen(SCREEN)) return;
-  navigation?.dispatch({
-    type: 'PRELOAD',
-    payload: { name: SCREEN, params: { id } },
-  });
+  buildScreen({ id });
 }
 
 /** Not by its address: measured, finding the screen takes a tenth of the time. */
