@@ -1,6 +1,5 @@
-// First: it loads what stands in files of its own, such as the Arabic texts.
-import 'expo';
-
+// First: others load their texts with it.
+import '../platform/scriptLoader.web';
 import '../platform/sharedContent';
 import { boot } from './boot';
 import { startPath } from './incomingLinks';
