@@ -4,12 +4,17 @@ import { changesOf, getCachedChat, setCachedChat } from './openChatCache';
 
 const WARM_CHATS = 8;
 
-const reading = new Set<string>();
+const reading = new Map<string, Promise<void>>();
 
 /** For a chat that is about to be opened. */
 export async function prefetchChat(conversationId: string): Promise<void> {
-  if (getCachedChat(conversationId) || reading.has(conversationId)) return;
-  reading.add(conversationId);
+  if (getCachedChat(conversationId)) return;
+  const read = reading.get(conversationId) ?? readAhead(conversationId);
+  reading.set(conversationId, read);
+  await read;
+}
+
+async function readAhead(conversationId: string): Promise<void> {
   try {
     const readAfter = changesOf(conversationId);
     const page = await readNewestPage(conversationId);
