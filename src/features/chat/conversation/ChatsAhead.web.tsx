@@ -5,6 +5,7 @@ import { useSplitView } from '../../../components/splitView';
 import type { ConversationPreview } from '../../../database/records';
 import { firstUrl } from '../../../messages/links';
 import { isChatLocked } from '../../../services/chatLock';
+import { onChatsChanged } from '../../../services/chatChanges';
 import { buildChatScreen } from '../../../services/openConversation';
 import { onChatFocused } from '../../../services/visibleChat';
 import { prefetchChat } from '../../../sync/chatWarmup';
@@ -26,6 +27,21 @@ const CALM_MS = 2_000;
 const OPENED_MS = 1_000;
 
 let lastOpened: string | null = null;
+let forgetting: ReturnType<typeof setTimeout> | undefined;
+
+function noteOpened(id: string): void {
+  lastOpened = id;
+  clearTimeout(forgetting);
+  forgetting = setTimeout(forgetChatsAhead, OPENED_MS);
+}
+
+/** It would open again as it was left: scrolled, and with its menu. */
+function forgetLastOpened(): void {
+  clearTimeout(forgetting);
+  useChatsAhead.setState(({ chats }) => ({
+    chats: chats.filter(({ listed }) => listed.id !== lastOpened),
+  }));
+}
 
 /** Who left a chat often returns to it; else people begin at the top. */
 function likelyNext(): ConversationPreview[] {
@@ -42,9 +58,10 @@ const asksNobody = ({ page }: ChatAhead) =>
   page.messages.every(({ content }) => firstUrl(content) === null);
 
 /** Those that are still as they were drawn stay. */
-async function draw(): Promise<void> {
+async function draw(isAtList: () => boolean): Promise<void> {
   const next = likelyNext();
   for (const { id } of next) await prefetchChat(id);
+  if (!isAtList()) return;
   const { chats: drawn } = useChatsAhead.getState();
   const chats = next
     .map(
@@ -53,7 +70,8 @@ async function draw(): Promise<void> {
         chatAhead(listed),
     )
     .filter((chat) => chat !== null)
-    .filter(asksNobody)
+    // It may have been locked, archived or deleted meanwhile.
+    .filter((chat) => isFresh(chat) && asksNobody(chat))
     .slice(0, MOST);
   useChatsAhead.setState({ chats });
   if (chats[0]) buildChatScreen(chats[0].listed.id);
@@ -61,15 +79,25 @@ async function draw(): Promise<void> {
 
 /** While somebody looks at the list. Returns what ends it. */
 function keepDrawn(): () => void {
-  let timer = setTimeout(() => void draw(), RETURNED_MS);
-  const unfollow = useChatListStore.subscribe(({ chats }, before) => {
-    if (chats === before.chats) return;
+  forgetLastOpened();
+  let isAtList = true;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  function drawIn(ms: number): void {
     clearTimeout(timer);
-    timer = setTimeout(() => void draw(), CALM_MS);
-  });
+    timer = setTimeout(() => void draw(() => isAtList), ms);
+  }
+  drawIn(RETURNED_MS);
+  const stops = [
+    useChatListStore.subscribe(({ chats }, before) => {
+      if (chats !== before.chats) drawIn(CALM_MS);
+    }),
+    // The list may say the same of a chat as before.
+    onChatsChanged(() => drawIn(CALM_MS)),
+  ];
   return () => {
+    isAtList = false;
     clearTimeout(timer);
-    unfollow();
+    stops.forEach((stop) => stop());
   };
 }
 
@@ -82,17 +110,6 @@ export function ChatsAhead() {
   const { split } = useSplitView();
   const isAtList = usePathname() === '/chats' && !split;
   useEffect(() => (isAtList ? keepDrawn() : undefined), [isAtList]);
-  useEffect(() => {
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const unfollow = onChatFocused((id) => {
-      lastOpened = id;
-      clearTimeout(timer);
-      timer = setTimeout(forgetChatsAhead, OPENED_MS);
-    });
-    return () => {
-      clearTimeout(timer);
-      unfollow();
-    };
-  }, []);
+  useEffect(() => onChatFocused(noteOpened), []);
   return null;
 }
