@@ -1,9 +1,8 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
 import { Pressable } from '../../../components/Pressable';
-import { useLater } from '../../../components/useLater';
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { mapsOpenUrl, type Place } from '../../../media/locationService';
@@ -47,13 +46,25 @@ async function openInMaps({ lat, lng }: Place, label: string): Promise<void> {
   }
 }
 
+/** On time also for a bubble that was drawn long before anybody saw it. */
+function useIsOver(end: number): boolean {
+  const [isOver, setIsOver] = useState(() => end <= serverNow().getTime());
+  useEffect(() => {
+    const left = end - serverNow().getTime();
+    if (!(left < DAY_MS)) return;
+    const timer = setTimeout(() => setIsOver(true), left);
+    return () => clearTimeout(timer);
+  }, [end]);
+  return isOver;
+}
+
 /** The sharing that a message names, as far as it is known. Null for a plain place. */
 function useSharing(message: Message, place: Place | null, isInSight: boolean) {
   const { conversationId, senderId } = message;
   const end = place?.live ? Date.parse(place.expiresAt ?? '') : NaN;
   const expiresAt = Number.isNaN(end) ? null : new Date(end).toISOString();
   const [left] = useState(() => end - serverNow().getTime());
-  const isOver = useLater(left < DAY_MS ? left : null);
+  const isOver = useIsOver(end);
   const isKnown = Math.abs(left) < DAY_MS;
   const { item, show } = useLiveItem<LivePlace>({
     kind: 'location',
