@@ -10,7 +10,7 @@ import { twoInChat } from './twoInChat';
 test('a chat that is drawn before it is opened shows what came since, and tells nobody that it was read', async () => {
   const { amal, omar } = await twoInChat();
   const messages = (text: string) =>
-    omar.getByTestId('message').filter({ hasText: text });
+    omar.locator('[data-testid=message]').filter({ hasText: text });
   const isDrawn = (text: string) =>
     messages(text).waitFor({ state: 'attached' });
   const isSaidTo = (how: string) =>
@@ -48,7 +48,9 @@ test('whoever writes instead of answering a call is in the chat with the caller'
     .eq('id', id);
   await findByUsername(lina, String(data?.[0]?.username), 'Omar Darwish');
   await write(lina, 'The newest');
-  const newest = omar.getByTestId('message').filter({ hasText: 'The newest' });
+  const newest = omar
+    .locator('[data-testid=message]')
+    .filter({ hasText: 'The newest' });
   await newest.waitFor({ state: 'attached' });
 
   await callByVoice(amal);

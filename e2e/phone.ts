@@ -87,6 +87,23 @@ export type PhoneSettings = BrowserSettings & {
 type Phone = { page: Page; context: BrowserContext };
 
 /**
+ * Nobody finds what lies hidden, such as a chat that is drawn before it is opened.
+ * `locator` still does.
+ */
+function findOnlyWhatIsSeen(page: Page): Page {
+  const { getByText, getByTestId, getByLabel } = page;
+  const seen = (locator: Locator) => locator.filter({ visible: true });
+  return Object.assign(page, {
+    getByText: (...what: Parameters<typeof getByText>) =>
+      seen(getByText.apply(page, what)),
+    getByTestId: (...what: Parameters<typeof getByTestId>) =>
+      seen(getByTestId.apply(page, what)),
+    getByLabel: (...what: Parameters<typeof getByLabel>) =>
+      seen(getByLabel.apply(page, what)),
+  });
+}
+
+/**
  * A phone of its own: nothing is shared with the others but the server. The
  * application has not been opened there yet.
  */
@@ -111,7 +128,7 @@ export async function newPhone({
     ],
   });
   context.setDefaultTimeout(patience.expect.poll.timeout);
-  return { page: await context.newPage(), context };
+  return { page: findOnlyWhatIsSeen(await context.newPage()), context };
 }
 
 /** Nobody has an account there. */

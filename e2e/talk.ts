@@ -2,10 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 
 import { hold } from './phone';
 
-/**
- * Without what lies hidden: chats that are drawn before anybody opens them, and on a
- * wide screen the list beneath the one beside the open chat.
- */
+/** On a wide screen a list lies hidden beneath the one beside the open chat. */
 export const seen = (locator: Locator) => locator.filter({ visible: true });
 
 export const button = (page: Page, name: string) =>
@@ -40,8 +37,7 @@ export async function findByUsername(
 }
 
 /** Where an open chat is written in. */
-export const field = (page: Page) =>
-  seen(page.getByLabel('Write a message...'));
+export const field = (page: Page) => page.getByLabel('Write a message...');
 
 export async function write(page: Page, text: string): Promise<void> {
   await field(page).fill(text);
