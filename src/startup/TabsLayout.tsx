@@ -10,6 +10,7 @@ import { TabBar, type TabBarProps } from '../components/TabBar';
 import { useTranslation } from '../i18n';
 import { CoveredContext } from '../platform/coveredScreen';
 import { useTheme } from '../theme/ThemeProvider';
+import { useHasSignedInPart } from './useSignedInPart';
 
 /** What a tab has opened doesn't lie over another, to which a notification leads. */
 function Tab({ children }: { children: ReactNode }) {
@@ -25,6 +26,7 @@ export function TabsLayout() {
   const theme = useTheme();
   const { t } = useTranslation();
   const { split } = useSplitView();
+  const hasProgram = useHasSignedInPart();
   useCanopyInFront(!split);
   return (
     <InsideTabBarContext.Provider value={true}>
@@ -38,7 +40,8 @@ export function TabsLayout() {
           tabBar={(props: TabBarProps) => <TabBar {...props} />}
           screenOptions={{
             lazy: true,
-            lazyPreloadDistance: 1,
+            // Before, it would ask for the program while the chats are drawn.
+            lazyPreloadDistance: hasProgram ? 1 : 0,
             swipeEnabled: true,
             // A tap would lead past every tab between; a finger still moves them.
             animationEnabled: false,
