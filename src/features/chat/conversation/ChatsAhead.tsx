@@ -1,10 +1,10 @@
 import { Activity, useEffect, useInsertionEffect, useState } from 'react';
 
-import { firstUrl } from '../../../messages/links';
 import { focusedConversation } from '../../../services/visibleChat';
 import { getCachedChat } from '../../../sync/openChatCache';
 import { useChatListStore } from '../list/chatListStore';
 import { ConversationScreen } from './ConversationScreen';
+import { asksNobody } from './drawnAhead';
 
 /** By then the first chats have been read ahead. */
 const AT_REST_MS = 2_500;
@@ -14,13 +14,10 @@ const AT_REST_MS = 2_500;
  * without links and GIFs without a word to whoever has their pictures.
  */
 const quietChat = () =>
-  useChatListStore
-    .getState()
-    .chats.find(({ id }) =>
-      getCachedChat(id)?.messages.every(
-        ({ content }) => firstUrl(content) === null,
-      ),
-    );
+  useChatListStore.getState().chats.find(({ id }) => {
+    const page = getCachedChat(id);
+    return page && asksNobody(page);
+  });
 
 /**
  * Draws a chat once where nobody sees it, whenever there is nothing else to do:

@@ -3,7 +3,6 @@ import { useEffect } from 'react';
 
 import { useSplitView } from '../../../components/splitView';
 import type { ConversationPreview } from '../../../database/records';
-import { firstUrl } from '../../../messages/links';
 import { isChatLocked } from '../../../services/chatLock';
 import { onChatsChanged } from '../../../services/chatChanges';
 import { buildChatScreen } from '../../../services/openConversation';
@@ -11,7 +10,7 @@ import { onChatFocused } from '../../../services/visibleChat';
 import { prefetchChat } from '../../../sync/chatWarmup';
 import { useChatListStore } from '../list/chatListStore';
 import {
-  type ChatAhead,
+  asksNobody,
   chatAhead,
   forgetChatsAhead,
   isFresh,
@@ -53,10 +52,6 @@ function likelyNext(): ConversationPreview[] {
   return [...last, ...open.filter((chat) => chat !== last[0]).slice(0, MOST)];
 }
 
-/** Drawing a link or a GIF would ask whoever has its picture. */
-const asksNobody = ({ page }: ChatAhead) =>
-  page.messages.every(({ content }) => firstUrl(content) === null);
-
 /** Those that are still as they were drawn stay. */
 async function draw(isAtList: () => boolean): Promise<void> {
   const next = likelyNext();
@@ -71,7 +66,7 @@ async function draw(isAtList: () => boolean): Promise<void> {
     )
     .filter((chat) => chat !== null)
     // It may have been locked, archived or deleted meanwhile.
-    .filter((chat) => isFresh(chat) && asksNobody(chat))
+    .filter((chat) => isFresh(chat) && asksNobody(chat.page))
     .slice(0, MOST);
   useChatsAhead.setState({ chats });
   if (chats[0]) buildChatScreen(chats[0].listed.id);

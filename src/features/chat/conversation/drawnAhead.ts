@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 
 import type { ConversationPreview } from '../../../database/records';
+import { firstUrl } from '../../../messages/links';
 import { isChatLocked } from '../../../services/chatLock';
 import type { ConversationParams } from '../../../services/openConversation';
 import { onSignOut } from '../../../services/signOutHooks';
@@ -24,6 +25,10 @@ export const useChatsAhead = create<Ahead>()(() => ({ chats: [] }));
 
 export const forgetChatsAhead = () => useChatsAhead.setState({ chats: [] });
 onSignOut(forgetChatsAhead);
+
+/** Drawing a link or a GIF would ask whoever has its picture. */
+export const asksNobody = ({ messages }: NewestPage): boolean =>
+  messages.every(({ content }) => firstUrl(content) === null);
 
 const now = () => new Date().toISOString();
 let drawn = 0;
