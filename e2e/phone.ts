@@ -86,13 +86,15 @@ export type PhoneSettings = BrowserSettings & {
 
 type Phone = { page: Page; context: BrowserContext };
 
+/** On a wide screen a list lies hidden beneath the one beside the open chat. */
+export const seen = (locator: Locator) => locator.filter({ visible: true });
+
 /**
  * Nobody finds what lies hidden, such as a chat that is drawn before it is opened.
  * `locator` still does.
  */
 function findOnlyWhatIsSeen(page: Page): Page {
   const { getByText, getByTestId, getByLabel } = page;
-  const seen = (locator: Locator) => locator.filter({ visible: true });
   return Object.assign(page, {
     getByText: (...what: Parameters<typeof getByText>) =>
       seen(getByText.apply(page, what)),

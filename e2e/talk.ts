@@ -1,9 +1,8 @@
 import type { Locator, Page } from 'playwright-core';
 
-import { hold } from './phone';
+import { hold, seen } from './phone';
 
-/** On a wide screen a list lies hidden beneath the one beside the open chat. */
-export const seen = (locator: Locator) => locator.filter({ visible: true });
+export { seen };
 
 export const button = (page: Page, name: string) =>
   seen(page.getByRole('button', { name, exact: true }));
