@@ -68,9 +68,11 @@ function Chats({ ownUserId, ...params }: ListedProps) {
   else if (open) drawn.push({ key: open.key, params });
   return drawn.map(({ key, params: own }) => (
     <Activity key={key} mode={key === open?.key ? 'visible' : 'hidden'}>
-      <LockGate conversationId={own.id}>
-        <ListedConversation {...own} ownUserId={ownUserId} />
-      </LockGate>
+      <View id={key} style={styles.chat}>
+        <LockGate conversationId={own.id}>
+          <ListedConversation {...own} ownUserId={ownUserId} />
+        </LockGate>
+      </View>
     </Activity>
   ));
 }

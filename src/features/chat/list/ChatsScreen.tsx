@@ -17,6 +17,7 @@ import {
   paramsFor,
 } from '../../../services/openConversation';
 import { perfStart } from '../../../services/perfLog';
+import { showDrawn } from '../conversation/showDrawn';
 import { WallpaperPickerSheet } from '../wallpaper/WallpaperPickerSheet';
 import { handleChatAction } from './chatActions';
 import { ChatList } from './ChatList';
@@ -69,7 +70,7 @@ function ChatsPane({ userId, paneFor }: Props & { userId: string }) {
   const open = useStableCallback((chat: ConversationPreview) => {
     perfStart('chat', 'tap');
     if (chat.id === paneFor) return;
-    openConversation(paramsFor(chat));
+    showDrawn(chat.id, () => openConversation(paramsFor(chat)));
   });
   const select = useCallback((chat: ConversationPreview) => {
     haptics.impact('medium');
