@@ -64,8 +64,8 @@ export function TopicMessages({
             ref={part}
             chat={inTopic}
             focusMessageId={undefined}
-            empty={<EmptyTopic topic={chosen} />}
             {...props}
+            empty={<EmptyTopic topic={chosen} />}
           />
         </View>
       )}
