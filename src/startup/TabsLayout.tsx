@@ -1,6 +1,7 @@
 import { useIsFocused } from 'expo-router';
 import { TopTabs } from 'expo-router/js-top-tabs';
-import { type ReactNode, use } from 'react';
+import { type ReactNode, use, useState } from 'react';
+import { Dimensions } from 'react-native';
 
 import { CanopyProvider, useCanopyInFront } from '../components/Canopy';
 import { clipped } from '../components/clipped';
@@ -27,6 +28,8 @@ export function TabsLayout() {
   const { t } = useTranslation();
   const { split } = useSplitView();
   const hasProgram = useHasSignedInPart();
+  // Else all tabs are drawn a second time as soon as they have been measured.
+  const [initialLayout] = useState(() => Dimensions.get('window'));
   useCanopyInFront(!split);
   return (
     <InsideTabBarContext.Provider value={true}>
@@ -34,6 +37,7 @@ export function TabsLayout() {
         <TopTabs
           style={clipped}
           tabBarPosition="bottom"
+          initialLayout={initialLayout}
           screenLayout={({ children }: { children: ReactNode }) => (
             <Tab>{children}</Tab>
           )}
