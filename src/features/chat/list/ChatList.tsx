@@ -5,6 +5,7 @@ import {
   useEffect,
   useLayoutEffect,
   useRef,
+  useState,
   type ReactElement,
   type Ref,
   type RefObject,
@@ -47,6 +48,8 @@ type Props = {
 
 /** A quick finger passes this in some 110 ms. */
 const DRAWN_AHEAD = 900;
+/** What stands above the rows is at least twice as high. */
+const ABOVE_ROWS = 100;
 /** Leaves the first rows their time. */
 const SETTLING_MS = 400;
 /** As many rows as a phone shows; the list would draw them in twos. */
@@ -59,6 +62,21 @@ const keyOf = ({ id }: ConversationPreview) => id;
 function useRowHeight(): number {
   const { fontScale } = useWindowDimensions();
   return Math.round(Math.max(74, 22 + 46 * fontScale));
+}
+
+/**
+ * How far beyond the screen rows are drawn: at first not at all, though the list
+ * adds the room above its rows to this. The next ones come once those are seen.
+ */
+function useDrawDistance() {
+  const [areSeen, setSeen] = useState(false);
+  const isSettled = useLater(SETTLING_MS);
+  const onLoad = useCallback(() => {
+    noteDrawn();
+    requestAnimationFrame(() => setSeen(true));
+  }, []);
+  const distance = areSeen ? 0 : -ABOVE_ROWS;
+  return { drawDistance: isSettled ? DRAWN_AHEAD : distance, onLoad };
 }
 
 export function ChatList({ chats = NONE, ...props }: Props) {
@@ -117,7 +135,7 @@ const Rows = memo(function Rows({ ref, searchRef, ...props }: RowsProps) {
   const theme = useTheme();
   const today = useToday();
   const room = useRoomForNewChat();
-  const isSettled = useLater(SETTLING_MS);
+  const { drawDistance, onLoad } = useDrawDistance();
   const { refreshControl } = usePullToRefresh(() => syncFromServer(userId));
   const ground = { backgroundColor: theme.background };
 
@@ -142,9 +160,9 @@ const Rows = memo(function Rows({ ref, searchRef, ...props }: RowsProps) {
       data={chats}
       keyExtractor={keyOf}
       renderItem={renderItem}
-      drawDistance={isSettled ? DRAWN_AHEAD : 0}
+      drawDistance={drawDistance}
       overrideProps={AT_ONCE}
-      onLoad={chats.length > 0 ? noteDrawn : undefined}
+      onLoad={chats.length > 0 ? onLoad : undefined}
       onScroll={props.onScroll}
       onCommitLayoutEffect={props.onCommitLayoutEffect}
       onViewableItemsChanged={onViewableItemsChanged}
