@@ -124,6 +124,21 @@ async function pullDown({ up = false, restMs = 0 }: Pull = {}): Promise<void> {
 
 const longChat = () => rows().filter({ hasText: 'Omar Nasser' });
 
+/**
+ * Without asking for its row: from then on the tester would listen to every touch,
+ * and a finger that scrolls waits for that.
+ */
+async function openLongChatUnheard(): Promise<void> {
+  const place = await page.evaluate(() => {
+    const all = [...document.querySelectorAll('[data-testid=chat-row]')];
+    const row = all.find(({ textContent }) => /Omar Nasser/.test(textContent));
+    const { x, y, width, height } =
+      row?.getBoundingClientRect() ?? new DOMRect();
+    return { x: x + width / 2, y: y + height / 2 };
+  });
+  await openChatAt(place);
+}
+
 /** The application, at rest. */
 async function startAnew(): Promise<void> {
   await page.goto('about:blank');
@@ -225,7 +240,7 @@ test('scrolling back is nearly as smooth as in a bare list', async () => {
   await openBare('history');
   const before = await frameTime(scrollBareList);
   await startAnew();
-  await openChat(longChat());
+  await openLongChatUnheard();
   const own = await frameTime(scrollBack);
   await openBare('history');
   const bare = (before + (await frameTime(scrollBareList))) / 2;
@@ -254,7 +269,7 @@ test('the same way back takes little longer than in a bare list', async () => {
     bare.push((await goFarBack({ up: true })).ms);
     await phone.speedUp();
     await startAnew();
-    await openChat(longChat());
+    await openLongChatUnheard();
     await phone.slowDown();
     const { ms, stoodMs } = await goFarBack();
     own.push(ms);
