@@ -26,7 +26,12 @@ import { useTheme } from '../../../theme/ThemeProvider';
 import { AboveChats } from './AboveChats';
 import { syncFromServer } from './chatListStore';
 import { ChatRow } from './ChatRow';
-import { noteDrawn, onViewableItemsChanged, putInSight } from './inSight';
+import {
+  noteDrawn,
+  onViewableItemsChanged,
+  putInSight,
+  useInSightStore,
+} from './inSight';
 import { MovingCell, RowsContext } from './MovingCell';
 import { useRoomForNewChat } from './NewChatButton';
 import { useListPlace } from './useListPlace';
@@ -69,7 +74,10 @@ function useRowHeight(): number {
  * adds the room above its rows to this. The next ones come once those are seen.
  */
 function useDrawDistance() {
-  const [areSeen, setSeen] = useState(false);
+  // Beside an open chat a list begins where the first one was left.
+  const [areSeen, setSeen] = useState(
+    () => useInSightStore.getState().areDrawn,
+  );
   const isSettled = useLater(SETTLING_MS);
   const onLoad = useCallback(() => {
     noteDrawn();
