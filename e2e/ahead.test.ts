@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { callByVoice, twoCallers } from './calls/callers';
@@ -6,6 +7,23 @@ import { pressBack } from './phone';
 import { openPhoneOf } from './signUp';
 import { button, field, findByUsername, seen, write } from './talk';
 import { twoInChat } from './twoInChat';
+
+/** Opens the first chat and stops where it is shown, and not yet opened. */
+async function beginToOpenChat(page: Page): Promise<() => Promise<void>> {
+  await page.evaluate(() => {
+    const { requestAnimationFrame } = window;
+    const held: FrameRequestCallback[] = [];
+    window.requestAnimationFrame = (callback) => held.push(callback);
+    document.addEventListener('go on', () => {
+      window.requestAnimationFrame = requestAnimationFrame;
+      held.forEach((callback) => requestAnimationFrame(callback));
+    });
+  });
+  await page.getByTestId('chat-row').first().click();
+  await field(page).waitFor();
+  return () =>
+    page.evaluate(() => void document.dispatchEvent(new Event('go on')));
+}
 
 test('a chat that is drawn before it is opened shows what came since, and tells nobody that it was read', async () => {
   const { amal, omar } = await twoInChat();
@@ -23,8 +41,15 @@ test('a chat that is drawn before it is opened shows what came since, and tells 
   await isSaidTo('delivered').waitFor();
   expect(await seen(messages('')).count()).toBe(0);
 
-  await omar.getByTestId('chat-row').click();
-  await seen(messages('Are you here?')).waitFor();
+  const goOn = await beginToOpenChat(omar);
+  await write(amal, 'Hurry');
+  await amal
+    .getByRole('article', { name: /^.*Hurry.*, (delivered|read)$/i })
+    .waitFor();
+  await goOn();
+  await omar.waitForURL(/conversation/);
+  expect(await field(omar).count()).toBe(1);
+  await seen(messages('Hurry')).waitFor();
   await isSaidTo('read').waitFor();
 
   await field(omar).fill('I am');
@@ -53,7 +78,10 @@ test('whoever writes instead of answering a call is in the chat with the caller'
     .filter({ hasText: 'The newest' });
   await newest.waitFor({ state: 'attached' });
 
+  const goOn = await beginToOpenChat(omar);
   await callByVoice(amal);
+  await button(omar, 'Decline with a message').waitFor();
+  await goOn();
   await button(omar, 'Decline with a message').click();
   await omar.getByText('Write your own…').click();
   await write(omar, 'Later');

@@ -1,15 +1,28 @@
 import { flushSync } from 'react-dom';
 
+import { noteScreen } from '../../../services/openConversation';
 import { findAhead } from './drawnAhead';
 import type { showDrawn as showDrawnOnPhone } from './showDrawn';
 
 let isShowing = false;
 
-/** Also the screen around it. What draws the screens sets the same again. */
-function uncover(chat: HTMLElement): void {
+/**
+ * Also the screen around it. What draws the screens sets the same again, without
+ * the priority: what still has that was not opened, and is hidden by what this
+ * returns.
+ */
+function uncover(chat: HTMLElement): () => void {
+  const uncovered: HTMLElement[] = [];
   let view: HTMLElement | null = chat;
-  for (; view; view = view.parentElement)
-    if (view.style.display === 'none') view.style.display = 'flex';
+  for (; view; view = view.parentElement) {
+    if (view.style.display !== 'none') continue;
+    view.style.setProperty('display', 'flex', 'important');
+    uncovered.push(view);
+  }
+  return () => {
+    for (const { style } of uncovered)
+      if (style.getPropertyPriority('display')) style.display = 'none';
+  };
 }
 
 /** Changing the screen takes longer than showing what is drawn already. */
@@ -20,12 +33,15 @@ export const showDrawn: typeof showDrawnOnPhone = (id, open) => {
   const chat = ahead && document.getElementById(ahead.key);
   if (!chat) return open();
   isShowing = true;
-  uncover(chat);
+  const isStillHere = noteScreen();
+  const coverUnopened = uncover(chat);
   requestAnimationFrame(() =>
     // The next frame begins when this one can be seen.
     requestAnimationFrame(() => {
       isShowing = false;
-      flushSync(open);
+      // A call may have come in.
+      if (isStillHere()) flushSync(open);
+      coverUnopened();
     }),
   );
 };
