@@ -106,5 +106,9 @@ export function ChatsAhead() {
   const isAtList = usePathname() === '/chats' && !split;
   useEffect(() => (isAtList ? keepDrawn() : undefined), [isAtList]);
   useEffect(() => onChatFocused(noteOpened), []);
+  // They were drawn for a narrow window, beside a list that marks another one.
+  useEffect(() => {
+    if (split) forgetChatsAhead();
+  }, [split]);
   return null;
 }
