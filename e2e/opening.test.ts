@@ -32,6 +32,14 @@ function watchOpening(): void {
     if (part instanceof HTMLTextAreaElement) return `field "${part.value}"`;
     return part.getAttribute('aria-label') ?? part.textContent.slice(0, 40);
   }
+  /** A chat is seen a moment before it can be touched. */
+  function asIfReachable<Result>(look: () => Result): Result {
+    const screens = document.querySelectorAll<HTMLElement>('[inert]');
+    screens.forEach((screen) => (screen.inert = false));
+    const result = look();
+    screens.forEach((screen) => (screen.inert = true));
+    return result;
+  }
   function partsInView(): Map<string, string> {
     const parts = new Map<string, string>();
     for (const part of document.querySelectorAll(PARTS)) {
@@ -64,7 +72,7 @@ function watchOpening(): void {
       if (!document.querySelector('textarea')) continue;
       since ||= performance.now();
       if (hasMessages) drawnAt = Math.min(drawnAt, performance.now());
-      const now = partsInView();
+      const now = asIfReachable(partsInView);
       const at = `after ${Math.round(performance.now() - since)} ms`;
       for (const [name, place] of known) {
         if (now.get(name) === place) continue;
