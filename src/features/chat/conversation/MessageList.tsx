@@ -220,7 +220,7 @@ function Messages({
             keyboardShouldPersistTaps="handled"
             initialNumToRender={firstRows}
             // Measured: enough is drawn ahead that a quick finger sees no gap.
-            maxToRenderPerBatch={16}
+            maxToRenderPerBatch={6}
             updateCellsBatchingPeriod={16}
             windowSize={11}
             onEndReached={feed.loadOlder}
