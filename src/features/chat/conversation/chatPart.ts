@@ -1,7 +1,7 @@
 import { readHistoriesOfChat } from '../../../database/dao/importedMessagesDao';
 import type { Message } from '../../../database/records';
 import { isOver } from '../../../sync/lifetimes';
-import { isWaiting } from '../../../sync/messageOrder';
+import { isWaiting, newestFirst } from '../../../sync/messageOrder';
 import {
   getConversationMessages,
   getLaterMessage,
@@ -60,10 +60,15 @@ export function createChatPart(conversationId: string, topic?: string) {
 
   /** Leaves what has just come for later. */
   async function endAtShown(shown: Message[], fresh: Message[]) {
-    const known = new Set(shown.map(idOf));
-    const news = fresh.filter((message) => !known.has(idOf(message)));
     const newest = shown.find((message) => !isWaiting(message));
-    if (news.length <= MOST_NEWS || !newest) return;
+    if (!newest) return;
+    const known = new Set(shown.map(idOf));
+    // A reload may also read older ones than are shown.
+    const news = fresh.filter(
+      (message) =>
+        !known.has(idOf(message)) && newestFirst(message, newest) < 0,
+    );
+    if (news.length <= MOST_NEWS) return;
     end = await getLaterMessage(newest, 1, topic);
   }
 

@@ -143,6 +143,18 @@ test('a flood of messages leaves no gap and moves nobody who reads back', async 
   expect(shown()[0]).toBe(200);
 });
 
+test('whoever reads back is shown each message that comes', async () => {
+  const { feed, shown, state, write } = await chatOf(300);
+  await feed.loadOlder();
+  feed.readsBack(true);
+  for (const newest of [301, 302, 303]) {
+    await write(1);
+    await feed.reload();
+    expect(shown()[0]).toBe(newest);
+  }
+  expect(state().hasNewer).toBe(false);
+});
+
 test('what is written shows at once, wherever the person is', async () => {
   const { id, feed, state, shown } = await chatOf(300);
   const [newest] = state().messages;
