@@ -111,3 +111,17 @@ declare module 'react-native-web/dist/modules/useLocale' {
     children: ReactNode;
   }): ReactNode;
 }
+
+declare module 'react-native-web/dist/vendor/react-native/FlatList' {
+  import { Component, type ReactNode } from 'react';
+  import type { FlatListProps } from 'react-native';
+  import type { Frames } from './moveFrames';
+  type Data<Item> = FlatListProps<Item>['data'];
+  export default class FlatList<Item> extends Component<FlatListProps<Item>> {
+    _listRef?: Frames & { props: { data: Data<Item> } };
+    _getItemCount(data: Data<Item>): number;
+    _getItem(data: Data<Item>, index: number): Item | Item[];
+    _keyExtractor(item: Item | Item[], index: number): string;
+    render(): ReactNode;
+  }
+}
