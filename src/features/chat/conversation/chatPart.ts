@@ -136,8 +136,16 @@ export function createChatPart(conversationId: string, topic?: string) {
     async moveTo({ messageId, newer }: PlaceInChat): Promise<boolean> {
       const target = (await getMessagesByIds([messageId])).get(messageId);
       if (target?.conversationId !== conversationId) return false;
-      end = await getLaterMessage(target, newer + 1, topic);
-      covered = newer + PAGE;
+      const older = await getConversationMessages(conversationId, {
+        limit: newer,
+        before: target,
+        topic,
+      });
+      // Near the chat's beginning more of them fill the screen: newer ones that are
+      // read into a gap would push the message out of view.
+      const later = 2 * newer - older.length;
+      end = await getLaterMessage(target, later + 1, topic);
+      covered = later + PAGE;
       return true;
     },
 

@@ -121,6 +121,10 @@ test('goes to any message, and from there back to the end', async () => {
   expect(shown()[0]).toBe(1_001);
   expect(await feed.goTo({ messageId: 'nowhere', newer: 12 })).toBe(false);
 
+  // As many as elsewhere, though only two are older.
+  await feed.goTo({ messageId: `${id}3`, newer: 12 });
+  expect(shown()).toEqual([25, 1, 25]);
+
   const place = { messageId: `${id}500`, newer: 3 };
   const { reload, store } = app.createMessageFeed(id, place);
   await reload();
