@@ -18,6 +18,11 @@ export type Frames = {
 /** `keys`: of all rows in their new order. Each keeps its length. */
 export function moveFrames(list: Frames, keys: string[]): void {
   const frames = list._frames;
+  const isUnmoved = (key: string, index: number) =>
+    (frames[key]?.index ?? index) === index;
+  // Others came behind them: where each was measured is still exact.
+  if (keys.every(isUnmoved)) return;
+
   const last = keys.findLastIndex((key) => frames[key]);
   const first = Object.values(frames).find(({ index }) => index === 0);
   let offset = first?.offset ?? 0;
