@@ -8,5 +8,11 @@ const known = Object.keys(messages.serverWords) as PlainKey<'serverWords'>[];
 /** The server says it in English. What it says seldom stays so. */
 export function inReadersWords(reason: string): string {
   const name = known.find((each) => messages.serverWords[each] === reason);
-  return name ? t('serverWords', name) : reason;
+  if (name) return t('serverWords', name);
+  const [start = '', end = ''] =
+    messages.serverWords.joinsNoGroups.split('{{name}}');
+  if (!reason.startsWith(start) || !reason.endsWith(end)) return reason;
+  return t('serverWords', 'joinsNoGroups', {
+    name: reason.slice(start.length, -end.length),
+  });
 }

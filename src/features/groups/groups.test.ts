@@ -40,6 +40,17 @@ test('a group whose answer was lost is made once, and read by nobody else', asyn
   expect(await amal.app.readMembership(group)).toBe('left');
 });
 
+test('whose settings refuse a group is said in the language of who makes it', async () => {
+  const amal = await newChatPhone('reader', {
+    with: () => [import('../../i18n'), import('./groupService')],
+  });
+  const omar = await signUp('omar');
+  await amal.app.setLanguage('ar');
+  await expect(
+    amal.app.createGroup('Soup', [omar.id], crypto.randomUUID()),
+  ).rejects.toThrow('لا تسمح لك إعدادات omar بالإضافة إلى المجموعات.');
+});
+
 const member = (displayName: string, role: GroupRole) => ({
   userId: displayName,
   role,

@@ -28,6 +28,7 @@ export const messages = {
     personGone: 'This person is not here any more.',
     noChat: "You can't start a chat with this person.",
     groupAdmins: 'Only group admins can do this.',
+    joinsNoGroups: "The settings of {{name}} don't let you add them to groups.",
     usernameTaken: 'This username is taken.',
     askedMany:
       'You have asked the assistant very often. Please try again tomorrow.',
