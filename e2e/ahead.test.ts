@@ -53,11 +53,22 @@ test('a chat that is drawn before it is opened shows what came since, and tells 
   await isSaidTo('read').waitFor();
 
   await field(omar).fill('I am');
+  await field(omar).evaluate((left) => (left.id = 'left'));
   await pressBack(omar);
-  await seen(omar.getByTestId('chat-row')).waitFor();
-  await isDrawn('Are you here?');
-  await omar.getByTestId('chat-row').click();
-  await expect.poll(() => field(omar).inputValue()).toBe('I am');
+  await omar.waitForFunction(
+    () =>
+      document.querySelector<HTMLTextAreaElement>('textarea:not(#left)')
+        ?.value === 'I am',
+  );
+  const open = await beginToOpenChat(omar);
+  expect(await field(omar).inputValue()).toBe('I am');
+  const isOffered = await omar
+    .getByText('✨ Suggest replies')
+    .evaluate((offer) => offer.checkVisibility({ checkOpacity: true }));
+  expect(isOffered).toBe(false);
+  await open();
+  await omar.waitForURL(/conversation/);
+  expect(await field(omar).inputValue()).toBe('I am');
 });
 
 test('whoever writes instead of answering a call is in the chat with the caller', async () => {

@@ -62,7 +62,8 @@ export function ConversationView({
   mediaMessageId,
   shared,
 }: Props) {
-  const chat = useOpenChat(id, ownUserId, focusMessageId);
+  const draft = listed?.draft ?? '';
+  const chat = useOpenChat(id, ownUserId, focusMessageId, draft);
   const details = useChatDetails(chat, listed, {
     name: initialName,
     avatarUrl: isOurPicture(initialAvatar) ? initialAvatar : '',
@@ -194,7 +195,7 @@ export function ConversationView({
             chatName={details.name}
             headerBottom={headerBottom}
             statusReply={statusReply}
-            draft={listed?.draft ?? ''}
+            draft={draft}
             // One after another, where an old chat is just being moved.
             isGivenShare={shared !== undefined && !exportFile}
             onExport={setExportFile}

@@ -23,11 +23,15 @@ export type OpenChat = {
   readonly field: StoreApi<Field>;
 };
 
-/** `focusMessageId`: the message at which the chat opens, instead of its end. */
+/**
+ * `focusMessageId`: the message at which the chat opens, instead of its end. `draft`:
+ * what waits in the field, which says so itself only once the chat is shown.
+ */
 export function useOpenChat(
   id: string,
   ownUserId: string,
   focusMessageId: string | undefined,
+  draft: string,
 ): OpenChat {
   const { height } = useWindowDimensions();
   const [chat] = useState(() => {
@@ -42,7 +46,10 @@ export function useOpenChat(
       ownUserId,
       feed,
       topics: createChatTopics(id, feed),
-      field: createStore<Field>(() => ({ isFree: true, write: () => {} })),
+      field: createStore<Field>(() => ({
+        isFree: draft.trim() === '',
+        write: () => {},
+      })),
     };
   });
   return chat;
