@@ -7,7 +7,7 @@ import {
 } from 'react-native';
 
 import { useTranslation } from '../i18n';
-import { useNetworkStore } from '../store/networkStore';
+import { signalOf, useNetworkStore } from '../store/networkStore';
 import type { IconName } from '../theme/iconName';
 import { useTheme } from '../theme/ThemeProvider';
 import { spacing, typography } from '../theme/tokens';
@@ -43,12 +43,10 @@ export function Banner(props: Props) {
 export function OfflineBanner({ style }: Pick<Props, 'style'>) {
   const theme = useTheme();
   const { t } = useTranslation();
-  const { isConnected, isInternetReachable, onSatellite } = useNetworkStore();
-  // Not known yet is not offline.
-  const isOffline = isConnected === false || isInternetReachable === false;
+  const signal = useNetworkStore(signalOf);
   return (
     <LiveRegion>
-      {isOffline ? (
+      {signal === 'none' ? (
         <Banner
           icon="cloud-offline-outline"
           text={t('misc', 'noSignal')}
@@ -56,7 +54,7 @@ export function OfflineBanner({ style }: Pick<Props, 'style'>) {
           style={style}
         />
       ) : (
-        onSatellite && (
+        signal === 'satellite' && (
           <Banner
             icon="planet-outline"
             text={t('misc', 'satellite')}

@@ -25,6 +25,15 @@ export const useNetworkStore = create<NetworkState>()((set) => ({
   markBackOnline: () => set({ backOnlineAt: Date.now() }),
 }));
 
+type Signal = 'none' | 'satellite' | 'usual';
+
+/** Not known yet is not offline. */
+export const signalOf = (network: NetworkState): Signal => {
+  const { isConnected, isInternetReachable, onSatellite } = network;
+  if (isConnected === false || isInternetReachable === false) return 'none';
+  return onSatellite ? 'satellite' : 'usual';
+};
+
 /** Calls back whenever the connection has come back, until the returned function is called. */
 export const onBackOnline = (callBack: () => void): (() => void) =>
   useNetworkStore.subscribe(({ backOnlineAt }, before) => {

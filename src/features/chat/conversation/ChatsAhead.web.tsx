@@ -7,8 +7,10 @@ import { isChatLocked } from '../../../services/chatLock';
 import { onChatsChanged } from '../../../services/chatChanges';
 import { buildChatScreen } from '../../../services/openConversation';
 import { onChatFocused } from '../../../services/visibleChat';
+import { useNetworkStore } from '../../../store/networkStore';
 import { prefetchChat } from '../../../sync/chatWarmup';
 import { useChatListStore } from '../list/chatListStore';
+import { useChatWallpaperStore } from '../wallpaper/wallpaperStore';
 import {
   asksNobody,
   chatAhead,
@@ -81,6 +83,9 @@ function keepDrawn(): () => void {
     clearTimeout(timer);
     timer = setTimeout(() => void draw(() => isAtList), ms);
   }
+  function drawStale(): void {
+    if (!useChatsAhead.getState().chats.every(isFresh)) drawIn(CALM_MS);
+  }
   drawIn(RETURNED_MS);
   const stops = [
     useChatListStore.subscribe(({ chats }, before) => {
@@ -88,6 +93,8 @@ function keepDrawn(): () => void {
     }),
     // The list may say the same of a chat as before.
     onChatsChanged(() => drawIn(CALM_MS)),
+    useChatWallpaperStore.subscribe(drawStale),
+    useNetworkStore.subscribe(drawStale),
   ];
   return () => {
     isAtList = false;

@@ -5,9 +5,12 @@ import { firstUrl } from '../../../messages/links';
 import { isChatLocked } from '../../../services/chatLock';
 import type { ConversationParams } from '../../../services/openConversation';
 import { onSignOut } from '../../../services/signOutHooks';
+import { signalOf, useNetworkStore } from '../../../store/networkStore';
 import type { NewestPage } from '../../../sync/chatPage';
 import { getCachedChat } from '../../../sync/openChatCache';
+import { useAppearanceStore } from '../../../theme/appearanceStore';
 import { useChatListStore } from '../list/chatListStore';
+import { useChatWallpaperStore } from '../wallpaper/wallpaperStore';
 import { sameChatDay } from './dayLabels';
 
 /** A chat that was drawn before anybody opened it, and what it was drawn from. */
@@ -17,6 +20,7 @@ export type ChatAhead = {
   page: NewestPage;
   /** When it was drawn: it says "Today". */
   at: string;
+  look: string;
 };
 
 type Ahead = { chats: ChatAhead[] };
@@ -31,18 +35,27 @@ export const asksNobody = ({ messages }: NewestPage): boolean =>
   messages.every(({ content }) => firstUrl(content) === null);
 
 const now = () => new Date().toISOString();
+/** What a chat follows only while it is seen, and would jump or flash for then. */
+const lookOf = (id: string): string =>
+  [
+    useAppearanceStore.getState().chatTextSize,
+    useChatWallpaperStore.getState().byChat[id],
+    signalOf(useNetworkStore.getState()),
+  ].join();
 let drawn = 0;
 
 export function chatAhead(listed: ConversationPreview): ChatAhead | null {
   const page = getCachedChat(listed.id);
   if (!page) return null;
   drawn += 1;
-  return { key: `ahead-${drawn}`, listed, page, at: now() };
+  const look = lookOf(listed.id);
+  return { key: `ahead-${drawn}`, listed, page, at: now(), look };
 }
 
 /** Whether it would look the same if it were drawn now. */
-export const isFresh = ({ listed, page, at }: ChatAhead): boolean =>
+export const isFresh = ({ listed, page, at, look }: ChatAhead): boolean =>
   getCachedChat(listed.id) === page &&
+  lookOf(listed.id) === look &&
   useChatListStore.getState().chats.includes(listed) &&
   !isChatLocked(listed.id) &&
   sameChatDay(at, now());
