@@ -15,6 +15,7 @@ import {
   asksNobody,
   chatAhead,
   forgetChatsAhead,
+  hasShortDraft,
   isFresh,
   useChatsAhead,
 } from './drawnAhead';
@@ -68,7 +69,8 @@ async function draw(isAtList: () => boolean): Promise<void> {
     )
     .filter((chat) => chat !== null)
     // It may have been locked, archived or deleted meanwhile.
-    .filter((chat) => isFresh(chat) && asksNobody(chat.page))
+    .filter(isFresh)
+    .filter(({ listed, page }) => asksNobody(page) && hasShortDraft(listed))
     .slice(0, MOST);
   useChatsAhead.setState({ chats });
   if (chats[0]) buildChatScreen(chats[0].listed.id);

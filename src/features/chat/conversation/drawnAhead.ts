@@ -34,6 +34,13 @@ onSignOut(forgetChatsAhead);
 export const asksNobody = ({ messages }: NewestPage): boolean =>
   messages.every(({ content }) => firstUrl(content) === null);
 
+/** In any field that is two lines or less. */
+const SHORT = 24;
+
+/** More lines give the field another form, and none are counted before it is seen. */
+export const hasShortDraft = ({ draft }: ConversationPreview): boolean =>
+  !draft || (draft.length <= SHORT && !draft.includes('\n'));
+
 const now = () => new Date().toISOString();
 /** What a chat follows only while it is seen, and would jump or flash for then. */
 const lookOf = (id: string): string =>
