@@ -1,5 +1,6 @@
 import type { ReactNode, Ref } from 'react';
 import {
+  type GestureResponderEvent,
   ScrollView,
   type StyleProp,
   StyleSheet,
@@ -14,6 +15,12 @@ type Props = {
   style?: StyleProp<ViewStyle>;
 };
 
+/** In a browser the tabs around the row would follow the finger that moves it. */
+function keepTabs(event: GestureResponderEvent): void {
+  const { scrollWidth, clientWidth } = event.currentTarget;
+  if (scrollWidth > clientWidth) event.stopPropagation();
+}
+
 /** Chips beside each other, which scroll where they don't all fit. */
 export const ChipRow = ({ ref, children, style }: Props) => (
   <ScrollView
@@ -21,6 +28,7 @@ export const ChipRow = ({ ref, children, style }: Props) => (
     horizontal
     showsHorizontalScrollIndicator={false}
     keyboardShouldPersistTaps="handled"
+    onTouchMove={keepTabs}
     style={styles.row}
     contentContainerStyle={[styles.chips, style]}
   >
