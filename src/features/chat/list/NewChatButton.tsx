@@ -8,7 +8,6 @@ import { ComposeMark } from '../../../components/brand/BrandMark';
 import { BRAND_COMPOSE_TILE } from '../../../components/brand/shapes';
 import { InsideTabBarContext } from '../../../components/Screen';
 import { useTranslation } from '../../../i18n';
-import { useToastStore } from '../../../store/toasts';
 import { useAppearanceStore } from '../../../theme/appearanceStore';
 import { DEFAULT_ACCENT_KEY } from '../../../theme/themes';
 import { useTheme } from '../../../theme/ThemeProvider';
@@ -35,18 +34,12 @@ export function NewChatButton() {
   const hasOwnAccent = useAppearanceStore(
     (state) => state.accentKey !== DEFAULT_ACCENT_KEY,
   );
-  // Only an edge of it would look out from behind one.
-  const isCovered = useToastStore((state) => state.message !== null);
   return (
     <AnimatedPressable
       aria-label={t('nav', 'newChat')}
       activeScale={0.92}
       onPress={() => router.push('/contacts?mode=new-chat')}
-      containerStyle={[
-        styles.place,
-        { bottom: distance },
-        isCovered && styles.covered,
-      ]}
+      containerStyle={[styles.place, { bottom: distance }]}
       style={[
         styles.tile,
         shadows.large,
@@ -64,7 +57,6 @@ export function NewChatButton() {
 
 const styles = StyleSheet.create({
   place: { position: 'absolute', end: spacing.lg },
-  covered: { opacity: 0, pointerEvents: 'none' },
   tile: {
     width: SIDE,
     height: SIDE,
