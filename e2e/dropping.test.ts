@@ -12,6 +12,13 @@ async function chooseOmar(page: Page): Promise<void> {
   await picker.getByRole('button', { name: /Omar Darwish/ }).click();
 }
 
+const copyPicture = (page: Page, png: Buffer) =>
+  page.evaluate(async (base64) => {
+    const picture = await fetch(`data:image/png;base64,${base64}`);
+    const item = new ClipboardItem({ 'image/png': await picture.blob() });
+    await navigator.clipboard.write([item]);
+  }, png.toString('base64'));
+
 test('what is dropped on the page goes into the chat that is chosen', async () => {
   const { amal, omar } = await twoInChat();
   const [red, lime] = await takePictures(amal, 'yellow');
@@ -48,4 +55,10 @@ test('what is dropped on the page goes into the chat that is chosen', async () =
   await picture(amal, 'dropping-caption');
   await button(amal, 'Send photo to Omar Darwish').click();
   await expect.poll(() => field(amal).inputValue()).toBe('');
+
+  // A picture is pasted in the same way.
+  await copyPicture(amal, red!.buffer);
+  await field(amal).press('ControlOrMeta+V');
+  await chooseOmar(amal);
+  await button(amal, 'Send photo to Omar Darwish').waitFor();
 });

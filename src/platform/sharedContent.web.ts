@@ -55,6 +55,11 @@ function contentOf(data: DataTransfer): Dropped {
   return { text: text || null, files };
 }
 
+function offer(content: Dropped): void {
+  waiting = content;
+  for (const listener of whenDropped) listener();
+}
+
 // From the first moment on: the browser would open a dropped file in place of the
 // application.
 window.addEventListener('dragstart', () => {
@@ -78,11 +83,18 @@ window.addEventListener('drop', (event) => {
   noteHeldOver(false);
   if (!takes(event) || !event.dataTransfer) return;
   event.preventDefault();
-  waiting = contentOf(event.dataTransfer);
-  for (const listener of whenDropped) listener();
+  offer(contentOf(event.dataTransfer));
+});
+// Words go where the keyboard writes; nothing there would take a picture.
+window.addEventListener('paste', (event) => {
+  const data = event.clipboardData;
+  if (!data?.types.includes('Files') || data.types.includes('text/plain'))
+    return;
+  event.preventDefault();
+  offer(contentOf(data));
 });
 
-/** What is dropped on the page. */
+/** What is dropped on the page or pasted into it. */
 export const sharedContent: SharedContentSource = {
   async takeAsync() {
     const taken = waiting;
