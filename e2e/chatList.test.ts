@@ -9,7 +9,15 @@ import { addYearsOfUse } from './longUse';
 import { openPhone, picture, pressBack } from './phone';
 import { editDatabase } from './phoneDatabase';
 import { openPhoneOf, signIn } from './signUp';
-import { button, choose, field, findByUsername, seen, write } from './talk';
+import {
+  button,
+  choose,
+  field,
+  findByUsername,
+  hasFocus,
+  seen,
+  write,
+} from './talk';
 
 const row = (page: Page, text: string) =>
   seen(page.getByTestId('chat-row').filter({ hasText: text }));
@@ -60,6 +68,9 @@ test('finding people, and keeping the chats with them in order', async () => {
   await write(lina, 'Dinner on Sunday?');
   await row(omar, 'Dinner on Sunday?').waitFor();
   await expectFirst(omar, 'Lina');
+  await row(omar, 'Lina').focus();
+  await omar.keyboard.press('Tab');
+  expect(await hasFocus(row(omar, 'Amal'))).toBe(true);
 
   // Who has only just begun to listen hears of the next letters.
   await expect

@@ -7,7 +7,7 @@ import { addYearsOfUse } from './longUse';
 import { picture, pressBack, slowDown, touch } from './phone';
 import { editDatabase } from './phoneDatabase';
 import { openPhoneOf } from './signUp';
-import { button, choose, field, readsAfter, write } from './talk';
+import { button, choose, field, hasFocus, readsAfter, write } from './talk';
 import { twoInChat } from './twoInChat';
 
 /** Once the cursor is back in the field. */
@@ -83,6 +83,10 @@ test('two people talk', async () => {
   await choose(message(omar, QUESTION), 'Reply');
   await omar.getByText('Replying to Amal Haddad').waitFor();
   await write(omar, 'Of course, at eight');
+  await message(omar, 'Of course, at eight').waitFor();
+  await message(omar, QUESTION).focus();
+  await omar.keyboard.press('Tab');
+  expect(await hasFocus(message(omar, 'Of course, at eight'))).toBe(true);
   const reactions = /toggle_message_reaction/;
   await omar.route(reactions, (route) => route.abort());
   await readsAfter(omar, 'Could not change your reaction', () =>

@@ -50,6 +50,9 @@ export async function choose(target: Locator, action: string): Promise<void> {
   await choice.click();
 }
 
+export const hasFocus = (target: Locator): Promise<boolean> =>
+  target.evaluate((element) => element === document.activeElement);
+
 /** It has what was copied a moment after the press. */
 export const clipboardOf = (page: Page): Promise<string> =>
   page.evaluate(() => navigator.clipboard.readText());

@@ -4,6 +4,7 @@ import { memo, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { Platform, StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../components/Icon';
+import { ListCell } from '../../components/ListCell';
 import { Pressable } from '../../components/Pressable';
 import { SectionHeader } from '../../components/SectionHeader';
 import { StateView } from '../../components/StateView';
@@ -133,6 +134,7 @@ export const TodoList = memo(function TodoList(props: Props) {
         getItemType={kindOf}
         renderItem={renderItem}
         drawDistance={DRAWN_AHEAD}
+        CellRendererComponent={ListCell}
         keyboardShouldPersistTaps="handled"
         // A browser takes the cursor away also when it scrolls to what is typed.
         keyboardDismissMode={Platform.OS === 'web' ? 'none' : 'on-drag'}

@@ -1,7 +1,8 @@
-import { isValidElement, memo, type ComponentProps } from 'react';
+import { isValidElement, memo, useRef, type ComponentProps } from 'react';
 import { type LayoutChangeEvent, View } from 'react-native';
 import { shallow } from 'zustand/shallow';
 
+import { useReadingPlace } from '../../../components/useReadingPlace';
 import { useStableCallback } from '../../../components/useStableCallback';
 import type { MessageRow } from './MessageRow';
 import { noteHeight } from './rowHeights';
@@ -14,6 +15,14 @@ function rowProps({ children }: Props): RowProps | null {
   const row: unknown = Array.isArray(children) ? children[0] : children;
   return isValidElement<RowProps>(row) ? row.props : null;
 }
+
+const OPENED_AT = Date.now();
+/** Some months that the page may stay open. */
+const AHEAD = 1e8;
+
+/** In tenths of a second, before whatever else stands in the list. */
+const placeOf = ({ createdAt }: RowProps['message']): number =>
+  Math.round((Date.parse(createdAt) - OPENED_AT) / 100) - AHEAD;
 
 /**
  * Where a row stands in the list, which draws all of them anew for each few that it
@@ -31,7 +40,9 @@ export const MessageCell = memo(
         );
       onLayout?.(event);
     });
-    return <View {...props} onLayout={noteLayout} />;
+    const view = useRef<View>(null);
+    useReadingPlace(view, row ? placeOf(row.message) : 0);
+    return <View {...props} ref={view} onLayout={noteLayout} />;
   },
   (before, now) => shallow(rowProps(before), rowProps(now)),
 );

@@ -1,7 +1,14 @@
-import { createContext, memo, use, type ComponentProps } from 'react';
+import {
+  createContext,
+  memo,
+  use,
+  type ComponentProps,
+  type RefObject,
+} from 'react';
 import { Platform, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 
+import { useReadingPlace } from '../../../components/useReadingPlace';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { motion, shadows } from '../../../theme/tokens';
 import type { Rows } from './useRowMoves';
@@ -21,14 +28,14 @@ const sliding = {
   transitionTimingFunction: 'ease-out',
 } as const;
 
-type CellProps = ComponentProps<typeof Animated.View>;
+type CellProps = Omit<ComponentProps<typeof Animated.View>, 'ref'> & {
+  ref: RefObject<View | null>;
+};
 type Move = { shift?: number; isSliding: boolean; isInFront: boolean };
 
 /** Where a row stands in the list. */
-export function MovingCell({
-  index = -1,
-  ...props
-}: CellProps & { index?: number }) {
+export function MovingCell({ index, ...props }: CellProps & { index: number }) {
+  useReadingPlace(props.ref, index);
   const rows = use(RowsContext);
   const id = rows?.chats[index]?.id ?? '';
   const shift = rows?.shifts.get(id);

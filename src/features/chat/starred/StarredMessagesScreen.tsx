@@ -8,6 +8,7 @@ import {
 } from 'react';
 import { Platform, ScrollView, StyleSheet, View } from 'react-native';
 
+import { ListCell } from '../../../components/ListCell';
 import { LoadFailed } from '../../../components/LoadFailed';
 import { Screen } from '../../../components/Screen';
 import { SearchInput } from '../../../components/SearchInput';
@@ -102,6 +103,7 @@ export function StarredMessagesScreen() {
           keyExtractor={keyOf}
           renderItem={renderItem}
           drawDistance={DRAWN_AHEAD}
+          CellRendererComponent={ListCell}
           keyboardShouldPersistTaps="handled"
           // A browser takes the cursor away also when it scrolls to what is typed.
           keyboardDismissMode={Platform.OS === 'web' ? 'none' : 'on-drag'}

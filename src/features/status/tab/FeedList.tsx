@@ -3,6 +3,7 @@ import { useScrollToTop } from 'expo-router';
 import { memo, useCallback, useEffect, useMemo, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { ListCell } from '../../../components/ListCell';
 import { LoadFailed } from '../../../components/LoadFailed';
 import { SectionHeader } from '../../../components/SectionHeader';
 import { StateView } from '../../../components/StateView';
@@ -61,6 +62,7 @@ export const FeedList = memo(function FeedList({ onAdd, onPrivacy }: Props) {
         keyExtractor={keyOfItem}
         getItemType={kindOf}
         renderItem={renderItem}
+        CellRendererComponent={ListCell}
         refreshControl={refreshControl}
         contentContainerStyle={styles.list}
       />
