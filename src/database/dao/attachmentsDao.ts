@@ -139,6 +139,13 @@ type ListedRow = Pick<AttachmentRow, 'id' | 'mime_type'> & {
   client_message_id: string;
 };
 
+/** As in the chat, what still waits to be sent follows everything else. */
+const PLACE = [
+  'm.id = m.client_message_id',
+  'm.created_at',
+  'm.client_message_id',
+];
+
 /** The photos and videos of a chat in the order of their messages. */
 export async function listChatMedia(
   conversationId: string,
@@ -147,7 +154,7 @@ export async function listChatMedia(
   const rows = await db.getAllAsync<ListedRow>(
     `SELECT a.id, a.mime_type, m.client_message_id FROM ${SHOWN}
      WHERE a.conversation_id = ? AND m.message_type IN (${IN_GALLERY})
-       AND m.deleted_at IS NULL ORDER BY m.created_at, m.client_message_id`,
+       AND m.deleted_at IS NULL ORDER BY ${PLACE.join()}`,
     [conversationId],
   );
   return rows.map((row) => ({
@@ -177,7 +184,7 @@ export async function listSharedFiles(
      FROM ${SHOWN}
      WHERE a.conversation_id = ? AND m.deleted_at IS NULL
        AND m.message_type NOT IN (${ONLY_SEEN})
-     ORDER BY m.created_at DESC, m.client_message_id DESC`,
+     ORDER BY ${PLACE.join(' DESC, ')} DESC`,
     [conversationId],
   );
   return rows.map((row) => ({

@@ -26,30 +26,66 @@ const SENT = [
   ['deleted image', 'image/jpeg', 'nowhere'],
 ] as const;
 
-test('each file of a chat stands where people look for it, the newest first', async () => {
+type Sent = {
+  id: string;
+  /** Only once the server has the message it has another one there. */
+  serverId?: string;
+  messageType: string;
+  mimeType: string;
+  second: number;
+  deletedAt?: string | null;
+};
+
+async function keep(chat: string, sent: Sent): Promise<void> {
+  const { id, serverId = id, messageType, mimeType, deletedAt = null } = sent;
   const db = await app.getDatabase();
+  await db.runAsync(
+    `INSERT INTO messages (id, client_message_id, conversation_id, sender_id,
+       message_type, deleted_at, created_at) VALUES (?, ?, ?, 'omar', ?, ?, ?)`,
+    [
+      ...[serverId, id, chat, messageType, deletedAt],
+      `2026-01-01T00:00:${sent.second}Z`,
+    ],
+  );
+  await db.runAsync(
+    `INSERT INTO attachments (id, message_id, conversation_id, mime_type,
+       storage_bucket, storage_path, byte_size, created_at)
+     VALUES (?, ?, ?, ?, 'chat-media', 'path', 1, '')`,
+    [id, serverId, chat, mimeType],
+  );
+}
+
+test('each file of a chat stands where people look for it, the newest first', async () => {
   for (const [at, [type, mimeType]] of SENT.entries()) {
     const [messageType, deletedAt] = type.startsWith('deleted ')
       ? [type.slice(8), '2026-01-02']
       : [type, null];
-    await db.runAsync(
-      `INSERT INTO messages (id, client_message_id, conversation_id, sender_id,
-         message_type, deleted_at, created_at)
-       VALUES (?1, ?1, 'chat', 'omar', ?2, ?3, ?4)`,
-      [`${at}`, messageType, deletedAt, `2026-01-01T00:00:${10 + at}Z`],
-    );
-    await db.runAsync(
-      `INSERT INTO attachments (id, message_id, conversation_id, mime_type,
-         storage_bucket, storage_path, byte_size, created_at)
-       VALUES (?1, ?1, 'chat', ?2, 'chat-media', 'path', 1, '')`,
-      [`${at}`, mimeType],
-    );
+    const second = 10 + at;
+    await keep('chat', {
+      id: `${at}`,
+      messageType,
+      mimeType,
+      second,
+      deletedAt,
+    });
   }
   const found = app.sortFiles(await app.listSharedFiles('chat'));
   const sentTo = (tab: string) =>
     SENT.flatMap(([, , place], at) => (place === tab ? `${at}` : [])).reverse();
   expect(found.media.map(({ id }) => id)).toEqual(sentTo('media'));
   expect(found.documents.map(({ id }) => id)).toEqual(sentTo('documents'));
+});
+
+test('a photo that waits to be sent stays behind those that were sent after it', async () => {
+  const photo = { messageType: 'image', mimeType: 'image/jpeg' };
+  await keep('sending', { ...photo, id: 'waits', second: 10 });
+  await keep('sending', { ...photo, id: 'sent', serverId: 's', second: 11 });
+  const idsOf = (files: { id: string }[]) => files.map(({ id }) => id);
+  expect(idsOf(await app.listChatMedia('sending'))).toEqual(['sent', 'waits']);
+  expect(idsOf(await app.listSharedFiles('sending'))).toEqual([
+    'waits',
+    'sent',
+  ]);
 });
 
 test('a document that brings old messages is known by its file', async () => {
