@@ -89,6 +89,7 @@ function Surface({
 }: SurfaceProps) {
   const theme = useTheme();
   const insets = useSafeAreaInsets();
+  const room = { paddingBottom: insets.bottom + spacing.md };
   const pull = Gesture.Pan()
     .enabled(!held)
     .onUpdate(({ translationY }) => {
@@ -108,7 +109,6 @@ function Surface({
         styles.sheet,
         {
           marginTop: insets.top + spacing.xl,
-          paddingBottom: insets.bottom + spacing.md,
           backgroundColor: theme.surface,
         },
         moved,
@@ -129,11 +129,13 @@ function Surface({
           onScroll={onScroll}
           scrollEventThrottle={32}
           style={styles.content}
+          // In here: it would cut off the shadow of a last button.
+          contentContainerStyle={room}
         >
           {children}
         </ScrollView>
       ) : (
-        <View style={styles.content}>{children}</View>
+        <View style={[styles.content, room]}>{children}</View>
       )}
     </Animated.View>
   );
