@@ -7,6 +7,8 @@ import {
   type ViewStyle,
 } from 'react-native';
 
+import { useRoomBelow } from './Screen';
+
 type Props = {
   children: ReactNode;
   style?: StyleProp<ViewStyle>;
@@ -18,25 +20,29 @@ type Props = {
 
 /**
  * A page that scrolls as a whole, with long lists in it: a FlatList inside draws
- * only those of its rows that are near the screen.
+ * only those of its rows that are near the screen, which lets it reach its edge.
  */
-export const LongPage = ({
+export function LongPage({
   children,
   style,
   contentContainerStyle,
   refreshControl,
-}: Props) => (
-  <FlatList
-    data={NO_ROWS}
-    renderItem={null}
-    ListHeaderComponent={<>{children}</>}
-    keyboardShouldPersistTaps="handled"
-    showsVerticalScrollIndicator={false}
-    refreshControl={refreshControl}
-    style={[styles.page, style]}
-    ListHeaderComponentStyle={contentContainerStyle}
-  />
-);
+}: Props) {
+  const room = useRoomBelow();
+  return (
+    <FlatList
+      data={NO_ROWS}
+      renderItem={null}
+      ListHeaderComponent={<>{children}</>}
+      keyboardShouldPersistTaps="handled"
+      showsVerticalScrollIndicator={false}
+      refreshControl={refreshControl}
+      style={[styles.page, style]}
+      contentContainerStyle={{ paddingBottom: room }}
+      ListHeaderComponentStyle={contentContainerStyle}
+    />
+  );
+}
 
 const NO_ROWS: never[] = [];
 

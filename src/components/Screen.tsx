@@ -34,6 +34,12 @@ import { useKeyboardOpen } from './useKeyboardOpen';
 /** True under the tab bar, which keeps clear of the screen's bottom itself. */
 export const InsideTabBarContext = createContext(false);
 
+/** What stays free below the last thing on a screen. */
+export function useRoomBelow(): number {
+  const insets = useSafeAreaInsets();
+  return useContext(InsideTabBarContext) ? 0 : insets.bottom + spacing.md;
+}
+
 type Props = {
   children: ReactNode;
   /** Any of these three gives the screen a header of its own. */
@@ -48,6 +54,8 @@ type Props = {
   /** Stays above the keyboard. */
   withKeyboard?: boolean;
   horizontalPadding?: boolean;
+  /** For a list that is seen down to the screen's end, and has `useRoomBelow`. */
+  toTheEdge?: boolean;
   /** Off where the content draws under the status bar itself. */
   topInset?: boolean;
 };
@@ -64,11 +72,12 @@ export function Screen({
   refreshControl,
   withKeyboard = false,
   horizontalPadding = false,
+  toTheEdge = false,
   topInset = true,
 }: Props) {
   const theme = useTheme();
   const insets = useSafeAreaInsets();
-  const insideTabBar = useContext(InsideTabBarContext);
+  const room = useRoomBelow();
   const navigatorHeader = useContext(HeaderShownContext);
   const headerHeight = useContext(HeaderHeightContext) ?? 0;
   const keyboardOpen = useKeyboardOpen(withKeyboard);
@@ -79,11 +88,7 @@ export function Screen({
     styles.content,
     {
       paddingHorizontal: horizontalPadding ? spacing.lg : 0,
-      paddingBottom: keyboardOpen
-        ? spacing.xs
-        : insideTabBar
-          ? 0
-          : insets.bottom + spacing.md,
+      paddingBottom: toTheEdge ? 0 : keyboardOpen ? spacing.xs : room,
     },
   ];
 

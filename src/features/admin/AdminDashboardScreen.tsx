@@ -27,7 +27,7 @@ export function AdminDashboardScreen() {
   const dashboard = useDashboard();
   const { data: stats, failure } = dashboard.stats;
   return (
-    <Screen>
+    <Screen toTheEdge>
       <LeftToRight style={styles.page}>
         {stats ? (
           <Dashboard {...dashboard} stats={stats} />

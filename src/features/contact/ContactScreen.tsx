@@ -46,7 +46,7 @@ export function ContactScreen(props: Props) {
   // Nobody writes to themself, or blocks themself.
   if (isOwn) return <Redirect href="/profile" />;
   return (
-    <Screen>
+    <Screen toTheEdge>
       <Contact key={props.id} {...props} />
     </Screen>
   );

@@ -33,7 +33,7 @@ function Page({ id, ownUserId }: { id: string; ownUserId: string }) {
   const group = useGroupInfo(id, ownUserId);
   const isIn = group.membership === 'in';
   return (
-    <Screen>
+    <Screen toTheEdge>
       <LongPage contentContainerStyle={styles.content}>
         <GroupHead group={group} />
         {group.conversation && (

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { FlatList, StyleSheet } from 'react-native';
 
 import { LoadFailed } from '../../components/LoadFailed';
-import { Screen } from '../../components/Screen';
+import { Screen, useRoomBelow } from '../../components/Screen';
 import { StateView } from '../../components/StateView';
 import { usePullToRefresh } from '../../components/usePullToRefresh';
 import { Waiting } from '../../components/Waiting';
@@ -29,6 +29,7 @@ async function cancel(id: string): Promise<void> {
 /** What waits to be sent, in all chats, and what couldn't be. */
 export function ScheduledMessagesScreen() {
   const { t } = useTranslation();
+  const room = useRoomBelow();
   const { messages, isShown, failure, reload } = useScheduledMessages();
   const { refreshControl } = usePullToRefresh(reload);
   const [edited, setEdited] = useState<ScheduledMessage | null>(null);
@@ -50,7 +51,7 @@ export function ScheduledMessagesScreen() {
     );
 
   return (
-    <Screen>
+    <Screen toTheEdge>
       <FlatList
         data={messages}
         keyExtractor={({ id }) => id}
@@ -61,7 +62,7 @@ export function ScheduledMessagesScreen() {
             onCancel={() => askToCancel(item)}
           />
         )}
-        contentContainerStyle={styles.list}
+        contentContainerStyle={[styles.list, { paddingBottom: room }]}
         refreshControl={refreshControl}
         ListEmptyComponent={
           messages ? (

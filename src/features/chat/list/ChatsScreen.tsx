@@ -78,7 +78,7 @@ function ChatsPane({ userId, paneFor }: Props & { userId: string }) {
   }, []);
 
   return (
-    <Screen topInset={!canopy} style={styles.toTheEdge}>
+    <Screen topInset={!canopy} toTheEdge>
       <TabCanopy
         logo
         behindList
@@ -156,6 +156,4 @@ function Chats(props: ChatsProps) {
 const styles = StyleSheet.create({
   panes: { flex: 1, flexDirection: 'row' },
   chats: { flex: 1 },
-  // The list scrolls behind whatever stands there.
-  toTheEdge: { paddingBottom: 0 },
 });
