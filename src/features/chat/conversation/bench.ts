@@ -125,18 +125,40 @@ async function pullDown({ up = false, restMs = 0 }: Pull = {}): Promise<void> {
 const longChat = () => rows().filter({ hasText: 'Omar Nasser' });
 
 /**
- * Without asking for its row: from then on the tester would listen to every touch,
- * and a finger that scrolls waits for that.
+ * The middle of the first one with this text, once it is there. The tester isn't
+ * asked to find it: from then on it would listen to every touch of the page, and a
+ * finger that scrolls waits for that.
  */
+async function findUnheard(testId: string, text = ''): Promise<Point> {
+  const place = await page.evaluate(
+    ([testId, text]) => {
+      const found = [
+        ...document.querySelectorAll(`[data-testid=${testId}]`),
+      ].find(({ textContent }) => textContent.includes(text));
+      if (!found) return null;
+      const { x, y, width, height } = found.getBoundingClientRect();
+      return { x: x + width / 2, y: y + height / 2 };
+    },
+    [testId, text] as const,
+  );
+  if (place) return place;
+  await pause(100);
+  return findUnheard(testId, text);
+}
+
 async function openLongChatUnheard(): Promise<void> {
-  const place = await page.evaluate(() => {
-    const all = [...document.querySelectorAll('[data-testid=chat-row]')];
-    const row = all.find(({ textContent }) => /Omar Nasser/.test(textContent));
-    const { x, y, width, height } =
-      row?.getBoundingClientRect() ?? new DOMRect();
-    return { x: x + width / 2, y: y + height / 2 };
-  });
+  await page.goto('about:blank');
+  await page.goto(new URL('/', phone.bareUrl).href);
+  const place = await findUnheard('chat-row', 'Omar Nasser');
+  await pause(5_000);
   await openChatAt(place);
+}
+
+async function openHistoryUnheard(): Promise<void> {
+  await page.goto('about:blank');
+  await page.goto(`${phone.bareUrl}#history`);
+  await findUnheard('message');
+  await pause(1_000);
 }
 
 /** The application, at rest. */
@@ -150,13 +172,10 @@ async function startAnew(): Promise<void> {
 beforeEach(startAnew);
 afterEach(() => phone.speedUp());
 
-async function openBare(part: 'chat' | 'history'): Promise<void> {
+async function openBareChat(): Promise<void> {
   await page.goto('about:blank');
-  await page.goto(`${phone.bareUrl}#${part}`);
-  await page
-    .getByTestId(part === 'chat' ? 'bare-button' : 'message')
-    .first()
-    .waitFor();
+  await page.goto(`${phone.bareUrl}#chat`);
+  await page.getByTestId('bare-button').waitFor();
   await pause(1_000);
 }
 
@@ -165,7 +184,7 @@ test('a chat of 10,000 opens nearly as soon as bare rows', async () => {
   const bare: number[] = [];
   // In turns, so that the machine is as busy for both.
   for (let turn = 0; turn < 5; turn += 1) {
-    await openBare('chat');
+    await openBareChat();
     await phone.slowDown();
     for (let count = 0; count < 4; count += 1) {
       await tapOn(page.getByTestId('bare-button'));
@@ -191,7 +210,7 @@ test('the first chat after a start opens nearly as soon as the first bare rows',
   const bare: number[] = [];
   const early: number[] = [];
   for (let turn = 0; turn < 5; turn += 1) {
-    await openBare('chat');
+    await openBareChat();
     await phone.slowDown();
     await tapOn(page.getByTestId('bare-button'));
     bare.push(await page.evaluate(() => measures.opened()));
@@ -237,12 +256,11 @@ async function scrollBareList(): Promise<void> {
 }
 
 test('scrolling back is nearly as smooth as in a bare list', async () => {
-  await openBare('history');
+  await openHistoryUnheard();
   const before = await frameTime(scrollBareList);
-  await startAnew();
   await openLongChatUnheard();
   const own = await frameTime(scrollBack);
-  await openBare('history');
+  await openHistoryUnheard();
   const bare = (before + (await frameTime(scrollBareList))) / 2;
   console.info(`95 % of frames: ${own} against ${bare} ms`);
   within('95 % of frames / bare list', own / bare, 1.5);
@@ -264,11 +282,10 @@ test('the same way back takes little longer than in a bare list', async () => {
   const bare: number[] = [];
   const stood: number[] = [];
   for (let turn = 0; turn < 5; turn += 1) {
-    await openBare('history');
+    await openHistoryUnheard();
     await phone.slowDown();
     bare.push((await goFarBack({ up: true })).ms);
     await phone.speedUp();
-    await startAnew();
     await openLongChatUnheard();
     await phone.slowDown();
     const { ms, stoodMs } = await goFarBack();
