@@ -18,9 +18,15 @@ import {
   type ViewStyle,
 } from 'react-native';
 import { useStore } from 'zustand';
+import { shallow } from 'zustand/shallow';
 
 import { useLater } from '../../../components/useLater';
-import type { Message, Reaction } from '../../../database/records';
+import type {
+  Attachment,
+  Message,
+  MessageTask,
+  Reaction,
+} from '../../../database/records';
 import { serverNow } from '../../../services/serverClock';
 import { isImportedMessageId } from '../../../sync/importedMessages';
 import { useWritersStore } from '../../../sync/writers';
@@ -93,16 +99,35 @@ export const MessageList = memo(function MessageList({
   return <Messages {...props} />;
 });
 
-type RowOf = (message: Message, place: number) => ReactElement;
+/** What one row shows of all that the chat holds, and what stands beside it. */
+type Around = {
+  older: Message | undefined;
+  newer: Message | undefined;
+  /** Above the first message of a day. */
+  dayLabel: string | null;
+  reactions: Reaction[];
+  attachment: Attachment | undefined;
+  task: MessageTask | undefined;
+  replyTo: Message | null;
+};
 
-/** The list asks for all of its rows again with each few that it adds. */
-function askOnce(rowOf: RowOf) {
-  const rows = new Map<Message, ReactElement>();
+const dayLabelAfter = (older: Message | undefined, { createdAt }: Message) =>
+  older && sameChatDay(older.createdAt, createdAt)
+    ? null
+    : dayLabelFor(createdAt);
+
+type RowOf = (message: Message, around: Around) => ReactElement;
+
+/** The list asks for all of its rows again with each few that it adds or reads. */
+function keepRows(rowOf: RowOf) {
+  const drawn = new WeakMap<Message, { around: Around; row: ReactElement }>();
   return {
-    wasDrawn: (message: Message) => rows.has(message),
-    renderItem({ item, index }: { item: Message; index: number }) {
-      const row = rows.get(item) ?? rowOf(item, index);
-      rows.set(item, row);
+    wasDrawn: (message: Message) => drawn.has(message),
+    draw(message: Message, around: Around): ReactElement {
+      const known = drawn.get(message);
+      if (known && shallow(known.around, around)) return known.row;
+      const row = rowOf(message, around);
+      drawn.set(message, { around, row });
       return row;
     },
   };
@@ -136,52 +161,43 @@ function Messages({
   const noteOnScreen = useOpeningTime();
   useImperativeHandle(ref, () => ({ bringIntoView }), [bringIntoView]);
 
-  const rowOf = useCallback(
-    (item: Message, index: number) => {
-      const older = messages[index + 1];
-      const newer = messages[index - 1];
-      const task = tasks.get(item.id);
-      const replyTo = replyTargets.get(item.replyToMessageId ?? '') ?? null;
-      const startsDay = !older || !sameChatDay(older.createdAt, item.createdAt);
+  const rowOf: RowOf = useCallback(
+    (message, { older, newer, replyTo, task, ...own }) => {
+      const { id, senderId, createdAt } = message;
       return (
         <MessageRow
-          message={item}
-          isOwnMessage={item.senderId === ownUserId}
-          senderName={writerOf(item, nameOf)}
+          {...own}
+          message={message}
+          isOwnMessage={senderId === ownUserId}
+          senderName={writerOf(message, nameOf)}
           inGroup={isGroup}
           canWrite={canWrite}
-          groupAvatarUrl={writers?.[item.senderId]?.avatarUrl}
-          senderAvatarUrl={item.messageType === 'voice' ? peerAvatarUrl : null}
+          groupAvatarUrl={writers?.[senderId]?.avatarUrl}
+          senderAvatarUrl={
+            message.messageType === 'voice' ? peerAvatarUrl : null
+          }
           // The others needn't be drawn anew once this is known.
           autoLoadLinkPreview={
-            (isGroup || isPeerTrusted) && firstUrl(item.content) !== null
+            (isGroup || isPeerTrusted) && firstUrl(message.content) !== null
           }
-          mayGrow={item.createdAt > openedAt}
-          reactions={reactions.get(item.id) ?? NO_REACTIONS}
-          attachment={attachments.get(item.clientMessageId)}
+          mayGrow={createdAt > openedAt}
           taskLabel={task && taskLabel(task, ownUserId, nameOf)}
           taskDone={task?.done}
-          dayLabel={startsDay ? dayLabelFor(item.createdAt) : null}
-          startsUnread={item.id === firstUnreadId}
+          startsUnread={id === firstUnreadId}
           joinsOlder={
-            item.id !== firstUnreadId && sameRun(older, item, sameChatDay)
+            id !== firstUnreadId && sameRun(older, message, sameChatDay)
           }
           joinsNewer={
-            newer?.id !== firstUnreadId && sameRun(newer, item, sameChatDay)
+            newer?.id !== firstUnreadId && sameRun(newer, message, sameChatDay)
           }
           replyToMessage={replyTo}
           replyToSenderName={replyTo && nameOf(replyTo.senderId)}
-          foundRef={item.id === found ? foundRow : null}
+          foundRef={id === found ? foundRow : null}
           {...actions}
         />
       );
     },
     [
-      messages,
-      reactions,
-      attachments,
-      replyTargets,
-      tasks,
       firstUnreadId,
       ownUserId,
       nameOf,
@@ -196,7 +212,22 @@ function Messages({
       actions,
     ],
   );
-  const { wasDrawn, renderItem } = useMemo(() => askOnce(rowOf), [rowOf]);
+  const { wasDrawn, draw } = useMemo(() => keepRows(rowOf), [rowOf]);
+  const renderItem = useCallback(
+    ({ item, index }: { item: Message; index: number }) => {
+      const older = messages[index + 1];
+      return draw(item, {
+        older,
+        newer: messages[index - 1],
+        dayLabel: dayLabelAfter(older, item),
+        reactions: reactions.get(item.id) ?? NO_REACTIONS,
+        attachment: attachments.get(item.clientMessageId),
+        task: tasks.get(item.id),
+        replyTo: replyTargets.get(item.replyToMessageId ?? '') ?? null,
+      });
+    },
+    [draw, messages, reactions, attachments, tasks, replyTargets],
+  );
   function onScroll(event: NativeSyntheticEvent<NativeScrollEvent>): void {
     position.onScroll(event);
     // The list asks for older ones only once it has drawn all, and a quick finger

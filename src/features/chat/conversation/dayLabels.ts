@@ -4,14 +4,26 @@ const MOST = 4_000;
 
 /** Asked for every drawn row and both its neighbours, so each is made once. */
 const labels = new Map<string, string>();
-let madeOn = '';
+let today = { begins: 0, ends: 0 };
+
+function dayAt(time: Date) {
+  const [year, month, day] = [
+    time.getFullYear(),
+    time.getMonth(),
+    time.getDate(),
+  ];
+  return {
+    begins: new Date(year, month, day).getTime(),
+    ends: new Date(year, month, day + 1).getTime(),
+  };
+}
 
 /** "Today", "Yesterday" or the date that stands above a day's messages. */
 export function dayLabelFor(createdAt: string): string {
-  const today = new Date().toDateString();
-  if (today !== madeOn || labels.size > MOST) {
+  const now = Date.now();
+  if (now < today.begins || now >= today.ends || labels.size > MOST) {
     labels.clear();
-    madeOn = today;
+    today = dayAt(new Date(now));
   }
   let label = labels.get(createdAt);
   if (label === undefined) {
