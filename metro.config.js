@@ -13,7 +13,7 @@ const settings = ['EXPO_PUBLIC_SUPABASE_URL', 'EXPO_PUBLIC_SUPABASE_ANON_KEY'];
 const browserViews = `${__dirname}/src/platform/browserViews`;
 const ownViews = readdirSync(browserViews);
 const webModule =
-  /react-native-web\/dist\/(?:cjs\/)?(?:exports|modules)\/(\w+)\/index\.js$/;
+  /react-native-web\/dist\/(?:cjs\/)?(?:exports|modules|vendor\/react-native(?:\/VirtualizedList)?)\/(\w+)(?:\/index)?\.js$/;
 
 function ownView(file) {
   const name = webModule.exec(file)?.[1];
@@ -48,7 +48,10 @@ async function configure() {
     // Packages that import it and those that require it would get one each.
     const wanted = name === 'tslib' ? 'tslib/tslib.js' : name;
     const found = context.resolveRequest(context, wanted, platform);
-    const own = ownView(found.filePath);
+    // Those here may be made from the package's own.
+    const own =
+      !context.originModulePath.startsWith(browserViews) &&
+      ownView(found.filePath);
     if (own) return { type: 'sourceFile', filePath: own };
     const isLeftOut =
       platform === 'web' &&

@@ -125,3 +125,16 @@ declare module 'react-native-web/dist/vendor/react-native/FlatList' {
     render(): ReactNode;
   }
 }
+
+declare module 'react-native-web/dist/vendor/react-native/VirtualizedList/VirtualizedListCellRenderer' {
+  import { Component } from 'react';
+  export type CellProps = Record<string, unknown>;
+  export type CellState = { separatorProps: { leadingItem: unknown } };
+  /** One item of a list. */
+  export default class Cell extends Component<CellProps, CellState> {
+    static getDerivedStateFromProps(
+      props: CellProps,
+      state: CellState,
+    ): CellState | null;
+  }
+}
