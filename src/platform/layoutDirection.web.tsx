@@ -10,6 +10,7 @@ import { StyleSheet, View } from 'react-native';
 
 import './hiddenFocus.web';
 import './hiddenLayouts.web';
+import './lateTouches.web';
 import type {
   DirectionRoot as DirectionRootType,
   LayoutDirection,
