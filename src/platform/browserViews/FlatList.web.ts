@@ -1,23 +1,10 @@
 import TheirFlatList from 'react-native-web/dist/vendor/react-native/FlatList';
 
-import { moveFrames } from './moveFrames';
+import { addUpRows } from './addUpRows';
 
-/**
- * The browser's `FlatList`. The package learns where a row stands when that is
- * drawn, and forgets it once the row has another number: with each item that came
- * before them it drew hundreds of rows again to find its place.
- */
+/** The browser's `FlatList`, which knows where its rows stand. */
 export default class FlatList<Item> extends TheirFlatList<Item> {
-  render() {
-    const { data, getItemLayout } = this.props;
-    const list = this._listRef;
-    if (list && !getItemLayout && data !== list.props.data)
-      moveFrames(
-        list,
-        Array.from({ length: this._getItemCount(data) }, (_, index) =>
-          this._keyExtractor(this._getItem(data, index), index),
-        ),
-      );
-    return super.render();
+  componentDidMount() {
+    if (this._listRef && !this.props.getItemLayout) addUpRows(this._listRef);
   }
 }

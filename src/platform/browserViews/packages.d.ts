@@ -113,16 +113,11 @@ declare module 'react-native-web/dist/modules/useLocale' {
 }
 
 declare module 'react-native-web/dist/vendor/react-native/FlatList' {
-  import { Component, type ReactNode } from 'react';
+  import { Component } from 'react';
   import type { FlatListProps } from 'react-native';
-  import type { Frames } from './moveFrames';
-  type Data<Item> = FlatListProps<Item>['data'];
+  import type { List } from './addUpRows';
   export default class FlatList<Item> extends Component<FlatListProps<Item>> {
-    _listRef?: Frames & { props: { data: Data<Item> } };
-    _getItemCount(data: Data<Item>): number;
-    _getItem(data: Data<Item>, index: number): Item | Item[];
-    _keyExtractor(item: Item | Item[], index: number): string;
-    render(): ReactNode;
+    _listRef?: List;
   }
 }
 
