@@ -84,9 +84,14 @@ test('two people talk', async () => {
   await omar.getByText('Replying to Amal Haddad').waitFor();
   await write(omar, 'Of course, at eight');
   await message(omar, 'Of course, at eight').waitFor();
-  await message(omar, QUESTION).focus();
-  await omar.keyboard.press('Tab');
-  expect(await hasFocus(message(omar, 'Of course, at eight'))).toBe(true);
+  // The cursor may still be on its way back into the field.
+  await expect
+    .poll(async () => {
+      await message(omar, QUESTION).focus();
+      await omar.keyboard.press('Tab');
+      return hasFocus(message(omar, 'Of course, at eight'));
+    })
+    .toBe(true);
   const reactions = /toggle_message_reaction/;
   await omar.route(reactions, (route) => route.abort());
   await readsAfter(omar, 'Could not change your reaction', () =>

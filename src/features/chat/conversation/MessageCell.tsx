@@ -4,6 +4,7 @@ import { shallow } from 'zustand/shallow';
 
 import { useReadingPlace } from '../../../components/useReadingPlace';
 import { useStableCallback } from '../../../components/useStableCallback';
+import { isWaiting } from '../../../sync/messageOrder';
 import type { MessageRow } from './MessageRow';
 import { noteHeight } from './rowHeights';
 
@@ -20,9 +21,13 @@ const OPENED_AT = Date.now();
 /** Some months that the page may stay open. */
 const AHEAD = 1e8;
 
-/** In tenths of a second, before whatever else stands in the list. */
-const placeOf = ({ createdAt }: RowProps['message']): number =>
-  Math.round((Date.parse(createdAt) - OPENED_AT) / 100) - AHEAD;
+/**
+ * In tenths of a second, before whatever else stands in the list. What isn't sent yet
+ * stands last, whatever time the phone gave it.
+ */
+const placeOf = (message: RowProps['message']): number =>
+  Math.round((Date.parse(message.createdAt) - OPENED_AT) / 100) -
+  (isWaiting(message) ? AHEAD / 2 : AHEAD);
 
 /**
  * Where a row stands in the list, which draws all of them anew for each few that it
