@@ -12,7 +12,7 @@ const SHORT_DAY = { month: 'short', day: 'numeric' } as const;
 const LONG_DAY = { month: 'long', day: 'numeric' } as const;
 
 /** Local midnight, so that a day of 23 or 25 hours still counts as one. */
-const startOfDay = (now: Date, daysBack = 0) =>
+export const startOfDay = (now: Date, daysBack = 0) =>
   new Date(now.getFullYear(), now.getMonth(), now.getDate() - daysBack);
 
 /** The year is named only where it isn't this one. */

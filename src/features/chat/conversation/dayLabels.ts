@@ -1,4 +1,4 @@
-import { formatMessageDateGroup } from '../../../utils/date';
+import { formatMessageDateGroup, startOfDay } from '../../../utils/date';
 
 const MOST = 4_000;
 
@@ -6,24 +6,16 @@ const MOST = 4_000;
 const labels = new Map<string, string>();
 let today = { begins: 0, ends: 0 };
 
-function dayAt(time: Date) {
-  const [year, month, day] = [
-    time.getFullYear(),
-    time.getMonth(),
-    time.getDate(),
-  ];
-  return {
-    begins: new Date(year, month, day).getTime(),
-    ends: new Date(year, month, day + 1).getTime(),
-  };
-}
-
 /** "Today", "Yesterday" or the date that stands above a day's messages. */
 export function dayLabelFor(createdAt: string): string {
   const now = Date.now();
   if (now < today.begins || now >= today.ends || labels.size > MOST) {
     labels.clear();
-    today = dayAt(new Date(now));
+    const date = new Date(now);
+    today = {
+      begins: startOfDay(date).getTime(),
+      ends: startOfDay(date, -1).getTime(),
+    };
   }
   let label = labels.get(createdAt);
   if (label === undefined) {
