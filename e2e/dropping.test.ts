@@ -56,9 +56,8 @@ test('what is dropped on the page goes into the chat that is chosen', async () =
   await button(amal, 'Send photo to Omar Darwish').click();
   await expect.poll(() => field(amal).inputValue()).toBe('');
 
-  // A picture is pasted in the same way.
+  // What is pasted is for the open chat.
   await copyPicture(amal, red!.buffer);
   await field(amal).press('ControlOrMeta+V');
-  await chooseOmar(amal);
   await button(amal, 'Send photo to Omar Darwish').waitFor();
 });

@@ -14,6 +14,8 @@ export type SharedContent = {
   files: SharedFile[];
   /** How many files were refused because they are the application's own. */
   blocked: number;
+  /** Pasted, which is meant for the open chat. */
+  isPasted?: boolean;
 };
 
 export interface SharedContentSource {

@@ -1,7 +1,7 @@
 import { addressOf } from './blobAddresses.web';
 import type { SharedContentSource } from './sharedContent.types';
 
-type Dropped = { text: string | null; files: File[] };
+type Dropped = { text: string | null; files: File[]; isPasted?: boolean };
 
 let waiting: Dropped | null = null;
 const whenDropped = new Set<() => void>();
@@ -91,7 +91,7 @@ window.addEventListener('paste', (event) => {
   if (!data?.types.includes('Files') || data.types.includes('text/plain'))
     return;
   event.preventDefault();
-  offer(contentOf(data));
+  offer({ ...contentOf(data), isPasted: true });
 });
 
 /** What is dropped on the page or pasted into it. */
@@ -110,6 +110,7 @@ export const sharedContent: SharedContentSource = {
           size: file.size,
         })),
         blocked: 0,
+        isPasted: taken.isPasted,
       }
     );
   },

@@ -6,6 +6,7 @@ import { sharedContent } from '../../platform/sharedContent';
 import type { SharedContent } from '../../platform/sharedContent.types';
 import { openConversation } from '../../services/openConversation';
 import { onSignOut } from '../../services/signOutHooks';
+import { focusedConversation } from '../../services/visibleChat';
 import { useShareStore } from '../../store/shareStore';
 import { showToast } from '../../store/toasts';
 import { ForwardPickerSheet } from '../chat/actions/ForwardPickerSheet';
@@ -22,6 +23,11 @@ function drop(): void {
   for (const { uri } of pending?.files ?? []) void discardPicked(uri);
 }
 onSignOut(drop);
+
+function giveTo(id: string): void {
+  useShareStore.getState().choose();
+  openConversation({ id, shared: '1' });
+}
 
 let asked = 0;
 let newest = 0;
@@ -42,6 +48,8 @@ async function takeIn(): Promise<void> {
   if (hasContent(content)) {
     drop();
     useShareStore.getState().receive(content);
+    const open = content.isPasted ? focusedConversation() : null;
+    if (open !== null) giveTo(open);
   } else if (content.blocked > 0) {
     showToast(t('sheets', 'ownFilesBlocked'), 'error');
   }
@@ -65,10 +73,7 @@ export function ShareTargetHost() {
         visible={picking}
         title={t('sheets', isExport ? 'moveWhatsAppInto' : 'sendTo')}
         onClose={drop}
-        onSelect={(id) => {
-          useShareStore.getState().choose();
-          openConversation({ id, shared: '1' });
-        }}
+        onSelect={giveTo}
       />
       <DropHint />
     </>
