@@ -1,14 +1,13 @@
-import {
-  allowScreenCaptureAsync,
-  preventScreenCaptureAsync,
-} from 'expo-screen-capture';
+import { requireNativeModule } from 'expo';
 
 import type { ScreenCapture } from './screenCapture.types';
 
-const TAG = 'ovu-wendral';
+type ScreenModule = { setSecure(isSecure: boolean): Promise<void> };
+const setSecure = (isSecure: boolean) =>
+  requireNativeModule<ScreenModule>('OvuScreen').setSecure(isSecure);
 
 export const screenCapture: ScreenCapture = {
   canPrevent: true,
-  preventAsync: () => preventScreenCaptureAsync(TAG),
-  allowAsync: () => allowScreenCaptureAsync(TAG),
+  preventAsync: () => setSecure(true),
+  allowAsync: () => setSecure(false),
 };
