@@ -101,7 +101,7 @@ internal object AboveLock {
   }
 
   @Suppress("DEPRECATION")
-  private fun show(activity: Activity, on: Boolean) {
+  fun show(activity: Activity, on: Boolean) {
     if (Build.VERSION.SDK_INT >= Build.VERSION_CODES.O_MR1) {
       activity.setShowWhenLocked(on)
       activity.setTurnScreenOn(on)

@@ -30,6 +30,8 @@ private const val GLOW = 0xFF1B2A6B.toInt()
 class IncomingCallActivity : Activity() {
   override fun onCreate(savedInstanceState: Bundle?) {
     super.onCreate(savedInstanceState)
+    // Only newer phones take it from the manifest.
+    AboveLock.show(this, true)
     shown = WeakReference(this)
     follow(intent)
   }
