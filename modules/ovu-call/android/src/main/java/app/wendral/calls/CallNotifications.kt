@@ -15,6 +15,12 @@ internal const val RINGING = "calls-ringtone-v2"
 private const val SILENT = "calls-silent"
 private const val MISSED = "missed-calls"
 
+/**
+ * From Android 12 on, a call that goes on has its own form only while its service runs:
+ * anywhere else the system throws at it, and takes the plain one.
+ */
+internal class CallNotice(val full: Notification, val plain: Notification = full)
+
 internal object CallNotifications {
   fun canRing(context: Context): Boolean {
     val manager = NotificationManagerCompat.from(context)
@@ -23,7 +29,7 @@ internal object CallNotifications {
       channel?.importance != NotificationManagerCompat.IMPORTANCE_NONE
   }
 
-  fun incoming(context: Context, call: Call, forMs: Long): Notification {
+  fun incoming(context: Context, call: Call, forMs: Long): CallNotice {
     val texts = CallTexts.of(context)
     val decline = PendingIntent.getBroadcast(
       context,
@@ -35,7 +41,7 @@ internal object CallNotifications {
     val style = NotificationCompat.CallStyle
       .forIncomingCall(personOf(context, call), decline, answer)
       .setIsVideo(call.isVideo)
-    return builder(context, RINGING, call)
+    val notification = builder(context, RINGING, call)
       .setContentText(if (call.isVideo) texts.video else texts.voice)
       .setPriority(NotificationCompat.PRIORITY_MAX)
       // Newer phones have both from the channel.
@@ -49,21 +55,23 @@ internal object CallNotifications {
       .build()
       // The sound begins anew until the notification is gone.
       .apply { flags = flags or Notification.FLAG_INSISTENT }
+    return CallNotice(notification)
   }
 
-  fun ongoing(context: Context, call: Call): Notification =
-    builder(context, SILENT, call)
-      .setContentText(CallTexts.of(context).ongoing)
+  fun ongoing(context: Context, call: Call): CallNotice {
+    val texts = CallTexts.of(context)
+    val hangUp = link(context, call, CallLink.HANG_UP)
+    fun begin() = builder(context, SILENT, call)
+      .setContentText(texts.ongoing)
       .setOngoing(true)
       .setUsesChronometer(true)
-      .setStyle(
-        NotificationCompat.CallStyle.forOngoingCall(
-          personOf(context, call),
-          link(context, call, CallLink.HANG_UP),
-        ),
-      )
       .setContentIntent(link(context, call, CallLink.OPEN))
-      .build()
+    val style = NotificationCompat.CallStyle.forOngoingCall(personOf(context, call), hangUp)
+    return CallNotice(
+      full = begin().setStyle(style).build(),
+      plain = begin().addAction(0, texts.hangUp, hangUp).build(),
+    )
+  }
 
   /** The script posts its own in its place, and takes it away, by the same name. */
   fun tellOfMissed(context: Context, call: Call) {

@@ -19,6 +19,7 @@ class ScreenListener : ReactActivityLifecycleListener {
   override fun onResume(activity: Activity) {
     PhoneCalls.desk.isInFront = true
     AboveLock.onResume(activity)
+    CallService.onResume(activity)
   }
 
   override fun onPause(activity: Activity) {
