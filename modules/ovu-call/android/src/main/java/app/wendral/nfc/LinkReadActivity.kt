@@ -6,12 +6,15 @@ import android.nfc.NfcAdapter
 import android.nfc.Tag
 import android.os.Bundle
 
-/** Android starts it with the link of a phone that this one has read. */
+/**
+ * Android starts it with the link of a phone that this one has read. So can any
+ * application, with whatever it likes.
+ */
 class LinkReadActivity : Activity() {
   override fun onCreate(savedInstanceState: Bundle?) {
     super.onCreate(savedInstanceState)
     letGo()
-    intent.data?.let { link ->
+    intent.data?.takeIf { it.scheme == "ovuwendral" }?.let { link ->
       val tell = Touch.onLink?.takeIf { Touch.isInFront }
       if (tell != null) tell(link.toString())
       else startActivity(Intent(Intent.ACTION_VIEW, link).setPackage(packageName))
@@ -22,7 +25,7 @@ class LinkReadActivity : Activity() {
   /** Otherwise this phone holds on to the other, which could never read in turn. */
   @Suppress("DEPRECATION")
   private fun letGo() {
-    val tag = intent.getParcelableExtra<Tag>(NfcAdapter.EXTRA_TAG) ?: return
+    val tag = runCatching { intent.extras?.get(NfcAdapter.EXTRA_TAG) }.getOrNull() as? Tag ?: return
     NfcAdapter.getDefaultAdapter(this)?.ignore(tag, DEBOUNCE_MS, null, null)
   }
 
