@@ -14,6 +14,7 @@ import { motion, radius, shadows, spacing } from '../theme/tokens';
 import { Icon } from './Icon';
 import { LiveRegion } from './LiveRegion';
 import { Pressable } from './Pressable';
+import { useTimeToAct } from './useTimeToAct';
 
 const SHOWN_MS: Record<ToastTone, number> = {
   neutral: 3_000,
@@ -40,11 +41,13 @@ export function ToastViewport() {
 
   // Nobody sees it below the lock.
   const isLocked = useAppLockState(({ locked }) => locked);
+  // Screen readers have said it by then.
+  const shownMs = useTimeToAct(SHOWN_MS[tone]) ?? SHOWN_MS[tone];
   useEffect(() => {
     if (!message || isLocked) return;
-    const timer = setTimeout(hide, SHOWN_MS[tone]);
+    const timer = setTimeout(hide, shownMs);
     return () => clearTimeout(timer);
-  }, [message, tone, nonce, hide, isLocked]);
+  }, [message, shownMs, nonce, hide, isLocked]);
   useEffect(() => {
     if (!message) return;
     const timer = setTimeout(markSaid, SAID_AFTER_MS);

@@ -107,6 +107,8 @@ export function installNativeModules(
       isReduceMotionEnabled: (answer: Call) => answer(false),
       isTouchExplorationEnabled: (answer: Call) => answer(false),
       announceForAccessibility: nothing,
+      getRecommendedTimeoutMillis: (usual: number, answer: Call) =>
+        answer(usual),
     },
     PermissionsAndroid: {
       requestPermission: async () => 'granted',

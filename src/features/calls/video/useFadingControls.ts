@@ -6,7 +6,7 @@ import {
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 
-import { useNeedsTime } from '../../../components/useNeedsTime';
+import { useTimeToAct } from '../../../components/useTimeToAct';
 
 const SHOWN_MS = 5_000;
 const FADE_IN_MS = 160;
@@ -16,7 +16,8 @@ const QUICK_FADE_OUT_MS = 200;
 
 /** The buttons over a picture: they go when nobody has used them for a while. */
 export function useFadingControls(mayHide: boolean) {
-  const hidesAlone = !useNeedsTime() && mayHide;
+  const timeToAct = useTimeToAct(SHOWN_MS);
+  const shownMs = mayHide ? timeToAct : null;
   const [areShown, setAreShown] = useState(true);
   const opacity = useSharedValue(1);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -36,8 +37,9 @@ export function useFadingControls(mayHide: boolean) {
     clearTimeout(timer.current);
     opacity.set(withTiming(1, { duration: FADE_IN_MS }));
     setAreShown(true);
-    if (hidesAlone) timer.current = setTimeout(hide, SHOWN_MS, FADE_OUT_MS);
-  }, [opacity, hide, hidesAlone]);
+    if (shownMs !== null)
+      timer.current = setTimeout(hide, shownMs, FADE_OUT_MS);
+  }, [opacity, hide, shownMs]);
 
   useEffect(() => {
     timer.current = setTimeout(show, 0);

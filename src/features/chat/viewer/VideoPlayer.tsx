@@ -6,8 +6,8 @@ import { Icon } from '../../../components/Icon';
 import { IconButton } from '../../../components/IconButton';
 import { LeftToRight } from '../../../components/LeftToRight';
 import { Pressable } from '../../../components/Pressable';
-import { useNeedsTime } from '../../../components/useNeedsTime';
 import { useStableCallback } from '../../../components/useStableCallback';
+import { useTimeToAct } from '../../../components/useTimeToAct';
 import { useTranslation } from '../../../i18n';
 import { video as videos } from '../../../platform/video';
 import { whileHeard } from '../../../services/soundTurn';
@@ -53,7 +53,7 @@ function Player({
   const { isPlaying, isMuted, duration } = state;
   const position = sought ?? state.position;
   const isSeeking = sought !== null;
-  const needsTime = useNeedsTime();
+  const shownMs = useTimeToAct(SHOWN_MS);
 
   useEffect(() => {
     const endTurn = whileHeard(video);
@@ -79,10 +79,10 @@ function Player({
   // What comes next has none that could hide.
   useEffect(() => () => tellControls(true), [tellControls]);
   useEffect(() => {
-    if (!areShown || !isPlaying || isSeeking || needsTime) return;
-    const timer = setTimeout(() => setAreShown(false), SHOWN_MS);
+    if (!areShown || !isPlaying || isSeeking || shownMs === null) return;
+    const timer = setTimeout(() => setAreShown(false), shownMs);
     return () => clearTimeout(timer);
-  }, [areShown, isPlaying, isSeeking, needsTime]);
+  }, [areShown, isPlaying, isSeeking, shownMs]);
 
   function togglePlay() {
     if (isPlaying) {

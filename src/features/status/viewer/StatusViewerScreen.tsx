@@ -15,9 +15,9 @@ import { useNavigationBarOverride } from '../../../components/navigationBar';
 import { useBackButton } from '../../../components/useBackButton';
 import { useGoBack } from '../../../components/useGoBack';
 import { useLater } from '../../../components/useLater';
-import { useNeedsTime } from '../../../components/useNeedsTime';
 import { useScreenVisible } from '../../../components/useScreenVisible';
 import { useStableCallback } from '../../../components/useStableCallback';
+import { useTimeToAct } from '../../../components/useTimeToAct';
 import { useTranslation } from '../../../i18n';
 import { deskKeyboard } from '../../../platform/deskKeyboard';
 import { layoutDirection } from '../../../platform/layoutDirection';
@@ -52,7 +52,7 @@ export function StatusViewerScreen({ authorId }: { authorId: string }) {
   const { room, measure } = useRoom();
   const [isOwn] = useState(() => authorId === signedInUserId());
   const isVisible = useScreenVisible();
-  const needsTime = useNeedsTime();
+  const shownMs = useTimeToAct(SHOWN_MS);
   const [isHeld, setIsHeld] = useState(false);
   const [isSheetOpen, setIsSheetOpen] = useState(false);
   const [isFieldFocused, setIsFieldFocused] = useState(false);
@@ -112,7 +112,7 @@ export function StatusViewerScreen({ authorId }: { authorId: string }) {
   const endVideo = useStableCallback(() => {
     // A short one may be over before its first picture was heard of.
     if (!isOwn && currentId !== undefined) noteSeen(currentId);
-    if (!needsTime) next();
+    if (shownMs !== null) next();
   });
 
   const closeKeyboard = useCallback(() => field.current?.blur(), []);
@@ -210,9 +210,11 @@ export function StatusViewerScreen({ authorId }: { authorId: string }) {
               key={id}
               state={place < at ? 'done' : place > at ? 'pending' : 'active'}
               durationMs={
-                kind === 'video' && outcomes[id] !== 'failed' ? 0 : SHOWN_MS
+                kind === 'video' && outcomes[id] !== 'failed'
+                  ? 0
+                  : (shownMs ?? SHOWN_MS)
               }
-              paused={place !== at || paused || !isShown || needsTime}
+              paused={place !== at || paused || !isShown || shownMs === null}
               onOver={next}
             />
           ))}

@@ -9,11 +9,10 @@ function subscribe(listener: () => void) {
   };
 }
 
+const isFocusShown = () =>
+  document.activeElement?.matches(':focus-visible:not(input, textarea)') ??
+  false;
+
 /** Browsers don't tell of screen readers, but show the focus of whoever needs it. */
-export const useNeedsTime = (): boolean =>
-  useSyncExternalStore(
-    subscribe,
-    () =>
-      document.activeElement?.matches(':focus-visible:not(input, textarea)') ??
-      false,
-  );
+export const useTimeToAct = (usualMs: number): number | null =>
+  useSyncExternalStore(subscribe, isFocusShown) ? null : usualMs;
