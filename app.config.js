@@ -20,6 +20,25 @@ const updates = (url) => ({
   },
 });
 
+const VERSION = /^(\d+)\.(\d\d?)\.(\d\d?)(?:-beta\.([1-8]?\d))?$/;
+
+/**
+ * Phones and shops take only a package whose number is larger than that of the
+ * last one. A version comes after its betas.
+ */
+function versionCode(version) {
+  const parts = VERSION.exec(version);
+  if (!parts)
+    throw new Error(
+      `Write the version as 1.3.0 or 1.3.0-beta.1, not as ${version}.`,
+    );
+  const [, major, minor, patch, beta = 99] = parts;
+  return [major, minor, patch, beta].reduce(
+    (code, part) => code * 100 + Number(part),
+    0,
+  );
+}
+
 /**
  * Adds what each deployment has of its own. Without the one file no notifications
  * come, without the other no updates.
@@ -34,6 +53,7 @@ module.exports = ({ config, projectRoot }) => {
     ...(address && has(CERTIFICATE) && updates(address)),
     android: {
       ...config.android,
+      versionCode: versionCode(config.version),
       ...(has(GOOGLE_SERVICES) && {
         googleServicesFile: `./${GOOGLE_SERVICES}`,
       }),
