@@ -63,6 +63,9 @@ test('the generated project asks for what is used, and finds applications for ma
   });
   for (const unused of ['READ_MEDIA_AUDIO', 'ACCESS_BACKGROUND_LOCATION'])
     expect(asked).not.toHaveProperty(unused);
+  // Google Play refuses it.
+  const { USE_EXACT_ALARM, ...others } = asked;
+  expect(await permissionsAsked({ FOR_GOOGLE_PLAY: '1' })).toEqual(others);
   const { queries } = await readManifest();
   expect(JSON.stringify(queries)).toContain('"android:scheme":"geo"');
 });
