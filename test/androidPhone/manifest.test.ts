@@ -91,6 +91,9 @@ test('the generated project has the licences, and the sound, the icon and the se
   expect(readFileSync(join(source, 'AndroidManifest.xml'), 'utf8')).toContain(
     'android:name="expo.modules.notifications.default_notification_icon"',
   );
+  // The template's key is everybody's, and only the debug build has it.
+  const gradle = readFileSync(join(root, 'android/app/build.gradle'), 'utf8');
+  expect(gradle.match(/signingConfig signingConfigs/g)).toHaveLength(1);
   // What the packages ask of whoever hands them on.
   const licenses = readFileSync(join(source, 'assets/licenses.txt'), 'utf8');
   expect(licenses).toContain('\nreact-native 0.');
