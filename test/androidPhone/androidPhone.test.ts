@@ -74,7 +74,9 @@ afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 /** Somebody else, who has opened a chat with the owner of this username. */
 async function omarInChatWith(username: string) {
-  const omar = await newChatPhone('omar');
+  const omar = await newChatPhone('omar', {
+    with: () => import('../../src/features/productivity/productivityService'),
+  });
   const { supabase, openDirectConversation } = omar.app;
   const omarsName = `omar.${omar.number.slice(-8)}`;
   await done(
@@ -263,6 +265,29 @@ test('a photo of somebody whose code is scanned opens, and is answered with a GI
       .views()
       .some(({ labels }) => labels.includes('Write a message...'));
   await vi.waitUntil(() => !isInChat());
+  omar.end();
+});
+
+test('a poll that comes while its chat is open is answered, in a new chat and in a long one', async () => {
+  const amal = owner('Amal Haddad', start('amal with polls'));
+  const { omar, chat: conversationId } = await omarInChatWith(
+    await amal.signUp(),
+  );
+  await omar.write(conversationId, 'Hello');
+  await amal.press('Omar Saleh');
+  await amal.see('Hello');
+  const asks = (question: string, options: string[]) =>
+    omar.app.createPoll({ conversationId, question, options });
+  await asks('Where?', ['Sea', 'City']);
+  await amal.press('Sea, 0%');
+  await amal.see('Sea, 100%');
+
+  const long = 'Line\n'.repeat(60);
+  await omar.write(conversationId, long);
+  await amal.see(long.trim());
+  await asks('When?', ['Today', 'Tomorrow']);
+  await amal.press('Today, 0%');
+  await amal.see('Today, 100%');
   omar.end();
 });
 

@@ -1,4 +1,5 @@
 import type { Call, Native, Runtime } from '../runtime';
+import { keptPlaces } from './keptPlaces';
 import { INSETS, layOut } from './layout';
 import { declaredViews } from './viewNames';
 import { everyView, type Identity, type Props, View } from './views';
@@ -39,12 +40,15 @@ export function createScreen({ global, give, safely, faults }: Runtime) {
 
   function show() {
     isWaiting = false;
+    const kept = keptPlaces(views());
     for (const view of layOut([...roots.values()].flat(), faults)) {
       const layout = view.identity.frame;
       if (view.props.onLayout) tell(view, 'topLayout', { layout }, LATER);
       if (view.name === 'RNCSafeAreaProvider')
         tell(view, 'topInsetsChange', { insets: INSETS, frame: layout }, LATER);
     }
+    for (const { list, scrolls } of kept)
+      for (const scroll of scrolls()) tell(list, 'topScroll', scroll, LATER);
   }
 
   /** For React's elements, which ask another module than this one. */
@@ -66,7 +70,7 @@ export function createScreen({ global, give, safely, faults }: Runtime) {
       const { x, y, width, height } = placeOf(view);
       return [x, y, width, height];
     },
-    // Nothing is ever scrolled here.
+    // Nothing stays scrolled here.
     getScrollPosition: () => [0, 0],
     getInnerSize(view: View) {
       const { width, height } = placeOf(view);

@@ -49,6 +49,7 @@ import { taskLabel } from '../tasks/taskLabel';
 import { ToNewest } from './ToNewest';
 import type { NameOf } from './useChatDetails';
 import { useFirstRows } from './useFirstRows';
+import { useKeptPlace } from './useKeptPlace';
 import { useListPosition } from './useListPosition';
 import { useOpeningTime } from './useOpeningTime';
 
@@ -158,6 +159,10 @@ function Messages({
   const position = useListPosition(list, feed, focusMessageId);
   const { found, foundRow, bringIntoView } = position;
   const firstRows = useFirstRows(feed, position.part);
+  const { noteContentHeight, ...keptPlace } = useKeptPlace(
+    feed,
+    messages.length >= firstRows,
+  );
   const noteOnScreen = useOpeningTime();
   useImperativeHandle(ref, () => ({ bringIntoView }), [bringIntoView]);
 
@@ -259,11 +264,14 @@ function Messages({
             onEndReachedThreshold={4}
             onStartReached={position.loadNewer}
             onStartReachedThreshold={1}
-            onContentSizeChange={() => noteOnScreen(messages.length)}
+            onContentSizeChange={(_width, height) => {
+              noteContentHeight(height);
+              noteOnScreen(messages.length);
+            }}
             onScroll={onScroll}
             {...sightOfList}
             scrollEventThrottle={32}
-            maintainVisibleContentPosition={position.whileContentGrows}
+            {...keptPlace}
             style={styles.list}
             contentContainerStyle={styles.content}
             ListHeaderComponent={

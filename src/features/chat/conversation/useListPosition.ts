@@ -28,15 +28,9 @@ import { slideRows } from './slideRows';
 /** Further away from the newest message than this, there is a way back. */
 const FAR_FROM_NEWEST = 260;
 /** Closer than this, the person reads along: new messages come into view. */
-const READING_ALONG = 100;
+export const READING_ALONG = 100;
 /** How long a message that was looked for stands out. */
 const MARKED_MS = 1_600;
-
-const KEEP_PLACE = { minIndexForVisible: 0 };
-const KEEP_PLACE_OR_FOLLOW = {
-  ...KEEP_PLACE,
-  autoscrollToTopThreshold: READING_ALONG,
-};
 
 /**
  * Where in the chat the person is, and how they get elsewhere. `focusMessageId`:
@@ -184,6 +178,5 @@ export function useListPosition(
           setNews((known) => (known.count === 0 ? known : { part, count: 0 }));
       },
     ),
-    whileContentGrows: hasNewer ? KEEP_PLACE : KEEP_PLACE_OR_FOLLOW,
   };
 }
