@@ -163,6 +163,27 @@ test('says who wrote, to those who want to hear it', async () => {
   expect(await notify(former, request)).toBe(403);
 });
 
+test('whoever lacks a key wakes the others once a minute for each chat', async () => {
+  await claimToken(lina);
+  const chats = [await makeGroup([omar, lina]), await openChat(omar, lina)];
+  const before = (await pushesTo(lina, url)).length;
+  const askOften = (person: Person, chat?: string) =>
+    Promise.all(
+      Array.from({ length: 10 }, (_, epoch) =>
+        notify(person, { kind: 'key_request', conversationId: chat, epoch }),
+      ),
+    );
+  const woken = async () => (await pushesTo(lina, url)).length - before;
+  for (const chat of chats) await askOften(omar, chat);
+  expect(await woken()).toBe(2);
+  await askOften(amal, chats[0]);
+  expect(await woken()).toBe(3);
+  await database.run(sql`
+    update private.key_pushes set asked_at = asked_at - interval '1 minute'`);
+  await askOften(omar, chats[0]);
+  expect(await woken()).toBe(4);
+});
+
 test('tells of a message once, also when its sender’s phone closes right after sending', async () => {
   await claimToken(omar);
   const chat = await makeGroup([omar]);
