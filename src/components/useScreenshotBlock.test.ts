@@ -5,11 +5,8 @@ import { holdScreenshotBlock } from './useScreenshotBlock';
 
 test('screenshots stay blocked until the last screen lets go', () => {
   let isBlocked = false;
-  vi.spyOn(screenCapture, 'preventAsync').mockImplementation(async () => {
-    isBlocked = true;
-  });
-  vi.spyOn(screenCapture, 'allowAsync').mockImplementation(async () => {
-    isBlocked = false;
+  vi.spyOn(screenCapture, 'setPrevented').mockImplementation((isPrevented) => {
+    isBlocked = isPrevented;
   });
   const leaveArea = holdScreenshotBlock();
   const leaveChat = holdScreenshotBlock();

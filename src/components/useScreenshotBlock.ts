@@ -7,10 +7,10 @@ let holders = 0;
 /** Until the function that it returns is called, and that of every other holder. */
 export function holdScreenshotBlock(): () => void {
   holders += 1;
-  screenCapture.preventAsync().catch(() => undefined);
+  screenCapture.setPrevented(true);
   return () => {
     holders -= 1;
-    if (holders === 0) screenCapture.allowAsync().catch(() => undefined);
+    if (holders === 0) screenCapture.setPrevented(false);
   };
 }
 

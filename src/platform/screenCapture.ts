@@ -1,13 +1,15 @@
-import { requireNativeModule } from 'expo';
+import { NativeModule, requireOptionalNativeModule } from 'expo';
 
 import type { ScreenCapture } from './screenCapture.types';
 
-type ScreenModule = { setSecure(isSecure: boolean): Promise<void> };
-const setSecure = (isSecure: boolean) =>
-  requireNativeModule<ScreenModule>('OvuScreen').setSecure(isSecure);
+declare class OvuScreen extends NativeModule {
+  setSecure(isSecure: boolean): void;
+}
+
+/** Not every build has it. */
+const module = requireOptionalNativeModule<OvuScreen>('OvuScreen');
 
 export const screenCapture: ScreenCapture = {
-  canPrevent: true,
-  preventAsync: () => setSecure(true),
-  allowAsync: () => setSecure(false),
+  canPrevent: module !== null,
+  setPrevented: (isPrevented) => module?.setSecure(isPrevented),
 };

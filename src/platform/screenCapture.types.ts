@@ -2,6 +2,5 @@
 export interface ScreenCapture {
   /** Whether the device can keep anybody from taking them. */
   canPrevent: boolean;
-  preventAsync(): Promise<void>;
-  allowAsync(): Promise<void>;
+  setPrevented(isPrevented: boolean): void;
 }

@@ -582,10 +582,12 @@ export const doors: Record<string, Door> = {
   },
   sayAloud: { ask: () => sayAloud('Omar: hello') },
   screenCapture: {
-    async ask() {
-      await screenCapture.preventAsync();
-      await screenCapture.allowAsync();
+    ask() {
+      screenCapture.setPrevented(true);
+      screenCapture.setPrevented(false);
+      return screenCapture.canPrevent;
     },
+    answers: true,
   },
   secureStore: {
     async ask() {
