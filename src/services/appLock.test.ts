@@ -15,6 +15,7 @@ const start = () =>
     ...(await import('./visibleChat')),
     ...(await import('../platform/appState.node')),
     ...(await import('../platform/secureStore')),
+    ...(await import('../platform/returnCover')),
     ...(await import('./appLockHold')),
     ...(await import('./authStore')),
     ...(await import('../store/appLockState')),
@@ -147,6 +148,8 @@ const sleep = (ms: number) => vi.setSystemTime(Date.now() + ms);
 
 describe('whoever comes back', () => {
   let stop: () => void;
+  /** Why a phone would let them see at once what they left. */
+  let reasons: number;
 
   beforeEach(async () => {
     vi.useFakeTimers({
@@ -158,6 +161,11 @@ describe('whoever comes back', () => {
     await app.setAppLockPin('1234');
     await app.setAppLockEnabled(true);
     stop = app.lockWhenAway();
+    reasons = 0;
+    vi.spyOn(app.returnCover, 'holdOff').mockImplementation(() => {
+      reasons += 1;
+      return () => void (reasons -= 1);
+    });
   });
   afterEach(() => stop());
 
@@ -188,7 +196,9 @@ describe('whoever comes back', () => {
   test('from a window of the system goes on', async () => {
     await app.withAppLockHeld(async () => {
       expect(await leaveWhile(() => sleep(10 * MINUTE))).toBe(false);
+      expect(reasons).toBe(1);
     });
+    expect(reasons).toBe(0);
     expect(await leaveWhile(() => sleep(10 * MINUTE))).toBe(true);
   });
 
@@ -208,8 +218,10 @@ describe('whoever comes back', () => {
         sleep(10 * MINUTE);
       });
     expect(await isLockedAfter(MINUTE - 1_000)).toBe(false);
+    expect(reasons).toBe(1);
     reset();
     expect(await isLockedAfter(MINUTE)).toBe(true);
+    expect(reasons).toBe(0);
     stopCalls();
   });
 

@@ -1,3 +1,4 @@
+import { returnCover } from '../platform/returnCover';
 import { steadyClock } from '../platform/steadyClock';
 
 /** Coming back from the system takes a moment longer than its answer. */
@@ -14,10 +15,12 @@ export async function withAppLockHeld<Result>(
   task: () => Promise<Result>,
 ): Promise<Result> {
   holds += 1;
+  const endHold = returnCover.holdOff();
   try {
     return await task();
   } finally {
     holds -= 1;
+    endHold();
     releasedAt = steadyClock.now();
   }
 }

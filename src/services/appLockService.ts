@@ -1,4 +1,5 @@
 import { secureStore } from '../platform/secureStore';
+import { useAppLockState } from '../store/appLockState';
 import { clearAppLockPin } from './pinStore';
 
 /** Of the phone: it holds for every account that the phone has. */
@@ -11,8 +12,10 @@ export const isAppLockEnabled = async (): Promise<boolean> =>
   (await secureStore.getItemAsync(ENABLED_KEY)) === 'true';
 
 /** There must be a PIN before it is switched on. */
-export const setAppLockEnabled = (isEnabled: boolean): Promise<void> =>
-  secureStore.setItemAsync(ENABLED_KEY, String(isEnabled));
+export async function setAppLockEnabled(isOn: boolean): Promise<void> {
+  await secureStore.setItemAsync(ENABLED_KEY, String(isOn));
+  useAppLockState.setState({ isOn });
+}
 
 export async function disableAppLock(): Promise<void> {
   await setAppLockEnabled(false);

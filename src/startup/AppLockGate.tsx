@@ -8,9 +8,12 @@ import {
 import { Keyboard } from 'react-native';
 
 import { LockScreen } from '../features/security/LockScreen';
+import { returnCover } from '../platform/returnCover';
 import { splash } from '../platform/splash';
 import { lockWhenAway, useAppLock } from '../services/appLock';
+import { APP_LOCK_AFTER_MS } from '../services/appLockService';
 import { useAppLockState } from '../store/appLockState';
+import { useTheme } from '../theme/ThemeProvider';
 import { signedInExtra } from './signedInScreen';
 
 const CallAboveLock = signedInExtra((part) => part.CallAboveLock);
@@ -22,7 +25,9 @@ const CallAboveLock = signedInExtra((part) => part.CallAboveLock);
 export function AppLockGate({ children }: { children: ReactNode }) {
   const mode = useAppLock((state) => state.mode);
   const isLocked = mode !== 'open';
+  const isOn = useAppLockState((state) => state.isOn);
   const callAbove = useAppLockState((state) => state.callAbove);
+  const { background } = useTheme();
   const [isBuilding, setBuilding] = useState(!isLocked);
   if (!isLocked && !isBuilding) setBuilding(true);
 
@@ -32,6 +37,10 @@ export function AppLockGate({ children }: { children: ReactNode }) {
 
   // Before anybody sees them.
   useLayoutEffect(lockWhenAway, []);
+  useEffect(
+    () => returnCover.setUp(isOn ? APP_LOCK_AFTER_MS : null, background),
+    [isOn, background],
+  );
   useEffect(() => {
     if (!isLocked) return;
     Keyboard.dismiss();

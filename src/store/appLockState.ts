@@ -1,6 +1,8 @@
 import { create } from 'zustand';
 
 type AppLockState = {
+  /** The person uses it, so that it can come at any time. */
+  isOn: boolean;
   locked: boolean;
   /** A call stands above it, or above a window that is open. */
   callAbove: boolean;
@@ -12,6 +14,7 @@ type AppLockState = {
  * but a call, and nobody sees a chat.
  */
 export const useAppLockState = create<AppLockState>()(() => ({
+  isOn: false,
   locked: false,
   callAbove: false,
 }));

@@ -193,6 +193,15 @@ test('a phone with a PIN asks for it when it starts anew, and tells why it ended
   phone.pressBack();
   await again.press('New chat');
   await again.see('Find by username');
+
+  await phone.beAwayFor(59_000);
+  expect(phone.isCovered()).toBe(false);
+  const wasCovered = phone.screen.whenShown('Enter your PIN', phone.isCovered);
+  await phone.beAwayFor(60_000);
+  expect(await wasCovered).toBe(true);
+  await vi.waitUntil(() => !phone.isCovered());
+  await typePin(again);
+  await again.see('Find by username');
 });
 
 test('what is shared before anybody is signed in waits for its chat', async () => {

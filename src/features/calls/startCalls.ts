@@ -6,6 +6,7 @@ import { noteForReload } from '../../calls/rooms/beforeReload';
 import { followRoomInvites } from '../../calls/rooms/roomInvitations';
 import { RoomManager } from '../../calls/rooms/RoomManager';
 import { useRoomStore } from '../../calls/rooms/roomStore';
+import { followReturnsToCalls } from '../../calls/returnsToCalls';
 import { startCallScreenAwake } from '../../calls/screenAwake';
 import { onPageLeave } from '../../platform/pageLeave';
 import { lockIfDue } from '../../services/appLock';
@@ -32,6 +33,7 @@ export function startCalls(userId: string): () => void {
     followRoomInvites(),
     useCallStore.subscribe(lockAtBegin),
     useRoomStore.subscribe(lockAtBegin),
+    followReturnsToCalls(),
     onPageLeave(() => {
       noteForReload();
       RoomManager.leave();

@@ -63,11 +63,13 @@ const phoneForCalls = {
   requestIgnoreBatteryOptimizations: yes,
   isPipSupported: yes,
   enterPip: yes,
-  elapsedRealtime: () => Math.round(performance.now()),
 };
 
 /** A phone that is set up, in English, whose owner allows and picks everything. */
-export function device(make: (name: string) => Native) {
+export function device(
+  make: (name: string) => Native,
+  elapsedRealtime: () => number,
+) {
   let copied = '';
   const fonts: string[] = [];
   return {
@@ -206,7 +208,7 @@ export function device(make: (name: string) => Native) {
         }),
       },
     },
-    OvuCall: { functions: phoneForCalls },
+    OvuCall: { functions: { ...phoneForCalls, elapsedRealtime } },
     OvuNfc: { functions: { isSupported: yes, isEnabled: yes } },
     ExpoVideo: {
       classes: {

@@ -5,8 +5,8 @@ import { oldViewConfig } from '../screen/viewNames';
 const ERROR = 3;
 
 /**
- * What React Native's C++ puts into the script's world before it runs. The
- * answer calls what the script has registered to be called.
+ * What React Native's C++ puts into the script's world before it runs. `call` is for
+ * what the script has registered to be called.
  */
 export function installGlobals({
   global,
@@ -16,14 +16,22 @@ export function installGlobals({
   atEnd,
 }: Runtime) {
   const timers = new Set<number>();
-  const clearTimer = (id: number) => clearTimeout(id);
+  /** Whose time has come in the background, where they stand still. */
+  const due = new Map<number, () => void>();
+  let standStill = false;
+  function clearTimer(id: number): void {
+    clearTimeout(id);
+    due.delete(id);
+  }
   atEnd.push(() => timers.forEach(clearTimer));
 
   /** Numbers, as on the phone: Node's own timers are objects. */
   const timer =
     (start: typeof setTimeout | typeof setInterval) =>
     (job: Call, ms?: number, ...values: unknown[]) => {
-      const id = Number(start(() => safely(() => job(...values)), ms ?? 0));
+      const run = () => safely(() => job(...values));
+      const come = () => (standStill ? void due.set(id, run) : run());
+      const id = Number(start(come, ms ?? 0));
       timers.add(id);
       return id;
     };
@@ -58,9 +66,20 @@ export function installGlobals({
     cancelAnimationFrame: clearTimer,
   });
 
-  return (name: string, method: string, ...values: unknown[]) =>
+  function letTimersRun(run: boolean): void {
+    standStill = !run;
+    for (const [id, job] of run ? due : []) {
+      due.delete(id);
+      job();
+    }
+  }
+
+  function call(name: string, method: string, ...values: unknown[]): void {
     safely(() => {
       const module = registered.get(name)?.();
       module?.[method]?.(...values);
     });
+  }
+
+  return { call, letTimersRun };
 }

@@ -38,6 +38,7 @@ import { pushes } from '../../../src/platform/pushes';
 import { qrCamera } from '../../../src/platform/qrCamera';
 import { recorder } from '../../../src/platform/recorder';
 import { restartRuntime } from '../../../src/platform/restart';
+import { returnCover } from '../../../src/platform/returnCover';
 import { openRingtone } from '../../../src/platform/ringtone';
 import { rtc } from '../../../src/platform/rtc';
 import { satelliteLink } from '../../../src/platform/satelliteLink';
@@ -542,6 +543,14 @@ export const doors: Record<string, Door> = {
     answers: [false, 1_500, -20, 5],
   },
   restart: { ask: restartRuntime },
+  returnCover: {
+    ask() {
+      returnCover.setUp(60_000, '#1A1B22');
+      returnCover.setUp(null, '#1A1B22');
+      returnCover.holdOff()();
+      returnCover.lift();
+    },
+  },
   ringtone: {
     async ask() {
       const tone = openRingtone();

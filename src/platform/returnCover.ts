@@ -1,0 +1,35 @@
+import { NativeModule, requireOptionalNativeModule } from 'expo';
+
+import type { ReturnCover } from './returnCover.types';
+
+declare class OvuScreen extends NativeModule {
+  setCover(awayForMs: number | null, color: string): void;
+  holdCoverOff(isHeld: boolean): void;
+  uncover(): void;
+}
+
+/** Not every build has it. */
+const module = requireOptionalNativeModule<OvuScreen>('OvuScreen');
+
+/** What the system takes to show a window that has just opened, like the lock's. */
+const OPENING_MS = 100;
+
+let holds = 0;
+
+export const returnCover: ReturnCover = {
+  setUp: (awayForMs, color) => module?.setCover(awayForMs, color),
+  holdOff() {
+    holds += 1;
+    if (holds === 1) module?.holdCoverOff(true);
+    return () => {
+      holds -= 1;
+      if (holds === 0) module?.holdCoverOff(false);
+    };
+  },
+  lift() {
+    // Whatever was decided is drawn before the next frame.
+    requestAnimationFrame(() =>
+      setTimeout(() => module?.uncover(), OPENING_MS),
+    );
+  },
+};
