@@ -14,6 +14,16 @@ test('a message becomes a task, which both see in the chat until it is taken bac
   const badge = (page: Page, text: string) =>
     page.getByText(text, { exact: true });
 
+  // So far he has only read what she writes.
+  await choose(message(amal), 'Add as a task');
+  await button(amal, 'For Omar Darwish').click();
+  await amal.getByText(/once they have written to you/).waitFor();
+  await picture(amal, 'task-refused');
+  await button(amal, 'OK').click();
+  await badge(amal, 'Task for Omar').waitFor({ state: 'detached' });
+  await write(omar, 'Gladly');
+  await amal.getByText('Gladly').waitFor();
+
   await choose(message(amal), 'Add as a task');
   await button(amal, 'For me').waitFor();
   await picture(amal, 'task-for-whom');

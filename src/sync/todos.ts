@@ -15,9 +15,11 @@ import { isChatHidden } from '../services/lockedChats';
 import { isCurrentlyOnline } from '../services/networkMonitor';
 import { RealtimeManager } from '../services/RealtimeManager';
 import { serverNow } from '../services/serverClock';
+import { inReadersWords } from '../services/serverWords';
 import { requireStill, signedInUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
 import { showAlert } from '../store/dialogs';
+import { useToastStore } from '../store/toasts';
 import { chunksOf, idChunksOf } from '../utils/chunksOf';
 import { coalesced } from '../utils/coalesced';
 import { restInFront } from '../utils/restInFront';
@@ -77,8 +79,14 @@ const isRefusal = ({ code = '' }: Refusal) =>
 const isWithoutTable = ({ code = '' }: Refusal) =>
   code === 'PGRST205' || code === '42P01';
 
+/** `reason`: in words that people read, where there are any. */
+type Refused = WholeTodo & { reason: string | null };
+
+/** What the server says to people, and not to programs. */
+const IN_WORDS = 'P0001';
+
 /** Those that are refused, one by one. */
-async function add(todos: WholeTodo[], userId: string): Promise<WholeTodo[]> {
+async function add(todos: WholeTodo[], userId: string): Promise<Refused[]> {
   // A task that is there already, since an answer was lost, may be ticked off there.
   const { data, error, status } = await supabase
     .from('todos')
@@ -96,7 +104,11 @@ async function add(todos: WholeTodo[], userId: string): Promise<WholeTodo[]> {
     return [];
   }
   if (status === 401 || !isRefusal(error)) throw error;
-  if (todos.length === 1) return todos;
+  if (todos.length === 1) {
+    const reason =
+      error.code === IN_WORDS ? inReadersWords(error.message) : null;
+    return todos.map((todo) => ({ ...todo, reason }));
+  }
   const half = Math.ceil(todos.length / 2);
   const refused = [];
   for (const part of chunksOf(todos, half))
@@ -104,13 +116,19 @@ async function add(todos: WholeTodo[], userId: string): Promise<WholeTodo[]> {
   return refused;
 }
 
-async function giveUp(refused: WholeTodo[]): Promise<void> {
+async function giveUp(refused: Refused[]): Promise<void> {
   if (refused.length === 0) return;
   todosChanged(await removeTodos(refused.map(({ id }) => id)));
   const words = [];
   for (const { title, conversation_id: chat, deleted_at } of refused)
     if (!deleted_at && !(chat && (await isChatHidden(chat)))) words.push(title);
-  showAlert(t('chat', 'addTaskFailed'), words.join('\n'));
+  const reasons = new Set(refused.map(({ reason }) => reason));
+  // It may still say that they were added.
+  useToastStore.getState().hide();
+  showAlert(
+    t('chat', 'addTaskFailed'),
+    [words.join('\n'), ...reasons].filter(Boolean).join('\n\n'),
+  );
 }
 
 /** Tasks that change in the same way go together, as when many are cleared away. */

@@ -118,6 +118,11 @@ async function live(amal: Person, omar: Person) {
     send_at: new Date(Date.now() + 3_600_000),
   });
 
+  await insert(amal, 'user_settings', { user_id: amal.id });
+  await insert(amal, 'business_profiles', { category: 'Bakery' });
+  await keepContact(amal, omar);
+
+  await keepContact(omar, amal);
   await insert(amal, 'todos', {
     id: randomUUID(),
     owner_id: amal.id,
@@ -127,11 +132,6 @@ async function live(amal: Person, omar: Person) {
     created_at: new Date(),
   });
 
-  await insert(amal, 'user_settings', { user_id: amal.id });
-  await insert(amal, 'business_profiles', { category: 'Bakery' });
-  await keepContact(amal, omar);
-
-  await keepContact(omar, amal);
   const status = randomUUID();
   await call(amal, 'post_status', {
     status,

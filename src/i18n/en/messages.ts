@@ -29,6 +29,11 @@ export const messages = {
     noChat: "You can't start a chat with this person.",
     groupAdmins: 'Only group admins can do this.',
     joinsNoGroups: "The settings of {{name}} don't let you add them to groups.",
+    tasksFromKnown:
+      'You can give this person tasks once they have written to you.',
+    gaveManyToday: 'You can give one person at most 500 tasks a day.',
+    gaveMany: 'You have given this person very many tasks.',
+    manyTasks: 'You have very many tasks.',
     usernameTaken: 'This username is taken.',
     askedMany:
       'You have asked the assistant very often. Please try again tomorrow.',
