@@ -27,6 +27,52 @@ const says = (waiting: unknown[]) =>
     10_000,
   );
 
+test('nobody’s many tasks take the reminders of others, least of all one’s own', async () => {
+  const tasks = (ownerId: string, count: number, hours: number) =>
+    Array.from({ length: count }, (_, place) => ({
+      id: `${ownerId} ${hours} ${place}`,
+      title: ownerId,
+      done: false,
+      dueAt: inHours(hours + place / 1_000),
+      createdAt: inHours(-99),
+      updatedAt: inHours(-99),
+      completedAt: null,
+      ownerId,
+      assigneeId: amal.userId,
+      conversationId: null,
+      messageId: null,
+      chatTitle: null,
+    }));
+  const own = amal.userId;
+  const remindersOf = async () => {
+    const counts: Record<string, number> = {};
+    for (const { identifier } of await app.notifications.listScheduledAsync()) {
+      const [name = ''] = identifier.split(' ');
+      counts[name] = (counts[name] ?? 0) + 1;
+    }
+    return counts;
+  };
+  await app.reconcileReminders(
+    [
+      ...tasks('flood', 60, -9),
+      ...tasks(own, 3, -8),
+      ...tasks('flood', 60, 1),
+      ...tasks('daughter', 2, 2),
+      ...tasks(own, 60, 3),
+    ],
+    own,
+  );
+  expect(await remindersOf()).toEqual({
+    'todonudge:flood': 7,
+    [`todonudge:${own}`]: 3,
+    'todo:flood': 4,
+    'todo:daughter': 2,
+    [`todo:${own}`]: 44,
+  });
+  await app.reconcileReminders([], own);
+  expect(await remindersOf()).toEqual({});
+});
+
 test('open tasks remind at their time and then in the morning, each account of its own', async () => {
   const other = { kind: 'task', taskId: 'work', recipientId: 'work' };
   const ofWork = {

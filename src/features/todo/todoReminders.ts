@@ -21,6 +21,8 @@ const NUDGE_HOUR = 9;
 const MOST_DUE = 50;
 /** These all come at once. */
 const MOST_NUDGES = 10;
+/** Of these, what nobody else's tasks can take from one's own. */
+const OWN_SHARE = 0.8;
 
 type Reminder = PushRecord & { kind: 'task'; taskId: string };
 
@@ -44,6 +46,24 @@ async function newWriter(): Promise<(todo: Todo) => string> {
       : '';
 }
 
+type Dated = { todo: Todo; due: Date };
+
+/** One's own first, then those of each giver in turn: nobody's many keep out the rest. */
+function chooseInTurn(dated: Dated[], userId: string, most: number): Dated[] {
+  const counts = new Map<string, number>();
+  const placed = dated.map((one) => {
+    const { ownerId } = one.todo;
+    const count = (counts.get(ownerId) ?? 0) + 1;
+    counts.set(ownerId, count);
+    const ahead = ownerId === userId ? most * OWN_SHARE : 0;
+    return { one, place: Math.max(0, count - ahead) };
+  });
+  return placed
+    .sort((a, b) => a.place - b.place)
+    .slice(0, most)
+    .map(({ one }) => one);
+}
+
 /** Of open tasks on the user's own list, the soonest first. */
 async function compose(
   todos: Todo[],
@@ -62,24 +82,20 @@ async function compose(
   const dated = todos.flatMap((todo) =>
     todo.dueAt === null ? [] : { todo, due: new Date(todo.dueAt) },
   );
+  const coming = dated.filter(({ due }) => due > now);
+  const latestMissed = dated.filter(({ due }) => due <= now).reverse();
   return [
-    ...dated
-      .filter(({ due }) => due > now)
-      .slice(0, MOST_DUE)
-      .map(({ todo, due }) =>
-        reminderOf(todo, 'todo', t('reminder', 'task'), due),
+    ...chooseInTurn(coming, recipientId, MOST_DUE).map(({ todo, due }) =>
+      reminderOf(todo, 'todo', t('reminder', 'task'), due),
+    ),
+    ...chooseInTurn(latestMissed, recipientId, MOST_NUDGES).map(({ todo }) =>
+      reminderOf(
+        todo,
+        'todonudge',
+        t('reminder', 'taskStillOpen'),
+        nextNudge(now),
       ),
-    ...dated
-      .filter(({ due }) => due <= now)
-      .slice(-MOST_NUDGES)
-      .map(({ todo }) =>
-        reminderOf(
-          todo,
-          'todonudge',
-          t('reminder', 'taskStillOpen'),
-          nextNudge(now),
-        ),
-      ),
+    ),
   ];
 }
 
