@@ -205,18 +205,42 @@ test('lets those read whom the author chose and who know the author', async () =
   }
 });
 
-test('counts nobody among the close friends who is no contact any more', async () => {
-  const former = await signUp('Former', url);
-  await befriend(amal, former);
-  const friend_id = former.id;
-  await done(amal.client.from('close_friends').upsert({ friend_id }));
+test('counts nobody among the close friends who is no contact any more, or is blocked', async () => {
+  const [author, former] = [
+    await signUp('Author', url),
+    await signUp('Former', url),
+  ];
+  await befriend(author, former);
+  await befriend(author, omar);
+  const friends = [{ friend_id: former.id }, { friend_id: omar.id }];
+  await done(author.client.from('close_friends').upsert(friends));
+  await done(write(former, await openChat(former, author)));
+  const share = async () => {
+    const status = randomUUID();
+    await done(post(author, { status, audience: 'close_friends' }));
+    return status;
+  };
+  const reads = (who: Person, status: string) =>
+    ways.row?.(who, { status, file: '' });
+
+  const before = await share();
+  expect(await reads(former, before)).toBe(true);
+  await told();
   await done(
-    amal.client.from('contacts').delete().eq('contact_user_id', former.id),
+    author.client.from('contacts').delete().eq('contact_user_id', former.id),
   );
-  const status = randomUUID();
-  await done(post(amal, { status, audience: 'close_friends' }));
-  await done(write(former, await openChat(former, amal)));
-  expect(await ways.row?.(former, { status, file: '' })).toBe(false);
+  expect(await told()).toEqual([former.id]);
+  for (const status of [before, await share()]) {
+    expect(await reads(former, status)).toBe(false);
+    expect(await reads(omar, status)).toBe(true);
+  }
+
+  await block(author, omar);
+  for (const wish of [
+    { audience: 'close_friends' },
+    { audience: 'only', members: [omar] },
+  ])
+    expect(await refused(post(author, wish))).toBe('STAT1');
 });
 
 test('takes a request once, whenever and how often it comes', async () => {

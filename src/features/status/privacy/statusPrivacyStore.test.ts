@@ -56,6 +56,9 @@ test('a choice that makes no sense any more shows nobody anything', async () => 
   // Nobody has this account any more.
   await app.useStatusPrivacyStore.getState().set('only', [OMAR]);
   await expect(share()).rejects.toThrow(app.AudienceUnknownError);
+  // There are none.
+  await app.useStatusPrivacyStore.getState().set('close_friends');
+  await expect(share()).rejects.toThrow(app.AudienceUnknownError);
 });
 
 test('a choice holds once it is stored, and ends with its account', async () => {
