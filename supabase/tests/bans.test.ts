@@ -328,3 +328,61 @@ test('a group that only banned people lead gets another admin', async () => {
   await ban(admin, sami.id);
   expect(await roles()).toEqual(['owner', 'admin', 'admin']);
 });
+
+test('a group passes to nobody who is banned while somebody else is there', async () => {
+  const people = [
+    await signUp('Dina', url),
+    await signUp('Sami', url),
+    await signUp('Vera', url),
+    await signUp('Ward', url),
+  ] as const;
+  const [dina, sami, vera, ward] = people;
+  for (const other of [sami, vera, ward]) await keepContact(other, dina);
+  const group = await done<string>(
+    dina.client.rpc('create_group_conversation', {
+      group_title: 'Neighbours',
+      member_ids: [sami.id, vera.id, ward.id],
+    }),
+  );
+  const makeAdmin = ({ id }: Person) =>
+    done(
+      dina.client.rpc('set_group_member_role', {
+        group_id: group,
+        member_id: id,
+        new_role: 'admin',
+      }),
+    );
+  const leave = ({ client }: Person) =>
+    done(client.rpc('leave_conversation', { target_conversation: group }));
+  const roles = () =>
+    database.run(sql`
+      select user_id as id, role from public.conversation_members
+      where conversation_id = ${group} and role <> 'member'
+      order by role desc`);
+  await makeAdmin(sami);
+  await makeAdmin(vera);
+  await database.run(sql`
+    update public.conversation_members set joined_at = now() - interval '1 day'
+    where user_id = ${sami.id}`);
+  await ban(admin, sami.id);
+  await leave(dina);
+  expect(await roles()).toEqual([
+    { id: vera.id, role: 'owner' },
+    { id: sami.id, role: 'admin' },
+  ]);
+
+  // The only one besides a banned owner who could lead it.
+  await lift(sami);
+  await done(
+    vera.client.rpc('transfer_group_ownership', {
+      group_id: group,
+      new_owner_id: sami.id,
+    }),
+  );
+  await ban(admin, sami.id);
+  await leave(vera);
+  expect(await roles()).toEqual([
+    { id: sami.id, role: 'owner' },
+    { id: ward.id, role: 'admin' },
+  ]);
+});
