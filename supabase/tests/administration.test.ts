@@ -204,4 +204,17 @@ test('whoever sends many reports hides none of others', async () => {
       select count(*)::integer from public.client_errors
       where message = 'Lost'`),
   ).toEqual([{ count: 20 }]);
+
+  await database.run(sql`delete from public.call_quality_reports`);
+  const calls = (count: number) =>
+    Array.from({ length: count }, () => callReport(chat));
+  await done(omar.client.from('call_quality_reports').insert(calls(1)));
+  for (const count of [60, 60])
+    await done(amal.client.from('call_quality_reports').insert(calls(count)));
+  const { recent, ...quality } = await ask<{ recent: { username: string }[] }>(
+    'admin_call_quality',
+  );
+  expect(quality).toMatchObject({ calls: 101 });
+  expect(recent).toHaveLength(25);
+  expect(recent.at(-1)).toMatchObject({ username: omar.username });
 });
