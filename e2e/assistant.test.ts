@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 
 import { picture } from './phone';
 import { openPhoneOf } from './signUp';
-import { button, seen } from './talk';
+import { button, hasFocus, seen } from './talk';
 
 const ANSWER = `## Two days in Beirut
 
@@ -62,6 +62,11 @@ test('an answer comes while the person is elsewhere, and stays until a new chat'
   await button(page, 'Send').click();
   await seen(page.getByText('لا يوجد نموذج لغوي متصل')).waitFor();
   await picture(page, 'arabic');
+  const entry = (hasText: string) =>
+    seen(page.getByRole('article').filter({ hasText }));
+  await entry('شكرًا!').focus();
+  await page.keyboard.press('Tab');
+  expect(await hasFocus(entry('لا يوجد نموذج لغوي متصل'))).toBe(true);
   await button(page, 'New chat').click();
   await button(page, 'Clear').click();
   await button(page, 'Plan a 3-day trip to Beirut').waitFor();

@@ -17,3 +17,6 @@ export function useReadingPlace(
     element?.parentElement?.style.setProperty('reading-flow', 'source-order');
   }, [row, place]);
 }
+
+/** For a list that begins at its lower end. Its rows say themselves where they stand. */
+export const invertedList = { inverted: true };

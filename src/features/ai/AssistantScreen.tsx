@@ -1,9 +1,16 @@
 import { useEffect, useMemo, useRef } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import {
+  type CellRendererProps,
+  FlatList,
+  StyleSheet,
+  View,
+} from 'react-native';
 
 import { Button } from '../../components/Button';
 import { IconButton } from '../../components/IconButton';
+import { ListCell } from '../../components/ListCell';
 import { Screen, ScreenAction } from '../../components/Screen';
+import { invertedList } from '../../components/useReadingPlace';
 import { useScreenVisible } from '../../components/useScreenVisible';
 import type { AssistantMessage } from '../../database/dao/assistantDao';
 import { useTranslation } from '../../i18n';
@@ -26,6 +33,11 @@ const keyOf = ({ id }: AssistantMessage) => id;
 const drawEntry = ({ item }: { item: AssistantMessage }) => (
   <ChatEntry message={item} />
 );
+
+/** The newest one is read last, but before what stands below it. */
+function EntryCell({ index, ...props }: CellRendererProps<AssistantMessage>) {
+  return <ListCell {...props} ref={useRef<View>(null)} index={-index - 1} />;
+}
 
 /** A chat with the assistant. */
 export function AssistantScreen() {
@@ -59,7 +71,8 @@ function Entries() {
   return (
     <FlatList
       ref={list}
-      inverted
+      {...invertedList}
+      CellRendererComponent={EntryCell}
       data={newestFirst}
       keyExtractor={keyOf}
       renderItem={drawEntry}

@@ -21,6 +21,7 @@ import { useStore } from 'zustand';
 import { shallow } from 'zustand/shallow';
 
 import { useLater } from '../../../components/useLater';
+import { invertedList } from '../../../components/useReadingPlace';
 import type {
   Attachment,
   Message,
@@ -248,7 +249,7 @@ function Messages({
         <SwipeToReply key={position.part}>
           <FlatList
             ref={list}
-            inverted
+            {...invertedList}
             CellRendererComponent={MessageCell}
             data={messages}
             keyExtractor={keyOf}
