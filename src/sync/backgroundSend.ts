@@ -1,3 +1,4 @@
+import { makeWaitingMessagesDue } from '../database/dao/outboxDao';
 import { periodicTask } from '../platform/periodicTask';
 import { BACKGROUND_SEND_TASK } from '../services/taskNames';
 import { within } from '../utils/within';
@@ -25,6 +26,16 @@ export async function sendAll(): Promise<void> {
   // Files follow their messages, and what had to be prepared follows in turn.
   await processMediaUploadQueueOnce();
   await processMediaUploadQueueOnce();
+}
+
+/**
+ * For when the phone is awake for seconds: files take longer. Each push that starts
+ * the application may put off the task that sends everything.
+ */
+export async function sendTexts(): Promise<void> {
+  if ((await readyAccount()) === null) return;
+  await makeWaitingMessagesDue();
+  await processQueueOnce();
 }
 
 /**

@@ -301,6 +301,11 @@ export function startMediaUploadWorker(periodMs = PERIOD_MS): void {
   );
 }
 
+/** Whoever sends texts alone has no time for files. */
+export function uploadIfAtWork(): void {
+  if (stopWorker) void processMediaUploadQueueOnce();
+}
+
 /** A pass that runs goes on to its end. */
 export function stopMediaUploadWorker(): void {
   stopWorker?.();

@@ -32,10 +32,7 @@ import {
   refreshConversationEncryption,
   settleEncryptionState,
 } from './conversationState';
-import {
-  isOutgoingFileHere,
-  processMediaUploadQueueOnce,
-} from './mediaUploadQueue';
+import { isOutgoingFileHere, uploadIfAtWork } from './mediaUploadQueue';
 import { notifyRecipients } from './recipientPush';
 import { heldBySlowMode, ownReason } from './refusals';
 import { repeatWhileQueued } from './repeatWhileQueued';
@@ -202,7 +199,7 @@ async function deliver(message: QueuedMessage): Promise<void> {
   const isStillHere = await markMessageSynced(message, copy);
   if (!isStillHere) return;
   // Its file may follow now.
-  if (hasFile) void processMediaUploadQueueOnce();
+  if (hasFile) uploadIfAtWork();
   void notifyRecipients(copy.id);
   // A task that was made from it has followed it to its new id.
   void sendTodos();

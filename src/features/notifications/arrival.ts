@@ -7,6 +7,7 @@ import { signedInUserId } from '../../services/signedInUser';
 import { onSignOut } from '../../services/signOutHooks';
 import { isAppInFront } from '../../services/visibleChat';
 import { fetchMessage, welcomeMessages } from '../../sync/arrivals';
+import { sendTexts } from '../../sync/backgroundSend';
 import { noteReturns } from '../../sync/ownMembership';
 import { processReceiptQueueOnce } from '../../sync/receiptQueue';
 import { acknowledgeDelivery } from '../../sync/receipts';
@@ -42,6 +43,15 @@ const report = (what: string) => (error: unknown) =>
  */
 export async function receive({ data, error }: Delivery): Promise<void> {
   if (error || !data) return;
+  try {
+    await follow(data);
+  } finally {
+    // In front they have left by themselves.
+    if (!isAppInFront()) await sendTexts().catch(report('send what waits'));
+  }
+}
+
+async function follow(data: unknown): Promise<void> {
   if (await handleQuickReplyResponse(data)) return;
   if (await handleDecline(data)) return;
   if (await tellOfOtherPhone(data)) return;
