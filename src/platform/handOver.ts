@@ -15,13 +15,15 @@ const MAY_READ = 1;
  */
 async function named({ uri, name }: GivenFile): Promise<string> {
   if (uri.endsWith(`/${name}`)) return uri;
-  const copy = FOLDER + name.replace(/[%#?]/g, '_');
-  await files.removeAsync(FOLDER);
-  // A name may be too long for the disk.
-  return files.copyAsync(uri, copy).then(
-    () => copy,
-    () => uri,
-  );
+  try {
+    const copy = FOLDER + encodeURIComponent(name);
+    await files.removeAsync(FOLDER);
+    await files.copyAsync(uri, copy);
+    return copy;
+  } catch {
+    // A name may be too long for the disk.
+    return uri;
+  }
 }
 
 export const handOver: HandOver = {

@@ -11,6 +11,10 @@ import type { PhotoLibrary } from './photoLibrary.types';
 const READ_AND_WRITE = false;
 const KINDS: GranularPermission[] = ['photo', 'video'];
 
+/** The library puts paths into its addresses as they are, with spaces and `#`. */
+const asAddress = (uri: string): string =>
+  encodeURI(uri).replace(/[#?]/g, encodeURIComponent);
+
 export const photoLibrary: PhotoLibrary = {
   readAccessAsync: () => getPermissionsAsync(READ_AND_WRITE, KINDS),
   requestAccessAsync: () => requestPermissionsAsync(READ_AND_WRITE, KINDS),
@@ -25,7 +29,7 @@ export const photoLibrary: PhotoLibrary = {
     return {
       items: page.assets.map((asset) => ({
         id: asset.id,
-        uri: asset.uri,
+        uri: asAddress(asset.uri),
         filename: asset.filename ?? '',
         mediaType: asset.mediaType === 'video' ? 'video' : 'photo',
         width: asset.width,

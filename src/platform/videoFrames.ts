@@ -30,7 +30,9 @@ async function withVideo<Result>(
   uri: string,
   read: (player: VideoPlayer) => Promise<Result>,
 ): Promise<Result> {
-  const player = createVideoPlayer(uri);
+  // The package takes pictures from a path, and removes only what stands before it.
+  const place = uri.startsWith('file:') ? decodeURIComponent(uri) : uri;
+  const player = createVideoPlayer(place);
   try {
     return await read(player);
   } finally {

@@ -123,7 +123,8 @@ test('two people find each other and talk, and one starts anew', async () => {
   await bea.press('Attach a file');
   await bea.see('0:08');
   await bea.press('Photo');
-  await bea.see('Send photo to Amal Haddad');
+  await bea.press('Send photo to Amal Haddad');
+  await amal.press('Open image');
 
   beasPhone.end();
   const again = start('bea');

@@ -97,7 +97,7 @@ export function startPhone(
   const window = ownWindow();
   const shared = shares((...event) => tell(...event));
   const tell = installExpoModules(runtime, {
-    ...device(make, elapsedRealtime),
+    ...device(make, join(folder, 'gallery'), elapsedRealtime),
     ...fileModules(files, cache, make('FileSystem.FileSystemFileHandle')),
     ...told.answers,
     OvuScreen: window.answers,

@@ -1,5 +1,5 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto';
-import { readFileSync } from 'node:fs';
+import { copyFileSync, mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
@@ -28,13 +28,19 @@ const libraryVideo = {
   height: 1920,
   duration: 8.4,
 };
-const libraryPhoto = {
-  ...libraryVideo,
-  id: '61',
-  uri: picture.uri,
-  filename: 'icon.png',
-  mediaType: 'photo',
-};
+/** In the phone's gallery, whose addresses are paths as they stand. */
+function libraryPhoto(gallery: string) {
+  const filename = 'عيد #1, 100%.png';
+  mkdirSync(gallery, { recursive: true });
+  copyFileSync(join(root, manifest.icon), join(gallery, filename));
+  return {
+    ...libraryVideo,
+    id: '61',
+    uri: `file://${join(gallery, filename)}`,
+    filename,
+    mediaType: 'photo',
+  };
+}
 const document = {
   uri: 'content://documents/1',
   name: 'Report.pdf',
@@ -42,6 +48,8 @@ const document = {
   size: 120_000_000,
 };
 const picked = async () => ({ canceled: false, assets: [picture] });
+
+type Source = { uri: string };
 
 const digest = (algorithm: string, text: string) =>
   createHash(algorithm.replace('-', '').toLowerCase())
@@ -68,8 +76,10 @@ const phoneForCalls = {
 /** A phone that is set up, in English, whose owner allows and picks everything. */
 export function device(
   make: (name: string) => Native,
+  gallery: string,
   elapsedRealtime: () => number,
 ) {
+  const photo = libraryPhoto(gallery);
   let copied = '';
   const fonts: string[] = [];
   return {
@@ -161,7 +171,7 @@ export function device(
       functions: {
         getAlbums: () => [{ id: '7', title: 'Camera', assetCount: 61 }],
         getAssets: ({ after }: { after?: string }) => ({
-          assets: [after ? libraryPhoto : libraryVideo],
+          assets: [after ? photo : libraryVideo],
           endCursor: '60',
           hasNextPage: !after,
           totalCount: 61,
@@ -213,8 +223,15 @@ export function device(
     ExpoVideo: {
       classes: {
         VideoPlayer: {
+          construct(self: Source, { uri }: Source) {
+            self.uri = uri;
+          },
           functions: {
-            generateThumbnails: () => [make('ExpoVideo.VideoThumbnail')()],
+            generateThumbnails({ uri }: Source) {
+              // Its reader gets what stands behind "file://" as a path.
+              if (uri.includes('%20')) throw new Error(`No file at ${uri}`);
+              return [make('ExpoVideo.VideoThumbnail')()];
+            },
           },
         },
       },

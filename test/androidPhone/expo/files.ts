@@ -28,7 +28,15 @@ type Creation = {
   idempotent?: boolean;
 };
 
-const at = ({ address }: Path) => fileURLToPath(address);
+/** What Java takes for no address, or for more than the place of a file. */
+const REFUSED = /[\p{Z}\p{Cc}"<>\\^`{|}[\]#?]|%(?![\dA-F]{2})/iu;
+
+function pathOf(address: string): string {
+  if (REFUSED.test(address)) throw new Error(`Java refuses ${address}`);
+  return fileURLToPath(address);
+}
+
+const at = ({ address }: Path) => pathOf(address);
 const isFolder = (path: string) =>
   statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;
 
@@ -39,7 +47,7 @@ const path = {
   },
   properties: {
     exists: (self: Path) => existsSync(at(self)),
-    uri: ({ address }: Path) => address,
+    uri: (self: Path) => at(self) && self.address,
     size: (self: Path) => statSync(at(self), { throwIfNoEntry: false })?.size,
   },
 } satisfies ClassAnswers;
@@ -154,7 +162,7 @@ export function fileModules(
       constants,
       functions: {
         info(url: string) {
-          const place = fileURLToPath(url);
+          const place = pathOf(url);
           return { exists: existsSync(place), isDirectory: isFolder(place) };
         },
       },

@@ -199,7 +199,7 @@ export const doors: Record<string, Door> = {
   },
   files: {
     async ask() {
-      const folder = `${files.documentsFolder}a b/`;
+      const folder = `${files.documentsFolder}a%20b/`;
       const text = `${folder}é.txt`;
       const copy = `${files.cacheFolder}copy.txt`;
       await files.writeAsync(text, 'first');
@@ -244,9 +244,12 @@ export const doors: Record<string, Door> = {
       const file = { uri, name: 'تقرير 100%.pdf', mimeType: 'application/pdf' };
       await handOver.toGalleryAsync(file);
       await handOver.openAsync(file);
-      return handOver.shareAsync(file, 'Share');
+      return [
+        await handOver.shareAsync(file, 'Share'),
+        await files.listAsync(`${files.cacheFolder}given/`),
+      ];
     },
-    answers: true,
+    answers: [true, ['تقرير 100%.pdf']],
   },
   haptics: {
     ask() {
@@ -761,7 +764,7 @@ export const doors: Record<string, Door> = {
   },
   videoFrames: {
     async ask() {
-      const video = 'file:///v.mp4';
+      const video = 'file:///a%20film.mp4';
       const frame = await videoFrames.saveJpegAsync(video, 1_000);
       const stills = await videoFrames.saveStillsAsync(video, [1, 2], 46);
       return [frame, ...stills].map((picture) => picture?.slice(-4));
