@@ -10,7 +10,8 @@ const UNSEEN =
  */
 export function sanitizeFileName(name: string): string | null {
   const clean = name.replace(UNSEEN, '').replace(/[/\\]/g, '_').trim();
-  if (clean === '') return null;
+  // Dots alone lead out of the folder that the file lies in.
+  if (/^\.*$/.test(clean)) return null;
   const ending = /\.[A-Za-z0-9]{1,12}$/.exec(clean)?.[0] ?? '';
   return clean.length <= LONGEST
     ? clean

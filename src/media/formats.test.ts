@@ -30,6 +30,7 @@ test.each([
   ['a/b\\c.txt', 'a_b_c.txt'],
   ['holiday\u202egpj.exe', 'holidaygpj.exe'],
   [' \u200f\u0007\ufeff ', null],
+  ['\u200e..', null],
   ['تقرير 2026.pdf', 'تقرير 2026.pdf'],
   [`${long}.pdf`, `${'x'.repeat(251)}.pdf`],
   [long, 'x'.repeat(255)],
