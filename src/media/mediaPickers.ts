@@ -9,11 +9,17 @@ import { reportError } from '../services/crashReporter';
 import { ensureCameraPermission } from '../services/permissions';
 import { restartApp } from '../services/restartApp';
 import { showAlert } from '../store/dialogs';
+import { noteCamera } from './leftPhoto';
 
 const DEFAULT_LIMIT = 20;
 
 /** What the picker gives, or the other value when the system has lost it. */
-async function launch<T>(picker: () => Promise<T>, otherwise: T): Promise<T> {
+async function launch<T>(
+  picker: () => Promise<T>,
+  otherwise: T,
+  forChat: string | null = null,
+): Promise<T> {
+  noteCamera(forChat);
   try {
     return await withAppLockHeld(picker);
   } catch (error) {
@@ -28,6 +34,8 @@ async function launch<T>(picker: () => Promise<T>, otherwise: T): Promise<T> {
       ],
     );
     return otherwise;
+  } finally {
+    if (forChat !== null) noteCamera(null);
   }
 }
 
@@ -46,10 +54,14 @@ export const pickImageFromLibrary = () => pickOne(['image']);
 export const pickMultipleFromLibrary = (selectionLimit = DEFAULT_LIMIT) =>
   pick({ kinds: ['image', 'video'], limit: selectionLimit });
 
-/** Null also when the camera may not be used. */
+/**
+ * Null also when the camera may not be used. A photo for a chat waits there when
+ * the application ends behind the camera.
+ */
 export async function captureFromCamera(
   kind: 'photo' | 'video',
+  forChat?: string,
 ): Promise<PickedMedia | null> {
   if (!(await ensureCameraPermission())) return null;
-  return launch(() => imagePicker.captureAsync(kind), null);
+  return launch(() => imagePicker.captureAsync(kind), null, forChat);
 }

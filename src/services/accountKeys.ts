@@ -32,6 +32,7 @@ export const PER_ACCOUNT_PLAIN_KEYS = {
   ovu_sign_in_end: 'signIn',
   ovu_live_locations: 'signIn',
   ovu_ai_consent_v1: 'signIn',
+  ovu_camera_for_chat: 'signIn',
   ovu_unstored_words: 'account',
   ovu_status_words: 'account',
   ovu_notif_show_text: 'account',

@@ -92,7 +92,7 @@ async function omarInChatWith(username: string) {
 }
 
 test('two people find each other and talk, and one starts anew', async () => {
-  const beasPhone = start('bea');
+  const beasPhone = start('bea', { endsBehindCamera: true });
   const amal = owner('Amal Haddad', start('amal'));
   const bea = owner('Bea Klein', beasPhone);
   const [username] = await Promise.all([amal.signUp(), bea.signUp()]);
@@ -126,12 +126,15 @@ test('two people find each other and talk, and one starts anew', async () => {
   await bea.press('Send photo to Amal Haddad');
   await amal.press('Open image');
 
-  beasPhone.end();
+  // Android needs the room while Bea takes a photo.
+  await bea.press('Take a photo');
+  await vi.waitUntil(() => beasPhone.hasEnded());
   const again = start('bea');
   const { asked, screen } = again;
   const first = await screen.whenShown('Amal Haddad', () => ({ ...asked }));
   const beaAgain = owner('Bea Klein', again);
   await beaAgain.press('Amal Haddad');
+  await beaAgain.press('Send photo to Amal Haddad');
   await beaAgain.see('Hello Amal, أهلا 👋🏽');
   await beaAgain.see('Hi Bea!');
 

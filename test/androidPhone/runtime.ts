@@ -147,6 +147,7 @@ export function createRuntime() {
     faults,
     patterns,
     atEnd,
+    hasEnded: () => hasEnded,
     /** The system ends the process, without a word to the script. */
     end() {
       if (hasEnded) return;

@@ -5,7 +5,7 @@ import type { Script } from 'node:vm';
 
 import { nothingAsked } from './asked';
 import { audio } from './expo/audio';
-import { device } from './expo/device';
+import { device, lonelyCamera } from './expo/device';
 import { fileModules } from './expo/files';
 import { installExpoModules } from './expo/modules';
 import { fetchModule } from './expo/network';
@@ -65,12 +65,13 @@ function systemOf(folder: string): NotificationSystem {
 /**
  * Runs the application's Android script in Node and answers it as a phone does.
  * The folder is what the phone keeps: starting there again is the next start.
- * `forTask`: the system starts it without screens.
+ * `forTask`: the system starts it without screens. `endsBehindCamera`: and ends it
+ * while its owner takes a photo.
  */
 export function startPhone(
   folder: string,
   script: Script,
-  { forTask = false } = {},
+  { forTask = false, endsBehindCamera = false } = {},
 ) {
   const runtime = createRuntime();
   const { global, give, safely, faults, atEnd } = runtime;
@@ -98,6 +99,9 @@ export function startPhone(
   const shared = shares((...event) => tell(...event));
   const tell = installExpoModules(runtime, {
     ...device(make, join(folder, 'gallery'), elapsedRealtime),
+    ...(endsBehindCamera && {
+      ExponentImagePicker: lonelyCamera(cache, runtime.end),
+    }),
     ...fileModules(files, cache, make('FileSystem.FileSystemFileHandle')),
     ...told.answers,
     OvuScreen: window.answers,
@@ -167,6 +171,7 @@ export function startPhone(
       )(message);
       runtime.end();
     },
+    hasEnded: runtime.hasEnded,
     end: runtime.end,
   };
 }

@@ -49,6 +49,18 @@ const document = {
 };
 const picked = async () => ({ canceled: false, assets: [picture] });
 
+/** Nobody is there any more to get the photo. */
+export const lonelyCamera = (cache: string, end: () => void): Answers => ({
+  functions: {
+    launchCamera() {
+      const folder = join(cache, 'ImagePicker');
+      mkdirSync(folder);
+      copyFileSync(join(root, manifest.icon), join(folder, '1.jpg'));
+      end();
+    },
+  },
+});
+
 type Source = { uri: string };
 
 const digest = (algorithm: string, text: string) =>

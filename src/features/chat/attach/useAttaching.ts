@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useEffectEvent, useState } from 'react';
 
 import { useStableCallback } from '../../../components/useStableCallback';
 import { t } from '../../../i18n';
+import { takeLeftPhoto } from '../../../media/leftPhoto';
 import { discardPicked } from '../../../media/mediaFolder';
 import {
   captureFromCamera,
@@ -20,6 +21,7 @@ import {
   mediaItem,
   type PickedItem,
 } from '../composer/sendFiles';
+import { afterOpening } from '../conversation/afterOpening';
 import { toSentText } from '../emoji/customEmoji';
 import { replaceWithPalestine } from '../text/textRewrite';
 import type { AttachOption } from './AttachOptions';
@@ -71,7 +73,7 @@ export function useAttaching({ conversationId, sendFiles, words }: Options) {
       case 'gallery':
         return preview(await pickMultipleFromLibrary());
       case 'camera': {
-        const photo = await captureFromCamera('photo');
+        const photo = await captureFromCamera('photo', conversationId);
         return preview(photo ? [photo] : []);
       }
       case 'document':
@@ -104,6 +106,15 @@ export function useAttaching({ conversationId, sendFiles, words }: Options) {
     const timer = setTimeout(setIsOpen, COVERED_MS, false);
     return () => clearTimeout(timer);
   }, [picked]);
+
+  const isPreviewing = picked !== null;
+  const offerLeftPhoto = useStableCallback(async () => {
+    const photo = await takeLeftPhoto(conversationId).catch(() => null);
+    if (photo) preview([photo]);
+  });
+  useEffect(() => {
+    if (!isPreviewing) return afterOpening(() => void offerLeftPhoto());
+  }, [isPreviewing, offerLeftPhoto]);
 
   function close(sent: PickedMedia[]): void {
     const going = sent.map(({ uri }) => uri);
