@@ -4,7 +4,9 @@ import { callDevice } from '../platform/callDevice';
 import { onPageLeave } from '../platform/pageLeave';
 import type { LastingChannel } from '../services/lastingChannel';
 import { RealtimeManager } from '../services/RealtimeManager';
-import { pauseAfter } from '../utils/retryDelay';
+import { coalesced } from '../utils/coalesced';
+import { retryDelay } from '../utils/retryDelay';
+import { within } from '../utils/within';
 import { isOfCall, nextDeadline, step } from './callMachine';
 import type { CallSignal } from './callSignals';
 import {
@@ -15,7 +17,7 @@ import {
   noCalls,
 } from './callState';
 import { CallWork, type MakeMedia } from './callWork';
-import { findInvitation } from './invitations';
+import { findInvitation, listInvitations } from './invitations';
 import type { CallMedia } from './media/callMedia';
 import { ringFor } from './phoneInCall';
 import { hearSignals } from './signalling';
@@ -24,6 +26,8 @@ import { noteMissedCalls, refuseInvitation } from './unheardCalls';
 /** The phone's own ring ends as the application opens, and an answer may follow. */
 const RING_AGAIN_MS = 800;
 const LOOK_FOR_MS = 45_000;
+/** A question that hangs keeps no other call from ringing. */
+const LOOK_MS = 2_000;
 const MOST_EARLY = 60;
 
 type CancelledCall = { conversationId: string; invitationId: string | null };
@@ -41,6 +45,10 @@ export class CallEngine {
   private stops: (() => void)[] = [];
   /** Heard of calls that this phone didn't know yet. */
   private early: CallSignal[] = [];
+  /** Calls that are said to ring, and until when this phone looks for them. */
+  private rung = new Map<string, number>();
+  private failedLooks = 0;
+  private nextLook: ReturnType<typeof setTimeout> | undefined;
 
   constructor(makeMedia: MakeMedia) {
     this.work = new CallWork(makeMedia, (event) => this.take(event));
@@ -69,7 +77,7 @@ export class CallEngine {
         if (channel.isResting) void this.recover(null);
       }),
       RealtimeManager.subscribeToInboxEvent('call_invite', ({ call_id }) => {
-        if (!channel.joined) void this.lookFor(String(call_id));
+        if (!channel.joined) this.lookFor(String(call_id));
       }),
       appState.onChange((visibility) => this.follow(visibility)),
       onPageLeave(() => this.take({ type: 'leave' })),
@@ -174,7 +182,7 @@ export class CallEngine {
   }
 
   private hear(signal: CallSignal): void {
-    if (signal.kind === 'offer') return void this.lookFor(signal.callId);
+    if (signal.kind === 'offer') return this.lookFor(signal.callId);
     if (!this.call || !isOfCall(this.call, signal))
       this.early = [...this.early, signal].slice(-MOST_EARLY);
     this.take({ type: 'signal', signal });
@@ -200,18 +208,38 @@ export class CallEngine {
   }
 
   /** Who calls, and whether they may, only the server can say. */
-  private async lookFor(callId: string): Promise<void> {
-    const userId = this.state?.userId;
-    const until = performance.now() + LOOK_FOR_MS;
-    for (let failures = 0; performance.now() < until; failures += 1) {
-      if (!userId || this.state?.userId !== userId) return;
-      try {
-        const invitation = await findInvitation(userId, callId);
-        if (invitation) this.take({ type: 'found', invitation, show: true });
-        return;
-      } catch {
-        await pauseAfter(failures);
-      }
+  private lookFor(callId: string): void {
+    this.rung.set(callId, performance.now() + LOOK_FOR_MS);
+    void this.lookInTurn();
+  }
+
+  /** Anybody can say that some call rings: one look is for all that came meanwhile. */
+  private readonly lookInTurn = coalesced(
+    async () => void (await within(LOOK_MS, this.look())),
+  );
+
+  private async look(): Promise<void> {
+    const { rung, state } = this;
+    this.rung = new Map();
+    clearTimeout(this.nextLook);
+    if (!state || rung.size === 0) return;
+    try {
+      const invitations = await listInvitations(state.userId);
+      this.failedLooks = 0;
+      if (this.state?.userId !== state.userId) return;
+      // Who called first rings.
+      for (const invitation of invitations.reverse())
+        if (rung.has(invitation.callId))
+          this.take({ type: 'found', invitation, show: true });
+    } catch {
+      for (const [callId, until] of rung)
+        if (performance.now() < until) this.rung.set(callId, until);
+      clearTimeout(this.nextLook);
+      this.nextLook = setTimeout(
+        () => void this.lookInTurn(),
+        retryDelay(this.failedLooks),
+      );
+      this.failedLooks += 1;
     }
   }
 

@@ -18,6 +18,7 @@ const LEAST_RING_MS = 5_000;
 /** The caller may hang on a little longer than the invitation holds. */
 const AFTER_END_MS = 2_000;
 const MISSED_AT_ONCE = 25;
+const OPEN_AT_ONCE = 10;
 
 const caller = rowShape('caller', {
   display_name: nullable(name),
@@ -69,11 +70,11 @@ export async function createInvitation(
   return invitation.id;
 }
 
-/** The newest that still holds for this person, or the one that is named. */
-export async function findInvitation(
+async function readOpen(
   userId: string,
   callId: string | null,
-): Promise<Invitation | null> {
+  count: number,
+): Promise<Invitation[]> {
   const open = supabase
     .from('call_invitations')
     .select(`${COLUMNS}, offer_sdp`)
@@ -82,19 +83,29 @@ export async function findInvitation(
   const rows: unknown = answerOf(
     await (callId ? open.eq('id', callId) : open)
       .order('created_at', { ascending: false })
-      .limit(1),
+      .limit(count),
   );
-  const [row] = invitationRow.readAll(rows);
-  if (!row?.offer_sdp) return null;
-  const left = Date.parse(row.expires_at) - serverNow().getTime();
-  return {
-    callId: row.id,
-    peer: await peerOf(row),
-    callType: row.call_type,
-    offer: row.offer_sdp,
-    ringMs: Math.max(LEAST_RING_MS, left + AFTER_END_MS),
-  };
+  const invitations = invitationRow.readAll(rows).map(async (row) => {
+    if (!row.offer_sdp) return [];
+    const left = Date.parse(row.expires_at) - serverNow().getTime();
+    return {
+      callId: row.id,
+      peer: await peerOf(row),
+      callType: row.call_type,
+      offer: row.offer_sdp,
+      ringMs: Math.max(LEAST_RING_MS, left + AFTER_END_MS),
+    };
+  });
+  return (await Promise.all(invitations)).flat();
 }
+
+/** The newest that still holds for this person, or the one that is named. */
+export const findInvitation = async (userId: string, callId: string | null) =>
+  (await readOpen(userId, callId, 1))[0] ?? null;
+
+/** Those that hold for this person, newest first. */
+export const listInvitations = (userId: string) =>
+  readOpen(userId, null, OPEN_AT_ONCE);
 
 /** False only when the server says so: a bad line ends no call that rings. */
 export async function isInvitationOpen(callId: string): Promise<boolean> {

@@ -197,6 +197,29 @@ test('nobody rings a phone without an invitation, nor ends the calls of others',
   expect(amal.status()).toBe('outgoing');
 });
 
+test('invented calls make a phone look once at a time, and a real one rings among them', async () => {
+  let looks = 0;
+  omar.phone.setFate((url) => {
+    if (/call_invitations.*limit=10/.test(url)) looks += 1;
+    return 'arrives';
+  });
+  const answers = omar.phone.holdAnswers(/call_invitations.*limit=10/);
+  const heard = await listenIn(omar);
+  const invent = () =>
+    amal.tellPhone(omar.phone.userId, {
+      kind: 'offer',
+      callId: crypto.randomUUID(),
+    });
+  await Promise.all(Array.from({ length: 30 }, invent));
+  await vi.waitUntil(() => heard.length === 30);
+  amal.ring(omar.phone);
+  await vi.waitUntil(() => heard.length === 31);
+  answers.release();
+  await until(omar, 'incoming');
+  omar.phone.setFate(() => 'arrives');
+  expect(looks).toBeLessThan(5);
+});
+
 test('a call rings though its invitation could not be read at first', async () => {
   let failures = 2;
   omar.phone.setFate((url) =>
