@@ -13,6 +13,7 @@ import { supabase } from '../../services/supabase';
 import { coalesced } from '../../utils/coalesced';
 
 const CLAIMED = 'device-claimed';
+const CLAIMS_REST_MS = 10_000;
 
 /** Only the server's clear no counts. */
 async function isStillActive(deviceId: string): Promise<boolean> {
@@ -45,6 +46,15 @@ async function claimOrCheck(): Promise<void> {
   }
 }
 
+/**
+ * Anybody can say that the account was claimed, as often as they like. The first word
+ * is followed at once, and all that come soon after it together.
+ */
+const hearClaim = coalesced(async () => {
+  await claimOrCheck();
+  await new Promise((resolve) => setTimeout(resolve, CLAIMS_REST_MS));
+});
+
 function registerDevice(): void {
   ensureDeviceRegistered().catch((error: unknown) =>
     console.warn('[Root] Device identity setup failed:', error),
@@ -58,7 +68,7 @@ export function startSingleDeviceGuard(userId: string): () => void {
   const channel = new LastingChannel(`account:${userId}`, {
     config: {},
     listen: (joining) =>
-      joining.on('broadcast', { event: CLAIMED }, () => void claimOrCheck()),
+      joining.on('broadcast', { event: CLAIMED }, () => void hearClaim()),
     onJoined: tellOthers,
     letsOthersFirst: () => true,
   });
