@@ -17,7 +17,12 @@ import { onSignOut } from '../services/signOutHooks';
 import { supabase } from '../services/supabase';
 import { useFileProgress } from '../store/fileProgress';
 import { shared } from '../utils/shared';
-import { FileGoneError, FileTooLargeError, fetchFile } from './fetchFile';
+import {
+  fetchFile,
+  type FetchLimits,
+  FileGoneError,
+  FileTooLargeError,
+} from './fetchFile';
 import { noteLocalCopy } from './heldCopies';
 import { cacheFileFor } from './mediaFolder';
 
@@ -121,7 +126,7 @@ const isSendersFile = async (attachment: Attachment, uri: string) =>
 
 async function fetchAndOpen(
   attachment: Attachment,
-  mostBytes?: number,
+  limits: FetchLimits,
 ): Promise<string | null> {
   const { id } = attachment;
   const uri = cacheFileFor(attachment);
@@ -132,7 +137,7 @@ async function fetchAndOpen(
     const isOpen = await fetchFile(attachment, uri, {
       signal,
       onProgress: (part) => note(id, part),
-      mostBytes,
+      ...limits,
     });
     if (!isOpen || !(await isSendersFile(attachment, uri)))
       damaged.add(copyOf(attachment));
@@ -161,32 +166,31 @@ function orGone(error: unknown): FileGoneError {
 /** One that was put back lies elsewhere, so the server's present row decides. */
 async function fetchLatest(
   attachment: Attachment,
-  mostBytes?: number,
+  limits: FetchLimits,
 ): Promise<string | null> {
-  let found = await fetchAndOpen(attachment, mostBytes).catch(orGone);
+  let found = await fetchAndOpen(attachment, limits).catch(orGone);
   if (typeof found === 'string') return found;
   const present = await readPresentRow(attachment);
   if (present && copyOf(present) !== copyOf(attachment))
-    found = await fetchAndOpen(present, mostBytes);
+    found = await fetchAndOpen(present, limits);
   if (found instanceof FileGoneError) throw found;
   if (found === null && present && isDamaged(present))
     await reportWrong(present);
   return found;
 }
 
-type FetchOptions = {
+/** Fails with a `FileTooLargeError` for a file that turns out to be larger. */
+type FetchOptions = FetchLimits & {
   /**
    * For what the person taps: asks also for a file that the server no longer had.
    * Another phone may put it back, and then it comes.
    */
   force?: boolean;
-  /** Fails with a `FileTooLargeError` for a file that turns out to be larger. */
-  mostBytes?: number;
 };
 
 async function findOrFetch(
   id: string,
-  { force = false, mostBytes }: FetchOptions,
+  { force = false, ...limits }: FetchOptions,
 ): Promise<string | null> {
   const attachment = await readAttachment(id);
   if (!attachment) return null;
@@ -199,7 +203,7 @@ async function findOrFetch(
     const isFutile = fileDeletedAt !== null || isDamaged(attachment);
     if (!signedInUserId() || (isFutile && !force)) return null;
     uri = (await hasKey(attachment))
-      ? await fetchLatest(attachment, mostBytes)
+      ? await fetchLatest(attachment, limits)
       : null;
   }
   if (uri === null) return null;

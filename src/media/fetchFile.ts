@@ -81,11 +81,19 @@ async function openInto(
   return plain !== null;
 }
 
-type FetchOptions = {
-  signal: AbortSignal;
-  onProgress: (part: number) => void;
+export type FetchLimits = {
   /** Whatever size its sender names, no more than this is fetched. */
   mostBytes?: number;
+  /**
+   * Learns how much came, also of a file that is of no use. One that is too large
+   * counts as if it had come.
+   */
+  onFetched?: (bytes: number) => void;
+};
+
+type FetchOptions = FetchLimits & {
+  signal: AbortSignal;
+  onProgress: (part: number) => void;
 };
 
 /** Stops on its way what grows too large. Returns how long the part is. */
@@ -93,30 +101,34 @@ async function fetchPart(
   link: string,
   part: string,
   room: number,
-  { signal, onProgress }: Pick<FetchOptions, 'signal' | 'onProgress'>,
+  { signal, onProgress, onFetched }: Omit<FetchOptions, 'mostBytes'>,
 ): Promise<number> {
   const stopper = new AbortController();
   const stop = () => stopper.abort();
   signal.addEventListener('abort', stop);
   let isTooLarge = false;
+  let fetched = 0;
   try {
     if (signal.aborted) stop();
     const { status } = await files.downloadAsync(link, part, {
       signal: stopper.signal,
       onProgress(done, total) {
         isTooLarge ||= Math.max(done, total) > room;
+        fetched = isTooLarge ? Math.max(done, total) : done;
         if (isTooLarge) stop();
         else if (total > 0) onProgress(done / total);
       },
     });
     if (status !== 200) throw new Error(`The server answered ${status}`);
+    fetched = (await files.infoAsync(part))?.size ?? 0;
+    return fetched;
   } catch (error) {
     if (isTooLarge) throw new FileTooLargeError('Stopped on its way');
     throw error;
   } finally {
     signal.removeEventListener('abort', stop);
+    onFetched?.(fetched);
   }
-  return (await files.infoAsync(part))?.size ?? 0;
 }
 
 /**
@@ -128,7 +140,7 @@ export async function fetchFile(
   target: string,
   options: FetchOptions,
 ): Promise<boolean> {
-  const { signal, onProgress, mostBytes = Infinity } = options;
+  const { onProgress, mostBytes = Infinity } = options;
   const paths = storageObjectPaths(attachment);
   const parts = paths.map((_, index) => `${target}.p${index}`);
   let hadBegun = false;
@@ -145,7 +157,7 @@ export async function fetchFile(
           part,
           room,
           {
-            signal,
+            ...options,
             onProgress: (done) => onProgress((index + done) / paths.length),
           },
         ));

@@ -7,7 +7,7 @@ import {
 import type { Attachment, Message } from '../../database/records';
 import { t } from '../../i18n';
 import { ensureAttachmentCached, isDamaged } from '../../media/attachmentCache';
-import { FileTooLargeError } from '../../media/fetchFile';
+import { type FetchLimits, FileTooLargeError } from '../../media/fetchFile';
 import {
   decodeHistoryBundle,
   encodeHistoryBundle,
@@ -119,16 +119,16 @@ async function senderResolver(
   return (author) => (author === me ? importedBy : other);
 }
 
-/** Null while the file isn't to be had. */
+/** Null while the file isn't to be had, or is more than may come. */
 async function readHistory(
   attachment: Attachment,
-  force: boolean,
+  { mostBytes = MOST_HISTORY_BYTES, ...options }: ImportOptions,
 ): Promise<HistoryBundle | 'none' | null> {
   if (attachment.byteSize > MOST_HISTORY_BYTES) return 'none';
   try {
     const uri = await ensureAttachmentCached(attachment, {
-      force,
-      mostBytes: MOST_HISTORY_BYTES,
+      ...options,
+      mostBytes,
     });
     // Nobody has chosen to fetch it: not again at each start, until it is put back.
     if (uri === null && isDamaged(attachment))
@@ -140,25 +140,28 @@ async function readHistory(
       (await decodeHistoryBundle(await files.readTextAsync(uri))) ?? 'none'
     );
   } catch (error) {
-    if (error instanceof FileTooLargeError) return 'none';
-    throw error;
+    if (!(error instanceof FileTooLargeError)) throw error;
+    return mostBytes < MOST_HISTORY_BYTES ? null : 'none';
   }
 }
 
 const takingIn = shared<boolean>();
 
+/** `force`: the person has tapped it. */
+type ImportOptions = FetchLimits & { force?: boolean };
+
 /**
  * Returns whether new messages came. Done once; what is missing comes another
- * time. `force`: the person has tapped it.
+ * time.
  */
 export const importHistoryAttachment = (
   attachment: Attachment,
   card: Message,
   selfUserId: string,
-  { force = false } = {},
+  options: ImportOptions = {},
 ): Promise<boolean> =>
   takingIn(importIdOf(card), async () => {
-    const bundle = await readHistory(attachment, force);
+    const bundle = await readHistory(attachment, options);
     if (!bundle) return false;
     // Nobody puts words into the mouth of somebody else.
     if (bundle === 'none' || bundle.importedBy !== card.senderId) {

@@ -125,6 +125,10 @@ test('what only looks like a moved chat stays a document', async () => {
     .getDatabase()
     .then((db) => db.runAsync('UPDATE attachments SET byte_size = 1000'));
   await visit(omar, chat);
+  // Larger than it says, so that it waits for a tap.
+  const [, , large] = await omar.files(chat);
+  const cards = await omar.app.getMessagesByIds([large!.messageId]);
+  await omar.app.openMovedChat(large!, cards.get(large!.messageId)!);
   expect(await oldMessages(omar, chat)).toEqual([]);
   expect(
     (await omar.files(chat)).map(({ broughtHistory }) => broughtHistory),
@@ -156,4 +160,44 @@ test('a file that turns out to be wrong is fetched only once', async () => {
   await visit(omar, chat);
   expect(await oldMessages(omar, chat)).toEqual([]);
   expect(fetched).toBe(1);
+});
+
+test('of one person only so much comes by itself in a day, whatever the cards say', async () => {
+  const { amal, omar, chat } = await begin();
+  await omar.app.addContact(amal.userId);
+  for (const title of ['first', 'second', 'third'])
+    await move(amal, chat, {
+      change: (text) =>
+        text.replace('Are you up?', title).padEnd(17 * 1024 ** 2),
+    });
+  await vi.waitUntil(async () => (await omar.files(chat)).length === 3, 60_000);
+  const db = await omar.app.getDatabase();
+  await db.runAsync('UPDATE attachments SET byte_size = 1000');
+  const fetched: string[] = [];
+  const count = () =>
+    omar.setFate((url) => {
+      const [, path] = /\/object\/sign\/([^?]*)\?token=/.exec(url) ?? [];
+      if (path) fetched.push(path);
+      return 'arrives';
+    });
+  count();
+  await visit(omar, chat);
+  omar.end();
+  await omar.reopen();
+  count();
+  await visit(omar, chat);
+  const first = [`${amal.userId}: first`, 'I: نعم 👨‍👩‍👧'];
+  expect(await oldMessages(omar, chat)).toEqual(first);
+  expect(fetched).toHaveLength(2);
+
+  const waiting = (await omar.files(chat)).filter(
+    ({ broughtHistory }) => broughtHistory === null,
+  );
+  expect(waiting).toHaveLength(2);
+  const cards = await omar.app.getMessagesByIds(
+    waiting.map(({ messageId }) => messageId),
+  );
+  for (const file of waiting)
+    await omar.app.openMovedChat(file, cards.get(file.messageId)!);
+  expect(await oldMessages(omar, chat)).toHaveLength(6);
 });

@@ -8,6 +8,7 @@ import { getLocalConversation } from '../../../database/dao/conversationsDao';
 import type { Attachment, Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { isAskedFor } from '../../../media/attachmentCache';
+import type { FetchLimits } from '../../../media/fetchFile';
 import { chatsChanged } from '../../../services/chatChanges';
 import { signedInUserId } from '../../../services/signedInUser';
 import { showToast } from '../../../store/toasts';
@@ -15,6 +16,7 @@ import { getMessagesByIds } from '../../../sync/messageStore';
 import { coalesced } from '../../../utils/coalesced';
 import { importHistoryAttachment } from '../../import/chatImport';
 import { isContact } from '../../people/contactsService';
+import { withinAllowance } from './allowance';
 
 /** Cards whose old messages are being fetched or stored, by their client ids. */
 export const useComing = create<Record<string, boolean>>()(() => ({}));
@@ -51,7 +53,12 @@ export function createTakingIn(chat: Chat) {
       const attachment = await readAttachment(id);
       const card = (await getMessagesByIds([messageId])).get(messageId);
       // One that was sent meanwhile has other ids, and its turn comes again.
-      if (attachment && card) await takeIn(attachment, card, chat.ownUserId);
+      if (!attachment || !card) continue;
+      const take = (limits?: FetchLimits) =>
+        takeIn(attachment, card, chat.ownUserId, limits);
+      if (senderId === chat.ownUserId || attachment.localUri !== null)
+        await take();
+      else await withinAllowance(senderId, attachment.byteSize, take);
     }
   }
 
@@ -72,7 +79,7 @@ async function takeIn(
   attachment: Attachment,
   card: Message,
   ownUserId: string,
-  options?: { force: boolean },
+  options?: FetchLimits & { force?: boolean },
 ): Promise<void> {
   const { clientMessageId } = card;
   useComing.setState({ [clientMessageId]: true });
