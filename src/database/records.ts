@@ -46,6 +46,8 @@ export type Message = {
     source: 'whatsapp';
     /** As that application called them; empty for its own notices. */
     author: string;
+    /** The name of who moved it here; only on what is younger than the chat. */
+    broughtBy?: string;
   };
 };
 

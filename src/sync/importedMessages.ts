@@ -8,6 +8,7 @@ import {
   storeImportedRows,
 } from '../database/dao/importedMessagesDao';
 import type { Attachment, Message } from '../database/records';
+import { t } from '../i18n';
 import {
   type HistoryBundle,
   type HistoryEntry,
@@ -15,6 +16,7 @@ import {
   type ImportedMediaKind,
 } from '../media/historyBundle';
 import { serverNow } from '../services/serverClock';
+import { signedInUserId } from '../services/signedInUser';
 import { chunksOf } from '../utils/chunksOf';
 import { coalesced } from '../utils/coalesced';
 import { isWaiting } from './messageOrder';
@@ -98,22 +100,34 @@ export const removeLeftHistories = coalesced(async () => {
     await new Promise((resolve) => setTimeout(resolve, REST_MS));
 });
 
+const nameOf = ({ broughtBy, broughtByName }: StoredImport): string =>
+  broughtBy === signedInUserId()
+    ? t('chat', 'you')
+    : broughtByName || t('chat', 'wendralUser');
+
 export const importedToMessage = (
   conversationId: string,
-  { id, author, senderId, sentAt, body, mediaKind, fileName }: StoredImport,
-): Message => ({
-  ...PLAIN_MESSAGE,
-  id,
-  clientMessageId: id,
-  conversationId,
-  senderId: senderId ?? `${IMPORTED_MESSAGE_PREFIX}author:${author ?? ''}`,
-  messageType: 'text',
-  content: importedDisplayText({
-    text: body,
-    media: (mediaKind as ImportedMediaKind | null) ?? undefined,
-    fileName: fileName ?? undefined,
-  }),
-  createdAt: sentAt,
-  syncStatus: 'sent',
-  imported: { source: 'whatsapp', author: author ?? '' },
-});
+  row: StoredImport,
+): Message => {
+  const { id, author, senderId, sentAt, body, mediaKind, fileName } = row;
+  return {
+    ...PLAIN_MESSAGE,
+    id,
+    clientMessageId: id,
+    conversationId,
+    senderId: senderId ?? `${IMPORTED_MESSAGE_PREFIX}author:${author ?? ''}`,
+    messageType: 'text',
+    content: importedDisplayText({
+      text: body,
+      media: (mediaKind as ImportedMediaKind | null) ?? undefined,
+      fileName: fileName ?? undefined,
+    }),
+    createdAt: sentAt,
+    syncStatus: 'sent',
+    imported: {
+      source: 'whatsapp',
+      author: author ?? '',
+      ...(row.broughtBy !== null && { broughtBy: nameOf(row) }),
+    },
+  };
+};

@@ -2,6 +2,7 @@ import type { SqlRunner, SqlValue } from '../../platform/sqlite.types';
 import { getDatabase } from '../client';
 import type { Attachment, Message } from '../records';
 import type { PagePlace } from './messagesDao';
+import { personName } from './personName';
 
 type Card = Pick<Message, 'conversationId' | 'clientMessageId'>;
 
@@ -27,7 +28,15 @@ export type ImportedRow = {
   fileName: string | null;
 };
 
-export type StoredImport = ImportedRow & { id: string };
+export type StoredImport = ImportedRow & {
+  id: string;
+  /**
+   * Who moved it here, for one that is dated when the chat was there already: it
+   * could be taken for something that was said in it. Null for all others.
+   */
+  broughtBy: string | null;
+  broughtByName: string | null;
+};
 
 /** The card is here, and isn't deleted for everyone. */
 const OF_CARD = `messages AS m WHERE m.conversation_id = ?
@@ -153,9 +162,18 @@ export async function readHistoriesOfChat(
   return rows.map(({ id }) => id).join();
 }
 
+/** The user who moved the row here, if it is younger than its chat. */
+const BROUGHT_BY = `(SELECT card.sender_id
+  FROM conversations AS chat JOIN messages AS card
+    ON card.conversation_id = chat.id AND card.client_message_id =
+      substr(imported_messages.import_id, length(chat.id) + 1)
+  WHERE chat.id = imported_messages.conversation_id
+    AND imported_messages.sent_at > chat.created_at)`;
+
 const ID = `'${IMPORTED_MESSAGE_PREFIX}' || import_id || ':' || seq`;
 const COLUMNS = `${ID} AS id, author, sender_id AS senderId, sent_at AS sentAt,
-  body, media_kind AS mediaKind, file_name AS fileName`;
+  body, media_kind AS mediaKind, file_name AS fileName,
+  ${BROUGHT_BY} AS broughtBy, ${personName(BROUGHT_BY)} AS broughtByName`;
 /** Where a chat shows none, nothing is looked through that is coming or going. */
 const OF_CHAT = `${IS_SHOWN} AND conversation_id = (
   SELECT conversation_id FROM history_imports

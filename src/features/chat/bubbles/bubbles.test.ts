@@ -122,6 +122,13 @@ test.each([
   expect(spokenMessage(old, { senderName: null, isOwn: true, footer })).toBe(
     `You: ${text}, \u200eWhatsApp · \u2068${formatClockTime(old.createdAt)}\u2069`,
   );
+  const young = {
+    ...old,
+    imported: { ...imported, broughtBy: 'Abd al-Rahman Haddad' },
+  };
+  expect(footerText(young, { canRetry: true })).toContain(
+    'WhatsApp · \u2068Abd al-Rahman Ha…\u2069 · ',
+  );
 });
 
 test.each([

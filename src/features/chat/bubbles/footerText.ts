@@ -1,7 +1,16 @@
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
 import { alongLayout } from '../../../messages/textDirection';
+import { cutWhole } from '../../../utils/cutWhole';
 import { formatClockTime } from '../../../utils/formatDate';
+
+/** The corner has no room for more. */
+const LONGEST_NAME = 16;
+
+function shortened(name: string): string {
+  const short = cutWhole(name, LONGEST_NAME);
+  return short === name ? name : `${short.trimEnd()}…`;
+}
 
 /** What stands in a bubble's corner, before the mark of its delivery. */
 export function footerText(
@@ -17,8 +26,13 @@ export function footerText(
     return t('bubble', canRetry ? 'notSentRetry' : 'notSent');
   const time = formatClockTime(createdAt);
   // The time may end in an Arabic word, which belongs to it.
-  if (imported)
-    return alongLayout(`${t('bubble', 'whatsappPrefix')}\u2068${time}\u2069`);
+  if (imported) {
+    const who = imported.broughtBy;
+    const name = who ? `\u2068${shortened(who)}\u2069 · ` : '';
+    return alongLayout(
+      `${t('bubble', 'whatsappPrefix')}${name}\u2068${time}\u2069`,
+    );
+  }
   return editedAt ? t('bubble', 'editedPrefix') + time : time;
 }
 

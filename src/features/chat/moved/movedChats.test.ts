@@ -201,3 +201,27 @@ test('of one person only so much comes by itself in a day, whatever the cards sa
     await omar.app.openMovedChat(file, cards.get(file.messageId)!);
   expect(await oldMessages(omar, chat)).toHaveLength(6);
 });
+
+test('what is younger than the chat says who brought it', async () => {
+  const { amal, omar, chat } = await begin();
+  await omar.app.renameContact(amal.userId, 'Amal');
+  await move(amal, chat, {
+    authors: ['Amal', 'Omar', 'Layla'],
+    change: (text) => text.replace(String(day(10)), String(Date.now())),
+  });
+  await vi.waitUntil(async () => (await omar.files(chat)).length > 0);
+  for (const [phone, name] of [
+    [omar, 'Amal'],
+    [amal, 'You'],
+  ] as const) {
+    await visit(phone, chat);
+    const old = (await phone.read(chat)).flatMap(({ imported, content }) =>
+      imported ? [[content, imported.broughtBy]] : [],
+    );
+    expect(old).toEqual([
+      ['Are you up?', undefined],
+      ['نعم 👨‍👩‍👧', undefined],
+      ['Me too', name],
+    ]);
+  }
+});
