@@ -1,3 +1,4 @@
+import { CAME_READABLE } from '../database/dao/remoteMessagesDao';
 import { sodium } from '../platform/sodium';
 import { onSignOut } from '../services/signOutHooks';
 import { getLocalSessionKey, getSessionKey } from './chatKeys';
@@ -11,7 +12,11 @@ import {
 import { newNonce } from './newNonce';
 import { forgetTexts, recallText, rememberText } from './openedTexts';
 import { openText } from './openText';
-import { DECRYPTION_FAILED, ENCRYPTED_PLACEHOLDER } from './placeholders';
+import {
+  DECRYPTION_FAILED,
+  ENCRYPTED_PLACEHOLDER,
+  NOT_ENCRYPTED,
+} from './placeholders';
 
 /** Message texts on their way out and in. */
 export const MessageCryptoService = {
@@ -45,6 +50,7 @@ export const MessageCryptoService = {
     { senderId, clientMessageId }: MessageBinding,
     { forDisplay = false }: { forDisplay?: boolean } = {},
   ): Promise<string> {
+    if (envelope.startsWith(CAME_READABLE)) return NOT_ENCRYPTED;
     const sealed = {
       conversationId,
       epoch,

@@ -25,7 +25,9 @@ export const textSummary = (content: string | null): string =>
 export function messageSummary(message: Message): string {
   const { messageType, content, deletedAt } = message;
   if (deletedAt) return t('bubble', 'deleted');
-  if (lockedState(message)) return `🔒 ${t('preview', 'encrypted')}`;
+  const sealed = lockedState(message);
+  if (sealed === 'notEncrypted') return t('bubble', sealed);
+  if (sealed) return `🔒 ${t('preview', 'encrypted')}`;
   if (messageType === 'system') return systemSummary(message);
   if (message.bringsHistory) return t('bubble', 'movedTitle');
   // Signs of ours are mere letters there.

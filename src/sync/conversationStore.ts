@@ -57,7 +57,11 @@ async function open({
     { forDisplay: true },
   ).catch(() => null);
   const locked =
-    content === null || lockedState({ encryptionVersion: 1, content }) !== null;
+    content === null
+      ? 'unreadable'
+      : lockedState({ encryptionVersion: 1, content });
+  if (locked === 'notEncrypted')
+    return { ...preview, lastContent: t('bubble', locked) };
   return locked
     ? { ...preview, lastContentLocked: true }
     : { ...preview, lastContent: content };

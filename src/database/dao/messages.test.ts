@@ -451,14 +451,16 @@ test('nobody puts readable words into a chat once it is sealed', async () => {
     sealed('photo', { ciphertext: null, created_at: at(3) }),
     row('called', { message_type: 'system', created_at: at(4) }),
     row('forged photo', { content: null, created_at: at(6) }),
+    row('posing', { id: 'client-posing', created_at: at(7) }),
   );
   const held = [
     'from before',
     'hello, sealed (2)',
     'null (2)',
     'called',
-    'forged (1)',
-    '- (1)',
+    'readable:forged (1)',
+    'readable: (1)',
+    'readable:posing (1)',
   ];
   expect(await stored()).toEqual(held);
   const [list] = await readPreviews(ME, NOW);
@@ -479,6 +481,19 @@ test('nobody puts readable words into a chat once it is sealed', async () => {
     }),
   );
   expect(await stored()).toEqual(held.with(1, 'edited (2)'));
+});
+
+test('what this phone has sealed alone is enough to tell', async () => {
+  await write('hello', { encryptionVersion: 1, keyEpoch: 1 });
+  await outbox.markMessageSynced(
+    { conversationId: CHAT, clientMessageId: 'client-hello' },
+    { id: 'server-hello', createdAt: at(2), expiresAt: null },
+  );
+  await receive(
+    row('from before', { created_at: at(1) }),
+    row('forged', { created_at: at(3) }),
+  );
+  expect(await shown()).toEqual(['readable:forged', 'hello', 'from before']);
 });
 
 test('what a card showed last is kept until its message goes', async () => {

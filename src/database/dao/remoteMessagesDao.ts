@@ -98,19 +98,39 @@ async function noteSealed(
   return changed.map(({ chat }) => chat);
 }
 
+/** The server may have kept back all that others sealed, but not what this phone did. */
+const noteOwnSealed = (tx: SqlRunner, chats: string[]) =>
+  tx.runAsync(
+    `INSERT INTO sync_state (key, value)
+     SELECT 'sealed:' || chat.value, since FROM (
+       SELECT value, (SELECT MIN(created_at) FROM messages
+         WHERE conversation_id = value AND id <> client_message_id
+           AND encryption_version > 0 AND content IS NOT NULL
+           AND deleted_at IS NULL) AS since
+       FROM json_each(?)
+       WHERE NOT EXISTS (
+         SELECT 1 FROM sync_state WHERE key = 'sealed:' || json_each.value)
+     ) AS chat WHERE since IS NOT NULL`,
+    [JSON.stringify(chats)],
+  );
+
+/** Where the sealed text of a message would stand, before one that came readable. */
+export const CAME_READABLE = 'readable:';
+
 /**
  * Once a chat is encrypted nobody writes readable messages in it, except the
- * server its notes. Any other of these counts as sealed, and no key opens it.
+ * server its notes. Any other of these counts as sealed, and no key opens it. The
+ * server chooses ids: by its own one alone nothing passes for a text that waits here.
  */
 export const LOCK_FOREIGN_WORDS = (which: string) =>
   `UPDATE messages SET encryption_version = 1,
      key_epoch = MAX(1, COALESCE((
        SELECT current_epoch FROM conversations WHERE id = conversation_id), 1)),
-     -- Without any words it would pass as a photo.
-     content = COALESCE(content, '-')
+     content = '${CAME_READABLE}' || COALESCE(content, '')
    WHERE ${which}
-     AND encryption_version = 0 AND message_type <> 'system'
-     AND deleted_at IS NULL AND id <> client_message_id
+     AND encryption_version <= 0 AND message_type <> 'system'
+     AND deleted_at IS NULL
+     AND NOT (id = client_message_id AND sync_status IN ('sending', 'failed'))
      AND created_at > (SELECT value FROM sync_state
        WHERE key = 'sealed:' || conversation_id)`;
 
@@ -138,8 +158,11 @@ async function lockForeignWords(
   rows: RemoteMessage[],
 ): Promise<void> {
   const chats = await noteSealed(tx, rows);
-  const readable = rows.filter(({ encryption_version: v }) => v === 0);
+  const readable = rows.filter(({ encryption_version: v }) => v <= 0);
   if (chats.length === 0 && readable.length === 0) return;
+  await noteOwnSealed(tx, [
+    ...new Set(readable.map((row) => row.conversation_id)),
+  ]);
   await tx.runAsync(
     LOCK_FOREIGN_WORDS(`(id IN (SELECT value FROM json_each(?))
       OR conversation_id IN (SELECT value FROM json_each(?)))`),

@@ -55,6 +55,7 @@ const NOTICE_ICONS = {
   deleted: 'ban',
   waiting: 'lock-closed',
   cannotOpen: 'lock-closed',
+  notEncrypted: 'lock-open',
   gifUnavailable: 'alert-circle-outline',
   stickerUnavailable: 'alert-circle-outline',
 } as const;

@@ -29,6 +29,7 @@ type Notice =
   | 'deleted'
   | 'waiting'
   | 'cannotOpen'
+  | 'notEncrypted'
   | 'gifUnavailable'
   | 'stickerUnavailable';
 
@@ -77,7 +78,7 @@ export function readBubble(message: Message): BubbleContent {
   if (sealed)
     return {
       kind: 'notice',
-      notice: sealed === 'waiting' ? 'waiting' : 'cannotOpen',
+      notice: sealed === 'unreadable' ? 'cannotOpen' : sealed,
     };
   if (message.imported) return readImported(content ?? '');
   if (messageType === 'document') return { kind: 'document' };

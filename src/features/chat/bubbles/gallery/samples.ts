@@ -1,6 +1,7 @@
 import {
   DECRYPTION_FAILED,
   ENCRYPTED_PLACEHOLDER,
+  NOT_ENCRYPTED,
 } from '../../../../crypto/placeholders';
 import type {
   Attachment,
@@ -188,6 +189,7 @@ const states: Sample[] = [
   sample(OWN, null, { deletedAt: now, replyTo: question.message }),
   sample(PEER, ENCRYPTED_PLACEHOLDER),
   sample(PEER, DECRYPTION_FAILED),
+  sample(PEER, NOT_ENCRYPTED),
   sample(OWN, 'On Friday, not tonight', { editedAt: now }),
   sample(PEER, 'The door code is 4711', { pinnedAt: now }),
   sample(PEER, 'The recipe: lentils, rice, onions', { starred: true }),
