@@ -54,8 +54,11 @@ test.each([
   expect(await pickCurrentLocation()).toMatchObject({ reason: 'unavailable' });
 });
 
-test('a maps application gets the place with its name', () => {
-  expect(mapsOpenUrl(33.9, -1e-9, 'Café, Hamra')).toBe(
-    'geo:33.9,0?q=Caf%C3%A9%2C%20Hamra',
-  );
+test.each([
+  ['Café, Hamra', '(Caf%C3%A9%2C%20Hamra)'],
+  ['Port (new) & #3, 5%', '(Port%20%20new%20%20%26%20%233%2C%205%25)'],
+  ['الحمرا', '(%D8%A7%D9%84%D8%AD%D9%85%D8%B1%D8%A7)'],
+  ['\ud83d()', ''],
+])('a maps application gets the point, called "%s"', (label, called) => {
+  expect(mapsOpenUrl(33.9, -1e-9, label)).toBe(`geo:33.9,0?q=33.9,0${called}`);
 });

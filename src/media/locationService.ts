@@ -92,6 +92,16 @@ export async function pickCurrentLocation(): Promise<Picked> {
 const decimal = (degrees: number) =>
   String(Math.abs(degrees) < 1e-6 ? 0 : degrees);
 
-/** Opens the place in an application for maps. */
-export const mapsOpenUrl = (lat: number, lng: number, label: string): string =>
-  `geo:${decimal(lat)},${decimal(lng)}?q=${encodeURIComponent(label)}`;
+/** Brackets would end a name there, and half an emoji has no address. */
+const NOT_IN_NAMES = /[()\p{Cs}]/gu;
+
+/**
+ * Shows the place in an application for maps. They move to what comes first, and put
+ * a pin on what they are asked for: a name alone they would search for.
+ */
+export function mapsOpenUrl(lat: number, lng: number, label: string): string {
+  const point = `${decimal(lat)},${decimal(lng)}`;
+  const name = label.replace(NOT_IN_NAMES, ' ').trim();
+  const called = name && `(${encodeURIComponent(name)})`;
+  return `geo:${point}?q=${point}${called}`;
+}

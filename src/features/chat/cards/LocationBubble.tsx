@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
 import { Pressable } from '../../../components/Pressable';
@@ -98,20 +98,31 @@ export function LocationBubble({
   colors,
   onLongPress,
 }: Props) {
+  const { fontScale } = useWindowDimensions();
   const { ref, isInSight } = useSight(message);
   const sharing = useSharing(message, place, isInSight);
   const shown = place && { ...place, ...sharing?.place };
   const label = place ? place.label : t('bubble', 'noLocation');
   const isRunning = sharing?.isRunning ?? false;
+  const state =
+    sharing &&
+    (isRunning
+      ? t('bubble', 'liveUntil', { time: formatClockTime(sharing.expiresAt) })
+      : t('bubble', 'liveEnded'));
+  // The name is that of where the sharing began.
+  const isNamed = !sharing?.place;
   return (
     <Pressable
       ref={ref}
       aria-label={shown ? t('bubble', 'viewOnMap', { label }) : label}
-      onPress={shown && (() => void openInMaps(shown, label))}
+      accessibilityHint={state ?? undefined}
+      onPress={shown && (() => void openInMaps(shown, isNamed ? label : ''))}
       onLongPress={onLongPress}
       collapsable={false}
     >
-      <PlaceMap place={shown} isLive={isRunning} isInSight={isInSight} />
+      <View aria-hidden>
+        <PlaceMap place={shown} isLive={isRunning} isInSight={isInSight} />
+      </View>
       <View style={styles.words}>
         <View style={styles.line}>
           <Icon
@@ -128,23 +139,20 @@ export function LocationBubble({
           </Text>
         </View>
         {/* As high whatever it says: nothing below moves when a sharing ends. */}
-        <View style={[styles.line, styles.state]}>
+        <View
+          style={[styles.line, styles.state, { height: 2 * LINE * fontScale }]}
+        >
           <Text
-            numberOfLines={1}
+            numberOfLines={2}
             style={[styles.until, { color: colors.quiet }]}
           >
-            {sharing &&
-              (isRunning
-                ? t('bubble', 'liveUntil', {
-                    time: formatClockTime(sharing.expiresAt),
-                  })
-                : t('bubble', 'liveEnded'))}
+            {state}
           </Text>
-          {sharing && isRunning && isOwnMessage ? (
+          {isRunning && isOwnMessage ? (
             <Pressable
               aria-label={t('bubble', 'stopSharing')}
               reach={[6, 9]}
-              onPress={sharing.stop}
+              onPress={sharing?.stop}
               style={({ pressed }) => [
                 styles.stop,
                 { backgroundColor: colors.inset },
@@ -156,7 +164,6 @@ export function LocationBubble({
               </Text>
             </Pressable>
           ) : (
-            !sharing &&
             shown && (
               <Text
                 numberOfLines={1}
@@ -172,13 +179,16 @@ export function LocationBubble({
   );
 }
 
+/** Of what is said of a sharing: two have room, which Arabic needs. */
+const LINE = 14;
+
 const styles = StyleSheet.create({
   words: { paddingTop: 7, paddingHorizontal: INSET },
   line: { flexDirection: 'row', gap: 6 },
   icon: { lineHeight: 21 },
   label: { flexShrink: 1, fontSize: 15, lineHeight: 21, fontWeight: '600' },
-  state: { height: 28, alignItems: 'center' },
-  until: { flex: 1, fontSize: 12 },
+  state: { alignItems: 'center' },
+  until: { flex: 1, fontSize: 12, lineHeight: LINE },
   hint: {
     fontSize: 11,
     fontWeight: '700',
