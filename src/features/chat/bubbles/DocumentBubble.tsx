@@ -84,7 +84,7 @@ export function DocumentBubble({
           ? t('bubble', isHere ? 'openName' : 'downloadName', { name })
           : `${name}: ${detail()}`
       }
-      accessibilityHint={t('bubble', 'longPressHint')}
+      accessibilityHint={`${detail()}. ${t('bubble', 'longPressHint')}`}
       disabled={!onRetry && (isPending || !attachment)}
       onPress={() => {
         if (onRetry) onRetry();

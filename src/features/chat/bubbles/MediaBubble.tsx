@@ -9,7 +9,7 @@ import { formatDuration } from '../../../media/formats';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius } from '../../../theme/tokens';
 import { openViewer } from '../viewer/openViewer';
-import { TileLabel } from './TileLabel';
+import { noteText, TileLabel } from './TileLabel';
 import { TilePicture } from './TilePicture';
 import type { TileSize } from './tileSize';
 import { useMediaFile } from './useMediaFile';
@@ -63,6 +63,9 @@ export function MediaBubble({
   return (
     <Pressable
       aria-label={t('bubble', isVideo ? 'openVideo' : 'openImage')}
+      accessibilityHint={
+        note ? noteText({ note, kind, attachment }) : undefined
+      }
       // Until the server has told of the file, there is nothing to open.
       disabled={!attachment && !onRetry}
       onPress={() => {

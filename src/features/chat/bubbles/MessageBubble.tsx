@@ -193,6 +193,7 @@ function WrittenMessage({
       <Pressable
         role="article"
         aria-label={spokenMessage(message, {
+          content,
           senderName,
           isOwn: isOwnMessage,
           durationMs: attachment?.durationMs,

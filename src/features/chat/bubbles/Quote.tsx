@@ -21,10 +21,19 @@ type BlockProps = {
   text: string;
   colors: BubbleColors;
   picture?: ReactNode;
+  /** Nothing around it says what it reads. */
+  accessible?: boolean;
 };
 
-const QuoteBlock = ({ title, text, colors, picture }: BlockProps) => (
+const QuoteBlock = ({
+  title,
+  text,
+  colors,
+  picture,
+  accessible,
+}: BlockProps) => (
   <View
+    accessible={accessible}
     style={[
       styles.block,
       picture !== undefined && styles.besidePicture,
@@ -62,6 +71,7 @@ export const ReplyQuote = ({
     aria-label={t('chat', 'replyingTo', {
       name: senderName || t('bubble', 'aMessage'),
     })}
+    accessibilityHint={messageSummary(message)}
     onPress={() => {
       haptics.selection();
       onPress(message.id);
@@ -100,6 +110,7 @@ export function StatusReplyQuote({
   );
   return (
     <QuoteBlock
+      accessible
       title={t('bubble', isOwnMessage ? 'status' : 'youStatus')}
       text={preview}
       colors={colors}

@@ -30,9 +30,12 @@ const ICONS: Partial<Record<TileNote, IconName>> = {
   gone: 'cloud-offline-outline',
 };
 
-function wordsOf({ note, kind, attachment }: Props, part: number): string {
-  if ((note === 'sending' || note === 'loading') && part > 0)
-    return `${Math.round(part * 100)} %`;
+/** What the note reads, without how far a file has come. */
+export function noteText({
+  note,
+  kind,
+  attachment,
+}: Pick<Props, 'note' | 'kind' | 'attachment'>): string {
   switch (note) {
     case 'sending':
       return t('bubble', 'sendingShort');
@@ -53,7 +56,7 @@ function wordsOf({ note, kind, attachment }: Props, part: number): string {
   }
 }
 
-/** Over a picture in its corner, or in the place of one. */
+/** Over a picture in its corner, or in the place of one, which says it to screen readers. */
 export function TileLabel(props: Props) {
   const { note, kind, attachment, isOver, isNarrow } = props;
   const theme = useTheme();
@@ -68,7 +71,7 @@ export function TileLabel(props: Props) {
   const isInCorner = isOver && note !== 'waitsForTap';
   const hasWords = isInCorner ? !isNarrow : !isBusy;
   return (
-    <View style={isInCorner ? styles.corner : styles.centre}>
+    <View aria-hidden style={isInCorner ? styles.corner : styles.centre}>
       <View style={isOver ? styles.pill : styles.plain}>
         {isBusy ? (
           <ActivityIndicator
@@ -80,7 +83,7 @@ export function TileLabel(props: Props) {
         )}
         {hasWords && (
           <Text style={[styles.words, { color }]}>
-            {wordsOf(props, part ?? 0)}
+            {isBusy && part ? `${Math.round(part * 100)} %` : noteText(props)}
           </Text>
         )}
       </View>

@@ -67,6 +67,7 @@ export function ViewOnceBubble({
   return (
     <Pressable
       aria-label={isOpened ? `${kind}, ${opened}` : `${viewOnce}: ${kind}`}
+      accessibilityHint={isOpened ? undefined : `${title}, ${hint}`}
       onPress={open}
       onLongPress={onLongPress}
       style={({ pressed }) => [styles.bubble, pressed && styles.pressed]}

@@ -131,6 +131,34 @@ test.each([
   );
 });
 
+const GIF = {
+  provider: 'giphy',
+  id: 'cat',
+  url: 'https://media.giphy.com/cat.gif',
+  width: 320,
+  height: 240,
+  title: 'Curious cat',
+};
+
+test.each<[type: MessageType, content: string, said: string]>([
+  ['poll', '{"question":"Where?"}', 'Poll, Where?'],
+  ['event', '{"title":"Dinner"}', 'Event, Dinner'],
+  ['checklist', '{"title":"Groceries"}', 'To-do list, Groceries'],
+  ['gif', JSON.stringify(GIF), 'GIF, Curious cat'],
+  ['text', '#design It is ready', 'It is ready, #design'],
+  ['text', '#design', '#design'],
+  [
+    'text',
+    ENCRYPTED_PLACEHOLDER,
+    'Waiting for this message. This may take a while.',
+  ],
+])('a screen reader says which %s %s is', (messageType, content, said) => {
+  const told = { senderName: 'Omar', isOwn: false, footer: '10:42' };
+  expect(spokenMessage(message(content, { messageType }), told)).toBe(
+    `Omar: ${said}, 10:42`,
+  );
+});
+
 test.each([
   [
     { event: 'security_notice', kind: 'linked_device', user_name: 'Omar' },

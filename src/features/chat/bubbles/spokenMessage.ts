@@ -3,6 +3,7 @@ import { t } from '../../../i18n';
 import type { PlainKey } from '../../../i18n/types';
 import { formatDuration } from '../../../media/formats';
 import { messageSummary } from '../../../messages/messageSummary';
+import { type BubbleContent, readBubble } from './bubbleContent';
 
 const STATUS: Record<SyncStatus, PlainKey<'bubble'>> = {
   sending: 'sendingShort',
@@ -17,6 +18,8 @@ export const spokenStatus = (status: SyncStatus): string =>
   t('bubble', STATUS[status]);
 
 type Told = {
+  /** What stands in its bubble. */
+  content?: BubbleContent;
   senderName: string | null;
   isOwn: boolean;
   /** How long there is to hear or to watch. */
@@ -28,14 +31,48 @@ type Told = {
   footer: string;
 };
 
+/** What it goes by, where its kind alone would say little. */
+function nameIn(content: BubbleContent): string | null {
+  switch (content.kind) {
+    case 'poll':
+      return content.poll.question;
+    case 'event':
+      return content.event.title;
+    case 'checklist':
+      return content.checklist.title;
+    case 'gif':
+    case 'sticker':
+      return content.gif?.title ?? null;
+    case 'text':
+      // A topic alone is all that is said.
+      return content.text && content.topic && `#${content.topic}`;
+    case 'emoji':
+    case 'media':
+      return content.topic && `#${content.topic}`;
+    default:
+      return null;
+  }
+}
+
 /** A message as a screen reader says it: who, what, when and how far it came. */
 export function spokenMessage(
   message: Message,
-  { senderName, isOwn, durationMs, transcript, taskLabel, footer }: Told,
+  {
+    content = readBubble(message),
+    senderName,
+    isOwn,
+    durationMs,
+    transcript,
+    taskLabel,
+    footer,
+  }: Told,
 ): string {
   const { syncStatus, imported } = message;
   const who = isOwn ? t('chat', 'you') : senderName;
-  const said = messageSummary(message);
+  const said =
+    content.kind === 'notice'
+      ? t('bubble', content.notice)
+      : messageSummary(message);
   const status =
     isOwn && !imported && syncStatus !== 'failed'
       ? spokenStatus(syncStatus)
@@ -43,6 +80,7 @@ export function spokenMessage(
   const length = durationMs ? formatDuration(durationMs) : null;
   return [
     who ? `${who}: ${said}` : said,
+    nameIn(content),
     length,
     transcript,
     taskLabel,

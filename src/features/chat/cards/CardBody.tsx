@@ -13,6 +13,8 @@ type Props = {
   title: string;
   /** Stands at the end of the title's line. */
   aside?: ReactNode;
+  /** What else there is to read before there is something to do. */
+  details?: ReactNode;
   colors: BubbleColors;
   children: ReactNode;
 };
@@ -23,18 +25,23 @@ export const CardBody = ({
   icon,
   title,
   aside,
+  details,
   colors,
   children,
 }: Props) => (
   <View ref={ref} collapsable={false} style={styles.card}>
-    <View style={styles.head}>
-      <View style={[styles.sign, { backgroundColor: colors.inset }]}>
-        <Icon name={icon} size={17} color={colors.accent} />
+    {/* Read at one stop: the message around it says no more than its own label. */}
+    <View accessible style={styles.texts}>
+      <View style={styles.head}>
+        <View style={[styles.sign, { backgroundColor: colors.inset }]}>
+          <Icon name={icon} size={17} color={colors.accent} />
+        </View>
+        <Text style={[styles.title, { color: colors.text }]}>
+          {shownPreview(title)}
+        </Text>
+        <View style={styles.aside}>{aside}</View>
       </View>
-      <Text style={[styles.title, { color: colors.text }]}>
-        {shownPreview(title)}
-      </Text>
-      <View style={styles.aside}>{aside}</View>
+      {details}
     </View>
     {children}
   </View>
@@ -43,6 +50,7 @@ export const CardBody = ({
 const styles = StyleSheet.create({
   // The same whatever it comes to hold, so that no line breaks anew.
   card: { width: 250, maxWidth: '100%', gap: spacing.sm, paddingTop: 2 },
+  texts: { gap: spacing.sm },
   head: { flexDirection: 'row', gap: spacing.sm },
   sign: {
     width: 30,

@@ -108,25 +108,34 @@ export function EventCard({ message, event, colors, onLongPress }: Props) {
   }
 
   return (
-    <CardBody ref={ref} icon="calendar" title={title} colors={colors}>
-      {start !== '' && (
-        <Text style={[styles.start, { color: colors.text }]}>{start}</Text>
-      )}
-      {location && (
-        <Text style={[styles.line, { color: colors.text }]}>
-          📍 {shownPreview(location)}
-        </Text>
-      )}
-      {description && (
-        <Text
-          style={[
-            styles.line,
-            { color: colors.quiet, textAlign: textAlignOf(description) },
-          ]}
-        >
-          {shownText(description)}
-        </Text>
-      )}
+    <CardBody
+      ref={ref}
+      icon="calendar"
+      title={title}
+      details={
+        <>
+          {start !== '' && (
+            <Text style={[styles.start, { color: colors.text }]}>{start}</Text>
+          )}
+          {location && (
+            <Text style={[styles.line, { color: colors.text }]}>
+              📍 {shownPreview(location)}
+            </Text>
+          )}
+          {description && (
+            <Text
+              style={[
+                styles.line,
+                { color: colors.quiet, textAlign: textAlignOf(description) },
+              ]}
+            >
+              {shownText(description)}
+            </Text>
+          )}
+        </>
+      }
+      colors={colors}
+    >
       {eventId !== null && (
         <View role="radiogroup" aria-label={title} style={styles.responses}>
           {RESPONSES.map((response) => (

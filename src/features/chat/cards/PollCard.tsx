@@ -109,7 +109,7 @@ export function PollCard({
         })}
       </View>
       <View style={styles.lastLine}>
-        <Text style={[styles.total, { color: colors.quiet }]}>
+        <Text accessible style={[styles.total, { color: colors.quiet }]}>
           {result &&
             (total === 1
               ? t('cards', 'oneVote')

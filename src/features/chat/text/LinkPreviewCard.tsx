@@ -77,7 +77,10 @@ function Card({
       style={[styles.row, { backgroundColor: colors.ground }]}
     >
       <Icon name="link" size={16} color={colors.quiet} />
-      <Text style={{ color: colors.quiet, fontSize: typography.sizeXs }}>
+      <Text
+        aria-hidden
+        style={{ color: colors.quiet, fontSize: typography.sizeXs }}
+      >
         {t('misc', 'tapLoadPreview')}
       </Text>
     </Pressable>
@@ -119,6 +122,7 @@ function PreviewCard({
     <Pressable
       role="link"
       aria-label={`${title}, ${siteName}`}
+      accessibilityHint={description ?? undefined}
       onPress={() => onOpenLink(url)}
       onLongPress={onLongPress}
       style={({ pressed }) => [

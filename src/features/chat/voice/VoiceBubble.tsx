@@ -99,7 +99,12 @@ export function VoiceBubble({
           color={tint(colors.text, isOwnMessage ? 0.4 : 0.25)}
         />
         <View style={styles.line}>
-          <Text style={[styles.time, { color: colors.quiet }]}>
+          {/* The place is read with the waveform. */}
+          <Text
+            accessible={state !== null}
+            aria-hidden={state === null}
+            style={[styles.time, { color: colors.quiet }]}
+          >
             <Time note={note} state={state} />
           </Text>
           {state === null && attachment?.transcript === null && (
