@@ -45,6 +45,7 @@ export function NavigationRow({
       testID={testID}
       role={role}
       aria-label={hint}
+      accessibilityHint={description}
       aria-busy={isBusy}
       onPress={onPress}
       style={styles.row}

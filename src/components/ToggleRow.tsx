@@ -41,6 +41,7 @@ export function ToggleRow({
       testID={testID}
       role="switch"
       aria-label={label}
+      accessibilityHint={description}
       aria-checked={value}
       disabled={disabled}
       onPress={() => {

@@ -22,6 +22,9 @@ export function OwnProfileCard(props: { onSwitchAccount: () => void }) {
   const canopy = useCanopy();
   const profile = useAuthStore((state) => state.profile);
   const hasAlerts = useAccountSlotsStore((state) => state.otherAlerts > 0);
+  const name = profile?.displayName || t('settingsTab', 'user');
+  const handle = leftToRight(`@${profile?.username || 'username'}`);
+  const bio = profile?.bio?.trim() || t('settingsTab', 'defaultBio');
 
   return (
     <View style={[styles.card, !canopy && styles.alone]}>
@@ -29,6 +32,7 @@ export function OwnProfileCard(props: { onSwitchAccount: () => void }) {
       <AnimatedPressable
         testID="settings-profile"
         aria-label={t('settingsTab', 'openProfile')}
+        accessibilityHint={`${name}, ${handle}, ${bio}`}
         activeScale={0.985}
         onPress={() => router.push('/profile')}
         containerStyle={styles.fill}
@@ -42,15 +46,15 @@ export function OwnProfileCard(props: { onSwitchAccount: () => void }) {
         <View style={styles.fill}>
           <View style={styles.nameRow}>
             <Text numberOfLines={1} style={styles.name}>
-              {profile?.displayName || t('settingsTab', 'user')}
+              {name}
             </Text>
             <VerifiedBadge userId={profile?.id} size={17} color="#FFFFFF" />
           </View>
           <Text numberOfLines={1} style={styles.handle}>
-            {leftToRight(`@${profile?.username || 'username'}`)}
+            {handle}
           </Text>
           <Text numberOfLines={1} style={styles.bio}>
-            {profile?.bio?.trim() || t('settingsTab', 'defaultBio')}
+            {bio}
           </Text>
         </View>
         <Icon name="chevron-forward" size={18} color={onCanopy.textMuted} />

@@ -32,6 +32,10 @@ export function SheetHeader({
   const { t } = useTranslation();
   const { albumsOpen } = gallery;
   const hasWayBack = albumsOpen || selecting;
+  const title =
+    selection.length > 0 && selecting
+      ? t('gallery', 'selectedCount', { count: selection.length })
+      : albumTitle(gallery.album);
   return (
     <View style={styles.header}>
       <IconButton
@@ -41,6 +45,7 @@ export function SheetHeader({
       />
       <Pressable
         aria-label={t('gallery', 'chooseFolder')}
+        accessibilityHint={title}
         aria-expanded={albumsOpen}
         onPress={() => {
           if (!selecting) gallery.toggleAlbums();
@@ -51,9 +56,7 @@ export function SheetHeader({
           numberOfLines={1}
           style={[styles.title, { color: theme.textPrimary }]}
         >
-          {selection.length > 0 && selecting
-            ? t('gallery', 'selectedCount', { count: selection.length })
-            : albumTitle(gallery.album)}
+          {title}
         </Text>
         {!selecting && (
           <Icon

@@ -25,7 +25,12 @@ export function RowAboveChats({
 }: Props) {
   const theme = useTheme();
   return (
-    <PressableRow aria-label={label} onPress={onPress} style={styles.row}>
+    <PressableRow
+      aria-label={label}
+      accessibilityHint={subtitle}
+      onPress={onPress}
+      style={styles.row}
+    >
       <View style={styles.mark}>{mark}</View>
       <View style={styles.text}>
         <Text style={[typeStyles.chatName, { color: theme.textPrimary }]}>

@@ -28,6 +28,7 @@ export function FeedRow({ face, title, line, end, label, ...press }: Props) {
       <AnimatedPressable
         {...press}
         aria-label={label}
+        accessibilityHint={line}
         activeScale={0.99}
         containerStyle={StyleSheet.absoluteFill}
         style={({ pressed }) => [

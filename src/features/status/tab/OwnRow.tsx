@@ -96,9 +96,11 @@ function Audience({ onPress }: { onPress: () => void }) {
   const { t } = useTranslation();
   const { audience, members, loaded } = useStatusPrivacyStore();
   if (!loaded) return null;
+  const summary = audienceSummary(audience, members);
   return (
     <Pressable
       aria-label={t('updatesTab', 'statusPrivacy')}
+      accessibilityHint={summary}
       reach={8}
       onPress={() => {
         haptics.selection();
@@ -107,7 +109,7 @@ function Audience({ onPress }: { onPress: () => void }) {
       style={({ pressed }) => [styles.room, pressed && styles.pressed]}
     >
       <Text numberOfLines={1} style={[styles.audience, { color: theme.brand }]}>
-        {audienceSummary(audience, members)}
+        {summary}
       </Text>
     </Pressable>
   );

@@ -37,9 +37,12 @@ export const GalleryCell = memo(function GalleryCell({
   const { t } = useTranslation();
   const isVideo = asset.mediaType === 'video';
   const isSelected = number > 0;
+  const isGif = /\.gif$/i.test(asset.filename);
+  const sign = isVideo ? clockOf(asset.duration) : isGif ? 'GIF' : null;
   return (
     <Pressable
       aria-label={t('preview', isVideo ? 'video' : 'photo')}
+      accessibilityHint={[sign, number || null].filter(Boolean).join(', ')}
       aria-selected={isSelected}
       delayLongPress={LONG_PRESS_MS}
       onPress={() => onTap(asset)}
@@ -52,17 +55,11 @@ export const GalleryCell = memo(function GalleryCell({
     >
       <LibraryPicture item={asset} />
       {isSelected && <View style={styles.shade} />}
-      {isVideo ? (
+      {sign && (
         <View style={styles.badge}>
-          <Icon name="videocam" size={12} color="#FFFFFF" />
-          <Text style={styles.badgeText}>{clockOf(asset.duration)}</Text>
+          {isVideo && <Icon name="videocam" size={12} color="#FFFFFF" />}
+          <Text style={styles.badgeText}>{sign}</Text>
         </View>
-      ) : (
-        /\.gif$/i.test(asset.filename) && (
-          <View style={styles.badge}>
-            <Text style={styles.badgeText}>GIF</Text>
-          </View>
-        )
       )}
       {(selecting || isSelected) && (
         <View
