@@ -17,7 +17,12 @@ import type { IconName } from '../../theme/iconName';
 import { spacing } from '../../theme/tokens';
 import { readTypedTime, typedTime } from '../../utils/typedTime';
 import { EntryFields } from './EntryFields';
-import { LONGEST_DESCRIPTION } from './itemContents';
+import {
+  LONGEST_DESCRIPTION,
+  LONGEST_EVENT_TITLE,
+  LONGEST_LOCATION,
+  LONGEST_TITLE,
+} from './itemContents';
 import { ItemIntro } from './ItemIntro';
 import {
   createChecklist,
@@ -38,7 +43,7 @@ const KINDS = {
     title: 'question',
     titleIcon: 'help-circle-outline',
     example: 'pollExample',
-    longestTitle: 240,
+    longestTitle: LONGEST_TITLE,
     create: 'createPoll',
     failure: 'pollFailed',
   },
@@ -50,7 +55,7 @@ const KINDS = {
     title: 'eventTitle',
     titleIcon: 'sparkles-outline',
     example: 'eventExample',
-    longestTitle: 160,
+    longestTitle: LONGEST_EVENT_TITLE,
     create: 'createEvent',
     failure: 'eventFailed',
   },
@@ -62,7 +67,7 @@ const KINDS = {
     title: 'listTitle',
     titleIcon: 'list-outline',
     example: 'listExample',
-    longestTitle: 240,
+    longestTitle: LONGEST_TITLE,
     create: 'createList',
     failure: 'listFailed',
   },
@@ -77,8 +82,6 @@ const KINDS = {
 type Kind = keyof typeof KINDS;
 
 const isKind = (kind = ''): kind is Kind => Object.hasOwn(KINDS, kind);
-
-const LONGEST_LOCATION = 240;
 
 /** The keyboard stays for the next field. */
 const LEADS_ON = { returnKeyType: 'next', submitBehavior: 'submit' } as const;

@@ -18,6 +18,13 @@ import {
   rowShape,
   text,
 } from '../../utils/rowShape';
+import {
+  line,
+  LONGEST_ENTRY,
+  LONGEST_EVENT_TITLE,
+  LONGEST_LOCATION,
+  LONGEST_TITLE,
+} from './itemContents';
 
 /** What people do together in a chat: polls, events, lists and games, which the server keeps. */
 
@@ -72,19 +79,19 @@ export const MOST_OPTIONS = 20;
 
 const createdPoll = rowShape('new poll', {
   id,
-  options: listOf(rowShape('poll option', { id, label: text })),
+  options: listOf(rowShape('poll option', { id, label: line(LONGEST_ENTRY) })),
 });
 
 const pollResult = rowShape('poll', {
   id,
-  question: text,
+  question: line(LONGEST_TITLE),
   allows_multiple: flag,
   closes_at: nullable(text),
   total_votes: number,
   options: listOf(
     rowShape('poll option', {
       id,
-      label: text,
+      label: line(LONGEST_ENTRY),
       votes: number,
       selected_by_me: flag,
     }),
@@ -93,11 +100,11 @@ const pollResult = rowShape('poll', {
 
 const eventResult = rowShape('event', {
   id,
-  title: text,
+  title: line(LONGEST_EVENT_TITLE),
   description: nullable(text),
   starts_at: text,
   ends_at: nullable(text),
-  location: nullable(text),
+  location: nullable(line(LONGEST_LOCATION)),
   my_response: nullable(oneOf('going', 'maybe', 'declined')),
   going: number,
   maybe: number,
@@ -106,11 +113,11 @@ const eventResult = rowShape('event', {
 
 const checklist = rowShape('checklist', {
   id,
-  title: text,
+  title: line(LONGEST_TITLE),
   items: listOf(
     rowShape('checklist item', {
       id,
-      label: text,
+      label: line(LONGEST_ENTRY),
       done: flag,
       done_by: nullable(id),
     }),
