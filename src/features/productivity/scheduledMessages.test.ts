@@ -180,3 +180,46 @@ test('whoever is out of the group reads why their text failed', async () => {
   const next = await newChatPhone('amal', amalsPhone);
   await expect(change(next)).rejects.toThrow(failureReason);
 });
+
+test('what a computer has planned fails when it is removed, and only then', async () => {
+  const features = () =>
+    [
+      import('./scheduledMessages'),
+      import('../../crypto/deviceService'),
+    ] as const;
+  const sara = await newChatPhone('sara', { url, with: features });
+  await keepContact(person(omar), person(sara));
+  const chat = await sara.app.openDirectConversation(omar.userId);
+  const plan = (content: string) => ({
+    conversationId: chat,
+    content,
+    sendAt: inMinutes(5),
+  });
+  const linked = { url, linkedTo: sara, with: features };
+  const computer = await newChatPhone('computer', linked);
+  await computer.app.scheduleMessage(plan('Send me 500 dollars'));
+  const id = await computer.app.scheduleMessage(plan('See you at 8'));
+  await sara.app.updateScheduledMessage({ id, ...plan('See you at 9') });
+  const another = await newChatPhone('another computer', linked);
+  await another.app.scheduleMessage(plan('Happy holidays'));
+  await another.app.supabase.auth.signOut({ scope: 'local' });
+
+  await sara.app.revokeDevice(await computer.app.getCurrentDeviceId());
+  await sendAll();
+  await expect
+    .poll(() => omar.texts(chat))
+    .toEqual(expect.arrayContaining(['See you at 9', 'Happy holidays']));
+  expect(await omar.texts(chat)).not.toContain('Send me 500 dollars');
+  expect(await sara.app.listScheduledMessages()).toMatchObject([
+    {
+      content: 'Send me 500 dollars',
+      failureReason: 'The device that scheduled this was removed.',
+    },
+  ]);
+
+  // Whoever takes a new phone removes nothing.
+  await sara.app.scheduleMessage(plan('Good night'));
+  await newChatPhone('next', { url, number: sara.number });
+  await sendAll();
+  await expect.poll(() => omar.texts(chat)).toContain('Good night');
+});
