@@ -116,7 +116,7 @@ test('a dressed photo is shared once, looks the same elsewhere and is answered',
   await amal.getByRole('tab', { name: 'Chats' }).click();
   await amal.getByTestId('chat-row').click();
   await seen(amal.getByText('جميل')).waitFor();
-  await amal.locator('img[src*="status-media"]').waitFor();
+  await amal.locator('canvas').waitFor();
   await picture(amal, 'sharing-answer');
   await button(amal, 'Go back').click();
 

@@ -9,7 +9,7 @@ export const filling: CSSProperties = {
   objectFit: 'cover',
 };
 
-export const fadeIn = (image: HTMLImageElement, duration: number) =>
+export const fadeIn = (image: HTMLElement, duration: number) =>
   void image.animate([{ opacity: 0 }, { opacity: 1 }], duration);
 
 /** The ground shows instead of the browser's mark for a broken picture. */

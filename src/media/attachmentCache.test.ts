@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 
 import { twoInChat } from '../../test/chatPhone';
 import { done } from '../../test/people';
+import { jpegOf, pngOf } from '../../test/pictureHeaders';
 import type { RemoteAttachment } from '../services/backendRows';
 
 const { amal, omar, chat } = await twoInChat({
@@ -10,11 +11,12 @@ const { amal, omar, chat } = await twoInChat({
     import('../database/dao/attachmentsDao'),
     import('./attachmentCache'),
     import('./autoDownload'),
+    import('./mediaFolder'),
   ],
 });
 omar.app.useAutoDownloadStore.getState().setPolicy('documents', 'never');
 
-const PREVIEW = Buffer.from('a small picture').toString('base64');
+const PREVIEW = jpegOf(320, 240);
 const someBytes = (length: number) => {
   const bytes = new Uint8Array(length);
   // More can't be had in one go.
@@ -120,7 +122,7 @@ test('only the storage service says that a file is gone, and a row takes it back
 test('a server shows nobody a file or preview that isn’t the sender’s', async () => {
   const { file, row, bytes, read } = await receive();
   const { app } = omar;
-  const foreign = Buffer.from('foreign').toString('base64');
+  const foreign = jpegOf(320, 200);
   for (const change of [
     { encryption_version: 0, cipher_nonce: null, thumbnail: foreign },
     { thumbnail: foreign },
@@ -153,3 +155,25 @@ test('a server shows nobody a file or preview that isn’t the sender’s', asyn
   await app.storeRemoteAttachments([{ ...row, cipher_nonce: old }]);
   expect((await fetched(file.id))?.equals(bytes)).toBe(true);
 });
+
+test.each([
+  ['a photo', 4_000, 500, true],
+  ['a few bytes that claim 529 million points', 23_000, 23_000, false],
+  ['a picture that could move', 9_000, 9_000, false],
+])(
+  '%s is drawn only when that is bearable',
+  async (_, width, height, isDrawn) => {
+    const bytes = pngOf(width, height);
+    const { file, read } = await receive(bytes);
+    const { app } = omar;
+    expect((await fetched(file.id))?.equals(bytes)).toBe(true);
+    const address = app.peekAttachmentAddress({ id: file.id, localUri: null });
+    expect(address?.startsWith('file:')).toBe(isDrawn);
+    // Known without another look, and gone without a trace.
+    const held = (await read())!;
+    expect(app.peekAttachmentAddress({ ...held, id: '' })).toBe(address);
+    await app.forgetCachedAttachment(file);
+    const left = await app.files.listAsync(app.MEDIA_FOLDER);
+    expect(left.filter((name) => name.startsWith(file.id))).toEqual([]);
+  },
+);

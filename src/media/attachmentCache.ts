@@ -25,6 +25,7 @@ import {
 } from './fetchFile';
 import { noteLocalCopy } from './heldCopies';
 import { cacheFileFor } from './mediaFolder';
+import { drawnAddress, markUndrawn, openDrawnAddress } from './undrawn';
 
 /** `address`: what picture and video views draw. */
 type Kept = { uri: string; address: string };
@@ -46,9 +47,7 @@ type Drawn = Pick<Attachment, 'id' | 'localUri'>;
 
 /** An own photo is scaled before it leaves: its row knows the present file. */
 const addressOf = (kept: Kept | undefined, { localUri }: Drawn) =>
-  (localUri === null ? null : files.viewAddress(localUri)) ??
-  kept?.address ??
-  null;
+  (localUri === null ? null : drawnAddress(localUri)) ?? kept?.address ?? null;
 
 /** What can be drawn this moment; null while the file isn't ready or isn't here. */
 export const peekAttachmentAddress = (attachment: Drawn): string | null =>
@@ -82,7 +81,7 @@ export const isAskedFor = (id: string): boolean =>
 /** Null when the file isn't there. */
 async function keep(id: string, uri: string): Promise<string | null> {
   if (!(await files.infoAsync(uri))) return null;
-  const address = await files.viewAddressAsync(uri);
+  const address = await openDrawnAddress(uri);
   useKept.setState({ [id]: { uri, address } });
   missed.delete(id);
   return uri;
@@ -207,6 +206,7 @@ async function findOrFetch(
       : null;
   }
   if (uri === null) return null;
+  uri = await markUndrawn(uri);
   if (!(await setAttachmentLocalUri(id, uri))) {
     // Deleted while it was on its way.
     await files.removeAsync(uri);
@@ -292,8 +292,9 @@ export async function forgetCachedAttachment(
   attachment: Attachment,
 ): Promise<void> {
   const { id, localUri } = attachment;
+  const kept = peekCachedAttachmentUri(id);
   useKept.setState({ [id]: undefined });
-  for (const uri of [localUri, cacheFileFor(attachment)])
+  for (const uri of [localUri, kept, cacheFileFor(attachment)])
     if (uri !== null) await files.removeAsync(uri);
   await setAttachmentLocalUri(id, null);
 }

@@ -7,9 +7,10 @@ import {
 } from '../database/dao/attachmentsDao';
 import { kindOf } from '../database/messageKinds';
 import type { Attachment, Message } from '../database/records';
-import { files } from '../platform/files';
 import { batched } from '../utils/batched';
+import { isPreview } from '../utils/isPreview';
 import { sanitizeFileName } from './fileNames';
+import { openDrawnAddress } from './undrawn';
 
 /** Null while the key for it is missing. */
 async function openPreview(attachment: Attachment): Promise<string | null> {
@@ -20,6 +21,7 @@ async function openPreview(attachment: Attachment): Promise<string | null> {
       ? null
       : await SessionKeyService.getLocalSessionKey(conversationId, keyEpoch);
   const opened = key && (await openThumbnail(key, sealed));
+  if (opened && !isPreview(opened)) return null;
   // Nobody waits for it to be written: much else may be on its way there.
   if (opened)
     storeOpenedThumbnail(id, { sealed, opened }).catch(() => undefined);
@@ -35,7 +37,7 @@ const asShown = async (attachment: Attachment): Promise<Attachment> => ({
 /** A file that is missing after all is found out when it is asked for. */
 async function readyToDraw({ localUri }: Attachment): Promise<void> {
   if (localUri !== null)
-    await files.viewAddressAsync(localUri).catch(() => undefined);
+    await openDrawnAddress(localUri).catch(() => undefined);
 }
 
 const allAsShown = (attachments: Attachment[]) =>

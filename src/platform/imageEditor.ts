@@ -6,11 +6,14 @@ import {
 } from 'expo-image-manipulator';
 
 import type { ImageEdit, ImageEditor, SavedImage } from './imageEditor.types';
+import { seenSize, type StoredPhoto } from './storedPhoto';
 
-type JpegModule = {
+type PictureModule = {
+  readPhoto(uri: string): Promise<StoredPhoto>;
   /** On white, where the picture is see-through. */
   saveJpeg(image: ImageRef, quality: number): Promise<string>;
 };
+const pictureModule = () => requireNativeModule<PictureModule>('OvuMedia');
 
 async function edited(
   uri: string,
@@ -30,15 +33,11 @@ async function edited(
 
 export const imageEditor: ImageEditor = {
   async sizeAsync(uri) {
-    const image = await ImageManipulator.manipulate(uri).renderAsync();
-    const { width, height } = image;
-    image.release();
-    return { width, height };
+    // Its first bytes tell; drawing it could take more memory than there is.
+    return seenSize(await pictureModule().readPhoto(uri));
   },
   saveJpegAsync: (uri, edit) =>
-    edited(uri, edit, (image) =>
-      requireNativeModule<JpegModule>('OvuMedia').saveJpeg(image, edit.quality),
-    ),
+    edited(uri, edit, (image) => pictureModule().saveJpeg(image, edit.quality)),
   savePngAsync: (uri, edit) =>
     edited(
       uri,

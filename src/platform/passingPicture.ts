@@ -1,6 +1,13 @@
+import { digest } from './digest';
+import { files } from './files';
 import type { PassingPicture } from './passingPicture.types';
 
 export const passingPicture: PassingPicture = {
-  openAsync: (url) => Promise.resolve(url),
-  close: () => undefined,
+  async openAsync(url) {
+    const uri = `${files.cacheFolder}picture-${digest.randomUUID()}`;
+    const { status } = await files.downloadAsync(url, uri);
+    if (status === 200) return uri;
+    throw new Error(`No picture: ${status}`);
+  },
+  close: (address) => void files.removeAsync(address).catch(() => undefined),
 };

@@ -1,4 +1,5 @@
 import type { ImageSize } from './imageEditor.types';
+import { turnedBy } from './turnedBy';
 
 /** As it lies in its file. `orientation`: how its camera noted that it was held. */
 export type StoredPhoto = ImageSize & { orientation: number };
@@ -24,7 +25,11 @@ const turnedRight = ({ across, down: [x, y] }: Turn): Turn => ({
 });
 
 /** What fits into a cheap phone's memory beside the photo that goes out. */
-const MOST_PIXELS = 34_000_000;
+export const MOST_PIXELS = 34_000_000;
+
+/** As it is seen. */
+export const seenSize = ({ orientation, ...stored }: StoredPhoto): ImageSize =>
+  TURNS[orientation]?.across[0] === 0 ? turnedBy(1, stored) : stored;
 
 export type Reading = {
   /** The photo as it is seen and read. */

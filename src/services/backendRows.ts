@@ -1,3 +1,4 @@
+import { isPreview } from '../utils/isPreview';
 import {
   flag,
   name,
@@ -88,6 +89,14 @@ export const remoteMessage = rowShape('message', {
 });
 export type RemoteMessage = Row<typeof remoteMessage>;
 
+/** Sealed, or a small JPEG; the file comes also without one. */
+function preview(value: unknown): string | null {
+  if (typeof value !== 'string') return null;
+  if (value.startsWith('enc1:')) return value;
+  const base64 = value.replace(/\s+/g, '');
+  return isPreview(base64) ? base64 : null;
+}
+
 export const remoteAttachment = rowShape('file', {
   id: text,
   message_id: text,
@@ -100,7 +109,7 @@ export const remoteAttachment = rowShape('file', {
   width: nullable(number),
   height: nullable(number),
   waveform: nullable(numbers),
-  thumbnail: nullable(text),
+  thumbnail: preview,
   file_name: nullable(text),
   cipher_nonce: nullable(text),
   encryption_version: numberOr(0),

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 
 import { newPhone } from '../../test/phone';
+import { pngOf } from '../../test/pictureHeaders';
 import { signIn } from '../../test/signIn';
 
 test('a face that was seen once is there at the next start, also offline', async () => {
@@ -14,11 +15,11 @@ test('a face that was seen once is there at the next start, also offline', async
     }));
   const first = await start();
   const amal = await signIn(first.supabase);
-  const upload = async (name: string) => {
+  const upload = async (name: string, content: BlobPart = name) => {
     const path = `${amal}/avatar-${name}.jpg`;
     const { error } = await first.supabase.storage
       .from('avatars')
-      .upload(path, new Blob([name], { type: 'image/jpeg' }));
+      .upload(path, new Blob([content], { type: 'image/jpeg' }));
     expect(error).toBeNull();
     return path;
   };
@@ -29,6 +30,12 @@ test('a face that was seen once is there at the next start, also offline', async
   expect(face).toMatchObject({ isNew: true });
   expect(same).toBe(face);
   expect(await first.files.readTextAsync(face?.uri ?? '')).toBe('1');
+  // One that can't be made smaller is never drawn whole.
+  const huge = await upload('3', pngOf(23_000, 23_000));
+  expect([await first.findFace(huge), first.peekFace(huge)]).toEqual([
+    null,
+    null,
+  ]);
   first.noteFirstFaces([null, seen, later, 'https://example.org/a.jpg']);
   phone.end();
 

@@ -2,8 +2,10 @@ import { files } from '../platform/files';
 import { imageEditor } from '../platform/imageEditor';
 import { keyValueStore } from '../platform/keyValueStore';
 import { pictureCache } from '../platform/pictureCache';
+import { MOST_PIXELS } from '../platform/storedPhoto';
 import { throwIfAborted } from '../platform/throwIfAborted';
 import { batched } from '../utils/batched';
+import { isDrawable } from '../utils/isDrawable';
 import { shared } from '../utils/shared';
 import {
   ACTIVE_SLOT,
@@ -34,6 +36,8 @@ export type Face = { uri: string; isNew: boolean };
 const ready = new Map<string, string>();
 /** The same by whose they are: each change gives the path another time. */
 const latest = new Map<string, string>();
+/** Can't be made smaller, now or later. */
+const broken = new Set<string>();
 const subjectOf = (path: string) => path.replace(/-\d+\.\w+$/, '');
 
 let account = new AbortController();
@@ -43,6 +47,7 @@ onSignOut(() => {
   account = new AbortController();
   ready.clear();
   latest.clear();
+  broken.clear();
 });
 
 /** Never waits: null also for one that the phone holds but hasn't opened yet. */
@@ -77,9 +82,8 @@ const openKept = batched(async (paths) => {
  */
 export async function findFace(path: string): Promise<Face | null> {
   const uri = peekFace(path) ?? (await openKept(path));
-  return uri === null
-    ? fetching(path, () => fetchFace(path))
-    : { uri, isNew: false };
+  if (uri !== null) return { uri, isNew: false };
+  return broken.has(path) ? null : fetching(path, () => fetchFace(path));
 }
 
 const fetching = shared<Face | null>();
@@ -92,9 +96,9 @@ async function fetchFace(path: string): Promise<Face | null> {
   try {
     await keepFace(path, link, signal);
   } catch (error) {
-    if (signal.aborted) return null;
-    console.warn('[avatars] Could not keep a picture:', error);
-    return { uri: link, isNew };
+    if (!signal.aborted)
+      console.warn('[avatars] Could not keep a picture:', error);
+    return null;
   }
   const uri = await openKept(path);
   return uri === null ? null : { uri, isNew };
@@ -109,6 +113,11 @@ async function keepFace(
   try {
     const { status } = await files.downloadAsync(link, whole, { signal });
     if (status !== 200) throw new Error(`The server answered ${status}`);
+    const size = await imageEditor.sizeAsync(whole).catch(() => null);
+    if (!size || !isDrawable(size, MOST_PIXELS)) {
+      broken.add(path);
+      throw new Error('It has no size, or too large a one');
+    }
     const small = await imageEditor.saveJpegAsync(whole, {
       resize: { width: SIDE },
       quality: QUALITY,

@@ -1,4 +1,3 @@
-import { Image } from 'expo-image';
 import { useEffect, useState } from 'react';
 import {
   ActivityIndicator,
@@ -8,6 +7,7 @@ import {
   View,
 } from 'react-native';
 
+import { ForeignPicture } from '../../components/ForeignPicture';
 import { Icon } from '../../components/Icon';
 import { Pressable } from '../../components/Pressable';
 import { Window } from '../../components/Window';
@@ -125,13 +125,11 @@ function PassingImage({ url, fit, color }: ImageProps) {
         </View>
       )}
       {address !== undefined && (
-        <Image
-          source={address}
-          contentFit={fit}
-          cachePolicy="none"
-          onLoad={() => setState('drawn')}
-          onError={() => setState('failed')}
-          style={StyleSheet.absoluteFill}
+        <ForeignPicture
+          address={address}
+          fit={fit}
+          onDrawn={() => setState('drawn')}
+          onFailed={() => setState('failed')}
         />
       )}
     </>

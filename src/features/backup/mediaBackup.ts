@@ -21,6 +21,7 @@ import { t } from '../../i18n';
 import { bringAttachment } from '../../media/attachmentCache';
 import { noteLocalCopy } from '../../media/heldCopies';
 import { cacheFileFor, MEDIA_FOLDER } from '../../media/mediaFolder';
+import { markUndrawn } from '../../media/undrawn';
 import { files } from '../../platform/files';
 import { networkState } from '../../platform/networkState';
 import { sodium } from '../../platform/sodium';
@@ -230,14 +231,15 @@ async function bringBack(
     await clearAttachmentsBackedUp([id]);
     return null;
   }
+  const uri = await markUndrawn(target);
   const isWanted = !signal.aborted && (await isMediaRestoreWanted());
-  if (!isWanted || !(await setAttachmentLocalUri(id, target))) {
-    await files.removeAsync(target);
+  if (!isWanted || !(await setAttachmentLocalUri(id, uri))) {
+    await files.removeAsync(uri);
     return null;
   }
   noteLocalCopy();
   chatsChanged([conversationId]);
-  return target;
+  return uri;
 }
 
 /** They come last the next time, so that they hold up no other. */

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import {
   appendFileSync,
   closeSync,
@@ -146,7 +147,7 @@ const upload: ClassAnswers = {
   },
 };
 
-/** Android's two modules for files: today's, and the one before it. */
+/** Android's modules for files: today's, the one before it, and the pictures' cache. */
 export function fileModules(
   documents: string,
   cache: string,
@@ -157,7 +158,17 @@ export function fileModules(
     cacheDirectory: `${pathToFileURL(cache)}/`,
     bundleDirectory: 'asset://',
   };
+  const pictureOf = (name: string) =>
+    join(cache, `${createHash('sha256').update(name).digest('hex')}.0`);
   return {
+    ExpoImage: {
+      functions: {
+        getCachePath: (name: string) =>
+          existsSync(pictureOf(name)) ? pictureOf(name) : null,
+        writeToCache: (address: string, name: string) =>
+          copyFileSync(pathOf(address), pictureOf(name)),
+      },
+    },
     FileSystem: {
       constants,
       functions: {

@@ -24,6 +24,7 @@ import { keepAwake } from '../../../src/platform/keepAwake';
 import { links } from '../../../src/platform/links';
 import { locale } from '../../../src/platform/locale';
 import { systemNavigationBar } from '../../../src/platform/navigationBar';
+import { fetchPicture } from '../../../src/platform/networkPicture';
 import { networkState } from '../../../src/platform/networkState';
 import { nfc } from '../../../src/platform/nfc';
 import { notifications } from '../../../src/platform/notifications';
@@ -320,6 +321,21 @@ export const doors: Record<string, Door> = {
     answers: [['en'], 'LB', 'Asia/Beirut', true],
   },
   navigationBar: { ask: () => systemNavigationBar.setDarkButtons(true) },
+  networkPicture: {
+    async ask() {
+      const pushes = `${backendAddress.url}/local/pushes`;
+      const uri = await fetchPicture(pushes, 'a b');
+      const isKept =
+        uri === (await fetchPicture('https://gone.invalid', 'a b'));
+      const missing = `${backendAddress.url}/local/nothing`;
+      return [
+        (await files.infoAsync(uri)) !== null,
+        isKept,
+        await fetchPicture(missing).catch(() => 'fails'),
+      ];
+    },
+    answers: [true, true, 'fails'],
+  },
   networkState: {
     async ask() {
       networkState.onChange(() => undefined)();

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
+import { ForeignPicture } from '../../../components/ForeignPicture';
 import { Pressable } from '../../../components/Pressable';
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
@@ -13,7 +14,6 @@ import { getStatusThumbnail } from '../../../services/statusPictures';
 import { radius, spacing, typography } from '../../../theme/tokens';
 import { shownPreview } from '../text/shownText';
 import { WIDEST } from '../../../messages/textStyles';
-import { TilePicture } from './TilePicture';
 import type { BubbleColors } from './useBubbleColors';
 
 type BlockProps = {
@@ -141,7 +141,7 @@ function StatusPicture({ statusId }: { statusId: string }) {
   }, [statusId]);
   return (
     <View style={styles.picture}>
-      <TilePicture address={address} preview={null} isPreviewSharp />
+      {address && <ForeignPicture address={address} fit="cover" />}
     </View>
   );
 }

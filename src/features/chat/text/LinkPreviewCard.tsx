@@ -1,7 +1,7 @@
-import { Image } from 'expo-image';
 import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
+import { ForeignPicture } from '../../../components/ForeignPicture';
 import { Icon } from '../../../components/Icon';
 import { Pressable } from '../../../components/Pressable';
 import { useTranslation } from '../../../i18n';
@@ -132,13 +132,9 @@ function PreviewCard({
       ]}
     >
       {imageUrl && (
-        <Image
-          source={imageUrl}
-          contentFit="cover"
-          cachePolicy="memory-disk"
-          transition={120}
-          style={styles.picture}
-        />
+        <View style={styles.picture}>
+          <ForeignPicture address={imageUrl} fit="cover" fadeMs={120} />
+        </View>
       )}
       <View style={styles.texts}>
         <Text numberOfLines={1} style={[styles.site, { color: colors.quiet }]}>

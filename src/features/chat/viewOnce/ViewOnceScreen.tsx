@@ -130,6 +130,7 @@ export function ViewOnceScreen({ id }: { id: string }) {
               contentFit="contain"
               cachePolicy="none"
               onLoad={() => setIsDrawn(true)}
+              onError={() => setOpened({ refusal: 'openFailed' })}
               style={styles.photo}
             />
           )}

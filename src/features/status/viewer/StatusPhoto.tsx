@@ -1,7 +1,7 @@
-import { Image } from 'expo-image';
 import { memo } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { View } from 'react-native';
 
+import { ForeignPicture } from '../../../components/ForeignPicture';
 import { useTranslation } from '../../../i18n';
 import type { ImageSize } from '../../../platform/imageEditor.types';
 import { storyArea } from '../composer/storyArea';
@@ -27,16 +27,13 @@ export const StatusPhoto = memo(function StatusPhoto({
   const area = overlays.length > 0 ? storyArea(room) : room;
   return (
     <View style={area}>
-      <Image
-        source={{ uri: address, cacheKey: mediaPath ?? undefined }}
-        accessibilityLabel={t('statusViewer', 'photoOf', { name: authorName })}
-        accessible
-        contentFit="contain"
-        cachePolicy="memory-disk"
-        loading="eager"
-        onDisplay={onDrawn}
-        onError={onFailed}
-        style={StyleSheet.absoluteFill}
+      <ForeignPicture
+        address={address}
+        name={mediaPath ?? undefined}
+        label={t('statusViewer', 'photoOf', { name: authorName })}
+        fit="contain"
+        onDrawn={onDrawn}
+        onFailed={onFailed}
       />
       <StoryOverlays overlays={overlays} {...area} />
     </View>

@@ -1,0 +1,43 @@
+import { files } from '../platform/files';
+import { imageEditor } from '../platform/imageEditor';
+import { isDrawable } from '../utils/isDrawable';
+
+/** Before the ending of its name: the file is kept, but nobody draws it. */
+const MARK = '.undrawn';
+/** What views show as a broken picture. */
+const BROKEN = 'data:image/jpeg;base64,';
+
+/** One that moves is drawn anew all the time. */
+const MOST_MOVING_POINTS = 4_000_000;
+/** How files begin that may hold pictures which move. */
+const MOVING = /^(GIF8|.PNG|RIFF.{4}WEBP|.{4}ftypavi)/s;
+const LONGEST_BEGINNING = 12;
+
+async function mayMove(uri: string): Promise<boolean> {
+  for await (const piece of files.readPieces(uri, LONGEST_BEGINNING))
+    return MOVING.test(String.fromCharCode(...piece));
+  return false;
+}
+
+/**
+ * Looks once at a file that has come, so that chats can draw it in their first
+ * frame. Returns where it lies from now on.
+ */
+export async function markUndrawn(uri: string): Promise<string> {
+  const size = await imageEditor.sizeAsync(uri).catch(() => null);
+  // No picture at all, or a small one, as nearly always.
+  if (!size || isDrawable(size, MOST_MOVING_POINTS)) return uri;
+  if (isDrawable(size) && !(await mayMove(uri))) return uri;
+  const marked = uri.replace(/(\.\w+)?$/, `${MARK}$1`);
+  await files.moveAsync(uri, marked);
+  return marked;
+}
+
+const isUndrawn = (uri: string) => uri.includes(MARK);
+
+/** What picture and video views draw; null while it hasn't been asked for. */
+export const drawnAddress = (uri: string): string | null =>
+  isUndrawn(uri) ? BROKEN : files.viewAddress(uri);
+
+export const openDrawnAddress = async (uri: string): Promise<string> =>
+  isUndrawn(uri) ? BROKEN : files.viewAddressAsync(uri);

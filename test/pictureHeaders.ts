@@ -1,0 +1,24 @@
+/** Pictures that say how large they are, and hold nothing. */
+
+export function pngOf(width: number, height: number): Buffer<ArrayBuffer> {
+  const png = Buffer.alloc(40);
+  png.write('\x89PNG\r\n\x1a\n', 'latin1');
+  png.write('IHDR', 12);
+  png.writeUInt32BE(width, 16);
+  png.writeUInt32BE(height, 20);
+  return png;
+}
+
+/** In Base64. `notes`: of its camera, before the size. */
+export function jpegOf(width: number, height: number, notes = 0): string {
+  const note = Buffer.alloc(4 + notes);
+  note.writeUInt16BE(0xffe1);
+  note.writeUInt16BE(2 + notes, 2);
+  const size = Buffer.from('ffc00011080000000003', 'hex');
+  size.writeUInt16BE(height, 5);
+  size.writeUInt16BE(width, 7);
+  const start = Buffer.from('ffd8', 'hex');
+  return Buffer.concat([start, note, size, Buffer.alloc(20)]).toString(
+    'base64',
+  );
+}
