@@ -55,7 +55,9 @@ class OvuCallModule : Module() {
     Function("setCallAudio") { inCall: Boolean, speakerOn: Boolean -> audio.set(inCall, speakerOn) }
     Function("isHeadsetConnected") { -> audio.hasHeadset() }
     Function("setCallScreenAwake") { awake: Boolean, proximity: Boolean ->
-      activity?.let { CallScreen.setAwake(it, awake, proximity) } != null
+      val screen = activity
+      CallScreen.setAwake(context, screen, awake, proximity)
+      screen != null
     }
 
     Function("startIncomingRing") { ->
@@ -97,7 +99,7 @@ class OvuCallModule : Module() {
 
     Function("isPipSupported") { -> CallScreen.canShrink(context) }
     Function("setPipEnabled") { enabled: Boolean, width: Int, height: Int ->
-      activity?.let { CallScreen.letShrink(it, enabled, width, height) } != null
+      CallScreen.letShrink(activity, enabled, width, height)
     }
     Function("enterPip") { -> activity?.let(CallScreen::shrink) ?: false }
     Function("isInPip") { -> activity?.isInPictureInPictureMode == true }
