@@ -102,7 +102,12 @@ internal class CallAudio(context: Context) {
       else HEADSETS + AudioDeviceInfo.TYPE_BUILTIN_EARPIECE + AudioDeviceInfo.TYPE_BUILTIN_SPEAKER
     val devices = audio.availableCommunicationDevices
     val device = wanted.firstNotNullOfOrNull { type -> devices.find { it.type == type } }
-    return device != null && audio.setCommunicationDevice(device)
+    return try {
+      device != null && audio.setCommunicationDevice(device)
+    } catch (_: IllegalArgumentException) {
+      // Android 12 throws when it has gone this moment, and tells of that next.
+      false
+    }
   }
 
   @Suppress("DEPRECATION")
