@@ -6,6 +6,7 @@ import android.os.Build
 import android.os.Bundle
 import android.os.SystemClock
 import android.view.View
+import android.view.WindowManager.BadTokenException
 import android.view.WindowManager.LayoutParams
 import android.view.WindowManager.LayoutParams.FLAG_SECURE
 import com.facebook.react.ReactActivity
@@ -76,8 +77,12 @@ internal object OwnWindow : ActivityLifecycleCallbacks {
       // Up to Android 10 this lets it lie under the system's bars.
       systemUiVisibility = window.decorView.systemUiVisibility
     }
-    activity.windowManager.addView(view, place)
-    cover = view
+    try {
+      activity.windowManager.addView(view, place)
+      cover = view
+    } catch (_: BadTokenException) {
+      // The system is taking the window down: nobody sees anything there.
+    }
   }
 
   private fun removeCover() {
