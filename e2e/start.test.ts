@@ -17,6 +17,29 @@ test('one window at a time, in the language of the device', async () => {
   await context.close();
 });
 
+test('in a frame of another page the application does not start', async () => {
+  const { page, context } = await openPhone();
+  const frame = `<iframe src="${inject('appUrl')}/chats"></iframe>`;
+  const framing = 'http://localhost:9/';
+  await page.route(framing, (route) =>
+    route.fulfill({ body: frame, contentType: 'text/html' }),
+  );
+  const inside = page.frameLocator('iframe').locator('html');
+  await page.goto(framing);
+  expect(await inside.textContent()).not.toContain('Wendral');
+
+  // Also from a server that knows nothing of it.
+  await page.route(/\/chats$/, async (route) => {
+    const body = await (await route.fetch()).text();
+    await route.fulfill({ body, contentType: 'text/html' });
+  });
+  await page.goto(framing);
+  await inside.getByText('in a window of its own').waitFor();
+  await page.waitForTimeout(1_000);
+  expect(await inside.locator('#root').count()).toBe(0);
+  await context.close();
+});
+
 test('a screen that fails says so, tells the makers and comes back', async () => {
   const { page, context } = await openPhoneOf('Amal Haddad');
   await page.getByRole('tab', { name: 'Settings' }).click();

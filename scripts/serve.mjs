@@ -72,6 +72,7 @@ export function serveApplication({ folder, port, backendUrl }) {
       response.writeHead(200, {
         'content-type': types['.html'],
         'cache-control': 'no-store',
+        'content-security-policy': "frame-ancestors 'none'",
       });
       response.end(page);
     } else if (!isFile(file)) {
