@@ -57,6 +57,7 @@ test('a locked phone takes part in a group call until its owner leaves, answers 
   await omar.waitForTimeout(1_000);
   expect(await received(omar)).toEqual([]);
   await typePin(omar, '1234');
+  await button(omar, 'Join').click();
   await button(omar, 'Unmute').click();
   await getsMore(amal, 'sound');
 

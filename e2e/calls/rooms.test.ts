@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 
 import { calls } from '../../src/i18n/ar/calls';
+import { general } from '../../src/i18n/ar/general';
 import { keepContact } from '../../test/people';
 import { clientOf } from '../clientOf';
 import { openToldPhone, press, setHidden, trayOf } from '../notifications/tray';
@@ -71,8 +72,9 @@ test('a group sees and hears each other, whoever comes late, is added or too man
   }
   await picture(amal, 'room-of-four');
 
+  await lina.goto(amal.url());
   await readsAfter(lina, calls.room.full.replace('{{max}}', '4'), () =>
-    lina.goto(amal.url()),
+    button(lina, general.sheets.join).click(),
   );
   for (const page of [amal, omar, dana, ziad]) await endCall(page);
 });
@@ -117,6 +119,11 @@ test('a stranger who comes by the link is neither heard nor seen until they want
   const shared = await clipboardOf(amal);
   const [path = ''] = /room\/.*/.exec(shared) ?? [];
   await ziad.goto(new URL(path, inject('appUrl')).href);
+  // Any page may have led there.
+  await button(ziad, 'Join').waitFor();
+  await picture(ziad, 'room-by-link');
+  await says(amal, 'Waiting for others to join…');
+  await button(ziad, 'Join').click();
   await getsMore(ziad, 'sound');
   await getsMore(ziad, 'frames');
   await seen(amal.getByLabel('Muted')).waitFor();
@@ -146,6 +153,7 @@ test('a stranger who comes by the link is neither heard nor seen until they want
     history.pushState(null, '', address);
     dispatchEvent(new PopStateEvent('popstate'));
   }, pathname);
+  await button(ziad, 'Join').click();
   await getsMore(ziad, 'sound');
   expect((await received(amal)).at(-1)).toEqual(silent);
 

@@ -191,6 +191,11 @@ export async function isContact(userId: string): Promise<boolean> {
   return (answer.count ?? 0) > 0;
 }
 
+/** Also from this phone's address book. Not where the server can't be asked. */
+export const isInContactList = async (userId: string): Promise<boolean> =>
+  (await getPhoneContact(userId)) !== null ||
+  isContact(userId).catch(() => false);
+
 /** A name or number that isn't given stays as it was. */
 export async function addContact(
   userId: string,

@@ -166,6 +166,7 @@ export const calls = {
     stayedOnVoice: 'The other person stayed on voice.',
   },
   room: {
+    ask: 'Join this group call? The others see your name. Your microphone and camera stay off until you turn them on.',
     joinFailed: 'Could not join the call.',
     joinMyCall: 'Join my Wendral call: {{link}}',
     shareFailed: 'Could not share the link.',

@@ -1,5 +1,5 @@
 import { useFocusEffect } from 'expo-router/react-navigation';
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useLayoutEffect, useState } from 'react';
 
 import { RoomManager } from '../../../calls/rooms/RoomManager';
 import { useRoomStore } from '../../../calls/rooms/roomStore';
@@ -13,9 +13,9 @@ const failureOf = ({ failure }: Room, address = failure?.roomId) =>
   failure?.roomId === address ? failure?.message : undefined;
 
 /**
- * Joins the room that the screen's address names, once and quietly: whoever chose to
- * join in the application is in it by now. When the call is over the screen closes,
- * as soon as it is in front.
+ * Whoever chose to join in the application is in the room by now. Any page may have
+ * opened its address, so others are asked first, and come quietly. When the call is
+ * over the screen closes, as soon as it is in front.
  */
 export function useRoomVisit(address?: string) {
   const isIn = useRoomStore(
@@ -27,11 +27,10 @@ export function useRoomVisit(address?: string) {
   if (!hasBegun && (isIn || failure !== undefined)) setHasBegun(true);
   const isOver = hasBegun && !isIn && failure === undefined;
 
-  useEffect(() => {
-    if (address === undefined || hasBegun || isLocked) return;
-    RoomManager.comeBack();
-    RoomManager.join(address, { isQuiet: true });
-  }, [address, hasBegun, isLocked]);
+  // Before anything is drawn: whoever loaded the page anew is asked nothing.
+  useLayoutEffect(() => {
+    if (!isLocked) RoomManager.comeBack();
+  }, [isLocked]);
 
   useFocusEffect(
     useCallback(() => {
@@ -49,5 +48,12 @@ export function useRoomVisit(address?: string) {
   );
 
   // Another call may have been refused while this one goes on.
-  return { failure: isIn ? undefined : failure, isOver };
+  return {
+    failure: isIn ? undefined : failure,
+    isOver,
+    join:
+      address === undefined || hasBegun
+        ? null
+        : () => RoomManager.join(address, { isQuiet: true }),
+  };
 }

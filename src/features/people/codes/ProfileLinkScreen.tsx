@@ -1,4 +1,4 @@
-import { useRouter } from 'expo-router';
+import { Redirect, useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 
 import { Button } from '../../../components/Button';
@@ -7,6 +7,7 @@ import { StateView } from '../../../components/StateView';
 import { useLater } from '../../../components/useLater';
 import { useTranslation } from '../../../i18n';
 import { useNetworkStore } from '../../../store/networkStore';
+import { isInContactList } from '../contactsService';
 import { prepareChat } from '../useReachPerson';
 import { findPerson } from './findPerson';
 import { useIsOwnUsername } from './useCodeOwner';
@@ -14,9 +15,13 @@ import { useIsOwnUsername } from './useCodeOwner';
 /** Most links have led on by then. */
 const WORTH_SAYING_MS = 400;
 
-type Obstacle = 'invalidLink' | 'ownLink' | 'noUsername' | 'openFailed';
+type Obstacle =
+  'invalidLink' | 'ownLink' | 'noUsername' | 'openFailed' | 'notInContacts';
 
-/** Leads on to the chat with the person whose link was opened. */
+/**
+ * Leads on to the chat with the person whose link was opened. Any page may have
+ * opened it, and a new chat tells the other one who came: that takes a tap.
+ */
 export function ProfileLinkScreen({ username = '' }: { username?: string }) {
   const name = username.replace(/^@/, '');
   return (
@@ -31,6 +36,10 @@ function ProfileLink({ name }: { name: string }) {
   const router = useRouter();
   const isWorthSaying = useLater(WORTH_SAYING_MS);
   const obstacle = useChatBehindLink(name);
+  if (obstacle === 'notInContacts')
+    return (
+      <Redirect href={{ pathname: '/add-contact', params: { u: name } }} />
+    );
   if (obstacle)
     return (
       <StateView
@@ -69,6 +78,9 @@ function useChatBehindLink(name: string): Obstacle | null {
       const person = await findPerson(name);
       if (!current) return;
       if (!person) return setObstacle('noUsername');
+      const isKnown = await isInContactList(person.id);
+      if (!current) return;
+      if (!isKnown) return setObstacle('notInContacts');
       const openChat = await prepareChat({
         ...person,
         name: person.displayName,

@@ -6,14 +6,23 @@ import { Button } from '../../../components/Button';
 import { Icon } from '../../../components/Icon';
 import { useTranslation } from '../../../i18n';
 import { sayAloud } from '../../../platform/sayAloud';
+import { darkTheme } from '../../../theme/themes';
+import { ThemeProvider, useTheme } from '../../../theme/ThemeProvider';
 import { typography } from '../../../theme/tokens';
 import { leaveCallScreen } from '../callScreens';
 import { CallBackdrop } from '../kit/CallBackdrop';
 import { onCall } from '../kit/callColors';
 
-/** Why the person isn't in the call. */
-export function RoomFailure({ message }: { message: string }) {
+type Props = {
+  message: string;
+  /** Missing where there is no way in. */
+  onJoin?: () => void;
+};
+
+/** Why the person isn't in the call, or not yet. */
+export function OutsideRoom({ message, onJoin }: Props) {
   const { t } = useTranslation();
+  const theme = useTheme();
   useEffect(() => sayAloud(message), [message]);
   return (
     <View style={styles.screen}>
@@ -23,7 +32,14 @@ export function RoomFailure({ message }: { message: string }) {
         <Icon name="call-outline" size={36} color={onCall.text} />
       </View>
       <Text style={styles.message}>{message}</Text>
-      <Button label={t('callSheet', 'close')} onPress={leaveCallScreen} />
+      {onJoin && <Button label={t('sheets', 'join')} onPress={onJoin} />}
+      <ThemeProvider value={onJoin ? darkTheme : theme}>
+        <Button
+          label={t('callSheet', 'close')}
+          variant={onJoin && 'ghost'}
+          onPress={leaveCallScreen}
+        />
+      </ThemeProvider>
     </View>
   );
 }
