@@ -19,17 +19,30 @@ test('a link and a scanned code lead to a person, who may then be put into a gro
   await seen(amal.getByRole('img', { name: 'QR code' })).waitFor();
   await picture(amal, 'codes-own');
 
-  // Somebody new comes by Amal's link, and into their chat.
+  // Somebody new comes by Amal's link, which any page may have opened.
   const { page: omar } = await openPhone({
     address: link,
     camera: await filmOf(amal),
   });
-  const omars = await signUp(omar, 'Omar Darwish', field(omar));
+  const omars = await signUp(
+    omar,
+    'Omar Darwish',
+    button(omar, 'Add to contacts'),
+  );
+  await picture(omar, 'codes-link');
+  await button(omar, 'Message').click();
+  await field(omar).waitFor();
   await button(omar, 'Go back').click();
   await button(omar, 'Scan a QR code').click();
   await button(omar, 'Add to contacts').click();
   await button(omar, 'In your contacts').waitFor();
   await picture(omar, 'codes-added');
+  // From now on the link leads into the chat.
+  await omar.goto(link ?? '');
+  await field(omar).waitFor();
+  // Nobody's statuses: their author reads who has seen them.
+  await omar.goto(new URL('/status/somebody', omar.url()).href);
+  await omar.waitForURL('**/chats');
 
   // Her own code, from a picture: she has no camera to allow.
   const screen = await amal.screenshot();

@@ -4,7 +4,7 @@ const KEY = 'reload_note';
 /** Whoever types their PIN later than this doesn't think of it any more. */
 const RECENT_MS = 120_000;
 
-function isReloadedNow(): boolean {
+export function isReloadedNow(): boolean {
   const [page] = performance.getEntriesByType(
     'navigation',
   ) as PerformanceNavigationTiming[];

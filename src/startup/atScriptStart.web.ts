@@ -1,10 +1,13 @@
 // First: others load their texts with it.
 import '../platform/scriptLoader.web';
+import { isReloadedNow } from '../platform/reloadNote.web';
 import '../platform/sharedContent';
 import { boot } from './boot';
-import { startPath } from './incomingLinks';
+import { isSeenByOthers, startPath } from './incomingLinks';
 
-// Before the router looks.
-if (location.pathname === '/') history.replaceState(null, '', startPath());
+// Before the router looks. Another site may have led here.
+const { pathname } = location;
+if (pathname === '/' || (isSeenByOthers(pathname) && !isReloadedNow()))
+  history.replaceState(null, '', startPath());
 // What it waits for happens beside the script, which keeps the page busy from here on.
 void boot();

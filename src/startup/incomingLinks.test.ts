@@ -35,10 +35,13 @@ test.each([
   },
 );
 
-test.each(['file:///data/files/wendral.db', 'content://files/chat.zip'])(
-  'a link to %s opens no page',
-  (path) => {
-    expect(redirectSystemPath({ path, initial: true })).toBe('/');
-    expect(redirectSystemPath({ path, initial: false })).toBeNull();
-  },
-);
+test.each([
+  'file:///data/files/wendral.db',
+  'content://files/chat.zip',
+  'ovuwendral://view-once/m1',
+  'ovuwendral:///(app)/status/amal?x=1',
+  'ovuwendral://watch/harbour',
+])('a link to %s opens no page', (path) => {
+  expect(redirectSystemPath({ path, initial: true })).toBe('/');
+  expect(redirectSystemPath({ path, initial: false })).toBeNull();
+});

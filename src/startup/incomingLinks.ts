@@ -13,6 +13,13 @@ import { handleTestUpdatesLink, isTestUpdatesPath } from '../services/updates';
 const HANDED_OUT = /^\/(u\/|room\/|add-contact\?|weblink\?)/;
 
 /**
+ * Whoever comes there is seen by others, or has seen what is shown only once. So it
+ * takes a tap in the application, and no link leads there.
+ */
+export const isSeenByOthers = (path: string): boolean =>
+  /^[^?#]*\/(view-once|status|watch)\//.test(path);
+
+/**
  * Opens it once this person is inside, or whoever comes if nobody was signed in.
  * False for any other address.
  */
@@ -43,7 +50,8 @@ export function redirectSystemPath(link: {
   /** It started the application. */
   initial: boolean;
 }): string | null {
-  if (IS_FILE.test(link.path)) return link.initial ? startPath() : null;
+  if (IS_FILE.test(link.path) || isSeenByOthers(link.path))
+    return link.initial ? startPath() : null;
   if (!isTestUpdatesPath(link.path)) {
     // Over the main screens, so that there is a way back to them.
     if (!link.initial) return link.path;
