@@ -62,7 +62,12 @@ export function MiniCall({ peer }: { peer: CallPeer }) {
 }
 
 const Caption = () => (
-  <Text numberOfLines={1} maxFontSizeMultiplier={1.3} style={styles.caption}>
+  <Text
+    accessible
+    numberOfLines={1}
+    maxFontSizeMultiplier={1.3}
+    style={styles.caption}
+  >
     {useCallCaption()}
   </Text>
 );

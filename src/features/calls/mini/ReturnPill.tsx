@@ -37,7 +37,9 @@ export const ReturnPill = (props: Props) => (
 );
 
 export const PillCaption = ({ children }: { children: string | number }) => (
-  <Text style={styles.caption}>{children}</Text>
+  <Text accessible style={styles.caption}>
+    {children}
+  </Text>
 );
 
 const styles = StyleSheet.create({

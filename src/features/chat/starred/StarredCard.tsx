@@ -47,6 +47,7 @@ export const StarredCard = memo(function StarredCard({
           summary,
           time,
         ].join(', ')}
+        accessibilityHint={conversationTitle}
         onPress={() => onOpen(starred)}
         style={styles.content}
       >

@@ -124,6 +124,7 @@ const Suggestion = memo(function Suggestion({
   return (
     <Pressable
       aria-label={t('conversation', 'mention', { name: displayName })}
+      accessibilityHint={`@${username}`}
       onPress={() => onPick(username)}
       style={({ pressed }) => [
         styles.row,
