@@ -153,6 +153,7 @@ export function startPhone(
     asked,
     patterns: runtime.patterns,
     tryDoors: global.tryDoors as () => Promise<string>,
+    showMessages: global.showMessages as (page: string) => void,
     drawing,
     system,
     receivePush: told.receivePush,

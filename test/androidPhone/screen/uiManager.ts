@@ -1,6 +1,7 @@
 import type { Call, Native, Runtime } from '../runtime';
 import { keptPlaces } from './keptPlaces';
 import { INSETS, layOut } from './layout';
+import { unheard } from './screenReader';
 import { declaredViews } from './viewNames';
 import { everyView, type Identity, type Props, View } from './views';
 
@@ -41,6 +42,8 @@ export function createScreen({ global, give, safely, faults }: Runtime) {
   function show() {
     isWaiting = false;
     const kept = keptPlaces(views());
+    for (const text of unheard([...roots.values()].flat()))
+      faults.add(`No screen reader says ${text}`);
     for (const view of layOut([...roots.values()].flat(), faults)) {
       const layout = view.identity.frame;
       if (view.props.onLayout) tell(view, 'topLayout', { layout }, LATER);

@@ -2,8 +2,10 @@
 import '../../../index';
 
 import { doors } from './doors';
+import { showMessages } from './showMessages';
 
 Object.assign(globalThis, {
+  showMessages,
   /** As text, since the test has a world of its own. */
   tryDoors: async () => {
     const answered: Record<string, unknown> = {};

@@ -166,6 +166,7 @@ export function LocationBubble({
           ) : (
             shown && (
               <Text
+                aria-hidden
                 numberOfLines={1}
                 style={[styles.hint, { color: colors.accent }]}
               >

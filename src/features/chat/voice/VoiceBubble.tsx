@@ -259,7 +259,12 @@ function SpeedButton({ colors, onLongPress }: SpeedProps) {
     <Text style={[styles.speedText, { color: colors.accent }]}>{speed}x</Text>
   );
   // It looks the same before it can be pressed.
-  if (!useIsOpened()) return <View style={style}>{text}</View>;
+  if (!useIsOpened())
+    return (
+      <View aria-hidden style={style}>
+        {text}
+      </View>
+    );
   return (
     <Pressable
       aria-label={t('bubble', 'playbackSpeed', { speed: String(speed) })}

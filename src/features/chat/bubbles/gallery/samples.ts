@@ -409,6 +409,19 @@ const game = (board: string, winner: string | null) => ({
   oPlayer: PEER,
 });
 
+const harbour = { lat: 33.9012, lng: 35.4901, label: 'Harbour, Beirut' };
+const inAnHour = new Date(Date.now() + 3_600_000).toISOString();
+
+const places: Sample[] = [
+  harbour,
+  { ...harbour, live: true, expiresAt: inAnHour },
+  { ...harbour, live: true, expiresAt: now },
+].flatMap((place) =>
+  [PEER, OWN].map((sender) =>
+    sample(sender, JSON.stringify(place), { messageType: 'location' }),
+  ),
+);
+
 const together: Sample[] = [
   ...card(
     'poll',
@@ -483,6 +496,7 @@ export const samples: Record<string, Sample[]> = {
   files,
   stickers,
   voices,
+  places,
   together,
   moved,
   group: talk,
