@@ -48,7 +48,7 @@ internal object CallScreen {
     isPipWanted = wanted
     shape = width to height
     if (activity != null && Build.VERSION.SDK_INT >= Build.VERSION_CODES.S && canShrink(activity))
-      activity.runOnUiThread { activity.setPictureInPictureParams(params()) }
+      main.post { if (!activity.isDestroyed) activity.setPictureInPictureParams(params()) }
   }
 
   fun shrink(activity: Activity): Boolean =
