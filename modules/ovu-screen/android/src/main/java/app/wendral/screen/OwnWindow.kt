@@ -23,6 +23,8 @@ internal object OwnWindow : ActivityLifecycleCallbacks {
   private var coverColor = 0
 
   private var isSecure = false
+  var isInFront = false
+    private set
 
   fun setSecure(on: Boolean) {
     isSecure = on
@@ -105,11 +107,15 @@ internal object OwnWindow : ActivityLifecycleCallbacks {
   }
 
   override fun onActivityResumed(activity: Activity) {
-    if (isOwner(activity)) returns.arrive()
+    if (!isOwner(activity)) return
+    isInFront = true
+    returns.arrive()
   }
 
   override fun onActivityPaused(activity: Activity) {
-    if (isOwner(activity)) returns.leave(SystemClock.elapsedRealtime())
+    if (!isOwner(activity)) return
+    isInFront = false
+    returns.leave(SystemClock.elapsedRealtime())
   }
 
   override fun onActivityDestroyed(activity: Activity) {
