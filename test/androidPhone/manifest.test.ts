@@ -15,9 +15,8 @@ import { expect, test } from 'vitest';
 import configure from '../../app.config.js';
 import { generateAndroidProject } from '../../scripts/build.mjs';
 import { expoEnvironment, root, run, tool } from '../../scripts/steps.mjs';
+import { autolinking } from './androidSources';
 
-const autolinking = (command: string) =>
-  run(tool('expo-modules-autolinking'), [command, '-p', 'android', '--json']);
 const UPDATES = 'expo.modules.updates.';
 const linkedModules = () => autolinking('resolve');
 

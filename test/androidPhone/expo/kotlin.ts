@@ -1,6 +1,6 @@
 // What Expo's packages and the application's own modules offer on Android, read
 // from their Kotlin sources.
-import { androidSources } from '../androidSources';
+import { linkedSources } from '../androidSources';
 
 export type Declaration = {
   name: string;
@@ -15,8 +15,6 @@ export type ModuleDeclaration = Declaration & {
   classes: Declaration[];
   views: Declaration[];
 };
-
-const MODULES = /^modules\/|\/(@expo\/|expo)[\w-]*$/;
 
 const declaration = (name = ''): Declaration => ({
   name,
@@ -105,9 +103,9 @@ function readModule(source: string): ModuleDeclaration | null {
 }
 
 /** Every native module in Expo's way by its name. */
-export function declaredModules(): Map<string, ModuleDeclaration> {
+export async function declaredModules() {
   const modules = new Map<string, ModuleDeclaration>();
-  for (const code of androidSources(MODULES, /\.kt$/)) {
+  for (const code of await linkedSources(/\.kt$/)) {
     const module = readModule(code);
     if (module) modules.set(module.name, module);
   }

@@ -4,7 +4,7 @@ import type { Call, Native, Runtime } from '../runtime';
 import type { Answers, ClassAnswers } from './answers';
 import { declaredModules, type Declaration } from './kotlin';
 
-const declared = declaredModules();
+const declared = await declaredModules();
 
 /** Expo's own base classes, which its C++ makes in the script's world. */
 const BASE = `(() => {
