@@ -4,6 +4,7 @@ import { textMessage as message } from '../../../../test/textMessage';
 import {
   DECRYPTION_FAILED,
   ENCRYPTED_PLACEHOLDER,
+  NOT_ENCRYPTED,
 } from '../../../crypto/placeholders';
 import type { Message, MessageType } from '../../../database/records';
 import { messageSummary } from '../../../messages/messageSummary';
@@ -63,6 +64,12 @@ test.each<[what: string, Message, shown: object, summary: string]>([
     message(DECRYPTION_FAILED),
     { kind: 'notice', notice: 'cannotOpen' },
     '🔒 Encrypted message',
+  ],
+  [
+    'words that only the server can have written',
+    message(NOT_ENCRYPTED),
+    { kind: 'notice', notice: 'notEncrypted' },
+    'Not encrypted',
   ],
   [
     'those words typed by a person',
