@@ -1,4 +1,4 @@
-/** Pictures that say how large they are, and hold nothing. */
+/** Pictures that say how large they are, and hold next to nothing. */
 
 export function pngOf(width: number, height: number): Buffer<ArrayBuffer> {
   const png = Buffer.alloc(40);
@@ -21,4 +21,13 @@ export function jpegOf(width: number, height: number, notes = 0): string {
   return Buffer.concat([start, note, size, Buffer.alloc(20)]).toString(
     'base64',
   );
+}
+
+/** The same JPEG, which now claims 529 million points. */
+export function hugeFrom(jpeg: Buffer): Buffer {
+  const huge = Buffer.from(jpeg);
+  const size = huge.indexOf('ffc0', 'hex');
+  huge.writeUInt16BE(23_000, size + 5);
+  huge.writeUInt16BE(23_000, size + 7);
+  return huge;
 }

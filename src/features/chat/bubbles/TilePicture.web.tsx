@@ -1,4 +1,10 @@
-import { type CSSProperties, useState } from 'react';
+import {
+  type CSSProperties,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+} from 'react';
 
 import {
   fadeIn,
@@ -27,6 +33,16 @@ export function TilePicture({
   onError,
 }: TilePictureProps) {
   const [isNew, setIsNew] = useState(address === null);
+  const whole = useRef<HTMLImageElement>(null);
+  const fail = useEffectEvent((image: HTMLImageElement) => {
+    hideBroken(image);
+    onError?.();
+  });
+  useEffect(() => {
+    // What fails before it stands on the page tells nobody.
+    const image = whole.current;
+    if (image?.complete && image.naturalWidth === 0) fail(image);
+  }, [address]);
   return (
     <>
       {preview && (
@@ -41,6 +57,7 @@ export function TilePicture({
       )}
       {address && (
         <img
+          ref={whole}
           src={address}
           alt=""
           // Large ones take many frames, which can pass where something stands.
