@@ -1,5 +1,6 @@
-import { upsertLocalConversation } from '../database/dao/conversationsDao';
+import { upsertLocalConversations } from '../database/dao/conversationsDao';
 import {
+  type RemoteConversation,
   remoteConversation,
   remoteMessage,
   type RemoteMessage,
@@ -17,14 +18,12 @@ import { chatsChanged } from '../services/chatChanges';
 import { signedInUserId } from '../services/signedInUser';
 import { welcomeMessages } from './arrivals';
 import { applyMembershipChange } from './groupMembers';
+import { inBursts } from './inBursts';
 import { applyFileEvent } from './receivedFiles';
 import { storeReceivedMessages } from './receivedMessages';
-import { applyReactionEvent } from './reactions';
+import { applyReactionEvents, type ReactionEvent } from './reactions';
 import { applyReceiptEvent } from './receipts';
 
-/** Whoever gets so many at once gets more soon. */
-const BURST = 5;
-const STORE_REST_MS = 400;
 /** What follows from messages is seen by others only. */
 const WELCOME_REST_MS = 1_000;
 
@@ -36,10 +35,20 @@ function applyReceipt(row: RealtimeRow): void {
   if (receipt) applyReceiptEvent(receipt).catch(report('a receipt'));
 }
 
-function applyReaction(row: unknown, kind: 'INSERT' | 'DELETE'): void {
+const storeReaction = inBursts<ReactionEvent>(
+  applyReactionEvents,
+  report('reactions'),
+);
+
+function applyReaction(row: unknown, kind: ReactionEvent['kind']): void {
   const reaction = remoteReaction.read(row);
-  if (reaction) applyReactionEvent(reaction, kind).catch(report('a reaction'));
+  if (reaction) storeReaction({ reaction, kind });
 }
+
+const storeChat = inBursts<RemoteConversation>(
+  async (rows) => chatsChanged(await upsertLocalConversations(rows)),
+  report('chats'),
+);
 
 function applyFile(row: RealtimeRow): void {
   const userId = signedInUserId();
@@ -66,7 +75,6 @@ export function startLiveEvents(
   userId: string,
   catchUp: () => void,
 ): () => void {
-  let arrived: RemoteMessage[] = [];
   let stored: RemoteMessage[] = [];
 
   function onFailure(error: unknown): void {
@@ -83,32 +91,24 @@ export function startLiveEvents(
     await restInFront(WELCOME_REST_MS);
   });
 
-  // Messages that come in a burst are stored together, in their order.
-  const storeArrived = coalesced(async () => {
-    const rows = arrived;
-    arrived = [];
-    await storeReceivedMessages(rows, { userId }).then(() => {
-      stored.push(...rows);
-      void welcomeStored();
-    }, onFailure);
-    if (rows.length >= BURST) await restInFront(STORE_REST_MS);
-  });
-
-  async function storeConversation(row: RealtimeRow): Promise<void> {
-    const conversation = remoteConversation.read(row);
-    if (conversation) chatsChanged(await upsertLocalConversation(conversation));
-  }
+  const storeMessage = inBursts<RemoteMessage>(async (rows) => {
+    await storeReceivedMessages(rows, { userId });
+    stored.push(...rows);
+    void welcomeStored();
+  }, onFailure);
 
   function onAccountEvent(event: RealtimeEvent): void {
     const { type, row } = event;
     if (type === 'message_insert' || type === 'message_update') {
       const message = remoteMessage.read(row);
-      if (!message) return;
-      arrived.push(message);
-      void storeArrived();
-    } else if (type === 'conversation_insert' || type === 'conversation_update')
-      storeConversation(row).catch(report('a chat'));
-    else if (type === 'membership_change')
+      if (message) storeMessage(message);
+    } else if (
+      type === 'conversation_insert' ||
+      type === 'conversation_update'
+    ) {
+      const chat = remoteConversation.read(row);
+      if (chat) storeChat(chat);
+    } else if (type === 'membership_change')
       applyMembershipChange(row, event.hasLeft).catch(report('a member'));
     // A group that the account was added to has a past.
     if (type === 'conversation_insert') catchUp();

@@ -2,6 +2,7 @@ import {
   countReactions,
   type ReactionRow,
   removeReactionLocal,
+  removeReactionsLocal,
   replaceReactions,
   upsertReactionLocal,
   upsertReactionsLocal,
@@ -50,15 +51,32 @@ export async function toggleReaction(
   answerOf(answer);
 }
 
-/** What the server announces; it decides whether a reaction stands. */
-export async function applyReactionEvent(
-  row: ReactionRow,
-  kind: 'INSERT' | 'DELETE',
+export type ReactionEvent = {
+  reaction: ReactionRow;
+  kind: 'INSERT' | 'DELETE';
+};
+
+/**
+ * What the server announces; it decides whether a reaction stands. Of several words
+ * about the same one the last counts.
+ */
+export async function applyReactionEvents(
+  events: ReactionEvent[],
 ): Promise<void> {
   localChanges += 1;
-  if (kind === 'INSERT') await upsertReactionLocal(row);
-  else await removeReactionLocal(row);
-  chatsChanged([row.conversation_id]);
+  const last = new Map(
+    events.map((event) => {
+      const { message_id, user_id, emoji } = event.reaction;
+      return [`${message_id} ${user_id} ${emoji}`, event];
+    }),
+  );
+  const those = (wanted: ReactionEvent['kind']) =>
+    [...last.values()].flatMap(({ reaction, kind }) =>
+      kind === wanted ? reaction : [],
+    );
+  await removeReactionsLocal(those('DELETE'));
+  await upsertReactionsLocal(those('INSERT'));
+  chatsChanged(events.map(({ reaction }) => reaction.conversation_id));
 }
 
 const COLUMNS = 'message_id, user_id, conversation_id, emoji, created_at';

@@ -11,9 +11,10 @@ import {
 } from '../services/backendRows';
 import { chatsChanged } from '../services/chatChanges';
 import type { RealtimeRow } from '../services/RealtimeManager';
-import { requireStill } from '../services/signedInUser';
+import { requireStill, requireUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
 import { idChunksOf } from '../utils/chunksOf';
+import { inBursts } from './inBursts';
 import { fetchFilesAhead } from './mediaCare';
 
 async function readRows(
@@ -42,6 +43,11 @@ async function storeFileRows(
   noteLocalCopy();
 }
 
+const storeInBursts = inBursts<RemoteAttachment>(
+  (rows) => storeFileRows(rows, requireUserId()),
+  (error) => console.warn('[sync] Could not store files:', error),
+);
+
 export async function applyFileEvent(
   row: RealtimeRow,
   userId: string,
@@ -51,7 +57,8 @@ export async function applyFileEvent(
     'thumbnail' in row
       ? remoteAttachment.readAll([row])
       : await readRows('id', [String(row.id)]);
-  await storeFileRows(rows, userId);
+  requireStill(userId);
+  rows.forEach(storeInBursts);
 }
 
 /**

@@ -49,20 +49,26 @@ export async function upsertReactionsLocal(rows: ReactionRow[]): Promise<void> {
 export const upsertReactionLocal = (row: ReactionRow) =>
   upsertReactionsLocal([row]);
 
-/** False when there was none. */
-export async function removeReactionLocal({
-  message_id,
-  user_id,
-  emoji,
-}: Pick<ReactionRow, 'message_id' | 'user_id' | 'emoji'>): Promise<boolean> {
+type ReactionName = Pick<ReactionRow, 'message_id' | 'user_id' | 'emoji'>;
+
+/** Returns how many there were. */
+export async function removeReactionsLocal(
+  rows: ReactionName[],
+): Promise<number> {
+  if (rows.length === 0) return 0;
   const db = await getDatabase();
   const { changes } = await db.runAsync(
-    `DELETE FROM message_reactions
-     WHERE message_id = ? AND user_id = ? AND emoji = ?`,
-    [message_id, user_id, emoji],
+    `DELETE FROM message_reactions WHERE (message_id, user_id, emoji) IN
+       (SELECT value ->> 'message_id', value ->> 'user_id', value ->> 'emoji'
+        FROM json_each(?))`,
+    [JSON.stringify(rows)],
   );
-  return changes > 0;
+  return changes;
 }
+
+/** False when there was none. */
+export const removeReactionLocal = async (row: ReactionName) =>
+  (await removeReactionsLocal([row])) > 0;
 
 export async function countReactions(conversationId: string): Promise<number> {
   const db = await getDatabase();
