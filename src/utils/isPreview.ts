@@ -32,7 +32,9 @@ export function isPreview(base64: string): boolean {
       const points = pairAt(at + 5) * pairAt(at + 7);
       return points > 0 && points <= MOST_POINTS;
     }
-    const hasLength = mark >= 0xffc4 && (mark < 0xffd0 || mark >= 0xffdb);
+    // Decoders pass over 0xff before a mark, and would read another length.
+    const hasLength =
+      (mark >= 0xffc4 && mark < 0xffd0) || (mark >= 0xffdb && mark < 0xffff);
     if (!hasLength) return false;
     at += 2 + pairAt(at + 2);
   }
