@@ -11,6 +11,8 @@ const newAuthor = () =>
       import('./audienceSummary'),
       import('./statusPrivacyStore'),
       import('./storeCloseFriends'),
+      import('./usePeopleChoice'),
+      import('../../people/blockService'),
       import('../statusAnswers'),
       import('../post/postStatus'),
       import('../post/statusDraft'),
@@ -94,4 +96,18 @@ test('whoever is left out after a try that failed halfway is no close friend', a
   amal.setFate(() => 'arrives');
   await app.storeCloseFriends([sara.id]);
   expect(await app.listCloseFriends()).toEqual([sara.id]);
+});
+
+test('nobody who is blocked looks chosen, but stays left out', async () => {
+  const { app } = await newAuthor();
+  const [omar, sara] = [await signUp('Omar'), await signUp('Sara')];
+  await app.storeCloseFriends([omar.id, sara.id]);
+  await app.blockUser(omar.id);
+  expect(await app.readMembers('close_friends')).toEqual([sara.id]);
+
+  const privacy = app.useStatusPrivacyStore.getState();
+  await privacy.set('only', [omar.id]);
+  expect(await app.readMembers('only')).toEqual([]);
+  await privacy.set('except', [omar.id]);
+  expect(await app.readMembers('except')).toEqual([omar.id]);
 });

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { t } from '../../../i18n';
 import { requireConnection } from '../../../store/networkStore';
 import { showToast } from '../../../store/toasts';
+import { getBlockedUsers } from '../../people/blockService';
 import type { StatusAudience } from '../status';
 import { listCloseFriends } from '../statusAnswers';
 import { useStatusPrivacyStore } from './statusPrivacyStore';
@@ -11,14 +12,26 @@ import { storeCloseFriends } from './storeCloseFriends';
 /** Those that are made of people whom one chooses. */
 export type NamedAudience = Exclude<StatusAudience, 'everyone'>;
 
-/** Whom the audience names so far. */
-async function readMembers(audience: NamedAudience): Promise<string[]> {
+async function readNamed(audience: NamedAudience): Promise<string[]> {
   if (audience === 'close_friends') {
     requireConnection();
     return listCloseFriends();
   }
   const current = useStatusPrivacyStore.getState();
   return current.audience === audience ? current.members : [];
+}
+
+/**
+ * Whom the audience names so far. Nobody who is blocked can be shown anything: they
+ * would look chosen, and the status reaches nobody.
+ */
+export async function readMembers(audience: NamedAudience): Promise<string[]> {
+  if (audience === 'except') return readNamed(audience);
+  const [named, blocked] = await Promise.all([
+    readNamed(audience),
+    getBlockedUsers().catch(() => []),
+  ]);
+  return named.filter((id) => !blocked.some((person) => person.id === id));
 }
 
 /** Who is named while an audience is being chosen. It holds once it is stored. */
