@@ -1,7 +1,13 @@
 /** Pictures that say how large they are, and hold next to nothing. */
 
-export function pngOf(width: number, height: number): Buffer<ArrayBuffer> {
-  const png = Buffer.alloc(40);
+/** `movesAt`: where in the file it says that it moves. */
+export function pngOf(
+  width: number,
+  height: number,
+  movesAt?: number,
+): Buffer<ArrayBuffer> {
+  const png = Buffer.alloc(movesAt === undefined ? 40 : movesAt + 28);
+  if (movesAt !== undefined) png.write('\0\0\0\x08acTL', movesAt, 'latin1');
   png.write('\x89PNG\r\n\x1a\n', 'latin1');
   png.write('IHDR', 12);
   png.writeUInt32BE(width, 16);

@@ -159,11 +159,12 @@ test('a server shows nobody a file or preview that isn’t the sender’s', asyn
 test.each([
   ['a photo', 4_000, 500, true],
   ['a few bytes that claim 529 million points', 23_000, 23_000, false],
-  ['a picture that could move', 9_000, 9_000, false],
+  ['a screenshot of a large phone', 1_440, 3_200, true],
+  ['one that moves', 1_440, 3_200, false, 262_140],
 ])(
   '%s is drawn only when that is bearable',
-  async (_, width, height, isDrawn) => {
-    const bytes = pngOf(width, height);
+  async (_, width, height, isDrawn, movesAt?: number) => {
+    const bytes = pngOf(width, height, movesAt);
     const { file, read } = await receive(bytes);
     const { app } = omar;
     expect((await fetched(file.id))?.equals(bytes)).toBe(true);

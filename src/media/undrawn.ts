@@ -1,6 +1,7 @@
 import { files } from '../platform/files';
 import { imageEditor } from '../platform/imageEditor';
 import { isDrawable } from '../utils/isDrawable';
+import { mayMove } from './mayMove';
 
 /** Before the ending of its name: the file is kept, but nobody draws it. */
 const MARK = '.undrawn';
@@ -9,15 +10,6 @@ const BROKEN = 'data:image/jpeg;base64,';
 
 /** One that moves is drawn anew all the time. */
 const MOST_MOVING_POINTS = 4_000_000;
-/** How files begin that may hold pictures which move. */
-const MOVING = /^(GIF8|.PNG|RIFF.{4}WEBP|.{4}ftypavi)/s;
-const LONGEST_BEGINNING = 12;
-
-async function mayMove(uri: string): Promise<boolean> {
-  for await (const piece of files.readPieces(uri, LONGEST_BEGINNING))
-    return MOVING.test(String.fromCharCode(...piece));
-  return false;
-}
 
 /**
  * Looks once at a file that has come, so that chats can draw it in their first
