@@ -5,6 +5,7 @@ import type { Database } from 'libsql';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
+import { pngOf } from '../test/pictureHeaders';
 import { coloursOf, takePictures } from './cameraRoll';
 import { picture } from './phone';
 import { editDatabase } from './phoneDatabase';
@@ -123,4 +124,15 @@ test('photos are looked through, enlarged, answered, passed on and kept', async 
   );
   const received = seen(amal.getByRole('button', { name: 'Open image' }));
   await expect.poll(() => coloursOf(received.first())).toEqual(['lime']);
+
+  // A scan that is too much for a page may suit another application.
+  await button(amal, 'Attach a file').click();
+  const choosing = amal.waitForEvent('filechooser');
+  await button(amal, 'Document').click();
+  const scan = { mimeType: 'image/png', buffer: pngOf(12_000, 10_000) };
+  await (await choosing).setFiles({ name: 'scan.png', ...scan });
+  await button(omar, 'Open scan.png').click();
+  const opening = omar.waitForEvent('download');
+  await button(omar, 'Open with another app').click();
+  expect((await opening).suggestedFilename()).toBe('scan.png');
 });

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 
 import { useTranslation } from '../i18n';
@@ -5,15 +6,25 @@ import { useFileProgress } from '../store/fileProgress';
 import { spacing } from '../theme/tokens';
 
 /** What a person reads in place of a picture. */
-export function PageNote({ title, text }: { title?: string; text: string }) {
+export function PageNote({
+  title,
+  text,
+  children,
+}: {
+  title?: string;
+  text: string;
+  /** What helps. */
+  children?: ReactNode;
+}) {
   return (
-    <View style={styles.middle}>
+    <View style={[styles.middle, Boolean(children) && styles.pressable]}>
       {title !== undefined && (
         <Text role="heading" style={styles.title}>
           {title}
         </Text>
       )}
       <Text style={styles.text}>{text}</Text>
+      {children}
     </View>
   );
 }
@@ -54,6 +65,7 @@ const styles = StyleSheet.create({
     padding: spacing.xl,
     pointerEvents: 'none',
   },
+  pressable: { pointerEvents: 'box-none' },
   title: {
     color: '#FFFFFF',
     fontSize: 18,

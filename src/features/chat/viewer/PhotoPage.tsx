@@ -1,9 +1,14 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { Button } from '../../../components/Button';
 import { GoneNote, PageNote, PageProgress } from '../../../components/PageNote';
+import { useBusy } from '../../../components/useBusy';
+import type { Attachment } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
+import { ensureAttachmentCached } from '../../../media/attachmentCache';
 import { TilePicture } from '../bubbles/TilePicture';
+import { openDocument } from './openDocument';
 import type { PageFile } from './usePageFile';
 import { fitted, type Size } from './zoom';
 
@@ -56,10 +61,29 @@ export function PhotoPage({ file, page, onSize }: Props) {
               ? t('viewer', 'notFullSize')
               : t('bubble', 'photoUnreadable')
           }
-        />
+        >
+          {attachment.fileName && <OpenElsewhere document={attachment} />}
+        </PageNote>
       )}
       {address === null && <PageProgress id={attachment.id} />}
     </View>
+  );
+}
+
+/** A large scan that was sent as a document is too much for a page, but not for them. */
+function OpenElsewhere({ document }: { document: Attachment }) {
+  const { t } = useTranslation();
+  const [isOpening, openOnce] = useBusy();
+  async function open() {
+    const uri = await ensureAttachmentCached(document);
+    if (uri !== null) await openDocument(document, uri);
+  }
+  return (
+    <Button
+      label={t('viewer', 'openWith')}
+      isLoading={isOpening}
+      onPress={() => openOnce(open)}
+    />
   );
 }
 
