@@ -8,6 +8,7 @@ vi.spyOn(console, 'warn').mockReturnValue();
 
 const amal = await newChatPhone('amal', {
   with: () => [
+    import('../database/dao/membershipDao'),
     import('../database/dao/phoneContactsDao'),
     import('./groupMembers'),
   ],
@@ -80,4 +81,33 @@ test('whoever stays behind alone sees that the owner has left', async () => {
     lina.client.rpc('leave_conversation', { target_conversation: group }),
   );
   await expect.poll(owners).toEqual([amal.userId]);
+});
+
+test('whoever is put out and back in without end asks a few times', async () => {
+  const sara = await signUp('sara');
+  await keepContact({ id: amal.userId, client: amal.app.supabase }, sara);
+  const call = (name: string, values: object) =>
+    done(sara.client.rpc(name, values));
+  const group: string = await call('create_group_conversation', {
+    group_title: 'Soup',
+    member_ids: [amal.userId],
+  });
+  let asked = 0;
+  amal.setFate((url) => {
+    if (url.includes('list_own_departures')) asked += 1;
+    return 'arrives';
+  });
+  const answers = amal.holdAnswers(/list_own_departures/);
+  const member = { group_id: group, member_id: amal.userId };
+  for (let times = 0; times < 20; times += 1) {
+    await call('remove_group_member', member);
+    await call('add_group_member', member);
+  }
+  // They read each time that they were added.
+  await expect.poll(() => amal.read(group)).toHaveLength(20);
+  // Catching up may ask, too.
+  expect(asked).toBeLessThan(5);
+  answers.release();
+  await expect.poll(() => amal.app.readMembership(group)).toBe('in');
+  amal.setFate(() => 'arrives');
 });

@@ -15,7 +15,7 @@ import { upsertProfilesLocal } from '../database/dao/profilesDao';
 import type { GroupMember } from '../database/records';
 import { type RemoteMember, remoteMember } from '../services/backendRows';
 import { onPeopleChanged } from '../services/peopleChanges';
-import { RealtimeManager, type RealtimeRow } from '../services/RealtimeManager';
+import { RealtimeManager } from '../services/RealtimeManager';
 import { answerOf } from '../services/serverAnswer';
 import {
   requireStill,
@@ -189,23 +189,38 @@ export function watchGroupMembers(conversationId: string): () => void {
   };
 }
 
-/** Takes over that somebody came, left or has another role. */
-export async function applyMembershipChange(
-  row: RealtimeRow,
-  hasLeft: boolean,
+export type MembershipChange = { member: RemoteMember; hasLeft: boolean };
+
+/**
+ * Takes over who came, left or has another role. Of several words about the same
+ * person in a group the last counts: somebody may be added and removed without end.
+ */
+export async function applyMembershipChanges(
+  all: MembershipChange[],
 ): Promise<void> {
   changes += 1;
   const ownUserId = requireUserId();
-  const member = remoteMember.read(row);
-  if (!member) return;
-  const { conversation_id: conversationId, user_id: userId } = member;
-  if (!hasLeft) {
-    await storeGroupMember(conversationId, member, ownUserId);
-    await meetPeople([userId]);
-  } else if (userId !== ownUserId)
-    await removeGroupMember(conversationId, userId);
-  if (userId === ownUserId)
-    await (hasLeft ? noteDepartures : noteReturns)([conversationId]);
+  const last = new Map(
+    all.map((change) => {
+      const { conversation_id, user_id } = change.member;
+      return [`${conversation_id} ${user_id}`, change];
+    }),
+  );
+  const own = { left: [] as string[], joined: [] as string[] };
+  const met: string[] = [];
+  for (const { member, hasLeft } of last.values()) {
+    const { conversation_id: conversationId, user_id: userId } = member;
+    if (userId === ownUserId)
+      own[hasLeft ? 'left' : 'joined'].push(conversationId);
+    if (!hasLeft) {
+      await storeGroupMember(conversationId, member, ownUserId);
+      met.push(userId);
+    } else if (userId !== ownUserId)
+      await removeGroupMember(conversationId, userId);
+  }
+  await noteDepartures(own.left);
+  if (own.joined.length > 0) await noteReturns(own.joined);
+  if (met.length > 0) await meetPeople(met);
   await show();
 }
 

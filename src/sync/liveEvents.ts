@@ -2,6 +2,7 @@ import { upsertLocalConversations } from '../database/dao/conversationsDao';
 import {
   type RemoteConversation,
   remoteConversation,
+  remoteMember,
   remoteMessage,
   type RemoteMessage,
   remoteReaction,
@@ -17,7 +18,7 @@ import { restInFront } from '../utils/restInFront';
 import { chatsChanged } from '../services/chatChanges';
 import { signedInUserId } from '../services/signedInUser';
 import { welcomeMessages } from './arrivals';
-import { applyMembershipChange } from './groupMembers';
+import { applyMembershipChanges, type MembershipChange } from './groupMembers';
 import { inBursts } from './inBursts';
 import { applyFileEvent } from './receivedFiles';
 import { storeReceivedMessages } from './receivedMessages';
@@ -48,6 +49,11 @@ function applyReaction(row: unknown, kind: ReactionEvent['kind']): void {
 const storeChat = inBursts<RemoteConversation>(
   async (rows) => chatsChanged(await upsertLocalConversations(rows)),
   report('chats'),
+);
+
+const storeMember = inBursts<MembershipChange>(
+  applyMembershipChanges,
+  report('members'),
 );
 
 function applyFile(row: RealtimeRow): void {
@@ -108,8 +114,10 @@ export function startLiveEvents(
     ) {
       const chat = remoteConversation.read(row);
       if (chat) storeChat(chat);
-    } else if (type === 'membership_change')
-      applyMembershipChange(row, event.hasLeft).catch(report('a member'));
+    } else if (type === 'membership_change') {
+      const member = remoteMember.read(row);
+      if (member) storeMember({ member, hasLeft: event.hasLeft });
+    }
     // A group that the account was added to has a past.
     if (type === 'conversation_insert') catchUp();
   }
