@@ -75,8 +75,11 @@ test('a link to a chat brings no picture from elsewhere', () => {
   const { port } = server.address() as AddressInfo;
   const isOurs = (value: string) => avatars.isOurPicture(value);
   expect(isOurs('a/avatar-1.jpg')).toBe(true);
-  expect(isOurs(`http://127.0.0.1:${port}/avatars/b.jpg`)).toBe(true);
-  expect(isOurs(`http://127.0.0.1:${port}.test/avatars/b.jpg`)).toBe(false);
+  const here = `http://127.0.0.1:${port}/storage/v1/object/sign`;
+  expect(isOurs(`${here}/avatars/b.jpg?token=1`)).toBe(true);
+  expect(isOurs(`${here}/chat-media/huge.jpg?token=1`)).toBe(false);
+  expect(isOurs('https://pictures.example/avatars/b.jpg')).toBe(false);
+  expect(isOurs('data:image/jpeg;base64,/9j/')).toBe(false);
 });
 
 test('a missing picture costs the others nothing and is asked for again', async () => {

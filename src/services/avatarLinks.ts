@@ -1,5 +1,4 @@
 import { signedLinks } from './signedLinks';
-import { SUPABASE_URL } from './supabase';
 
 const BUCKET = 'avatars';
 
@@ -28,11 +27,14 @@ export function avatarPicture(value: string): Picture | null {
 }
 
 /**
- * Not on somebody else's server, which would learn who looks at it: the address
- * of a chat comes with a picture, and anybody can write such an address.
+ * Whether it lies among the faces, which are made small before they are drawn. The
+ * address of a chat comes with a picture, and anybody can write such an address:
+ * another server would learn who looks, and a few bytes can hold up the screen.
  */
-export const isOurPicture = (value: string): boolean =>
-  !/^https?:/i.test(value) || value.startsWith(`${SUPABASE_URL}/`);
+export function isOurPicture(value: string): boolean {
+  const picture = avatarPicture(value);
+  return picture !== null && 'path' in picture;
+}
 
 /** An address that can be drawn; null when there is none. Never fails. */
 export async function resolveAvatarUrl(
