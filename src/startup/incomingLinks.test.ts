@@ -41,6 +41,7 @@ test.each([
   'ovuwendral://view-once/m1',
   'ovuwendral:///(app)/status/amal?x=1',
   'ovuwendral://watch/harbour',
+  'ovuwendral://conversation/c1?initialName=Amal',
 ])('a link to %s opens no page', (path) => {
   expect(redirectSystemPath({ path, initial: true })).toBe('/');
   expect(redirectSystemPath({ path, initial: false })).toBeNull();

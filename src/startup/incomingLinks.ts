@@ -19,6 +19,9 @@ const HANDED_OUT = /^\/(u\/|room\/|add-contact\?|weblink\?)/;
 export const isSeenByOthers = (path: string): boolean =>
   /^[^?#]*\/(view-once|status|watch)\//.test(path);
 
+/** The same there. In browsers, where people keep the address of a chat, it opens. */
+const isChat = (path: string): boolean => /^[^?#]*\/conversation\//.test(path);
+
 /**
  * Opens it once this person is inside, or whoever comes if nobody was signed in.
  * False for any other address.
@@ -50,7 +53,8 @@ export function redirectSystemPath(link: {
   /** It started the application. */
   initial: boolean;
 }): string | null {
-  if (IS_FILE.test(link.path) || isSeenByOthers(link.path))
+  const { path: given } = link;
+  if (IS_FILE.test(given) || isSeenByOthers(given) || isChat(given))
     return link.initial ? startPath() : null;
   if (!isTestUpdatesPath(link.path)) {
     // Over the main screens, so that there is a way back to them.

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef } from 'react';
 
+import { useIsTouched } from '../../../platform/touched';
 import {
   type PresenceHandle,
   RealtimeManager,
@@ -56,18 +57,18 @@ export function usePresence({
   const blocked = useKnownBlocks(
     (blocks) => Object.values(blocks).filter(Boolean).length,
   );
-  useEffect(
-    () =>
-      afterOpening(() => {
-        const channel = handle.current;
-        void supabase
-          .rpc('should_share_presence', { target_conversation: id })
-          .then(({ data }) => {
-            if (data === true && channel === handle.current) channel?.track();
-          });
-      }),
-    [id, backOnlineAt, blocked],
-  );
+  const isTouched = useIsTouched();
+  useEffect(() => {
+    if (!isTouched) return;
+    return afterOpening(() => {
+      const channel = handle.current;
+      void supabase
+        .rpc('should_share_presence', { target_conversation: id })
+        .then(({ data }) => {
+          if (data === true && channel === handle.current) channel?.track();
+        });
+    });
+  }, [id, backOnlineAt, blocked, isTouched]);
 
   return useCallback((state) => handle.current?.sendTyping(state), []);
 }

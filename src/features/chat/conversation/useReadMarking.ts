@@ -6,6 +6,7 @@ import {
   getUnreadIncomingCount,
   markConversationRead,
 } from '../../../database/dao/receiptsDao';
+import { useIsTouched } from '../../../platform/touched';
 import { chatsChanged } from '../../../services/chatChanges';
 import { serverNow } from '../../../services/serverClock';
 import { sendReadReceipts } from '../../../sync/readReceipts';
@@ -18,8 +19,9 @@ export function useReadMarking(
   { id, ownUserId, feed }: OpenChat,
   isVisible: boolean,
 ): void {
+  const isSeen = useIsTouched() && isVisible;
   useEffect(() => {
-    if (!isVisible) return;
+    if (!isSeen) return;
     return afterOpening(() => {
       const cameAt = serverNow().getTime();
       let isNoted = false;
@@ -61,5 +63,5 @@ export function useReadMarking(
         if (state.messages !== previous.messages) run();
       });
     });
-  }, [id, ownUserId, feed, isVisible]);
+  }, [id, ownUserId, feed, isSeen]);
 }

@@ -1,0 +1,2 @@
+/** Applications open by a tap. */
+export const useIsTouched = (): boolean => true;
