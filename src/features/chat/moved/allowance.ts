@@ -16,11 +16,7 @@ async function readFetched(senderId: string, today: number): Promise<number> {
   return day === today ? (bytes ?? 0) : 0;
 }
 
-/**
- * Fetches an old chat that nobody has tapped. One whole comes from each person in a
- * day, whatever their cards say of its size; the others wait for a tap.
- */
-export async function withinAllowance(
+async function fetchWithin(
   senderId: string,
   byteSize: number,
   fetch: (limits: FetchLimits) => Promise<void>,
@@ -38,4 +34,25 @@ export async function withinAllowance(
     if (bytes > before)
       await writeSyncState(keyOf(senderId), `${today} ${bytes}`);
   }
+}
+
+/** By person, the last that was asked for. */
+const last = new Map<string, Promise<void>>();
+
+/**
+ * Fetches an old chat that nobody has tapped. One whole comes from each person in a
+ * day, whatever their cards say of its size; the others wait for a tap. One after
+ * another, as the cards may lie in many chats.
+ */
+export function withinAllowance(
+  ...wanted: Parameters<typeof fetchWithin>
+): Promise<void> {
+  const [senderId] = wanted;
+  const before = last.get(senderId) ?? Promise.resolve();
+  const fetched = before.then(() => fetchWithin(...wanted));
+  last.set(
+    senderId,
+    fetched.catch(() => undefined),
+  );
+  return fetched;
 }

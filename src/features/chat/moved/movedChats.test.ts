@@ -24,6 +24,7 @@ const features = () =>
     import('../../people/contactsService'),
     import('../../../media/attachmentCache'),
     import('../actions/changeMessage'),
+    import('./allowance'),
     import('./takeIn'),
   ] as const;
 
@@ -200,6 +201,18 @@ test('of one person only so much comes by itself in a day, whatever the cards sa
   for (const file of waiting)
     await omar.app.openMovedChat(file, cards.get(file.messageId)!);
   expect(await oldMessages(omar, chat)).toHaveLength(6);
+});
+
+test('what lies in several chats counts together', async () => {
+  const { amal, omar } = await begin();
+  const allowed: number[] = [];
+  const open = () =>
+    omar.app.withinAllowance(amal.userId, 1_000, async (limits) => {
+      allowed.push(limits.mostBytes ?? Infinity);
+      limits.onFetched?.(20 * 1024 ** 2);
+    });
+  await Promise.all([open(), open(), open()]);
+  expect(allowed).toEqual([32 * 1024 ** 2, 12 * 1024 ** 2]);
 });
 
 test('what is younger than the chat says who brought it', async () => {
