@@ -7,6 +7,7 @@ alter table public.scheduled_messages add column session_id uuid;
 create function private.name_scheduling_session() returns trigger
 language plpgsql set search_path = '' as $$
 begin
+  perform private.require_session();
   new.session_id := (auth.jwt() ->> 'session_id')::uuid;
   return new;
 end $$;
@@ -16,13 +17,15 @@ create trigger name_scheduling_session before insert or update
   execute function private.name_scheduling_session();
 
 -- As before, and what a removed device has planned fails. Nobody who signs out or takes a
--- new phone removes one.
+-- new phone removes one. Whatever schedules holds the writer's profile by now: a text of the
+-- very moment of the removal fails with the others, or is refused.
 create or replace function private.end_revoked_session() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
   my_session text := auth.jwt() ->> 'session_id';
   ending uuid[];
 begin
+  perform from private.profiles where id = new.user_id for no key update;
   -- A session may have registered several devices, and would stay by the others.
   update public.devices set revoked_at = now()
   where user_id = new.user_id and revoked_at is null
