@@ -1,7 +1,6 @@
 import { Image } from 'expo-image';
 
-import { digest } from './digest';
-import { files } from './files';
+import { passingPicture } from './passingPicture';
 
 async function findKept(name: string): Promise<string | null> {
   const path = await Image.getCachePathAsync(name);
@@ -15,13 +14,11 @@ async function findKept(name: string): Promise<string | null> {
 export async function fetchPicture(url: string, name = url): Promise<string> {
   const kept = await findKept(name);
   if (kept !== null) return kept;
-  const arriving = `${files.cacheFolder}picture-${digest.randomUUID()}`;
+  const arriving = await passingPicture.openAsync(url);
   try {
-    const { status } = await files.downloadAsync(url, arriving);
-    if (status !== 200) throw new Error(`No picture: ${status}`);
     await Image.writeToCacheAsync(arriving, name);
   } finally {
-    await files.removeAsync(arriving);
+    passingPicture.close(arriving);
   }
   const found = await findKept(name);
   if (found === null) throw new Error('There was no room for a picture');
