@@ -103,9 +103,11 @@ test('whoever is put out and back in without end asks a few times', async () => 
     await call('remove_group_member', member);
     await call('add_group_member', member);
   }
-  // They read each time that they were added.
-  await expect.poll(() => amal.read(group)).toHaveLength(20);
-  // Catching up may ask, too.
+  // They read each time that they were added. Catching up meanwhile brings some of
+  // the removals, too, and may ask.
+  const added = async () =>
+    (await amal.texts(group)).filter((text) => text?.includes('member_added'));
+  await expect.poll(added).toHaveLength(20);
   expect(asked).toBeLessThan(5);
   answers.release();
   await expect.poll(() => amal.app.readMembership(group)).toBe('in');
