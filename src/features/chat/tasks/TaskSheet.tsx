@@ -4,8 +4,10 @@ import type { Message } from '../../../database/records';
 import { t, useTranslation } from '../../../i18n';
 import { sortByName } from '../../../i18n/names';
 import { showToast } from '../../../store/toasts';
+import { sendTodos } from '../../../sync/todos';
+import { within } from '../../../utils/within';
 import { useKnownBlocks } from '../../people/blockService';
-import { addTodo, TodoError } from '../../todo/todoService';
+import { addTodo, findMessageTask, TodoError } from '../../todo/todoService';
 import type { OpenChat } from '../conversation/openChat';
 import type { ChatDetails } from '../conversation/useChatDetails';
 import { explainExistingTask } from './explainExistingTask';
@@ -23,6 +25,8 @@ type Person = { id: string; name: string };
 
 /** No person is called like this. */
 const ME = 'me';
+/** On a slow line the task counts as added before the server has taken it. */
+const ANSWER_MS = 1_500;
 
 /** Who else can be given a task in this chat. */
 function useOthers(
@@ -63,6 +67,9 @@ export function TaskSheet({ message, chat, details, onClose }: Props) {
         messageId: chosen.id,
         chatTitle: isGroup ? details.name : undefined,
       });
+      // Whoever gives others tasks may be refused, and reads why instead.
+      if (person) await within(ANSWER_MS, sendTodos());
+      if (!(await findMessageTask(chosen.id))) return;
       showToast(
         person
           ? t('chat', 'addedTaskFor', { name: person.name })
