@@ -28,6 +28,7 @@ import { coalesced } from '../utils/coalesced';
 import { reuseItems } from '../utils/reuse';
 import { name, nullable, type Row, rowShape, text } from '../utils/rowShape';
 import { shared } from '../utils/shared';
+import { lastWords } from './inBursts';
 import { noteDepartures, noteReturns } from './ownMembership';
 import { meetPeople } from './people';
 
@@ -200,15 +201,13 @@ export async function applyMembershipChanges(
 ): Promise<void> {
   changes += 1;
   const ownUserId = requireUserId();
-  const last = new Map(
-    all.map((change) => {
-      const { conversation_id, user_id } = change.member;
-      return [`${conversation_id} ${user_id}`, change];
-    }),
+  const last = lastWords(
+    all,
+    ({ member }) => `${member.conversation_id} ${member.user_id}`,
   );
   const own = { left: [] as string[], joined: [] as string[] };
   const met: string[] = [];
-  for (const { member, hasLeft } of last.values()) {
+  for (const { member, hasLeft } of last) {
     const { conversation_id: conversationId, user_id: userId } = member;
     if (userId === ownUserId)
       own[hasLeft ? 'left' : 'joined'].push(conversationId);

@@ -29,3 +29,11 @@ export function inBursts<Item>(
     void storeArrived();
   };
 }
+
+/** Of several words about the same thing only the last. */
+export const lastWords = <Item>(
+  items: Item[],
+  subjectOf: (item: Item) => string,
+): Item[] => [
+  ...new Map(items.map((item) => [subjectOf(item), item])).values(),
+];

@@ -12,6 +12,7 @@ import { remoteReaction } from '../services/backendRows';
 import { answerOf } from '../services/serverAnswer';
 import { supabase } from '../services/supabase';
 import { chatsChanged } from '../services/chatChanges';
+import { lastWords } from './inBursts';
 
 const ROWS_A_PAGE = 1_000;
 const ATTEMPTS = 3;
@@ -56,24 +57,18 @@ export type ReactionEvent = {
   kind: 'INSERT' | 'DELETE';
 };
 
-/**
- * What the server announces; it decides whether a reaction stands. Of several words
- * about the same one the last counts.
- */
+/** What the server announces; it decides whether a reaction stands. */
 export async function applyReactionEvents(
   events: ReactionEvent[],
 ): Promise<void> {
   localChanges += 1;
-  const last = new Map(
-    events.map((event) => {
-      const { message_id, user_id, emoji } = event.reaction;
-      return [`${message_id} ${user_id} ${emoji}`, event];
-    }),
+  const last = lastWords(
+    events,
+    ({ reaction }) =>
+      `${reaction.message_id} ${reaction.user_id} ${reaction.emoji}`,
   );
   const those = (wanted: ReactionEvent['kind']) =>
-    [...last.values()].flatMap(({ reaction, kind }) =>
-      kind === wanted ? reaction : [],
-    );
+    last.flatMap(({ reaction, kind }) => (kind === wanted ? reaction : []));
   await removeReactionsLocal(those('DELETE'));
   await upsertReactionsLocal(those('INSERT'));
   chatsChanged(events.map(({ reaction }) => reaction.conversation_id));

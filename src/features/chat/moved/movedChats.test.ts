@@ -60,6 +60,24 @@ async function move(
 const visit = ({ app, userId }: Phone, chat: string) =>
   app.createTakingIn({ id: chat, ownUserId: userId }).takeWaiting();
 
+/** Looks at the chat, and again after the next start. Answers which files came. */
+async function fetchedInTwoStarts(phone: Phone, chat: string) {
+  const fetched: string[] = [];
+  async function visitAndCount() {
+    phone.setFate((url) => {
+      const [, path] = /\/object\/sign\/([^?]*)\?token=/.exec(url) ?? [];
+      if (path) fetched.push(path);
+      return 'arrives';
+    });
+    await visit(phone, chat);
+  }
+  await visitAndCount();
+  phone.end();
+  await phone.reopen();
+  await visitAndCount();
+  return fetched;
+}
+
 const cardOf = async ({ read }: Pick<ChatPhone, 'read'>, chat: string) =>
   vi.waitUntil(async () =>
     (await read(chat)).find(
@@ -146,21 +164,9 @@ test('a file that turns out to be wrong is fetched only once', async () => {
   await omar.app.forgetCachedAttachment(file);
   const db = await omar.app.getDatabase();
   await db.runAsync("UPDATE attachments SET digest = 'of another'");
-  let fetched = 0;
-  const count = () =>
-    omar.setFate((url) => {
-      if (url.includes('/storage/v1/object/sign/') && url.includes('?token='))
-        fetched += 1;
-      return 'arrives';
-    });
-  count();
-  await visit(omar, chat);
-  omar.end();
-  await omar.reopen();
-  count();
-  await visit(omar, chat);
+  const fetched = await fetchedInTwoStarts(omar, chat);
   expect(await oldMessages(omar, chat)).toEqual([]);
-  expect(fetched).toBe(1);
+  expect(fetched).toHaveLength(1);
 });
 
 test('of one person only so much comes by itself in a day, whatever the cards say', async () => {
@@ -174,19 +180,7 @@ test('of one person only so much comes by itself in a day, whatever the cards sa
   await vi.waitUntil(async () => (await omar.files(chat)).length === 3, 60_000);
   const db = await omar.app.getDatabase();
   await db.runAsync('UPDATE attachments SET byte_size = 1000');
-  const fetched: string[] = [];
-  const count = () =>
-    omar.setFate((url) => {
-      const [, path] = /\/object\/sign\/([^?]*)\?token=/.exec(url) ?? [];
-      if (path) fetched.push(path);
-      return 'arrives';
-    });
-  count();
-  await visit(omar, chat);
-  omar.end();
-  await omar.reopen();
-  count();
-  await visit(omar, chat);
+  const fetched = await fetchedInTwoStarts(omar, chat);
   const first = [`${amal.userId}: first`, 'I: نعم 👨‍👩‍👧'];
   expect(await oldMessages(omar, chat)).toEqual(first);
   expect(fetched).toHaveLength(2);
