@@ -53,6 +53,9 @@ test('moderators learn what was reported, and nobody else does', async () => {
   amal.openReportFlow(report);
   expect(await amal.answer('Cancel')).toBe('Report this message');
   amal.openReportFlow(report);
+  await amal.answer('Spam or scam');
+  expect(await amal.answer('Cancel')).toBe('Report Omar?');
+  amal.openReportFlow(report);
   await amal.answer('Harassment or hate');
   expect(await amal.answer('Report and block')).toBe('Report Omar?');
   await expect.poll(amal.toast).toBe('Reported and blocked Omar.');

@@ -41,6 +41,7 @@ export function openReportFlow(request: ReportRequest): void {
           style: 'destructive',
           onPress: () => void send(request, reason, { block: true }),
         },
+        { text: t('common', 'cancel'), style: 'cancel' },
       ],
     );
 
