@@ -20,12 +20,17 @@ async function keep(words: UnstoredWords, userId: string): Promise<void> {
 
 /**
  * Stores what the application, when it ended, had no time for. What fails is
- * tried again at the next start.
+ * tried again at the next start, and holds nothing else back.
  */
 export async function restoreWords(userId: string): Promise<void> {
-  try {
-    for (const words of takeUpWords(userId)) await keep(words, userId);
-  } catch (error) {
+  const report = (error: unknown) =>
     console.warn('[Messages] Could not store what was written last:', error);
+  try {
+    for (const words of takeUpWords(userId)) {
+      requireStill(userId);
+      await keep(words, userId).catch(report);
+    }
+  } catch (error) {
+    report(error);
   }
 }
