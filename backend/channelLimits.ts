@@ -3,8 +3,9 @@ export type ChannelLimits = {
   /** Of a whole project. One too many ends the connection that it came over. */
   joinsASecond: number;
   /**
-   * Sent and heard together, on average over a minute. Above it whoever hears
-   * something is sent out of the channel.
+   * Sent and heard together, on average over a minute. Above it what the database
+   * sends is dropped without a word, and whoever hears something of another client is
+   * sent out of the channel.
    */
   broadcastsASecond: number;
   /** Of one client in one channel, within half a minute. */

@@ -228,7 +228,7 @@ test('shows who is there, and who has gone without a word', async () => {
 });
 
 test('keeps the limits of the hosted service where it is asked to', async () => {
-  const { url: own } = await ownServer({
+  const { database, url: own } = await ownServer({
     channelLimits: {
       joinsASecond: 3,
       broadcastsASecond: 0.1,
@@ -245,16 +245,36 @@ test('keeps the limits of the hosted service where it is asked to', async () => 
     return { channel, state: await join(channel) };
   };
   const [shown, loud] = [await enter('shown'), await enter('loud')];
+  const told = client.channel('told', {
+    config: { broadcast: { replication_ready: true } },
+  });
+  const flows = new Promise((resolve) => told.on('system', {}, resolve));
+  const heard: string[] = [];
+  told.on('broadcast', { event: '*' }, ({ event }) => heard.push(event));
+  await join(told);
+  await flows;
+  const announce = (event: string) =>
+    database.run(sql`select realtime.send('{}', ${event}, 'told', false)`);
   for (const state of [1, 2, 3]) void shown.channel.track({ state });
   await expect
     .poll(() => said)
     .toEqual(['Client presence rate limit exceeded']);
 
   // Each is sent and heard: six in a minute are allowed.
+  await announce('news');
+  await expect.poll(() => heard).toEqual(['news']);
   for (let place = 0; place < 4; place += 1)
     void loud.channel.send({ type: 'broadcast', event: 'noise', payload: {} });
   await expect.poll(() => said[1]).toBe('Too many messages per second');
   expect(loud.channel.state).toBe('closed');
+
+  // What the database sends is lost instead, and nobody learns it.
+  await announce('lost news');
+  await expect
+    .poll(() => database.run(sql`select from realtime.messages`))
+    .toEqual([]);
+  expect(await told.track({})).toBe('ok');
+  expect(heard).toEqual(['news']);
 
   const failures: string[] = [];
   for (const name of ['a', 'b', 'c', 'd'])
