@@ -10,14 +10,13 @@ import { useStableCallback } from '../../../components/useStableCallback';
 import { readMembership } from '../../../database/dao/membershipDao';
 import { useTranslation } from '../../../i18n';
 import { fetchYoutubeTitle, knownTitle } from '../../../messages/videoService';
-import { inviteText, parseYoutubeId } from '../../../messages/watchInvite';
+import { parseYoutubeId } from '../../../messages/watchInvite';
 import { useAuthStore } from '../../../services/authStore';
 import { followChat } from '../../../services/chatChanges';
-import { processQueueOnce } from '../../../sync/messageQueue';
-import { insertOutgoingMessage } from '../../../sync/outgoingMessages';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, spacing, typography } from '../../../theme/tokens';
 import { type Flying, FlyingReactions } from './FlyingReactions';
+import { inviteToWatch } from './inviteToWatch';
 import { LinkRow } from './LinkRow';
 import { REACTIONS, type WatchReaction } from './watchChannel';
 import { WatchSession } from './watchSession';
@@ -102,21 +101,9 @@ function Together({ conversationId, userId, name, video }: TogetherProps) {
 
   function start(chosen: string) {
     session.choose(chosen);
-    invite(chosen).catch((error: unknown) =>
+    inviteToWatch(conversationId, userId, chosen).catch((error: unknown) =>
       console.warn('[watch] Could not invite the chat:', error),
     );
-  }
-
-  async function invite(chosen: string): Promise<void> {
-    // An old invitation is still good for watching alone.
-    if (userId === '' || (await readMembership(conversationId)) !== 'in')
-      return;
-    await insertOutgoingMessage({
-      conversationId,
-      senderId: userId,
-      content: inviteText(chosen),
-    });
-    await processQueueOnce();
   }
 
   function react(emoji: string) {

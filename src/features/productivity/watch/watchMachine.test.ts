@@ -266,6 +266,41 @@ test('the one who led is back before anybody has missed them', () => {
   }
 });
 
+test('who comes sees the video that waits, and so do two who come at once', () => {
+  for (const seed of SEEDS) {
+    const room = new Room(seed);
+    const videos = () =>
+      room.viewers.map(({ watch }) => watch.showing?.videoId);
+    const come = (name: string, videoId: string) => {
+      const viewer = room.join(name);
+      viewer.take({ type: 'offer', videoId });
+      return viewer;
+    };
+    const first = come('omar', VIDEO);
+    room.pass(10);
+    for (const name of ['zoe', 'amal']) {
+      come(name, OTHER);
+      room.pass(2);
+      expect(new Set(videos()), `${seed}`).toEqual(new Set([VIDEO]));
+    }
+    // Whoever came first is no longer needed.
+    room.leave(first);
+    room.pass(20);
+    come('lina', OTHER);
+    room.pass(2);
+    expect(new Set(videos()), `${seed}`).toEqual(new Set([VIDEO]));
+    expect(room.viewers.some(({ player }) => player.isRunning)).toBe(false);
+
+    const together = new Room(seed);
+    const [amal, lina] = [together.join('amal'), together.join('lina')];
+    amal.take({ type: 'offer', videoId: VIDEO });
+    lina.take({ type: 'offer', videoId: OTHER });
+    for (const viewer of [amal, lina]) together.send(viewer, { type: 'hello' });
+    together.pass(10);
+    expect(amal.watch.showing?.videoId).toBe(lina.watch.showing?.videoId);
+  }
+});
+
 test('two who do something at once end up with one of both', () => {
   for (const seed of SEEDS) {
     const { room, amal, lina } = threeWatching(seed);

@@ -15,7 +15,10 @@ export type Word = {
   position: number;
   /** Who leads. */
   by: string;
-  /** Counts what people did: the latest holds. A phone that doesn't count is obeyed. */
+  /**
+   * Counts what people did: the latest holds, and at 0 the video still waits for
+   * somebody. A phone that doesn't count is obeyed.
+   */
   turn: number | null;
 };
 
@@ -146,6 +149,7 @@ const turnAfter = (turn: number): number => (turn % LAST_TURN) + 1;
 
 /** Of two turns in a circle, the one that the other reaches sooner. */
 const isLater = (turn: number, than: number): boolean => {
+  if (turn === 0) return false;
   const ahead = (turn - than + LAST_TURN) % LAST_TURN;
   return than === 0 || (ahead > 0 && ahead < LAST_TURN / 2);
 };
@@ -180,6 +184,8 @@ class Step {
         this.hear(event.word);
         break;
       case 'hello':
+        // Whoever comes sees what waits here.
+        if (watch.turn === 0 && watch.showing) watch.leader ??= watch.me;
         this.sendBy(this.now + ANSWER_MS);
         this.awaitWord(ANSWERED_MS);
         break;
@@ -214,9 +220,9 @@ class Step {
 
   /** An invitation is to what people watch by now. */
   private offer(videoId: string): void {
-    const { turn, isAlone, showing } = this.watch;
+    const { turn, leader, isAlone, showing } = this.watch;
     const still = { videoId, playing: false, position: 0 };
-    if (turn === 0) this.show({ ...still, at: this.now });
+    if (turn === 0 && leader === null) this.show({ ...still, at: this.now });
     else if (isAlone && showing?.videoId !== videoId) this.act(still);
   }
 
@@ -469,7 +475,7 @@ class Step {
     if (watch.leader !== me) {
       watch.sendAt = Infinity;
       const isReady = player.phase !== 'loading' && !watch.isHeld;
-      if (watch.turn === 0 || !isReady || now < watch.takeOverAt) return;
+      if (!showing || !isReady || now < watch.takeOverAt) return;
       watch.leader = me;
       watch.sendAt = now;
     }
