@@ -21,6 +21,7 @@ import { canopyGradient } from '../theme/themes';
 import { useTheme } from '../theme/ThemeProvider';
 import {
   CANOPY_SHEET_RADIUS,
+  column,
   onCanopy,
   typeStyles,
   typography,
@@ -114,7 +115,7 @@ export function TabCanopy({
       <View style={[StyleSheet.absoluteFill, behindList && styles.further]}>
         <CanopyBackdrop />
       </View>
-      <View style={{ paddingTop: insets.top }}>
+      <View style={[column, { paddingTop: insets.top }]}>
         <View style={styles.titleRow}>
           {logo ? (
             <View
@@ -161,7 +162,7 @@ export function SheetTop({ children }: { children: ReactNode }) {
     <View
       style={[canopy && styles.sheetTop, { backgroundColor: theme.background }]}
     >
-      {children}
+      <View style={column}>{children}</View>
     </View>
   );
 }
@@ -181,7 +182,7 @@ export function TabSheet(props: {
         props.style,
       ]}
     >
-      {props.children}
+      <View style={[styles.fill, column]}>{props.children}</View>
     </View>
   );
 }

@@ -25,7 +25,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useTranslation } from '../i18n';
 import { haptics } from '../platform/haptics';
 import { useTheme } from '../theme/ThemeProvider';
-import { layout, spacing, typography } from '../theme/tokens';
+import { column, layout, spacing, typography } from '../theme/tokens';
 import { Icon } from './Icon';
 import { Pressable } from './Pressable';
 import { useGoBack } from './useGoBack';
@@ -56,7 +56,7 @@ type Props = {
   horizontalPadding?: boolean;
   /** For a list that is seen down to the screen's end, and has `useRoomBelow`. */
   toTheEdge?: boolean;
-  /** Off where the content draws under the status bar itself. */
+  /** Off where the content reaches all edges itself, also under the status bar. */
   topInset?: boolean;
 };
 
@@ -86,6 +86,7 @@ export function Screen({
   const free = topInset && !ownHeader && !navigatorHeader;
   const content = [
     styles.content,
+    topInset && column,
     {
       paddingHorizontal: horizontalPadding ? spacing.lg : 0,
       paddingBottom: toTheEdge ? 0 : keyboardOpen ? spacing.xs : room,
@@ -218,12 +219,7 @@ export function ScreenAction({ children }: { children: ReactNode }) {
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
-  content: {
-    flexGrow: 1,
-    width: '100%',
-    maxWidth: layout.contentMaxWidth,
-    alignSelf: 'center',
-  },
+  content: { flexGrow: 1 },
   header: { flexDirection: 'row', alignItems: 'center', minHeight: 60 },
   slot: { minWidth: 60, alignItems: 'center', justifyContent: 'center' },
   end: { alignItems: 'flex-end', paddingEnd: spacing.sm },

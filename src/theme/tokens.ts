@@ -79,6 +79,13 @@ export const layout = {
   sheetMaxWidth: 560,
 };
 
+/** What is read stands in the middle of a wider screen. */
+export const column = {
+  width: '100%',
+  maxWidth: layout.contentMaxWidth,
+  alignSelf: 'center',
+} as const;
+
 export const radius = {
   xs: 4,
   sm: 8,

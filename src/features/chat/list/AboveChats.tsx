@@ -1,10 +1,10 @@
 import { memo, type Ref } from 'react';
-import { StyleSheet, type TextInput } from 'react-native';
+import { StyleSheet, type TextInput, View } from 'react-native';
 
 import { SheetTop } from '../../../components/Canopy';
 import { OfflineBanner } from '../../../components/OfflineBanner';
 import { useChatLockStore } from '../../../services/chatLock';
-import { layout, radius, spacing } from '../../../theme/tokens';
+import { column, layout, radius, spacing } from '../../../theme/tokens';
 import { MediaRestoreBanner } from '../../backup/MediaRestoreBanner';
 import { AssistantRow } from './AssistantRow';
 import { ChatListSearch } from './ChatListSearch';
@@ -22,7 +22,11 @@ export const AboveChats = memo(function AboveChats({
   const isFolderOpen = useListViewStore((state) => state.isFolderOpen);
   return (
     <>
-      {!isFolderOpen && <ChatListSearch ref={searchRef} />}
+      {!isFolderOpen && (
+        <View style={column}>
+          <ChatListSearch ref={searchRef} />
+        </View>
+      )}
       <SheetTop>
         <OfflineBanner style={styles.banner} />
         <MediaRestoreBanner style={styles.banner} />

@@ -18,6 +18,7 @@ import { prefetchChat } from '../../../sync/chatWarmup';
 import { useFirstCatchUp } from '../../../sync/firstCatchUp';
 import { useTheme } from '../../../theme/ThemeProvider';
 import {
+  column,
   layout,
   radius,
   spacing,
@@ -290,7 +291,7 @@ function LastMessage({ chat }: { chat: ConversationPreview }) {
 }
 
 const styles = StyleSheet.create({
-  place: { paddingHorizontal: spacing.sm, paddingVertical: 1 },
+  place: { ...column, paddingHorizontal: spacing.sm, paddingVertical: 1 },
   row: {
     flex: 1,
     flexDirection: 'row',

@@ -5,7 +5,13 @@ import { PressableRow } from '../../../components/PressableRow';
 import { SectionHeader } from '../../../components/SectionHeader';
 import { openConversation } from '../../../services/openConversation';
 import { useTheme } from '../../../theme/ThemeProvider';
-import { layout, spacing, typeStyles, typography } from '../../../theme/tokens';
+import {
+  column,
+  layout,
+  spacing,
+  typeStyles,
+  typography,
+} from '../../../theme/tokens';
 import { formatListTime } from '../../../utils/date';
 import { FoundText } from '../search/FoundText';
 import type { MessageHit } from '../search/searchMessages';
@@ -23,7 +29,7 @@ export const MessageHits = ({ hits, query }: Props) =>
 function Hits({ hits, query }: Props) {
   const drawn = useDeferredValue(hits, hits.slice(0, FIRST));
   return (
-    <View>
+    <View style={column}>
       <View style={styles.heading}>
         <SectionHeader title="MESSAGES" />
       </View>
