@@ -6,6 +6,8 @@ import { radius, spacing, typography } from '../theme/tokens';
 import { Icon } from './Icon';
 import { PressableRow } from './PressableRow';
 
+const ICON = 20;
+
 type Props = {
   icon: IconName;
   label: string;
@@ -13,17 +15,19 @@ type Props = {
   hint?: string;
   /** Without it the row is only read. */
   onPress?: () => void;
+  /** A line below, for every row but the last. */
+  divider?: boolean;
   testID?: string;
 };
 
 /** One thing that is known of a person. */
-export function DetailRow({ icon, onPress, testID, ...texts }: Props) {
+export function DetailRow({ icon, onPress, testID, ...props }: Props) {
   const theme = useTheme();
-  const { label, value, hint } = texts;
+  const { label, value, hint, divider = false } = props;
   const small = { color: theme.textSecondary, fontSize: typography.sizeXs };
   return (
     <PressableRow testID={testID} onPress={onPress} style={styles.row}>
-      <Icon name={icon} size={20} color={theme.textSecondary} />
+      <Icon name={icon} size={ICON} color={theme.textSecondary} />
       <View style={styles.texts}>
         <Text style={small}>{label}</Text>
         <Text
@@ -38,6 +42,9 @@ export function DetailRow({ icon, onPress, testID, ...texts }: Props) {
       </View>
       {onPress && (
         <Icon name="chevron-forward" size={18} color={theme.textTertiary} />
+      )}
+      {divider && (
+        <View style={[styles.divider, { backgroundColor: theme.divider }]} />
       )}
     </PressableRow>
   );
@@ -54,5 +61,13 @@ const styles = StyleSheet.create({
     borderRadius: radius.lg,
   },
   texts: { flex: 1, gap: 2, alignItems: 'flex-start' },
+  // Begins where the texts do.
+  divider: {
+    position: 'absolute',
+    bottom: 0,
+    end: 0,
+    start: spacing.lg + ICON + spacing.lg,
+    height: StyleSheet.hairlineWidth,
+  },
   value: { fontWeight: '500', lineHeight: 22 },
 });

@@ -1,4 +1,4 @@
-import { type ComponentProps, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { PhotoButton } from '../../components/PhotoButton';
@@ -17,9 +17,6 @@ type Props = {
   name: string;
   addLabel: string;
   changeLabel: string;
-  /** Of the label, where it stands on a colour of its own. */
-  labelColor?: string;
-  sourceWords?: ComponentProps<typeof PhotoSourceSheet>['words'];
   onFailure: (source: PhotoSource) => void;
 };
 
@@ -44,15 +41,10 @@ export function OwnPhoto({ size, name, onFailure, ...props }: Props) {
       />
       {/* The same again in words, for eyes only. */}
       <Pressable aria-hidden tabIndex={-1} onPress={choose} reach={8}>
-        <Text
-          style={[styles.label, { color: props.labelColor ?? theme.brand }]}
-        >
-          {label}
-        </Text>
+        <Text style={[styles.label, { color: theme.brand }]}>{label}</Text>
       </Pressable>
       <PhotoSourceSheet
         visible={isChoosing}
-        words={props.sourceWords}
         canRemove={photo !== null}
         onClose={() => setIsChoosing(false)}
         onChoose={(source) => void change(source)}

@@ -178,6 +178,7 @@ export const people = {
     usernameHint: 'اضغط للتغيير (مرة كل 45 يومًا)',
     about: 'النبذة',
     aboutPlaceholder: 'عرّف الناس بنفسك قليلًا',
+    endsBadge: 'إذا غيّرت اسمك، فستفقد شارة التوثيق.',
   },
   nfc: {
     howTitle: 'كيف تعمل الإضافة عبر NFC',

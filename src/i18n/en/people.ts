@@ -176,6 +176,7 @@ export const people = {
     usernameHint: 'Tap to change (once every 45 days)',
     about: 'About',
     aboutPlaceholder: 'Tell people a little about yourself',
+    endsBadge: 'Another name ends your verified badge.',
   },
   nfc: {
     howTitle: 'How Add by NFC works',
