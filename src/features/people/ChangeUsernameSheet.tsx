@@ -65,10 +65,11 @@ function UsernameForm({ onChanged }: { onChanged: () => void }) {
         value={form.username}
         onChangeText={form.setUsername}
         status={form.status}
+        onCheck={form.check}
         hint={onceIn45Days}
         words={{
           checking: onceIn45Days,
-          unknown: onceIn45Days,
+          unknown: t('people', 'serverUnreachable'),
           available: t('username', 'available'),
           taken: t('username', 'taken'),
         }}
@@ -93,19 +94,24 @@ function UsernameForm({ onChanged }: { onChanged: () => void }) {
 function useUsernameChange(onChanged: () => void) {
   const profile = useAuthStore((state) => state.profile);
   const current = profile?.username ?? '';
-  const [username, setUsername] = useState(current);
+  const [typed, setTyped] = useState<string>();
   const [heldUntil, setHeldUntil] = useState<Date | null>();
+  const username = heldUntil ? current : (typed ?? current);
   const [error, setError] = useState('');
   const [isSaving, setIsSaving] = useState(false);
 
-  useEffect(() => {
+  const lookWhenFree = () =>
     usernameHeldUntil().then(setHeldUntil, () => {
       setHeldUntil(null); // The server says so when saving.
     });
+  useEffect(() => {
+    // Nobody may have heard how the last change went.
+    void useAuthStore.getState().refreshProfile();
+    void lookWhenFree();
   }, []);
 
   const isSame = username === current;
-  const status = useUsernameStatus(isSame ? '' : username);
+  const [status, check] = useUsernameStatus(isSame ? '' : username);
   const ideas = useFreeUsernames(profile?.displayName ?? '', {
     isWanted: heldUntil === null,
     most: 5,
@@ -119,22 +125,23 @@ function useUsernameChange(onChanged: () => void) {
     setError('');
     try {
       await changeUsername(username);
-      await useAuthStore.getState().refreshProfile();
       showToast(t('username', 'nowIs', { handle: username }), 'success');
       onChanged();
     } catch (failure) {
       setError(reasonOf(failure, t('profileScreen', 'updateFailed')));
+      void lookWhenFree();
     }
     setIsSaving(false);
   }
 
   return {
     username,
-    setUsername: (typed: string) => {
+    setUsername: (text: string) => {
       setError('');
-      setUsername(typed.replace(/\s/g, '').replace(/^@/, '').toLowerCase());
+      setTyped(text.replace(/\s/g, '').replace(/^@/, '').toLowerCase());
     },
     status,
+    check,
     ideas,
     heldUntil,
     isReady,

@@ -18,6 +18,7 @@ async function person(username: string, displayName: string) {
     ...(await import('./contactDiscovery')),
     ...(await import('./contactsService')),
     ...(await import('./peopleService')),
+    ...(await import('./usernameChange')),
     ...(await import('../../database/dao/phoneContactsDao')),
     ...(await import('../../database/dao/profilesDao')),
     ...(await import('../../services/authStore')),
@@ -188,3 +189,13 @@ test.each<
     expect(await rana.getLocalProfile(friend.id)).toBeNull();
   },
 );
+
+test('a change of username that lost its answer is found out at the next try', async () => {
+  const nour = await person('nour.before', 'Nour');
+  nour.phone.setFate(() => 'loses its answer');
+  await expect(nour.changeUsername('nour.after')).rejects.toThrow(/reach/);
+  nour.phone.setFate(() => 'arrives');
+  await nour.changeUsername('nour.after');
+  expect(nour.useAuthStore.getState().profile?.username).toBe('nour.after');
+  await expect(nour.changeUsername('nour.again')).rejects.toThrow(/45 days/);
+});

@@ -17,9 +17,12 @@ export type UsernameStatus =
 
 type Answer = { handle: string; status: 'available' | 'taken' | 'unknown' };
 
-/** Asks about a username once the person pauses in typing it. */
-export function useUsernameStatus(handle: string): UsernameStatus {
+/** Asks about a username once the person pauses in typing it, and again when told to. */
+export function useUsernameStatus(
+  handle: string,
+): [status: UsernameStatus, ask: () => void] {
   const [answer, setAnswer] = useState<Answer>();
+  const [asked, setAsked] = useState(0);
   const isValid = USERNAME_PATTERN.test(handle);
 
   useEffect(() => {
@@ -30,11 +33,18 @@ export function useUsernameStatus(handle: string): UsernameStatus {
         (): Answer['status'] => 'unknown',
       );
     return afterPause(PAUSE_MS, ask, (status) => setAnswer({ handle, status }));
-  }, [handle, isValid]);
+  }, [handle, isValid, asked]);
 
-  if (handle === '') return 'empty';
-  if (!isValid) return 'invalid';
-  return answer?.handle === handle ? answer.status : 'checking';
+  function statusNow(): UsernameStatus {
+    if (handle === '') return 'empty';
+    if (!isValid) return 'invalid';
+    return answer?.handle === handle ? answer.status : 'checking';
+  }
+  function askAgain() {
+    setAnswer(undefined);
+    setAsked(asked + 1);
+  }
+  return [statusNow(), askAgain];
 }
 
 const NO_IDEAS: string[] = [];

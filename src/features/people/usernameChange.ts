@@ -1,3 +1,4 @@
+import { useAuthStore } from '../../services/authStore';
 import { answerOf } from '../../services/serverAnswer';
 import { requireUserId } from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
@@ -23,7 +24,13 @@ export async function usernameHeldUntil(): Promise<Date | null> {
   return free > new Date() ? free : null;
 }
 
-/** Fails with the server's reason. */
+/** Fails with the server's reason. The own profile is as the server has it then. */
 export async function changeUsername(username: string): Promise<void> {
-  answerOf(await supabase.rpc('change_username', { new_username: username }));
+  const answer = await supabase.rpc('change_username', {
+    new_username: username,
+  });
+  await useAuthStore.getState().refreshProfile();
+  // The answer may have been lost on its way, now or at an earlier try.
+  const isDone = useAuthStore.getState().profile?.username === username;
+  if (answer.error && !isDone) answerOf(answer);
 }
