@@ -3,6 +3,8 @@
  * the application.
  */
 
+import { writeInPlace } from './writeInPlace';
+
 /** Opens a file in place; the compiler knows it only for workers. */
 type InPlace = {
   write(bytes: Uint8Array, options: { at: number }): number;
@@ -38,7 +40,8 @@ async function openFile(path: Path): Promise<number> {
 function write(id: number, bytes: Uint8Array): void {
   const open = files.get(id);
   if (!open) throw new Error('The file is closed');
-  open.end += open.file.write(bytes, { at: open.end });
+  writeInPlace(open.file, bytes, open.end);
+  open.end += bytes.length;
 }
 
 function closeFile(id: number): void {

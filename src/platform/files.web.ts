@@ -3,6 +3,7 @@ import { besideThePage } from './fileWork.web';
 import type { Files, TransferOptions } from './files.types';
 import { openInPlace } from './openInPlace.web';
 import { upload } from './upload.web';
+import { writeInPlace } from './writeInPlace';
 
 const ROOT = 'opfs:///';
 
@@ -110,7 +111,10 @@ export const files: Files = {
       inPlace.truncate(0);
       let at = 0;
       return {
-        write: async (bytes) => void (at += inPlace.write(bytes, { at })),
+        async write(bytes) {
+          writeInPlace(inPlace, bytes, at);
+          at += bytes.length;
+        },
         close: async () => inPlace.close(),
       };
     }

@@ -1,10 +1,14 @@
+import { AccessHandlePoolVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS';
 import { FacadeVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/FacadeVFS';
 import {
   SQLITE_CANTOPEN,
+  SQLITE_FULL,
   SQLITE_IOERR_SHORT_READ,
   SQLITE_IOERR_WRITE,
   SQLITE_OK,
 } from '../../node_modules/expo-sqlite/web/wa-sqlite/sqlite-constants';
+
+import { isOutOfRoom } from './outOfRoom';
 
 /** The compiler knows it only for workers. */
 type InPlace = {
@@ -17,6 +21,26 @@ type InPlace = {
 type Handle = FileSystemFileHandle & {
   createSyncAccessHandle(): Promise<InPlace>;
 };
+
+/**
+ * What SQLite is told of a write. An error that went right through it would leave it
+ * in the middle of what it was doing, and the database unusable. False: a part was
+ * written, as some browsers do where there is no room for the rest.
+ */
+function statusOf(write: () => boolean): number {
+  try {
+    return write() ? SQLITE_OK : SQLITE_FULL;
+  } catch (error) {
+    return isOutOfRoom(error) ? SQLITE_FULL : SQLITE_IOERR_WRITE;
+  }
+}
+
+/** The databases that stay open, each with its log. */
+export class PooledFiles extends AccessHandlePoolVFS {
+  jWrite(id: number, from: Uint8Array, at: number) {
+    return statusOf(() => super.jWrite(id, from, at) === SQLITE_OK);
+  }
+}
 
 /** Where the header says whether there is a write-ahead log. */
 const LOG_VERSIONS_AT = 18;
@@ -74,8 +98,10 @@ export class SqliteFiles extends FacadeVFS {
   }
 
   jWrite(id: number, from: Uint8Array, at: number) {
-    const length = this.fileOf(id).write(from.subarray(), { at });
-    return length === from.byteLength ? SQLITE_OK : SQLITE_IOERR_WRITE;
+    const file = this.fileOf(id);
+    return statusOf(
+      () => file.write(from.subarray(), { at }) === from.byteLength,
+    );
   }
 
   jTruncate(id: number, size: number) {

@@ -1,9 +1,9 @@
 /** Runs beside the page: SQLite, with its files in the browser's private storage. */
-import { AccessHandlePoolVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS';
 import {
   Factory,
   SQLITE_BUSY,
   SQLITE_DONE,
+  SQLITE_FULL,
   SQLITE_OK,
   SQLITE_OPEN_CREATE,
   SQLITE_OPEN_READWRITE,
@@ -13,7 +13,7 @@ import loadSqlite from '../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite';
 import program from '../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm';
 import { keptStatements } from './keptStatements';
 import type { SqlValue } from './sqlite.types';
-import { SqliteFiles } from './sqliteFiles';
+import { PooledFiles, SqliteFiles } from './sqliteFiles';
 import { tuned } from './sqliteTuning';
 
 const FOLDER = 'expo-sqlite';
@@ -79,7 +79,8 @@ const load = once(async () => {
 /** From here on no other window can open them. */
 const takeFiles = once(async () => {
   const { module, sqlite } = await load();
-  const files = await AccessHandlePoolVFS.create(FOLDER, module);
+  const files = new PooledFiles(FOLDER, module);
+  await files.isReady();
   sqlite.vfs_register(files, true);
   return files;
 });
@@ -152,13 +153,18 @@ async function copyPages(
     end(copy);
   };
   let state = SQLITE_OK;
-  // It is busy while somebody's transaction is open.
-  while (!isEnded && (state === SQLITE_OK || state === SQLITE_BUSY)) {
-    state = step(copy, pages);
-    await new Promise((resolve) => setTimeout(resolve, 0));
+  try {
+    // It is busy while somebody's transaction is open.
+    while (!isEnded && (state === SQLITE_OK || state === SQLITE_BUSY)) {
+      state = step(copy, pages);
+      await new Promise((resolve) => setTimeout(resolve, 0));
+    }
+  } finally {
+    if (!isEnded) source.endCopy();
+    delete source.endCopy;
   }
-  if (!isEnded) source.endCopy();
-  delete source.endCopy;
+  if (state === SQLITE_FULL)
+    throw new DOMException('No room for the copy', 'QuotaExceededError');
   if (state !== SQLITE_DONE)
     throw new Error(`The copy broke off (SQLite's error ${state})`);
 }

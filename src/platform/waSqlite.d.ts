@@ -47,14 +47,17 @@ declare module '*/wa-sqlite/sqlite-api' {
   export const SQLITE_BUSY: number;
   export const SQLITE_ROW: number;
   export const SQLITE_DONE: number;
+  export const SQLITE_FULL: number;
   export const SQLITE_OPEN_CREATE: number;
   export const SQLITE_OPEN_READWRITE: number;
 }
 
 declare module '*/wa-sqlite/AccessHandlePoolVFS' {
   export class AccessHandlePoolVFS {
-    static create(folder: string, module: object): Promise<AccessHandlePoolVFS>;
+    constructor(folder: string, module: object);
+    isReady(): Promise<boolean>;
     jDelete(path: string, syncFolder: number): number;
+    jWrite(id: number, from: Uint8Array, at: number): number;
   }
 }
 
@@ -67,6 +70,7 @@ declare module '*/wa-sqlite/FacadeVFS' {
 declare module '*/wa-sqlite/sqlite-constants' {
   export const SQLITE_OK: number;
   export const SQLITE_CANTOPEN: number;
+  export const SQLITE_FULL: number;
   export const SQLITE_IOERR_SHORT_READ: number;
   export const SQLITE_IOERR_WRITE: number;
 }
