@@ -140,6 +140,14 @@ export function BusinessProfileScreen() {
             {t('business', isVerified ? 'verifiedProfile' : 'help')}
           </Text>
         </View>
+        <Text
+          style={[
+            styles.help,
+            { color: theme.textSecondary, fontSize: typography.sizeSm },
+          ]}
+        >
+          {t('business', 'onlyYou')}
+        </Text>
       </View>
       <Card style={styles.card}>
         {FIELDS.map(({ name, label, example, icon, longest, height }) => (

@@ -116,6 +116,8 @@ export const settings = {
     title: 'Business identity',
     verifiedProfile: 'Verified business profile',
     help: 'Add public business details and reply templates. Verification is reviewed separately.',
+    onlyYou:
+      'For now only you can see these details, and the replies are not sent.',
     category: 'Category',
     categoryExample: 'Restaurant, consultant, shop…',
     description: 'Description',
