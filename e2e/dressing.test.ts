@@ -69,4 +69,18 @@ test('what lies on a photo goes where a finger takes it, and no further', async 
   await button(page, 'Share status').waitFor({ state: 'detached' });
   await openPhoto();
   expect(await names()).toEqual([]);
+
+  await button(page, 'Add emoji').click();
+  await button(page, '🔥').click();
+  for (const [answer, left] of [
+    ['Cancel', ['🔥']],
+    ['Discard', []],
+  ] as const) {
+    await button(page, 'Remove all text and emoji').click();
+    const question = page.getByText('Discard your drawing?');
+    await question.waitFor();
+    await button(page, answer).last().click();
+    await question.waitFor({ state: 'detached' });
+    expect(await names()).toEqual(left);
+  }
 });

@@ -1,6 +1,12 @@
-import { Platform, StyleSheet, type ViewStyle } from 'react-native';
+import {
+  type AccessibilityActionEvent,
+  Platform,
+  StyleSheet,
+  type ViewStyle,
+} from 'react-native';
 
 import { Pressable } from '../../../components/Pressable';
+import { useTranslation } from '../../../i18n';
 import type { Handle } from './handles';
 
 type Props = {
@@ -13,24 +19,30 @@ type Props = {
 
 /** Of the photo's area, for one press of an arrow key. */
 const STEP = 0.02;
+/** Nobody can hold down an action of a screen reader. */
+const LONG_STEP = 0.1;
 
-const WAYS: Record<string, { x: number; y: number }> = {
-  ArrowLeft: { x: -STEP, y: 0 },
-  ArrowRight: { x: STEP, y: 0 },
-  ArrowUp: { x: 0, y: -STEP },
-  ArrowDown: { x: 0, y: STEP },
-};
+const WAYS = [
+  { key: 'ArrowLeft', action: 'moveLeft', x: -1, y: 0 },
+  { key: 'ArrowRight', action: 'moveRight', x: 1, y: 0 },
+  { key: 'ArrowUp', action: 'moveUp', x: 0, y: -1 },
+  { key: 'ArrowDown', action: 'moveDown', x: 0, y: 1 },
+] as const;
 
 /** Where words or an emoji can be taken hold of. */
 export function OverlayHandle({ handle, value, onTouch, onNudge }: Props) {
+  const { t } = useTranslation();
+  function go(way: (typeof WAYS)[number], step: number): void {
+    onTouch();
+    onNudge({ x: way.x * step, y: way.y * step });
+  }
   // Only browsers have this event on a view.
   const keys = {
     onKeyDown(event: KeyboardEvent) {
-      const by = WAYS[event.key];
-      if (!by) return;
+      const way = WAYS.find(({ key }) => key === event.key);
+      if (!way) return;
       event.preventDefault();
-      onTouch();
-      onNudge(by);
+      go(way, STEP);
     },
   };
   return (
@@ -40,6 +52,16 @@ export function OverlayHandle({ handle, value, onTouch, onNudge }: Props) {
       aria-label={value}
       onPressIn={onTouch}
       onPress={onTouch}
+      accessibilityActions={WAYS.map(({ action }) => ({
+        name: action,
+        label: t('updates', action),
+      }))}
+      onAccessibilityAction={({ nativeEvent }: AccessibilityActionEvent) => {
+        const way = WAYS.find(
+          ({ action }) => action === nativeEvent.actionName,
+        );
+        if (way) go(way, LONG_STEP);
+      }}
       style={[styles.handle, handle, draggable]}
       {...keys}
     />

@@ -106,16 +106,19 @@ function OpenComposer({
 
   const forgetQuestion = useRef<() => void>(undefined);
   useEffect(() => () => forgetQuestion.current?.(), []);
-  function close(): void {
-    // What is on its way out has to be stopped at once.
-    const isBare = overlays.length === 0 && !caption.trim() && !text.trim();
-    if (isPosting || isBare) return onCancel();
+  function askToDiscard(discard: () => void): void {
     forgetQuestion.current = askInPassing({
       title: t('editor', 'discardDrawing'),
       body: t('editor', 'discardDrawingBody'),
       yes: t('editor', 'discard'),
-      onYes: onCancel,
+      onYes: discard,
     });
+  }
+  function close(): void {
+    // What is on its way out has to be stopped at once.
+    const isBare = overlays.length === 0 && !caption.trim() && !text.trim();
+    if (isPosting || isBare) onCancel();
+    else askToDiscard(onCancel);
   }
   function putOnPhoto(): void {
     const value = text.trim();
@@ -167,7 +170,7 @@ function OpenComposer({
                   onEmoji={() => setIsEmojiOpen(!isEmojiOpen)}
                   onCrop={editing.crop}
                   onTurn={editing.turn}
-                  onClear={on.clear}
+                  onClear={() => askToDiscard(on.clear)}
                 />
               </View>
             )}

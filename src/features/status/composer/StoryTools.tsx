@@ -81,7 +81,7 @@ export function StoryTools({ isPhoto, textSize, isFull, ...props }: Props) {
       {!props.isEmpty && (
         <ToolButton
           icon="trash-outline"
-          label={t('common', 'cancel')}
+          label={t('updates', 'removeAdded')}
           onPress={props.onClear}
         />
       )}
