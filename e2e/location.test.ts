@@ -42,7 +42,8 @@ test('a friend is found on a map, and followed until they stop or close the page
   expect(await tiles(omar)).toHaveLength(2);
 
   await share(amal, 'Share live location', '15 minutes');
-  await seen(omar.getByText(/^Live · until/)).waitFor();
+  const isRead = { name: /^View on map: .+, Live · until/ };
+  await seen(omar.getByRole('button', isRead)).waitFor();
   await seen(amal.getByText('Sharing live location')).waitFor();
   await picture(amal, 'location-own');
   const before = await tiles(omar);
@@ -61,9 +62,13 @@ test('a friend is found on a map, and followed until they stop or close the page
   await keepPhotosShut(again);
   await share(again, 'Share live location', '1 hour');
   await seen(omar.getByText(/^Live · until/)).waitFor();
-  await seen(again.getByRole('button', { name: 'Stop sharing' }))
-    .first()
-    .click();
+  // The bar and the card end together, whatever the server says meanwhile.
+  await again.route('**/live_locations*', (route) => route.abort());
+  const stops = seen(again.getByRole('button', { name: 'Stop sharing' }));
+  await expect.poll(() => stops.count()).toBe(2);
+  await stops.last().click();
+  await stops.first().waitFor({ state: 'detached' });
+  expect(await seen(again.getByText('Live location ended')).count()).toBe(2);
   await expect
     .poll(() => seen(omar.getByText('Live location ended')).count())
     .toBe(2);

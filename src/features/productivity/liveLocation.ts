@@ -44,6 +44,15 @@ function show(sharing: ActiveLiveLocation | null): void {
   for (const listener of [...listeners]) listener(sharing);
 }
 
+const nameOf = ({ conversationId, expiresAt }: ActiveLiveLocation) =>
+  `${conversationId} ${expiresAt}`;
+
+const stopped = new Set<string>();
+
+/** For this phone it has ended, even if the server hasn't heard of it yet. */
+export const isStoppedHere = (sharing: ActiveLiveLocation): boolean =>
+  stopped.has(nameOf(sharing));
+
 const isSame = (one: ActiveLiveLocation, other: ActiveLiveLocation | null) =>
   one.conversationId === other?.conversationId &&
   one.expiresAt === other.expiresAt;
@@ -74,6 +83,10 @@ function note(sharing: ActiveLiveLocation): void {
 async function end(sharing: ActiveLiveLocation, slot: SlotId): Promise<void> {
   const { conversationId, expiresAt } = sharing;
   const which = { target_conversation: conversationId, ends: expiresAt };
+  if (!isStoppedHere(sharing)) {
+    stopped.add(nameOf(sharing));
+    show(active);
+  }
   if (isOver(expiresAt)) return forget(sharing, slot);
   if (slot === ACTIVE_SLOT)
     answerOf(await supabase.rpc('stop_location', which));
@@ -102,7 +115,9 @@ const ending = untilAnswered(async () => {
 function stopHere(): void {
   stopFollowing?.();
   stopFollowing = null;
-  if (active) show(null);
+  if (!active) return;
+  stopped.add(nameOf(active));
+  show(null);
 }
 onSignOut(stopHere);
 

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useState, useSyncExternalStore } from 'react';
 import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
@@ -13,8 +13,10 @@ import { letterSpacing, radius } from '../../../theme/tokens';
 import { formatClockTime } from '../../../utils/formatDate';
 import {
   fetchLiveLocation,
+  isStoppedHere,
   type LivePlace,
   stopLiveLocation,
+  subscribeToLiveLocation,
 } from '../../productivity/liveLocation';
 import { useSight } from '../bubbles/inSight';
 import { INSET } from '../bubbles/MessageText';
@@ -78,11 +80,15 @@ function useSharing(message: Message, place: Place | null, isInSight: boolean) {
       ),
     everyMs: (known) => (known?.hasEnded ? null : READ_EVERY_MS),
   });
+  const isStopped = useSyncExternalStore(
+    subscribeToLiveLocation,
+    () => expiresAt !== null && isStoppedHere({ conversationId, expiresAt }),
+  );
   if (expiresAt === null) return null;
   return {
     expiresAt,
     place: item?.place ?? null,
-    isRunning: left < DAY_MS && !isOver && !item?.hasEnded,
+    isRunning: left < DAY_MS && !isOver && !isStopped && !item?.hasEnded,
     stop() {
       show({ place: item?.place ?? null, hasEnded: true });
       void stopLiveLocation({ conversationId, expiresAt });
@@ -114,8 +120,10 @@ export function LocationBubble({
   return (
     <Pressable
       ref={ref}
-      aria-label={shown ? t('bubble', 'viewOnMap', { label }) : label}
-      accessibilityHint={state ?? undefined}
+      // Browsers read no hints.
+      aria-label={[shown ? t('bubble', 'viewOnMap', { label }) : label, state]
+        .filter(Boolean)
+        .join(', ')}
       onPress={shown && (() => void openInMaps(shown, isNamed ? label : ''))}
       onLongPress={onLongPress}
       collapsable={false}
