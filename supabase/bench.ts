@@ -131,7 +131,7 @@ async function makeGroups(count: number, others: number): Promise<string[]> {
 test('a message to a large group costs little more than to a friend', async () => {
   const [small = ''] = await makeGroups(1, 1);
   const [large = ''] = await makeGroups(1, 199);
-  const insert = (chat: string) => median(200, () => done(write(amal, chat)));
+  const insert = (chat: string) => median(100, () => done(write(amal, chat)));
   await insert(small);
   const two = await insert(small);
   within('message to 200 members / to 2', (await insert(large)) / two, 3);

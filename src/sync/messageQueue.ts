@@ -5,6 +5,7 @@ import {
   readSlowModeEnd,
 } from '../database/dao/messagesDao';
 import {
+  holdGroupsBack,
   listDueMessages,
   markMessageFailed,
   markMessageSynced,
@@ -61,6 +62,16 @@ const isPermanent = (code: string, status: number) =>
 
 /** How the server refuses what only comes too early. */
 const PASSES_BY_ITSELF = 'P0001';
+
+/** This account has sent very much to groups; direct chats are still open to it. */
+class GroupsClosed extends Error {
+  constructor(readonly seconds: number) {
+    super('Very much was sent to groups');
+  }
+}
+
+/** How the server says so. */
+const SENT_MUCH = '53400';
 
 const waitingForKey = (cause: unknown) =>
   new SendError(WAITING_FOR_KEY, false, { cause });
@@ -167,6 +178,8 @@ async function insertOnServer(
     );
     throw waitingForKey(error);
   }
+  if (error.code === SENT_MUCH && Number(error.details) > 0)
+    throw new GroupsClosed(Number(error.details));
   const heldUntil =
     error.code === PASSES_BY_ITSELF ? await readSlowModeEnd(message) : null;
   if (heldUntil)
@@ -205,7 +218,7 @@ async function deliver(message: QueuedMessage): Promise<void> {
   void sendTodos();
 }
 
-type Outcome = 'done' | 'refused' | 'waits';
+type Outcome = 'done' | 'refused' | 'waits' | 'groupsWait';
 
 async function send(message: QueuedMessage): Promise<Outcome> {
   const { clientMessageId, attempts } = message;
@@ -213,6 +226,10 @@ async function send(message: QueuedMessage): Promise<Outcome> {
     await deliver(message);
     return 'done';
   } catch (error) {
+    if (error instanceof GroupsClosed) {
+      await holdGroupsBack(message, error.seconds * 1_000);
+      return 'groupsWait';
+    }
     const reason =
       error instanceof Error ? error.message : 'Unknown send error';
     if (error instanceof SendError && error.permanent) {
@@ -282,18 +299,20 @@ async function withdrawDeletedMessages(): Promise<void> {
 
 async function drain(): Promise<void> {
   const waitingChats = new Set<string>();
-  let sent: number;
+  let goesOn: boolean;
   do {
-    sent = 0;
+    goesOn = false;
     for (const message of await listDueMessages()) {
       // Texts of one chat keep their order.
       if (waitingChats.has(message.conversationId)) continue;
       const outcome = await send(message);
-      if (outcome === 'done') sent += 1;
-      else if (outcome === 'waits') waitingChats.add(message.conversationId);
+      if (outcome === 'waits') waitingChats.add(message.conversationId);
+      else if (outcome !== 'refused') goesOn = true;
       chatsChanged([message.conversationId]);
+      // Others of the list wait by now, too.
+      if (outcome === 'groupsWait') break;
     }
-  } while (sent > 0);
+  } while (goesOn);
   await withdrawDeletedMessages();
 }
 

@@ -383,3 +383,129 @@ test('lets each person make keys in measure, and one more when somebody left', a
     { device_id: devices.get(amal), missing_epochs: [3, 13] },
   ]);
 });
+
+test('lets nobody flood a large group, and keeps nobody from what matters', async () => {
+  const [rami, dina] = [await signUp('Rami', url), await signUp('Dina', url)];
+  for (const friend of [omar, dina]) await keepContact(friend, rami);
+  const direct = await openChat(rami, omar);
+  const call = (name: string, values: object) =>
+    refused(rami.client.rpc(name, values));
+  const newGroup = (request = randomUUID()) =>
+    rami.client.rpc('create_group_conversation', {
+      group_title: 'Harbour',
+      member_ids: [omar.id, dina.id],
+      request,
+    });
+  const group: string = await done(newGroup());
+  const { id: photo } = await done(
+    write(rami, group, { message_type: 'image' }),
+  );
+  const { id: theirs } = await done(write(omar, group));
+  const post = (chat: string) => refused(write(rami, chat));
+  const change = (fields: object) =>
+    refused(rami.client.from('messages').update(fields).eq('id', photo));
+  const react = () =>
+    call('toggle_message_reaction', {
+      target_message: theirs,
+      target_emoji: '👍',
+    });
+  const inGroup = { group_id: group, member_id: dina.id };
+  let seconds = 0;
+  const vanish = (target_conversation: string) => {
+    seconds = seconds === 86_400 ? 604_800 : 86_400;
+    return call('set_disappearing_messages', { target_conversation, seconds });
+  };
+
+  // 20 ms for each time that somebody is told of something.
+  const measured = [
+    [() => post(group), 60],
+    [() => change({ content: 'Sunset' }), 60],
+    [react, 60],
+    [react, 60],
+    [() => call('update_group', { group_id: group, new_title: 'Port' }), 120],
+    [
+      () => call('set_group_member_role', { ...inGroup, new_role: 'admin' }),
+      120,
+    ],
+    [() => vanish(group), 120],
+    [() => refused(newGroup()), 120],
+  ] as const;
+  const free = [
+    () => post(direct),
+    () => vanish(direct),
+    () =>
+      refused(
+        rami.client.from('attachments').insert({
+          message_id: photo,
+          conversation_id: group,
+          storage_bucket: 'chat-media',
+          storage_path: `${rami.id}/${group}/${photo}.jpg`,
+          mime_type: 'image/jpeg',
+          byte_size: 7,
+        }),
+      ),
+    () =>
+      call('mark_messages_read', {
+        target_conversation: group,
+        target_messages: [theirs],
+      }),
+    () => change({ content: null, deleted_at: new Date().toISOString() }),
+  ];
+  /** How much of the ten minutes is used up. */
+  const use = (time: string) =>
+    database.run(sql`
+      update private.broadcast_allowances
+      set used_until = date_trunc('second', now()) + ${time}::interval
+      where user_id = ${rami.id}`);
+  const spent = async () => {
+    const [row] = await database.run<{ ms: number }>(sql`
+      select extract(milliseconds from used_until)::integer % 1000 as ms
+      from private.broadcast_allowances where user_id = ${rami.id}`);
+    return row?.ms;
+  };
+  for (const [request, cost] of measured) {
+    await use('5 minutes');
+    expect(await request()).toBe('not refused');
+    expect(await spent()).toBe(cost);
+  }
+
+  await use('1 hour');
+  const { error } = await write(rami, group);
+  expect(error?.code).toBe('53400');
+  expect(Number(error?.details)).toBeGreaterThan(2900);
+  for (const [request] of measured.slice(1))
+    expect(await request()).toMatch(/^That was a lot at once/);
+  const { id: later } = await done(
+    rami.client
+      .from('scheduled_messages')
+      .insert({
+        id: randomUUID(),
+        conversation_id: group,
+        sender_id: rami.id,
+        client_message_id: randomUUID(),
+        content: 'Later',
+        encryption_version: 0,
+        key_epoch: 0,
+        send_at: new Date(Date.now() + 300_000).toISOString(),
+      })
+      .select('id')
+      .single(),
+  );
+  const sendLater = async () => {
+    await database.run(sql`
+      update public.scheduled_messages set try_at = now() where id = ${later}`);
+    await runJob('scheduled messages', url);
+    return database.run(sql`
+      select state from public.scheduled_messages where id = ${later}`);
+  };
+  expect(await sendLater()).toEqual([{ state: 'pending' }]);
+  for (const request of free) expect(await request()).toBe('not refused');
+  expect(await spent()).toBe(0);
+
+  await use('9 minutes');
+  expect(await sendLater()).toEqual([{ state: 'sent' }]);
+  await use('1 hour');
+  expect(await call('leave_conversation', { target_conversation: group })).toBe(
+    'not refused',
+  );
+});

@@ -297,6 +297,27 @@ export async function postponeMessage(
   );
 }
 
+/**
+ * All that is queued for groups, this message first of all: they go on in their order.
+ * What waits longer for another reason still does.
+ */
+export async function holdGroupsBack(
+  { clientMessageId }: Pick<QueuedMessage, 'clientMessageId'>,
+  forMs: number,
+): Promise<void> {
+  const now = Date.now();
+  const until = new Date(now + Math.min(forMs, LONGEST_WAIT_MS)).toISOString();
+  const soon = new Date(now + LONGEST_WAIT_MS).toISOString();
+  const db = await getDatabase();
+  await db.runAsync(
+    `UPDATE outbox SET next_attempt_at = ?
+     WHERE attempt_count < ? AND NOT ${waits('outbox')}
+       AND (client_message_id = ? OR conversation_id IN (
+         SELECT id FROM conversations WHERE kind = 'group'))`,
+    [until, REFUSED, until, soon, clientMessageId],
+  );
+}
+
 /** There is a way again, so nothing sits out the rest of its wait. */
 export async function makeWaitingMessagesDue(): Promise<void> {
   const db = await getDatabase();

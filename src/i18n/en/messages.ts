@@ -18,6 +18,7 @@ export const messages = {
     notDelivered: "This can't be delivered.",
     tooSoon: 'Schedule the message at least one minute from now.',
     tooMany: 'Too many messages are waiting to be sent.',
+    muchAtOnce: 'That was a lot at once. Please try again in a few minutes.',
     notYourTurn: 'Not your turn.',
     gameOver: 'This game is over.',
     cellTaken: 'Please choose an empty cell.',
