@@ -136,6 +136,8 @@ test('keeps rooms for a while, and lets whoever has the id in', async () => {
 test('rings only for people who take calls from whoever invites', async () => {
   const inboxes = people.map((person) => join(person, `inbox:${person.id}`));
   await Promise.all(inboxes.map(({ ready }) => ready));
+  // Nobody hears of a call that has rung nowhere.
+  await end(amal, await done<Room>(create(amal, family)));
   const room = await done<Room>(create(amal, family));
   const setPrivacy = ({ id, client }: Person, who_can_call: string) =>
     done(
