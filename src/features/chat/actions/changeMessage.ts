@@ -7,6 +7,7 @@ import { deleteMessageLocally } from '../../../database/dao/messageRemovalDao';
 import { readMessageByClientId } from '../../../database/dao/messagesDao';
 import type { Message } from '../../../database/records';
 import { locationFromMessage } from '../../../media/locationService';
+import { inReadersWords } from '../../../services/serverWords';
 import { supabase } from '../../../services/supabase';
 import { chatsChanged } from '../../../services/chatChanges';
 import { isWaiting } from '../../../sync/messageOrder';
@@ -100,7 +101,7 @@ export async function editMessage(
   if (error) {
     const isRefused = REFUSALS.includes(error.code) && status !== 401;
     const Failure = isRefused ? EditRefused : Error;
-    throw new Failure(error.message, { cause: error });
+    throw new Failure(inReadersWords(error.message), { cause: error });
   }
   await markMessageEdited(id, content, data.edited_at);
   chatsChanged([conversationId]);
