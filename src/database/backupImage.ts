@@ -1,5 +1,6 @@
 import { t } from '../i18n';
 import { files } from '../platform/files';
+import { isOutOfRoom } from '../platform/outOfRoom';
 import { sqlite } from '../platform/sqlite';
 import type { SqlDatabase } from '../platform/sqlite.types';
 import {
@@ -32,10 +33,11 @@ async function faultOf(backup: SqlDatabase, userId: string) {
 }
 
 async function checkBackup(backup: SqlDatabase, userId: string): Promise<void> {
-  // What is damaged may not even be read.
-  const fault = await faultOf(backup, userId).catch(
-    () => 'integrityFailed' as const,
-  );
+  const fault = await faultOf(backup, userId).catch((error: unknown) => {
+    if (isOutOfRoom(error)) throw error;
+    // What is damaged may not even be read.
+    return 'integrityFailed' as const;
+  });
   if (fault) throw new InvalidBackupError(t('backup', fault));
 }
 

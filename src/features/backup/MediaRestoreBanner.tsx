@@ -6,15 +6,16 @@ import { useTranslation } from '../../i18n';
 import { useTheme } from '../../theme/ThemeProvider';
 import { useMediaRestoreStore } from './mediaRestoreStore';
 
-/** Says that the files of a restored backup are still to come. */
+/** Says that the files of a restored backup are still to come, or why they don't. */
 export function MediaRestoreBanner({
   style,
 }: {
   style?: StyleProp<ViewStyle>;
 }) {
-  const { brand: color } = useTheme();
+  const { brand: color, danger } = useTheme();
   const { t } = useTranslation();
-  const { running, done, total, waitingForWifi } = useMediaRestoreStore();
+  const { running, done, total, waitingForWifi, hasNoRoom } =
+    useMediaRestoreStore();
   return (
     // A reader would speak of nothing else but each single file.
     <LiveRegion aria-live={running && done > 0 ? 'off' : 'polite'}>
@@ -23,6 +24,13 @@ export function MediaRestoreBanner({
           icon="cloud-download-outline"
           text={t('backup', 'mediaRestoring', { done, total })}
           color={color}
+          style={style}
+        />
+      ) : hasNoRoom ? (
+        <Banner
+          icon="alert-circle-outline"
+          text={t('backup', 'noRoom')}
+          color={danger}
           style={style}
         />
       ) : (

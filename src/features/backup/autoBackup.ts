@@ -41,6 +41,7 @@ import {
   type MediaBackupOptions,
   pruneMediaBackup,
 } from './mediaBackup';
+import { namingNoRoom } from './namingNoRoom';
 import { isRestoring } from './restoreBackup';
 import { isRestoreOfferPending, loadRestoreOffer } from './restoreOffer';
 import { useRestoreOfferStore } from './restoreOfferStore';
@@ -175,10 +176,14 @@ export async function backUpNow(
     useBackupProgress.setState({ progress });
     onProgress?.(progress);
   };
-  running = run(note, options).finally(() => {
-    running = null;
-    useBackupProgress.setState({ progress: null });
-  });
+  running = run(note, options)
+    .catch((error: unknown) => {
+      throw namingNoRoom(error);
+    })
+    .finally(() => {
+      running = null;
+      useBackupProgress.setState({ progress: null });
+    });
   return running;
 }
 

@@ -332,6 +332,19 @@ test('a restore that fails again and again ends, and goes on with others', async
   await app.restoreBackedUpMediaIfPending();
   expect(asked.size).toBe(14);
   expect(await isPending()).toBe(true);
+
+  amal.setFate(() => 'arrives');
+  const hasNoRoom = () => app.useMediaRestoreStore.getState().hasNoRoom;
+  expect(hasNoRoom()).toBe(false);
+  const fetching = vi
+    .spyOn(app.files, 'downloadAsync')
+    .mockRejectedValue(new Error('write failed: ENOSPC (No space left)'));
+  await app.restoreBackedUpMediaIfPending();
+  expect(hasNoRoom()).toBe(true);
+  fetching.mockRestore();
+  await app.restoreBackedUpMediaIfPending();
+  expect(hasNoRoom()).toBe(false);
+  expect(await isPending()).toBe(false);
 });
 
 test('what no copy has and the server has let go of comes from the phones of others', async () => {

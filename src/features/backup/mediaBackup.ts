@@ -24,6 +24,7 @@ import { cacheFileFor, MEDIA_FOLDER } from '../../media/mediaFolder';
 import { markUndrawn } from '../../media/undrawn';
 import { files } from '../../platform/files';
 import { networkState } from '../../platform/networkState';
+import { isOutOfRoom } from '../../platform/outOfRoom';
 import { sodium } from '../../platform/sodium';
 import { chatsChanged } from '../../services/chatChanges';
 import { requireStill, signedInUserId } from '../../services/signedInUser';
@@ -86,7 +87,7 @@ async function listCopiesUnlessMarked(): Promise<Map<
 }
 
 const isFilesFault = (error: unknown) =>
-  error instanceof UnreadableFileError ||
+  (error instanceof UnreadableFileError && !isOutOfRoom(error)) ||
   (error instanceof UploadError && error.permanent);
 
 /**
@@ -186,7 +187,13 @@ let running: AbortController | null = null;
 let stopWaiting: (() => void) | undefined;
 let nextTry: ReturnType<typeof setTimeout> | undefined;
 
-const NOTHING = { running: false, done: 0, total: 0, waitingForWifi: false };
+const NOTHING = {
+  running: false,
+  done: 0,
+  total: 0,
+  waitingForWifi: false,
+  hasNoRoom: false,
+};
 
 onSignOut(() => {
   running?.abort();
@@ -266,7 +273,8 @@ async function bringAllBack(
   let isComplete = true;
   let inARow = 0;
   const hasGivenUp = () => inARow >= MOST_FAILURES * RESTORED_AT_ONCE;
-  useMediaRestoreStore.setState({ running: total > 0, done, total });
+  const hasNoRoom = false;
+  useMediaRestoreStore.setState({ running: total > 0, done, total, hasNoRoom });
   const rest = found.values();
   const bringEach = async () => {
     for (const copy of rest) {
@@ -286,6 +294,8 @@ async function bringAllBack(
         if (signal.aborted) return;
         inARow += 1;
         failed.add(copy.id);
+        if (isOutOfRoom(error))
+          useMediaRestoreStore.setState({ hasNoRoom: true });
         console.warn(`[Backup] Could not bring back file ${copy.id}:`, error);
       }
       done += 1;
@@ -324,7 +334,7 @@ export const restoreBackedUpMediaIfPending = coalesced(async () => {
     await finishMediaRestore(now);
     stopWaiting?.();
     stopWaiting = undefined;
-    useMediaRestoreStore.setState({ waitingForWifi: false });
+    useMediaRestoreStore.setState(NOTHING);
   } catch (error) {
     if (!signal.aborted) console.warn('[Backup] Media restore paused:', error);
   } finally {

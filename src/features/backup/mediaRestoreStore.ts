@@ -6,4 +6,6 @@ export const useMediaRestoreStore = create(() => ({
   done: 0,
   total: 0,
   waitingForWifi: false,
+  /** Some had no room on this phone. They are tried again. */
+  hasNoRoom: false,
 }));

@@ -17,6 +17,8 @@ const parts = () =>
     import('../../database/dao/outboxDao'),
     import('../../media/attachmentCache'),
     import('../../platform/restart.node'),
+    import('../../platform/sqlite'),
+    import('../../services/backupFolder'),
     import('../../services/callActivity'),
     import('../../services/restartApp'),
     import('../../services/signOutHooks'),
@@ -195,6 +197,34 @@ test('what only this phone knows of the time since an earlier backup stays', asy
   amal.setOnline(true);
   await amal.app.catchUpAllConversations();
   expect(await seen()).toEqual(before);
+});
+
+test('whoever has no room for a backup reads that, and not of the server', async () => {
+  const { app } = amal;
+  const backup = await app.uploadEncryptedBackup(null);
+  // As Android and SQLite say it.
+  const noSpace = new Error('write failed: ENOSPC (No space left on device)');
+  const isFull = new Error('Error code 13: database or disk is full');
+  const failures = [
+    () => vi.spyOn(app.files, 'downloadAsync').mockRejectedValueOnce(noSpace),
+    () => vi.spyOn(app.files, 'openWriterAsync').mockRejectedValueOnce(noSpace),
+    () =>
+      vi.spyOn(app.sqlite, 'copyDatabaseAsync').mockRejectedValueOnce(isFull),
+  ];
+  for (const fail of failures) {
+    fail();
+    await expect(app.restoreBackup(backup, null)).rejects.toThrow('free space');
+  }
+  for (const fail of failures.slice(1)) {
+    fail();
+    await expect(app.backUpNow()).rejects.toThrow('free space');
+  }
+  await app.files.removeAsync(app.BACKUP_FOLDER);
+  amal.setFate(() => 'is lost');
+  await expect(app.restoreBackup(backup, null)).rejects.toThrow(
+    'Could not reach the server',
+  );
+  amal.setFate(() => 'arrives');
 });
 
 test('a new phone reads all of the lost one, and sends nothing by itself', async () => {

@@ -25,6 +25,7 @@ import {
   downloadAndDecryptBackup,
 } from './backupService';
 import { listMediaCopies } from './mediaBackup';
+import { namingNoRoom } from './namingNoRoom';
 
 export type RestoreStage = 'downloading' | 'restoring';
 
@@ -49,7 +50,7 @@ export const restoreBackup: typeof restore = async (...asked) => {
     return await restore(...asked);
   } catch (error) {
     isUnderWay = false;
-    throw error;
+    throw namingNoRoom(error);
   }
 };
 
