@@ -197,6 +197,7 @@ test('wherever it ends, a restore leaves all as it was or all of the new', async
     notes: [
       'backup_media_key key',
       'cleared:chat backup',
+      'first_catch_up ',
       'media_restore_pending now',
       'message_changes_through backup',
       'recording:1 phone',

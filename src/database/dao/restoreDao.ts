@@ -89,7 +89,9 @@ export async function settleBackup(backup: SqlRunner): Promise<void> {
       SET attempt_count = ${UPLOAD_REFUSED}, last_error = NULL;
     UPDATE attachments SET local_uri = NULL, copy_acked = 0
       WHERE local_uri IS NOT NULL OR copy_acked <> 0;
-    DELETE FROM sync_state WHERE ${isOneOf(...NOTES.ofPhone, ...NOTES.ofNobody)}`);
+    DELETE FROM sync_state WHERE ${isOneOf(...NOTES.ofPhone, ...NOTES.ofNobody)};
+    -- What came since the backup is still to be fetched.
+    INSERT OR REPLACE INTO sync_state VALUES ('${FIRST_CATCH_UP_KEY}', '')`);
   await settleRestoredTodos(backup);
 }
 
