@@ -5,6 +5,7 @@ import { setAppVisibility } from '../platform/appState.node';
 import { phone } from '../platform/phone.node';
 import {
   formatDayAndTime,
+  formatDayFirst,
   formatLastSeen,
   formatListTime,
   formatMessageDateGroup,
@@ -44,8 +45,10 @@ test.each([
 
 test('Arabic dates stand beside the clock of the phone', async () => {
   expect(plain(formatDayAndTime(now))).toBe('Mar 11, 03:30 PM');
+  expect(formatDayFirst(now)).toBe('11 Mar, 15:30');
   await setLanguage('ar');
   expect(plain(formatDayAndTime(now))).toBe('11 مارس، 03:30 PM');
+  expect(plain(formatDayFirst(now))).toBe('11 مارس، 03:30 م');
 
   phone.uses24HourClock = true;
   expect(plain(formatClockTime(now))).toBe('03:30 PM');

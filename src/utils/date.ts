@@ -43,6 +43,14 @@ export function formatDayAndTime(
   return `${formatInAppLanguage(date, options)}${comma} ${formatClockTime(date)}`;
 }
 
+/** The day first, and the clock as the language has it: "29 Dec, 04:28". */
+export const formatDayFirst = (time: Time): string =>
+  formatDate(new Date(time), getLanguage() === 'ar' ? 'ar' : 'en-GB', {
+    ...SHORT_DAY,
+    ...CLOCK_TIME,
+    hourCycle: undefined,
+  });
+
 /** For rows of lists: the clock, the day's name, then the date. */
 export function formatListTime(time: Time, now: Time = Date.now()): string {
   const date = new Date(time);
