@@ -72,7 +72,10 @@ export function BackupStatus(props: Props) {
               {sizes.join(' · ')}
             </Text>
           )}
-          <LiveRegion>{progress && <ProgressLine {...progress} />}</LiveRegion>
+          {/* A reader would speak of nothing else but each single file. */}
+          <LiveRegion aria-live={progress?.stage === 'media' ? 'off' : 'polite'}>
+            {progress && <ProgressLine {...progress} />}
+          </LiveRegion>
         </View>
       </View>
       <Button
