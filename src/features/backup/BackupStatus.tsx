@@ -73,7 +73,9 @@ export function BackupStatus(props: Props) {
             </Text>
           )}
           {/* A reader would speak of nothing else but each single file. */}
-          <LiveRegion aria-live={progress?.stage === 'media' ? 'off' : 'polite'}>
+          <LiveRegion
+            aria-live={progress?.stage === 'media' ? 'off' : 'polite'}
+          >
             {progress && <ProgressLine {...progress} />}
           </LiveRegion>
         </View>
