@@ -1,4 +1,5 @@
 import { claimAccountIfFresh } from '../crypto/accountClaim';
+import { listHeldChats } from '../database/dao/absencesDao';
 import { listClearedChats, settleClearedChats } from '../database/dao/cacheDao';
 import { listGroups } from '../database/dao/membershipDao';
 import { readCursors } from '../database/dao/remoteMessagesDao';
@@ -141,9 +142,10 @@ export const catchUpAllConversations = coalesced(async () => {
   // The server believes that the former phone holds the files, and wouldn't ask
   // anybody for them.
   await claimAccountIfFresh().catch(() => undefined); // The guard reports it.
-  const held = await listGroups();
+  const held = await listHeldChats();
+  const groups = await listGroups();
   const { conversationIds, newest } = await syncConversations();
-  await syncOwnMembership(held, conversationIds);
+  await syncOwnMembership(groups, conversationIds);
   const changesSince = await beginChanges(newest);
   const settleReadMarks = await syncReadMarks(userId);
   const cleared = await listClearedChats();
@@ -153,7 +155,7 @@ export const catchUpAllConversations = coalesced(async () => {
   await restoreConversationsWithNewMessages();
   await finishFirstCatchUp();
   await syncChanges(changesSince, newest);
-  await syncHiddenChanges(conversationIds, changesSince);
+  await syncHiddenChanges(held, conversationIds, changesSince);
   await syncNewestReceipts(userId);
   await meetWriters();
   await fetchMissingFileRows(userId);

@@ -88,17 +88,21 @@ export async function syncChanges(
 
 /**
  * In a group that the account was out of for a while, changes were hidden from
- * it. They are asked for when it is back.
+ * it. They are asked for when it is back. `held`: the chats that this phone had
+ * before it asked for the account's. One that has begun since is no absence.
  */
 export async function syncHiddenChanges(
-  conversationIds: string[],
+  held: string[],
+  memberOf: string[],
   since: string | null,
 ): Promise<void> {
-  if (since === null || conversationIds.length === 0) return;
-  await noteAbsences(conversationIds, since);
-  for (const { conversationId, outSince } of await listReturns(
-    conversationIds,
-  )) {
+  if (since === null || memberOf.length === 0) return;
+  const isIn = new Set(memberOf);
+  await noteAbsences(
+    held.filter((id) => !isIn.has(id)),
+    since,
+  );
+  for (const { conversationId, outSince } of await listReturns(memberOf)) {
     await pull('edited_at', outSince, conversationId);
     await pull('deleted_at', outSince, conversationId);
     await settleReturn(conversationId);

@@ -7,18 +7,25 @@ const PREFIX = 'out_of:';
 export const IS_ABSENT = (chat: string) => `EXISTS (
   SELECT 1 FROM sync_state WHERE key = '${PREFIX}' || ${chat})`;
 
-/** Chats on this phone that the account isn't in. The first such time stays. */
+export async function listHeldChats(): Promise<string[]> {
+  const db = await getDatabase();
+  const rows = await db.getAllAsync<{ id: string }>(
+    'SELECT id FROM conversations',
+  );
+  return rows.map(({ id }) => id);
+}
+
+/** The account isn't in these. The first such time stays. */
 export async function noteAbsences(
-  memberOf: string[],
+  conversationIds: string[],
   since: string,
 ): Promise<void> {
   const db = await getDatabase();
   await db.runAsync(
     `INSERT INTO sync_state (key, value)
-     SELECT '${PREFIX}' || id, ? FROM conversations
-     WHERE id NOT IN (SELECT value FROM json_each(?))
+     SELECT '${PREFIX}' || value, ? FROM json_each(?) WHERE true
      ON CONFLICT (key) DO NOTHING`,
-    [since, JSON.stringify(memberOf)],
+    [since, JSON.stringify(conversationIds)],
   );
 }
 
