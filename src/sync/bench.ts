@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto';
+import { setTimeout as sleep } from 'node:timers/promises';
 
 import type { Session } from '@supabase/supabase-js';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
+import { twoInChat } from '../../test/chatPhone';
 import type { Attachment, Message } from '../database/records';
 import {
   median,
@@ -294,4 +296,26 @@ test('100,000 messages of a moved chat', async () => {
     () => pageBack(plain!, last!),
   );
   within('… and pages back', back, 1.2);
+});
+
+test('a short break', async () => {
+  const { amal, omar, chat } = await twoInChat({
+    with: () => import('./liveEvents'),
+  });
+  omar.app.watchChat(chat);
+  await amal.send(chat, 'Hello');
+  // By then the start has asked for all that it needs.
+  await sleep(25_000);
+  omar.setOnline(false);
+  await amal.send(chat, 'Are you there?');
+  let requests = 0;
+  omar.setFate(() => {
+    requests += 1;
+    return 'arrives';
+  });
+  omar.setOnline(true);
+  await sleep(15_000);
+  vi.restoreAllMocks();
+  expect(await omar.texts(chat)).toHaveLength(2);
+  within('requests after a break', requests, 18, '');
 });

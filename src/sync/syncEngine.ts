@@ -47,6 +47,8 @@ const RECEIPTS_EVERY_MS = 5_000;
 const KEY_SHARING_MS = 15_000;
 const FOREGROUND_PASS_EVERY_MS = 15_000;
 const SIGN_IN_LIMIT_MS = 8_000;
+/** Mostly they are back at once, and bring a catch-up of their own. */
+const EVENTS_WITHIN_MS = 3_000;
 /** A connection that has just come back often breaks once more. */
 const SECOND_LOOK_MS = 10_000;
 
@@ -121,8 +123,22 @@ async function catchUp(): Promise<boolean> {
   }
 }
 
-/** Began once events flowed: nothing that came before them can be missing. */
-let caughtUpWithEvents: Promise<boolean> = Promise.resolve(false);
+/**
+ * Began once events flowed: nothing that came before them can be missing. Null
+ * while they don't flow.
+ */
+let caughtUpWithEvents: Promise<boolean> | null = null;
+
+async function waitForEvents(): Promise<void> {
+  if (caughtUpWithEvents) return;
+  const joined = new Promise<void>((resolve) => {
+    const stop = RealtimeManager.onJoined(() => {
+      stop();
+      resolve();
+    });
+  });
+  await Promise.race([joined, pause(EVENTS_WITHIN_MS)]);
+}
 
 type PassFollower = (pass: { atStartup: boolean }) => void;
 
@@ -137,7 +153,10 @@ export function afterFullPass(follow: PassFollower): () => void {
 let lastPassAt = 0;
 
 /** Sends, fetches and tidies everything once. Never fails. */
-export async function runFullSyncPass({ atStartup = false } = {}) {
+export async function runFullSyncPass({
+  atStartup = false,
+  afterBreak = false,
+} = {}) {
   const engine = stopRunning;
   const goesOn = () => stopRunning === engine;
   lastPassAt = Date.now();
@@ -145,9 +164,11 @@ export async function runFullSyncPass({ atStartup = false } = {}) {
   if (!atStartup) refreshPushRegistration().catch(() => undefined);
   await sendAllThatWaits().catch(report);
   if (atStartup) await pause(STARTING_MS);
+  if (afterBreak) await waitForEvents();
   // Where the server can't be reached, all the rest would fail as well.
   const isCaughtUp =
-    (atStartup && (await caughtUpWithEvents)) || (await catchUp());
+    ((atStartup || afterBreak) && (await caughtUpWithEvents)) ||
+    (await catchUp());
   if (!isCaughtUp && !isCurrentlyOnline()) return;
   for (const [label, job] of HOUSEKEEPING) if (goesOn()) await tidy(label, job);
   // A file whose message is still to come would pass for one that nobody needs.
@@ -172,7 +193,7 @@ async function onBackOnline(): Promise<void> {
   useNetworkStore.getState().markBackOnline();
   breakOffUploads();
   await makeAllDue();
-  await runFullSyncPass();
+  await runFullSyncPass({ afterBreak: true });
 }
 
 /** Keeps this account's messages moving until it is stopped. */
@@ -187,6 +208,7 @@ export function startSyncEngine(userId: string): () => void {
   let secondLook: ReturnType<typeof setTimeout> | undefined;
   function followNetwork() {
     const isOnline = isCurrentlyOnline();
+    if (!isOnline) caughtUpWithEvents = null;
     if (wasOnline === false && isOnline) {
       onBackOnline().catch(report);
       clearTimeout(secondLook);
@@ -234,7 +256,7 @@ export function startSyncEngine(userId: string): () => void {
     stopMediaUploadWorker();
     stopNetworkMonitor();
     lastPassAt = 0;
-    caughtUpWithEvents = Promise.resolve(false);
+    caughtUpWithEvents = null;
   };
   return stopSyncEngine;
 }
