@@ -509,3 +509,59 @@ test('lets nobody flood a large group, and keeps nobody from what matters', asyn
     'not refused',
   );
 });
+
+test('tells of deletions and statuses without end only in measure, and refuses none', async () => {
+  const [rami, dina] = [await signUp('Rami', url), await signUp('Dina', url)];
+  for (const friend of [omar, dina]) {
+    await keepContact(friend, rami);
+    await keepContact(rami, friend);
+  }
+  const group: string = await done(
+    rami.client.rpc('create_group_conversation', {
+      group_title: 'Harbour',
+      member_ids: [omar.id, dina.id],
+    }),
+  );
+  await database.run(sql`
+    create table public.told (event text);
+    create function public.note_told() returns trigger
+    language plpgsql security definer as $$
+    begin
+      insert into public.told values (new.event);
+      return null;
+    end $$;
+    create trigger note_told after insert on realtime.messages
+      for each row execute function public.note_told()`);
+  const share = () =>
+    done(
+      rami.client.rpc('post_status', {
+        status: randomUUID(),
+        kind: 'text',
+        content: 'Good morning',
+        audience: 'everyone',
+      }),
+    );
+  await share();
+  const told = async (used: string) => {
+    await database.run(sql`
+      update private.broadcast_allowances set used_until = now()`);
+    const { id } = await done(write(rami, group));
+    await database.run(sql`
+      update private.broadcast_allowances
+      set used_until = now() + ${used}::interval;
+      delete from public.told`);
+    const deletion = { content: null, deleted_at: new Date().toISOString() };
+    await done(
+      rami.client.from('messages').update(deletion).eq('id', id).select('id'),
+    );
+    await share();
+    const events = await database.run<{ event: string }>(sql`
+      select event from public.told order by event`);
+    return events.map(({ event }) => event);
+  };
+  const deletion = Array<string>(3).fill('message_update');
+  const status = Array<string>(3).fill('status_ping');
+  expect(await told('9 minutes')).toEqual([...deletion, ...status]);
+  expect(await told('19 minutes')).toEqual(deletion);
+  expect(await told('1 hour')).toEqual([]);
+});
