@@ -105,6 +105,27 @@ test('what arrives only after it was deleted is taken back', async () => {
   expect(await amal.texts(chat)).toEqual(['better']);
 });
 
+test('what is deleted for everyone as it leaves goes everywhere', async () => {
+  amal.setUnheard(/message_insert/);
+  const answers = amal.holdAnswers(/messages\?select=.*expires_at/);
+  const regretted = await amal.write(chat, 'regretted');
+  await vi.waitUntil(answers.held);
+  const roundTrip = () => amal.app.supabase.from('messages').select('id');
+  const database = await amal.app.getDatabase();
+  let deletion: Promise<void> | undefined;
+  // The answer is there, and can't be noted yet.
+  await database.withTransactionAsync(async () => {
+    answers.release();
+    await roundTrip();
+    if (regretted) deletion = amal.app.deleteForEveryone(regretted);
+    await roundTrip();
+  });
+  await deletion;
+  amal.setUnheard(null);
+  for (const phone of [amal, omar])
+    await expect.poll(() => phone.texts(chat)).toEqual([null]);
+});
+
 test('a forwarded text leaves without the status that it answered', async () => {
   await omar.write(chat, '↩\ufe0e Status “Home”\u2063\nWelcome *back*');
   const text = expect.stringMatching('Welcome');

@@ -72,6 +72,14 @@ export async function removeMessages(
 export const deleteMessageLocally = (messageId: string) =>
   withMessage(messageId, (tx, id) => removeMessages(tx, 'm.id = ?', [id]));
 
+/** By the id that it has until the server confirms it: afterwards nothing happens. */
+export async function deleteWaitingMessage(messageId: string): Promise<void> {
+  const db = await getDatabase();
+  await db.withTransactionAsync((tx) =>
+    removeMessages(tx, 'm.id = ?', [messageId]),
+  );
+}
+
 export async function clearMessagesOfChat(
   tx: SqlRunner,
   conversationId: string,

@@ -3,7 +3,10 @@ import {
   markMessageDeletedForEveryone,
   markMessageEdited,
 } from '../../../database/dao/messageChangesDao';
-import { deleteMessageLocally } from '../../../database/dao/messageRemovalDao';
+import {
+  deleteMessageLocally,
+  deleteWaitingMessage,
+} from '../../../database/dao/messageRemovalDao';
 import { readMessageByClientId } from '../../../database/dao/messagesDao';
 import type { Message } from '../../../database/records';
 import { locationFromMessage } from '../../../media/locationService';
@@ -46,10 +49,10 @@ export async function deleteForEveryone(message: Message): Promise<void> {
   endSharing(message);
   let stored = await findToDelete(message);
   if (stored && isWaiting(stored)) {
-    await deleteMessageLocally(stored.id);
+    await deleteWaitingMessage(stored.id);
     // Takes it back where it has arrived without an answer.
     void processQueueOnce();
-    // Unless it was sent at this very moment.
+    // Still here when it was sent at this very moment.
     stored = await current(message);
   }
   if (stored) {
