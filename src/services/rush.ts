@@ -15,6 +15,12 @@ export const pauseForOthers = (): number => between(20_000, 50_000);
 /** For what nobody misses: by then all that matters is back. */
 export const pauseUntilCalm = (): number => between(60_000, 240_000);
 
+/** After a sign that news are missing: by then those on their way have come. */
+export const pauseForNews = (): number => between(5_000, 60_000);
+
+/** For who learns only by asking whether something is missing. */
+export const pauseBetweenLooks = (): number => between(180_000, 300_000);
+
 /** The server says so in words alone. */
 export const isRush = (words: unknown): boolean =>
   /^(ClientJoinRateLimitReached|ConnectionRateLimitReached|Too many messages per second)/.test(

@@ -18,7 +18,12 @@ import {
 } from './conversationSync';
 import { cursorsAfter } from './cursors';
 import { finishFirstCatchUp } from './firstCatchUp';
-import { beginChanges, syncChanges, syncHiddenChanges } from './messageChanges';
+import {
+  beginChanges,
+  shortlyBefore,
+  syncChanges,
+  syncHiddenChanges,
+} from './messageChanges';
 import { syncOwnMembership } from './ownMembership';
 import { meetWriters } from './people';
 import { fetchMissingFileRows } from './receivedFiles';
@@ -131,6 +136,21 @@ async function pullMessages(cursors: Cursors, userId: string): Promise<number> {
   return received;
 }
 
+/** What became of the messages that are here, and what belongs to them. */
+async function followMessages(
+  userId: string,
+  since: string | null,
+  newest: string | null,
+): Promise<void> {
+  await syncChanges(since, newest);
+  await syncNewestReceipts(userId);
+  await meetWriters();
+  await fetchMissingFileRows(userId);
+  fetchFilesAhead();
+  // Last, as a large group has many. Other chats follow when they are opened.
+  await Promise.all(RealtimeManager.watchedConversations().map(syncReactions));
+}
+
 /**
  * Brings everything that happened while this phone was away: chats, messages,
  * what was edited or deleted since, what another phone of the account read, who
@@ -154,15 +174,30 @@ export const catchUpAllConversations = coalesced(async () => {
   await settleReadMarks();
   await restoreConversationsWithNewMessages();
   await finishFirstCatchUp();
-  await syncChanges(changesSince, newest);
   await syncHiddenChanges(held, conversationIds, changesSince);
-  await syncNewestReceipts(userId);
-  await meetWriters();
-  await fetchMissingFileRows(userId);
-  fetchFilesAhead();
-  // Last, as a large group has many. Other chats follow when they are opened.
-  await Promise.all(RealtimeManager.watchedConversations().map(syncReactions));
+  await followMessages(userId, changesSince, newest);
 });
+
+/**
+ * For a device that hears what happens and may have missed some of it: a few small
+ * requests, however many chats there are.
+ */
+export async function lookForMissed(): Promise<void> {
+  const userId = signedInUserId();
+  const since = await beginChanges(null);
+  if (!userId || since === null) return;
+  const { conversationIds, newest } = await syncConversations(
+    shortlyBefore(since),
+  );
+  const cursors = await readCursors();
+  const active = conversationIds.map((id): [string, string] => [
+    id,
+    cursors.get(id) ?? '',
+  ]);
+  await pullMessages(new Map(active), userId);
+  await restoreConversationsWithNewMessages();
+  await followMessages(userId, since, newest);
+}
 
 async function catchUp(conversationId: string): Promise<number> {
   const userId = signedInUserId();

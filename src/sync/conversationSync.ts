@@ -12,10 +12,14 @@ import { fetchConversation } from './conversationState';
 
 const CHATS_A_PAGE = 500;
 
-async function readPage(afterId: string | null): Promise<unknown[]> {
+async function readPage(
+  afterId: string | null,
+  changedSince: string,
+): Promise<unknown[]> {
   const page = supabase
     .from('conversations')
     .select('*')
+    .gt('updated_at', changedSince)
     .order('id')
     .limit(CHATS_A_PAGE)
     // Whoever catches up tries again, at once when the network is back.
@@ -27,10 +31,10 @@ async function readPage(afterId: string | null): Promise<unknown[]> {
 
 /**
  * Reads all chats of the account, since a chat that began or changed while
- * nobody listened is announced to nobody. Returns their ids, and the time of the
- * newest message by the server's clock.
+ * nobody listened is announced to nobody, or those with messages since then.
+ * Returns their ids, and the time of the newest message by the server's clock.
  */
-export async function syncConversations(): Promise<{
+export async function syncConversations(changedSince = '-infinity'): Promise<{
   conversationIds: string[];
   newest: string | null;
 }> {
@@ -40,7 +44,7 @@ export async function syncConversations(): Promise<{
   let lastId: string | null = null;
   let isFull = true;
   while (isFull) {
-    const page = await readPage(lastId);
+    const page = await readPage(lastId, changedSince);
     requireStill(userId);
     const rows = remoteConversation.readAll(page);
     chatsChanged(await upsertLocalConversations(rows));

@@ -20,6 +20,7 @@ import { signedInUserId } from '../services/signedInUser';
 import { welcomeMessages } from './arrivals';
 import { applyMembershipChanges, type MembershipChange } from './groupMembers';
 import { inBursts } from './inBursts';
+import { noteAnnounced, noteNamed, noteUnannounced } from './missedMessages';
 import { applyFileEvent } from './receivedFiles';
 import { storeReceivedMessages } from './receivedMessages';
 import { applyReactionEvents, type ReactionEvent } from './reactions';
@@ -33,7 +34,9 @@ const report = (what: string) => (error: unknown) =>
 
 function applyReceipt(row: RealtimeRow): void {
   const receipt = remoteReceipt.read(row);
-  if (receipt) applyReceiptEvent(receipt).catch(report('a receipt'));
+  if (!receipt) return;
+  noteNamed(receipt.message_id);
+  applyReceiptEvent(receipt).catch(report('a receipt'));
 }
 
 const storeReaction = inBursts<ReactionEvent>(
@@ -43,7 +46,9 @@ const storeReaction = inBursts<ReactionEvent>(
 
 function applyReaction(row: unknown, kind: ReactionEvent['kind']): void {
   const reaction = remoteReaction.read(row);
-  if (reaction) storeReaction({ reaction, kind });
+  if (!reaction) return;
+  noteNamed(reaction.message_id);
+  storeReaction({ reaction, kind });
 }
 
 const storeChat = inBursts<RemoteConversation>(
@@ -57,9 +62,15 @@ const storeMember = inBursts<MembershipChange>(
 );
 
 function applyFile(row: RealtimeRow): void {
+  if (typeof row.message_id === 'string') noteNamed(row.message_id);
   const userId = signedInUserId();
   if (userId) applyFileEvent(row, userId).catch(report('a file'));
 }
+
+type MessageEvent = {
+  type: 'message_insert' | 'message_update';
+  row: RemoteMessage;
+};
 
 /**
  * Follows an open chat. While the account's inbox can't be joined, receipts,
@@ -97,8 +108,13 @@ export function startLiveEvents(
     await restInFront(WELCOME_REST_MS);
   });
 
-  const storeMessage = inBursts<RemoteMessage>(async (rows) => {
+  const storeMessage = inBursts<MessageEvent>(async (events) => {
+    const rowsOf = (wanted: MessageEvent['type']) =>
+      events.flatMap(({ type, row }) => (type === wanted ? row : []));
+    const rows = events.map(({ row }) => row);
+    await noteUnannounced(rowsOf('message_update'));
     await storeReceivedMessages(rows, { userId });
+    noteAnnounced(rowsOf('message_insert'));
     stored.push(...rows);
     void welcomeStored();
   }, onFailure);
@@ -107,7 +123,8 @@ export function startLiveEvents(
     const { type, row } = event;
     if (type === 'message_insert' || type === 'message_update') {
       const message = remoteMessage.read(row);
-      if (message) storeMessage(message);
+      if (message) storeMessage({ type, row: message });
+      if (message?.reply_to_message_id) noteNamed(message.reply_to_message_id);
     } else if (
       type === 'conversation_insert' ||
       type === 'conversation_update'

@@ -18,6 +18,9 @@ const FEWEST_ROWS = 2;
 /** Changes become visible when they are complete, not in the order of their times. */
 const OVERLAP_MS = 60_000;
 
+export const shortlyBefore = (time: string) =>
+  new Date(Date.parse(time) - OVERLAP_MS).toISOString();
+
 /**
  * From when on changes have to be asked for. Noted before the first messages
  * are fetched: those come as they are at that moment. Null in an empty account.
@@ -39,7 +42,7 @@ async function pull(
   since: string,
   conversationId?: string,
 ): Promise<string> {
-  const from = new Date(Date.parse(since) - OVERLAP_MS).toISOString();
+  const from = shortlyBefore(since);
   let newest = since;
   for (let start = 0; ;) {
     const [asked, askedAt] = [rows, performance.now()];

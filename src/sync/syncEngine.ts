@@ -9,14 +9,16 @@ import {
   startNetworkMonitor,
   stopNetworkMonitor,
 } from '../services/networkMonitor';
-import { refreshPushRegistration } from '../services/pushToken';
+import { getsPushes, refreshPushRegistration } from '../services/pushToken';
 import { RealtimeManager } from '../services/RealtimeManager';
+import { pauseBetweenLooks } from '../services/rush';
 import { during } from '../services/slowReports';
 import { renewSignInNow } from '../services/supabase';
 import { useNetworkStore } from '../store/networkStore';
+import { repeatEvery } from '../utils/repeatEvery';
 import { retryDelay } from '../utils/retryDelay';
 import { registerBackgroundSend, sendAll } from './backgroundSend';
-import { catchUpAllConversations } from './catchUp';
+import { catchUpAllConversations, lookForMissed } from './catchUp';
 import { noteFirstCatchUp } from './firstCatchUp';
 import { purgeExpired, watchLifetimes } from './lifetimes';
 import { makeAllDue } from './makeAllDue';
@@ -34,6 +36,7 @@ import {
   startMessageQueueWorker,
   stopMessageQueueWorker,
 } from './messageQueue';
+import { followMissed, forgetMissed } from './missedMessages';
 import { allStored } from './outgoingMessages';
 import { processReceiptQueueOnce } from './receiptQueue';
 import { repeatWhileQueued } from './repeatWhileQueued';
@@ -103,6 +106,7 @@ function cancelNextTry(): void {
  * else would ask for what was missed. False when it failed this time.
  */
 async function catchUp(): Promise<boolean> {
+  forgetMissed();
   try {
     await during('catch-up', catchUpAllConversations);
     failures = 0;
@@ -121,6 +125,12 @@ async function catchUp(): Promise<boolean> {
     }, retryDelay(failures));
     return false;
   }
+}
+
+/** Without pushes nothing tells whoever looks at the screen that a text is missing. */
+async function lookNowAndThen(): Promise<void> {
+  if (getsPushes() || appState.current() !== 'active') return;
+  if (isCurrentlyOnline()) await lookForMissed().catch(report);
 }
 
 /**
@@ -237,6 +247,8 @@ export function startSyncEngine(userId: string): () => void {
     watchLifetimes(),
     watchFiles(),
     startLiveEvents(userId, () => void catchUp()),
+    followMissed(() => void catchUp()),
+    repeatEvery(pauseBetweenLooks(), lookNowAndThen),
     followTodos(),
     startMediaRestoreListener(),
     useNetworkStore.subscribe(followNetwork),

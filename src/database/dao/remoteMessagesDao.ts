@@ -217,6 +217,43 @@ export async function applyMessageChanges(
   );
 }
 
+type MessageName = Pick<
+  RemoteMessage,
+  'id' | 'client_message_id' | 'conversation_id' | 'created_at'
+>;
+
+/** Those that a catch-up would bring: neither here nor deleted here. */
+export async function listMissedMessages(
+  rows: MessageName[],
+): Promise<string[]> {
+  if (rows.length === 0) return [];
+  const db = await getDatabase();
+  const names = rows.map((row) => [
+    row.id,
+    row.client_message_id,
+    row.conversation_id,
+    row.created_at,
+  ]);
+  const missed = await db.getAllAsync<{ id: string }>(
+    `WITH incoming AS MATERIALIZED (SELECT value ->> 0 AS id,
+       value ->> 1 AS client_message_id, value ->> 2 AS conversation_id,
+       value ->> 3 AS created_at FROM json_each(?))
+     SELECT id FROM incoming WHERE (${IS_NEW}) AND NOT ${IS_HELD}`,
+    [JSON.stringify(names)],
+  );
+  return missed.map(({ id }) => id);
+}
+
+export async function listAbsentMessages(ids: string[]): Promise<string[]> {
+  const db = await getDatabase();
+  const absent = await db.getAllAsync<{ id: string }>(
+    `SELECT value AS id FROM json_each(?)
+     WHERE value NOT IN (SELECT id FROM messages)`,
+    [JSON.stringify(ids)],
+  );
+  return absent.map(({ id }) => id);
+}
+
 export type SyncCursor = { conversationId: string; createdAt: string };
 
 /** A chat that was cleared is read again from its beginning. */

@@ -8,6 +8,7 @@ import { onSignOut } from '../../services/signOutHooks';
 import { isAppInFront } from '../../services/visibleChat';
 import { fetchMessage, welcomeMessages } from '../../sync/arrivals';
 import { sendTexts } from '../../sync/backgroundSend';
+import { noteNamed, noteUnannounced } from '../../sync/missedMessages';
 import { noteReturns } from '../../sync/ownMembership';
 import { processReceiptQueueOnce } from '../../sync/receiptQueue';
 import { acknowledgeDelivery } from '../../sync/receipts';
@@ -84,6 +85,7 @@ const tellWaiting = coalesced(async () => {
 
 /** Each banner takes time from what the person is looking at. */
 function tellInTurn(record: MessageData): Promise<void> {
+  noteNamed(record.messageId);
   waiting.set(record.conversationId, record);
   return tellWaiting();
 }
@@ -115,6 +117,7 @@ async function receiveMessage(record: MessageData): Promise<void> {
     if (!row) return known;
     // The server shows a group to its members only.
     if (known.isOut) await noteReturns([conversationId]);
+    await noteUnannounced([row]);
     await storeReceivedMessages([row], { userId });
     alongside('bring the chat', welcomeMessages([row]));
     return readNewsOf(record);
