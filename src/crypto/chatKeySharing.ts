@@ -9,7 +9,7 @@ import { coalesced, coalescedEach } from '../utils/coalesced';
 import { inSlices } from '../utils/inSlices';
 import { numbers, rowShape, text } from '../utils/rowShape';
 import { type Recipient, wrapKey } from './chatKeyCopies';
-import { keysArrived } from './chatKeys';
+import { keysArrived, resolveLockedConversations } from './chatKeys';
 import {
   type ChatKey,
   nameOf,
@@ -206,6 +206,12 @@ export function startKeyExchange(): () => void {
           if (ownId === deviceId) keysArrived(conversationId);
         },
         () => undefined,
+      );
+    }),
+    // What came while nothing was heard isn't announced again.
+    RealtimeManager.onJoined(() => {
+      resolveLockedConversations().catch((error: unknown) =>
+        console.warn('[Crypto] Could not look for missing keys:', error),
       );
     }),
   ];

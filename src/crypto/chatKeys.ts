@@ -21,6 +21,10 @@ const MISSING_RETRY_MS = 30_000;
 /** After a failure, which is no answer. */
 const FAILED_RETRY_MS = 2_000;
 const REQUEST_INTERVAL_MS = 60_000;
+/** For those who are asked anew in any case: a start has several reasons to. */
+const SHORTEST_INTERVAL_MS = 10_000;
+/** Whoever holds a key may be away when it is asked for, and isn't told later. */
+const ASK_AGAIN_AFTER_MS = [12_000, 30_000, 60_000, 120_000, 240_000];
 
 const joinLookup = shared<Uint8Array | null>();
 /** On the clock of `performance.now`, which nobody sets. */
@@ -29,11 +33,20 @@ const lastRequestAt = new Map<string, number>();
 /** How often keys of each chat have come. */
 const arrivals = new Map<string, number>();
 const fetchingForDisplay = new Set<string>();
+let askedAgain = 0;
+let nextAsking: ReturnType<typeof setTimeout> | undefined;
+
+function stopAsking(): void {
+  clearTimeout(nextAsking);
+  nextAsking = undefined;
+  askedAgain = 0;
+}
 
 onSignOut(() => {
   missingUntil.clear();
   lastRequestAt.clear();
   fetchingForDisplay.clear();
+  stopAsking();
 });
 
 const listeners = new Set<() => void>();
@@ -68,7 +81,8 @@ async function requestKey(
 ): Promise<boolean> {
   const name = nameOf(conversationId, epoch);
   const last = lastRequestAt.get(name) ?? -Infinity;
-  if (!force && performance.now() - last < REQUEST_INTERVAL_MS) return false;
+  const interval = force ? SHORTEST_INTERVAL_MS : REQUEST_INTERVAL_MS;
+  if (performance.now() - last < interval) return false;
   // Nobody can seal a key for a device that isn't known yet.
   await ensureDeviceRegistered();
   const { data, error } = await supabase.rpc('request_conversation_keys', {
@@ -177,9 +191,21 @@ export async function getLocalSessionKey(
   return local;
 }
 
+function askAgainLater(): void {
+  const pause = ASK_AGAIN_AFTER_MS[askedAgain];
+  if (nextAsking !== undefined || pause === undefined) return;
+  askedAgain += 1;
+  nextAsking = setTimeout(() => {
+    nextAsking = undefined;
+    resolveLockedConversations().catch((error: unknown) =>
+      console.warn('[Crypto] Could not ask for keys again:', error),
+    );
+  }, pause);
+}
+
 /**
- * Tries again for the newest missing key of each chat with sealed messages.
- * Returns how many chats stay sealed.
+ * Tries again for the newest missing key of each chat with sealed messages, and
+ * some more times while any stays away. Returns how many chats stay sealed.
  */
 export async function resolveLockedConversations(): Promise<number> {
   const missing = new Map<string, ChatEpoch>();
@@ -193,5 +219,7 @@ export async function resolveLockedConversations(): Promise<number> {
     if (key) keysArrived(conversationId);
     else sealed += 1;
   }
+  if (sealed > 0) askAgainLater();
+  else stopAsking();
   return sealed;
 }
