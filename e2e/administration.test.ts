@@ -118,3 +118,31 @@ test('no report is longer than the screen, and no name turns round what is said 
   await ban(rana, dina.username);
   await rana.getByText('Dina Khalil is banned.').waitFor();
 });
+
+test('a refused decision brings what the person is called now', async () => {
+  const [rana, dina] = await Promise.all([openDashboard(), signUp('Dina')]);
+  const path = `${dina.id}/document-1.jpg`;
+  const photo = { contentType: 'image/jpeg' };
+  await done(
+    dina.client.storage.from('identity-docs').upload(path, 'photo', photo),
+  );
+  await done(
+    dina.client.rpc('submit_identity_verification', {
+      ...{ doc_type: 'passport', doc_path: path },
+    }),
+  );
+  await rana.reload();
+  const request = rana
+    .locator('div', { hasText: `@${dina.username}` })
+    .filter({ has: button(rana, 'Accept') })
+    .last();
+  await request.waitFor();
+  const name = { display_name: 'Dina Khalil' };
+  await done(dina.client.from('profiles').update(name).eq('id', dina.id));
+  await request.getByRole('button', { name: 'Accept' }).click();
+  await rana.getByText('Please look again').waitFor();
+  await button(rana, 'OK').click();
+  await request.getByText('Dina Khalil').waitFor();
+  await request.getByRole('button', { name: 'Accept' }).click();
+  await request.waitFor({ state: 'detached' });
+});

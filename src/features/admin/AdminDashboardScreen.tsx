@@ -85,6 +85,7 @@ function Dashboard(props: Props) {
               close([request.id]);
               if (isAccepted) props.countVerified();
             }}
+            onRefused={() => void requests.load()}
           />
         )}
       />

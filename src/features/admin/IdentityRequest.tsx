@@ -26,9 +26,11 @@ const REFUSALS = [
 type Props = {
   request: PendingVerification;
   onDecided: (isAccepted: boolean) => void;
+  /** The person or the request has changed since it was listed. */
+  onRefused: () => void;
 };
 
-export function IdentityRequest({ request, onDecided }: Props) {
+export function IdentityRequest({ request, onDecided, onRefused }: Props) {
   const [isBusy, run] = useBusy();
   const { displayName, username, phone, documentType, createdAt } = request;
 
@@ -39,6 +41,7 @@ export function IdentityRequest({ request, onDecided }: Props) {
         await reviewVerification(request, isAccepted, refusal);
       } catch (error) {
         showFailureInEnglish('Could not save', error);
+        onRefused();
         return;
       }
       if (isAccepted) toastInEnglish(`${displayName} is verified.`, 'success');
