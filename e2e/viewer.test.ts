@@ -130,8 +130,13 @@ test('photos are looked through, enlarged, answered, passed on and kept', async 
   const choosing = amal.waitForEvent('filechooser');
   await button(amal, 'Document').click();
   const scan = { mimeType: 'image/png', buffer: pngOf(12_000, 10_000) };
+  // A page whose file didn't come tries again by itself.
+  await omar.route('**/object/sign/**', (route) => route.abort());
   await (await choosing).setFiles({ name: 'scan.png', ...scan });
-  await button(omar, 'Open scan.png').click();
+  const failure = omar.waitForEvent('requestfailed');
+  await seen(omar.getByRole('button', { name: /scan\.png$/ })).click();
+  await failure;
+  await omar.unroute('**/object/sign/**');
   const opening = omar.waitForEvent('download');
   await button(omar, 'Open with another app').click();
   expect((await opening).suggestedFilename()).toBe('scan.png');

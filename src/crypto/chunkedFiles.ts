@@ -1,3 +1,4 @@
+import { isOutOfRoom } from '../platform/outOfRoom';
 import { sodium } from '../platform/sodium';
 import { getSessionKey } from './chatKeys';
 import {
@@ -53,6 +54,8 @@ export async function decryptChunkedFile(
     await fileCipherAside.openChunks(from, to, { key, baseNonce, chunkBytes });
     return true;
   } catch (error) {
+    // Nothing is wrong with the file.
+    if (isOutOfRoom(error)) throw error;
     console.warn(
       `[chunkedDecrypt] Could not open the file (conversation ${conversationId}, epoch ${epoch}):`,
       error,

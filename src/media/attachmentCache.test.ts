@@ -92,6 +92,19 @@ test('a long file goes on where the line broke', async () => {
   expect(fetchedParts).toEqual(['p000', 'p001', 'p002', 'p003', 'p004']);
 });
 
+test('a phone without room takes no file for damaged, and has it once there is some', async () => {
+  const { file, bytes } = await receive(someBytes(9 * 2 ** 20 + 1));
+  const { files, isDamaged, isFetchFutile } = omar.app;
+  const { openWriterAsync } = files;
+  files.openWriterAsync = () =>
+    Promise.reject(new Error('ENOSPC: no space left on device, write'));
+  expect(await fetched(file.id)).toBeNull();
+  expect([isDamaged(file), isFetchFutile(file)]).toEqual([false, true]);
+  files.openWriterAsync = openWriterAsync;
+  expect((await fetched(file.id))?.equals(bytes)).toBe(true);
+  expect(isFetchFutile(file)).toBe(false);
+});
+
 test('only the storage service says that a file is gone, and a row takes it back', async () => {
   const { file, row, bytes, read } = await receive();
   const answer = (status: number, body: object | string) =>

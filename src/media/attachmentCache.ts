@@ -10,6 +10,7 @@ import {
 import { setAttachmentLocalUri } from '../database/dao/heldFilesDao';
 import type { Attachment } from '../database/records';
 import { files } from '../platform/files';
+import { isOutOfRoom } from '../platform/outOfRoom';
 import { remoteAttachment } from '../services/backendRows';
 import { chatsChanged } from '../services/chatChanges';
 import { signedInUserId } from '../services/signedInUser';
@@ -96,6 +97,13 @@ const copyOf = ({ id, cipherNonce, storagePath }: Attachment) =>
   `${id} ${cipherNonce} ${storagePath}`;
 export const isDamaged = (attachment: Attachment): boolean =>
   damaged.has(copyOf(attachment));
+
+/** This phone had no room for them when they were fetched last. */
+const withoutRoom = new Set<string>();
+
+/** Another try would cost the person all of the file again, and bring nothing. */
+export const isFetchFutile = (attachment: Attachment): boolean =>
+  isDamaged(attachment) || withoutRoom.has(attachment.id);
 
 /** What the server says of it now. */
 async function readPresentRow({ id }: Attachment): Promise<Attachment | null> {
@@ -191,6 +199,7 @@ async function findOrFetch(
   id: string,
   { force = false, ...limits }: FetchOptions,
 ): Promise<string | null> {
+  withoutRoom.delete(id);
   const attachment = await readAttachment(id);
   if (!attachment) return null;
   const { localUri, storagePath, fileDeletedAt } = attachment;
@@ -271,6 +280,7 @@ export async function ensureAttachmentCached(
   } catch (error) {
     if (error instanceof FileTooLargeError) throw error;
     console.warn('[media] Could not fetch a file:', error);
+    if (isOutOfRoom(error)) withoutRoom.add(id);
     if (!(error instanceof FileGoneError)) return null;
     chatsChanged(await markAttachmentFileGone(id));
     if (options.force) await askOthersFor(id);

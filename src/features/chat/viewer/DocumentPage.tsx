@@ -56,10 +56,16 @@ export function DocumentPage({ tapped, onClose }: Props) {
               color="#FFFFFF"
             />
           </View>
-          {!isHere && <ActivityIndicator size="large" color="#FFFFFF" />}
+          {!isHere && !file.isFutile && (
+            <ActivityIndicator size="large" color="#FFFFFF" />
+          )}
           <LiveRegion>
             {!isHere && (
-              <Text style={styles.detail}>{t('bubble', 'downloading')}</Text>
+              <Text style={styles.detail}>
+                {file.isFutile
+                  ? t('chat', 'openFileFailed')
+                  : t('bubble', 'downloading')}
+              </Text>
             )}
           </LiveRegion>
           {isHere && (

@@ -35,10 +35,11 @@ export function MediaPage({
   ...frame
 }: Props) {
   const file = usePageFile(item.id, { known, isCurrent });
-  const { attachment, address, isGone, isAskedFor } = file;
+  const { attachment, address, isGone, isAskedFor, isFutile } = file;
   useEffect(() => {
-    if (isCurrent) onFile({ attachment, address, isGone, isAskedFor });
-  }, [isCurrent, onFile, attachment, address, isGone, isAskedFor]);
+    if (isCurrent)
+      onFile({ attachment, address, isGone, isAskedFor, isFutile });
+  }, [isCurrent, onFile, attachment, address, isGone, isAskedFor, isFutile]);
 
   return (
     <PageFrame {...frame} isCurrent={isCurrent}>

@@ -22,9 +22,10 @@ type Props = {
 /** A photo: first as the chat shows it, then all of it. */
 export function PhotoPage({ file, page, onSize }: Props) {
   const { t } = useTranslation();
-  const { attachment, address, isGone, isAskedFor } = file;
+  const { attachment, address, isGone, isAskedFor, isFutile } = file;
   const [loaded, setLoaded] = useState<Size | null>(null);
-  const [isBroken, setIsBroken] = useState(false);
+  const [isUndrawn, setIsUndrawn] = useState(false);
+  const isBroken = isUndrawn || isFutile;
   const width = loaded?.width ?? attachment?.width;
   const height = loaded?.height ?? attachment?.height;
   const isSizeKnown = Boolean(width && height);
@@ -51,7 +52,7 @@ export function PhotoPage({ file, page, onSize }: Props) {
           fit={isSizeKnown ? 'cover' : 'contain'}
           isFullSize
           onLoad={setLoaded}
-          onError={() => setIsBroken(true)}
+          onError={() => setIsUndrawn(true)}
         />
       </View>
       {isBroken && (
@@ -62,10 +63,12 @@ export function PhotoPage({ file, page, onSize }: Props) {
               : t('bubble', 'photoUnreadable')
           }
         >
-          {attachment.fileName && <OpenElsewhere document={attachment} />}
+          {address !== null && attachment.fileName && (
+            <OpenElsewhere document={attachment} />
+          )}
         </PageNote>
       )}
-      {address === null && <PageProgress id={attachment.id} />}
+      {address === null && !isFutile && <PageProgress id={attachment.id} />}
     </View>
   );
 }

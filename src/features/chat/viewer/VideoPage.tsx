@@ -2,7 +2,8 @@ import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { Icon } from '../../../components/Icon';
-import { GoneNote, PageProgress } from '../../../components/PageNote';
+import { GoneNote, PageNote, PageProgress } from '../../../components/PageNote';
+import { useTranslation } from '../../../i18n';
 import { TilePicture } from '../bubbles/TilePicture';
 import type { PageFile } from './usePageFile';
 import { VideoPlayer } from './VideoPlayer';
@@ -19,7 +20,8 @@ type Props = {
 /** A video, over its still: leaving the page ends it. */
 export function VideoPage({ file, page, isCurrent, ...controls }: Props) {
   const insets = useSafeAreaInsets();
-  const { attachment, address, isGone, isAskedFor } = file;
+  const { t } = useTranslation();
+  const { attachment, address, isGone, isAskedFor, isFutile } = file;
   if (isGone) return <GoneNote isAskedFor={isAskedFor} />;
   if (!attachment) return null;
   const { id, width, height, thumbnail } = attachment;
@@ -37,6 +39,8 @@ export function VideoPage({ file, page, isCurrent, ...controls }: Props) {
       <View style={[StyleSheet.absoluteFill, styles.page]}>
         {!isCurrent ? (
           <Icon name="play-circle" size={64} color="#FFFFFF" />
+        ) : isFutile ? (
+          <PageNote text={t('chat', 'openFileFailed')} />
         ) : address === null ? (
           <PageProgress id={id} />
         ) : (
