@@ -60,9 +60,24 @@ test('what somebody says arrives when they let go, and is lost by nothing but th
   await send.waitFor();
   await picture(again, 'recording-waits');
   expect(await notes(omar)).toBe(2);
+  const gone = { statusCode: '404', message: 'Object not found' };
+  await omar.route('**/object/sign/**', (route) =>
+    route.fulfill({ status: 400, json: gone }),
+  );
   await again.getByRole('switch', { name: 'View once' }).click();
   await send.click();
   // Nothing else had come in between.
-  await omar.getByText('Tap to view once').waitFor();
+  const once = omar.getByText('Tap to view once');
+  await once.waitFor();
   expect(await notes(omar)).toBe(2);
+
+  // It comes from another phone while nobody may be looking.
+  await once.click();
+  await omar.getByText(/^Other phones were asked/).waitFor();
+  await omar.unroute('**/object/sign/**');
+  await omar.context().setOffline(true);
+  await omar.waitForFunction(() => !navigator.onLine);
+  await omar.context().setOffline(false);
+  await button(omar, 'Open now').click();
+  await button(omar, 'Pause').waitFor();
 });

@@ -69,6 +69,8 @@ export const media = {
     install: 'تثبيت',
     notAvailable: 'هذه الرسالة غير متاحة.',
     openFailed: 'تعذّر فتحها. تحقق من اتصالك وحاول مرة أخرى.',
+    hasCome: 'وصلت، ويمكنك فتحها مرة واحدة.',
+    openNow: 'فتح الآن',
     closesForGood: 'ستُغلق نهائيًا عند خروجك',
     pause: 'إيقاف مؤقت',
     play: 'تشغيل',

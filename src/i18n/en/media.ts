@@ -66,6 +66,8 @@ export const media = {
     install: 'Install',
     notAvailable: 'This message is not available.',
     openFailed: 'Could not open it. Check your connection and try again.',
+    hasCome: 'It has arrived. You can open it once.',
+    openNow: 'Open now',
     closesForGood: 'It closes for good when you leave',
     pause: 'Pause',
     play: 'Play',
