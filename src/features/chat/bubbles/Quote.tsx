@@ -14,6 +14,7 @@ import { getStatusThumbnail } from '../../../services/statusPictures';
 import { radius, spacing, typography } from '../../../theme/tokens';
 import { shownPreview } from '../text/shownText';
 import { WIDEST } from '../../../messages/textStyles';
+import { spokenQuote } from './spokenMessage';
 import type { BubbleColors } from './useBubbleColors';
 
 type BlockProps = {
@@ -21,19 +22,11 @@ type BlockProps = {
   text: string;
   colors: BubbleColors;
   picture?: ReactNode;
-  /** Nothing around it says what it reads. */
-  accessible?: boolean;
 };
 
-const QuoteBlock = ({
-  title,
-  text,
-  colors,
-  picture,
-  accessible,
-}: BlockProps) => (
+/** What it is in says the same to screen readers. */
+const QuoteBlock = ({ title, text, colors, picture }: BlockProps) => (
   <View
-    accessible={accessible}
     style={[
       styles.block,
       picture !== undefined && styles.besidePicture,
@@ -68,10 +61,7 @@ export const ReplyQuote = ({
   onLongPress,
 }: ReplyProps) => (
   <Pressable
-    aria-label={t('chat', 'replyingTo', {
-      name: senderName || t('bubble', 'aMessage'),
-    })}
-    accessibilityHint={messageSummary(message)}
+    aria-label={spokenQuote(message, senderName)}
     onPress={() => {
       haptics.selection();
       onPress(message.id);
@@ -110,7 +100,6 @@ export function StatusReplyQuote({
   );
   return (
     <QuoteBlock
-      accessible
       title={t('bubble', isOwnMessage ? 'status' : 'youStatus')}
       text={preview}
       colors={colors}
