@@ -24,8 +24,8 @@ type Handle = FileSystemFileHandle & {
 
 /**
  * What SQLite is told of a write. An error that went right through it would leave it
- * in the middle of what it was doing, and the database unusable. False: a part was
- * written, as some browsers do where there is no room for the rest.
+ * in the middle of what it was doing, and the database unusable. False: not all was
+ * written, which is how private windows say that there is no room.
  */
 function statusOf(write: () => boolean): number {
   try {

@@ -3,12 +3,15 @@ type InPlace = {
   write(bytes: Uint8Array, options: { at: number }): number;
 };
 
-/** Some browsers write as much as there is room for, and leave it at that. */
+/**
+ * A private window doesn't fail where there is no room: it answers with another
+ * number than that of the bytes, which may be larger.
+ */
 export function writeInPlace(
   file: InPlace,
   bytes: Uint8Array,
   at: number,
 ): void {
-  if (file.write(bytes, { at }) < bytes.byteLength)
+  if (file.write(bytes, { at }) !== bytes.byteLength)
     throw new DOMException('No room for the rest', 'QuotaExceededError');
 }
