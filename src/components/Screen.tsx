@@ -9,6 +9,7 @@ import {
   useLayoutEffect,
   type ReactElement,
   type ReactNode,
+  type Ref,
 } from 'react';
 import {
   ScrollView,
@@ -49,6 +50,8 @@ type Props = {
   style?: StyleProp<ViewStyle>;
   contentContainerStyle?: StyleProp<ViewStyle>;
   scrollable?: boolean;
+  /** What scrolls then. */
+  scrollRef?: Ref<ScrollView>;
   /** What a pull at the top of a scrollable screen does. */
   refreshControl?: ReactElement<RefreshControlProps>;
   /** Stays above the keyboard. */
@@ -69,6 +72,7 @@ export function Screen({
   style,
   contentContainerStyle,
   scrollable = false,
+  scrollRef,
   refreshControl,
   withKeyboard = false,
   horizontalPadding = false,
@@ -108,6 +112,7 @@ export function Screen({
       )}
       {scrollable ? (
         <ScrollView
+          ref={scrollRef}
           keyboardShouldPersistTaps="handled"
           showsVerticalScrollIndicator={false}
           refreshControl={refreshControl}
