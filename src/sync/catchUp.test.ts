@@ -95,21 +95,32 @@ test('nobody was out of a chat that begins while they catch up', async () => {
 
 test('an account that ends takes its words from the phones of others', async () => {
   const sara = await newChatPhone('sara');
-  const chatWithSara = await sara.app.openDirectConversation(omar.userId);
-  await sara.write(chatWithSara, 'mine');
-  await expect.poll(() => omar.texts(chatWithSara)).toEqual(['mine']);
-  await omar.write(chatWithSara, 'yours');
-  await expect.poll(() => sara.texts(chatWithSara)).toHaveLength(2);
+  const chats = [];
+  for (const phone of [amal, omar]) {
+    const chatWithSara = await sara.app.openDirectConversation(phone.userId);
+    await sara.write(chatWithSara, 'mine');
+    await expect.poll(() => phone.texts(chatWithSara)).toEqual(['mine']);
+    await phone.write(chatWithSara, 'yours');
+    await expect.poll(() => sara.texts(chatWithSara)).toHaveLength(2);
+    chats.push({ phone, chatWithSara });
+  }
 
+  // Whoever doesn't hear of it learns it from the next catch-up.
+  omar.setUnheard(/membership_change/);
   await done(sara.app.supabase.rpc('delete_own_account'));
   sara.end();
-  // Nobody is told of each message: that would take longer than phones wait.
   await omar.app.catchUpAllConversations();
-  const messages = await omar.read(chatWithSara);
-  expect(
-    messages.map(({ content, deletedAt }) => [content, deletedAt !== null]),
-  ).toEqual([
-    [null, true],
-    ['yours', false],
-  ]);
+  omar.setUnheard(null);
+  for (const { phone, chatWithSara } of chats)
+    await expect
+      .poll(async () =>
+        (await phone.read(chatWithSara)).map(({ content, deletedAt }) => [
+          content,
+          deletedAt !== null,
+        ]),
+      )
+      .toEqual([
+        [null, true],
+        ['yours', false],
+      ]);
 });

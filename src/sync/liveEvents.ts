@@ -18,6 +18,7 @@ import { restInFront } from '../utils/restInFront';
 import { chatsChanged } from '../services/chatChanges';
 import { signedInUserId } from '../services/signedInUser';
 import { welcomeMessages } from './arrivals';
+import { followEndedAccounts } from './endedAccounts';
 import { applyMembershipChanges, type MembershipChange } from './groupMembers';
 import { inBursts } from './inBursts';
 import { noteAnnounced, noteNamed, noteUnannounced } from './missedMessages';
@@ -146,6 +147,7 @@ export function startLiveEvents(
       applyReaction(row, op === 'DELETE' ? 'DELETE' : 'INSERT'),
     ),
     RealtimeManager.subscribeToInboxEvent('attachment', applyFile),
+    followEndedAccounts(),
   ];
   return () => stops.forEach((stop) => stop());
 }

@@ -75,3 +75,32 @@ export const markMessageDeletedForEveryone = (messageId: string) =>
       [id],
     );
   });
+
+export type WriterInChat = { conversationId: string; userId: string };
+
+/**
+ * As the server does when an account ends: what it wrote in its own name stays.
+ * Returns the chats that had some.
+ */
+export async function deleteWordsOf(
+  writers: WriterInChat[],
+): Promise<string[]> {
+  const db = await getDatabase();
+  return db.withTransactionAsync(async (tx) => {
+    const deleted = await tx.getAllAsync<{ id: string; chat: string }>(
+      `UPDATE messages SET content = NULL, deleted_at = ?
+       WHERE (conversation_id, sender_id) IN (
+         SELECT value ->> 'conversationId', value ->> 'userId' FROM json_each(?))
+         AND message_type <> 'system' AND deleted_at IS NULL
+       RETURNING id, conversation_id AS chat`,
+      [new Date().toISOString(), JSON.stringify(writers)],
+    );
+    await deleteImports(
+      tx,
+      `SELECT ${IMPORT_ID} FROM messages AS m
+       WHERE m.id IN (SELECT value FROM json_each(?))`,
+      [JSON.stringify(deleted.map(({ id }) => id))],
+    );
+    return [...new Set(deleted.map(({ chat }) => chat))];
+  });
+}
