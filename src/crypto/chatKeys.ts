@@ -171,6 +171,7 @@ async function fetchForDisplay({ conversationId, epoch }: ChatEpoch) {
   fetchingForDisplay.add(name);
   try {
     if (await getSessionKey(conversationId, epoch)) keysArrived(conversationId);
+    else askAgainLater();
   } catch (error) {
     console.warn('[Crypto] Could not fetch a key to show messages:', error);
   } finally {
