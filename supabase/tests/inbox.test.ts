@@ -45,6 +45,8 @@ async function listener(name: string) {
       return events.splice(0).map(({ event }) => event);
     },
     last: () => events.at(-1)?.payload,
+    all: (name: string) =>
+      events.filter(({ event }) => event === name).map((one) => one.payload),
   };
 }
 
@@ -176,6 +178,9 @@ test('tells many people only what is small, and no account’s end word by word'
   await done(amal.client.rpc('delete_own_account'));
   const { id } = await done(write(omar, group));
   await expect.poll(omar.last).toMatchObject({ id });
+  // Phones delete her words by themselves.
+  const ended = { ended: true };
+  expect(omar.all('membership_change')).toMatchObject([ended, ended]);
   // She left both chats, and the group says so in a message.
   const heard = new Set(await omar.hears(1));
   expect([...heard].sort()).toEqual(['membership_change', 'message_insert']);
