@@ -178,9 +178,13 @@ test('tells many people only what is small, and no account’s end word by word'
   await done(amal.client.rpc('delete_own_account'));
   const { id } = await done(write(omar, group));
   await expect.poll(omar.last).toMatchObject({ id });
-  // Phones delete her words by themselves.
-  const ended = { ended: true };
-  expect(omar.all('membership_change')).toMatchObject([ended, ended]);
+  // Phones delete her words by themselves. The group has another owner.
+  const ended = { op: 'DELETE', ended: true };
+  expect(omar.all('membership_change')).toMatchObject([
+    ended,
+    { op: 'UPDATE' },
+    ended,
+  ]);
   // She left both chats, and the group says so in a message.
   const heard = new Set(await omar.hears(1));
   expect([...heard].sort()).toEqual(['membership_change', 'message_insert']);
