@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
-import { button, write } from './talk';
+import { button, hasFocus, write } from './talk';
 import { twoInChat } from './twoInChat';
 
 /** Notes from now on what changes in the regions that were there before. */
@@ -81,6 +81,25 @@ test('a closed window leaves the focus on what led there, also by way of a secon
     .toBe(true);
   await omar.mouse.click(180, top - 45);
   await menu.waitFor({ state: 'detached' });
+});
+
+test('a question that follows another is said, and leads back to where both began', async () => {
+  const { amal } = await twoInChat();
+  const options = button(amal, 'Chat options');
+  await options.focus();
+  await amal.keyboard.press('Enter');
+  for (const choice of ['Report', 'Spam or scam']) {
+    await button(amal, choice).focus();
+    await amal.keyboard.press('Enter');
+  }
+  const second = amal.getByRole('dialog', { name: 'Report Omar Darwish?' });
+  await second.waitFor();
+  await expect
+    .poll(() => focused(amal))
+    .toMatch(/^Report Omar Darwish\?.*Cancel/);
+  await amal.keyboard.press('Escape');
+  await second.waitFor({ state: 'detached' });
+  await expect.poll(() => hasFocus(options)).toBe(true);
 });
 
 test('whoever has only keys comes to the emoji', async () => {

@@ -5,6 +5,7 @@ import { KeyboardAvoidingView } from 'react-native-keyboard-controller';
 import Animated, {
   Easing,
   interpolate,
+  type SharedValue,
   useAnimatedStyle,
   useSharedValue,
   withTiming,
@@ -26,8 +27,9 @@ import { useOpensUnlocked } from './useOpensUnlocked';
 import { useQuietReturn } from './useQuietReturn';
 import { useReducedMotion } from './useReducedMotion';
 import { useStableCallback } from './useStableCallback';
+import type { InTurn } from './useWindowsInTurn';
 
-type Props = {
+type Props = InTurn & {
   visible: boolean;
   /** What a screen reader calls it when it opens. */
   label: string | undefined;
@@ -44,6 +46,28 @@ type Props = {
   children: ReactNode;
 };
 
+/** Between 0 and 1. `onGone`: it has come down to 0. */
+function useComing(isThere: boolean, onGone: () => void): SharedValue<number> {
+  const reducedMotion = useReducedMotion();
+  const gone = useStableCallback(onGone);
+  const coming = useSharedValue(0);
+  useEffect(() => {
+    const target = isThere ? 1 : 0;
+    const duration = reducedMotion
+      ? 0
+      : isThere
+        ? motion.standard
+        : motion.quick;
+    const easing = isThere ? Easing.out(Easing.cubic) : Easing.in(Easing.quad);
+    coming.set(
+      withTiming(target, { duration, easing }, (finished) => {
+        if (finished && target === 0) scheduleOnRN(gone);
+      }),
+    );
+  }, [isThere, reducedMotion, coming, gone]);
+  return coming;
+}
+
 /**
  * Dims the screen and shows something over it. Until then it costs nothing:
  * screens hold many that nobody opens.
@@ -54,6 +78,12 @@ export function Overlay(props: Props) {
   if (visible && !mounted) setMounted(true);
   const isCovered = use(CoveredContext);
   if (isCovered && mounted && !visible) setMounted(false);
+  // Also one that was never seen, as the lock lay over it.
+  const isGone = !mounted && !props.visible;
+  const gone = useStableCallback(() => props.onGone?.());
+  useEffect(() => {
+    if (isGone) gone();
+  }, [isGone, gone]);
   return mounted ? (
     <OverlayWindow
       {...props}
@@ -72,14 +102,14 @@ function OverlayWindow({
   dismissLabel = t('callSheet', 'close'),
   dismissBeside = true,
   from,
+  dims = true,
+  lingers = false,
   children,
   isCovered,
   onGone,
 }: Props & { isCovered: boolean; onGone: () => void }) {
   const theme = useTheme();
   const { width, height } = useWindowDimensions();
-  const reducedMotion = useReducedMotion();
-  const gone = useStableCallback(onGone);
   const isOnTop = useOpensUnlocked(!isCovered);
   useBackOverWindow(visible, onBack);
   useQuietReturn(true);
@@ -88,23 +118,11 @@ function OverlayWindow({
   }, [visible]);
   useEffect(() => (visible ? undefined : noteClosing()), [visible]);
 
-  const shown = useSharedValue(0);
-  useEffect(() => {
-    const target = visible ? 1 : 0;
-    const duration = reducedMotion
-      ? 0
-      : visible
-        ? motion.standard
-        : motion.quick;
-    const easing = visible ? Easing.out(Easing.cubic) : Easing.in(Easing.quad);
-    shown.set(
-      withTiming(target, { duration, easing }, (finished) => {
-        if (finished && target === 0) scheduleOnRN(gone);
-      }),
-    );
-  }, [visible, reducedMotion, shown, gone]);
-
-  const dimmed = useAnimatedStyle(() => ({ opacity: shown.get() }));
+  const [isEmpty, setIsEmpty] = useState(false);
+  if (visible && isEmpty) setIsEmpty(false);
+  const shown = useComing(visible, () => setIsEmpty(true));
+  const dim = useComing(visible || lingers, onGone);
+  const dimmed = useAnimatedStyle(() => ({ opacity: dim.get() }));
   const arriving = useAnimatedStyle(() =>
     from === 'bottom'
       ? {
@@ -129,16 +147,18 @@ function OverlayWindow({
       navigationBarTranslucent
       animationType="none"
       onRequestClose={onBack}
-      aria-label={label}
+      aria-label={isEmpty ? undefined : label}
     >
       <GestureHandlerRootView style={styles.fill}>
-        <Animated.View
-          style={[
-            StyleSheet.absoluteFill,
-            { backgroundColor: theme.overlay },
-            dimmed,
-          ]}
-        />
+        {dims && (
+          <Animated.View
+            style={[
+              StyleSheet.absoluteFill,
+              { backgroundColor: theme.overlay },
+              dimmed,
+            ]}
+          />
+        )}
         <KeyboardAvoidingView
           behavior="padding"
           style={[
@@ -161,7 +181,7 @@ function OverlayWindow({
               arriving,
             ]}
           >
-            <Lingering visible={visible}>{children}</Lingering>
+            {!isEmpty && <Lingering visible={visible}>{children}</Lingering>}
           </Animated.View>
           {dismissBeside && (
             <Pressable

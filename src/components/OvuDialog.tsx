@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import {
   ActivityIndicator,
   ScrollView,
@@ -33,6 +32,7 @@ import { Pressable } from './Pressable';
 import { ReadableText } from './ReadableText';
 import { Sheet } from './Sheet';
 import { SheetRow } from './SheetRow';
+import { useWindowsInTurn } from './useWindowsInTurn';
 
 const labelOf = ({ text }: AlertButton) => text ?? t('chat', 'ok');
 
@@ -177,46 +177,35 @@ function Choices({ request }: { request: AlertRequest }) {
 /**
  * Shows the oldest of the waiting dialogs. Mounted once, above all screens, and with
  * a call that stands above the lock.
- *
- * The last card and the last sheet stay known, so that they can be seen going.
  */
 export function DialogHost({ aboveLock = false }) {
   const current = useDialogStore((state) => dialogIn(state, aboveLock));
-  const [last, setLast] = useState<{
-    card?: AlertRequest;
-    sheet?: AlertRequest;
-  }>({});
-  const kind = current && (isSheet(current) ? 'sheet' : 'card');
-  if (kind && last[kind] !== current) setLast({ ...last, [kind]: current });
-
-  const { card, sheet } = last;
-  return (
-    <>
-      {card && (
-        <Overlay
-          from="middle"
-          visible={current === card}
-          label={card.title}
-          onDismiss={() => dismissAlert(card)}
-        >
-          <Card key={card.id} request={card} />
-        </Overlay>
-      )}
-      {sheet && (
-        <Sheet
-          visible={current === sheet}
-          label={sheet.title}
-          onClose={() => dismissAlert(sheet)}
-          header={
-            <Frame request={sheet} style={styles.sheetWords}>
-              <Words request={sheet} centred={false} />
-            </Frame>
-          }
-        >
-          <Choices key={sheet.id} request={sheet} />
-        </Sheet>
-      )}
-    </>
+  return useWindowsInTurn(current).map(({ request, window }) =>
+    isSheet(request) ? (
+      <Sheet
+        key={request.id}
+        {...window}
+        label={request.title}
+        onClose={() => dismissAlert(request)}
+        header={
+          <Frame request={request} style={styles.sheetWords}>
+            <Words request={request} centred={false} />
+          </Frame>
+        }
+      >
+        <Choices request={request} />
+      </Sheet>
+    ) : (
+      <Overlay
+        key={request.id}
+        {...window}
+        from="middle"
+        label={request.title}
+        onDismiss={() => dismissAlert(request)}
+      >
+        <Card request={request} />
+      </Overlay>
+    ),
   );
 }
 

@@ -1,5 +1,5 @@
 import { LinearGradient } from 'expo-linear-gradient';
-import { Fragment, useState } from 'react';
+import { Fragment } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 
 import { useTranslation } from '../i18n';
@@ -13,6 +13,7 @@ import { palette, radius, shadows, spacing } from '../theme/tokens';
 import { Icon } from './Icon';
 import { Overlay } from './Overlay';
 import { Pressable } from './Pressable';
+import { useWindowsInTurn } from './useWindowsInTurn';
 
 function Card({ request }: { request: PrimerRequest }) {
   const theme = useTheme();
@@ -77,21 +78,18 @@ export function PermissionPrimerHost({ aboveLock = false }) {
   const current = usePermissionPrimerStore((state) =>
     primerIn(state, aboveLock),
   );
-  // Stays known, so that it can be seen going.
-  const [last, setLast] = useState(current);
-  if (current && last !== current) setLast(current);
-  if (!last) return null;
-  return (
+  return useWindowsInTurn(current).map(({ request, window }) => (
     <Overlay
+      key={request.id}
+      {...window}
       from="middle"
-      visible={current !== undefined}
-      label={last.message}
+      label={request.message}
       dismissBeside={false}
-      onDismiss={() => last.answer('notnow')}
+      onDismiss={() => request.answer('notnow')}
     >
-      <Card key={last.id} request={last} />
+      <Card request={request} />
     </Overlay>
-  );
+  ));
 }
 
 const styles = StyleSheet.create({

@@ -14,8 +14,9 @@ import { useTheme } from '../theme/ThemeProvider';
 import { layout, radius, spacing } from '../theme/tokens';
 import { Overlay } from './Overlay';
 import { SheetHandle } from './SheetHandle';
+import type { InTurn } from './useWindowsInTurn';
 
-type Props = {
+type Props = InTurn & {
   visible: boolean;
   /** What a screen reader calls it when it opens. */
   label: string | undefined;
@@ -47,6 +48,9 @@ export function Sheet({
   onBack,
   closeLabel,
   held = false,
+  dims,
+  lingers,
+  onGone,
   ...content
 }: Props) {
   const close = () => {
@@ -64,6 +68,9 @@ export function Sheet({
       onBack={onBack}
       dismissLabel={closeLabel}
       from="bottom"
+      dims={dims}
+      lingers={lingers}
+      onGone={onGone}
     >
       <Surface {...content} held={held} pulled={pulled} onClose={onClose} />
     </Overlay>
@@ -72,7 +79,7 @@ export function Sheet({
 
 type SurfaceProps = Omit<
   Props,
-  'visible' | 'label' | 'onBack' | 'closeLabel'
+  'visible' | 'label' | 'onBack' | 'closeLabel' | keyof InTurn
 > & {
   /** How far a finger has pulled it down. */
   pulled: SharedValue<number>;
