@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
+import { pressBack } from './phone';
 import { button, hasFocus, write } from './talk';
 import { twoInChat } from './twoInChat';
 
@@ -116,4 +117,23 @@ test('whoever has only keys comes to the emoji', async () => {
   await expect
     .poll(() => amal.getByLabel('Write a message...').inputValue())
     .toBe('😀');
+});
+
+test('the page is called as its screen, and Back leads to what led away', async () => {
+  const { amal, omar } = await twoInChat();
+  await write(amal, 'The ferry leaves at nine');
+  const row = omar.getByTestId('chat-row');
+  await row.focus();
+  await omar.keyboard.press('Enter');
+  const profile = button(omar, 'View profile');
+  await profile.click();
+  // Whoever looks at the browser's history learns no names.
+  for (const [title, ledAway] of [
+    ['Contact', profile],
+    ['Chat', row],
+  ] as const) {
+    await expect.poll(() => omar.title()).toBe(`${title} – Wendral`);
+    await pressBack(omar);
+    await expect.poll(() => hasFocus(ledAway)).toBe(true);
+  }
 });

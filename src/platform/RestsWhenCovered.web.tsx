@@ -4,6 +4,7 @@ import { Freeze } from 'react-freeze';
 
 import { BuiltAheadContext, CoveredContext } from './coveredScreen';
 import type { RestsWhenCoveredProps } from './RestsWhenCovered';
+import { useFocusReturn } from './useFocusReturn.web';
 
 const NOWHERE = { routes: [], index: 0 };
 
@@ -17,6 +18,7 @@ export function RestsWhenCovered({
   children,
 }: RestsWhenCoveredProps) {
   const isFocused = useIsFocused();
+  useFocusReturn(isFocused);
   const { routes, index } = useNavigation().getState() ?? NOWHERE;
   const isRightBelow = routes[index - 1]?.key === screenKey;
   const isAhead = !routes.some(({ key }) => key === screenKey);

@@ -10,15 +10,21 @@ import { useSplitView } from '../components/splitView';
 import { TabBar, type TabBarProps } from '../components/TabBar';
 import { useTranslation } from '../i18n';
 import { CoveredContext } from '../platform/coveredScreen';
+import { PageName } from '../platform/PageName';
 import { useTheme } from '../theme/ThemeProvider';
 import { useHasSignedInPart } from './useSignedInPart';
 
+type TabLayoutProps = { options: { title?: string }; children: ReactNode };
+
 /** What a tab has opened doesn't lie over another, to which a notification leads. */
-function Tab({ children }: { children: ReactNode }) {
+function Tab({ title, children }: { title?: string; children: ReactNode }) {
   const isCovered = use(CoveredContext);
   const isInFront = useIsFocused();
   return (
-    <CoveredContext value={isCovered || !isInFront}>{children}</CoveredContext>
+    <CoveredContext value={isCovered || !isInFront}>
+      <PageName title={title} />
+      {children}
+    </CoveredContext>
   );
 }
 
@@ -38,8 +44,8 @@ export function TabsLayout() {
           style={clipped}
           tabBarPosition="bottom"
           initialLayout={initialLayout}
-          screenLayout={({ children }: { children: ReactNode }) => (
-            <Tab>{children}</Tab>
+          screenLayout={({ options, children }: TabLayoutProps) => (
+            <Tab title={options.title}>{children}</Tab>
           )}
           tabBar={(props: TabBarProps) => <TabBar {...props} />}
           screenOptions={{

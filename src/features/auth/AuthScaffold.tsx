@@ -11,6 +11,7 @@ import { Pressable } from '../../components/Pressable';
 import { roomBelowField } from '../../components/roomBelowField';
 import { useTranslation } from '../../i18n';
 import type { IconName } from '../../theme/iconName';
+import { PageName } from '../../platform/PageName';
 import { useTheme } from '../../theme/ThemeProvider';
 import {
   CANOPY_SHEET_RADIUS,
@@ -67,6 +68,7 @@ export function AuthScaffold({
       bottomOffset={below}
     >
       <StatusBar style="light" />
+      <PageName title={title} />
       <View style={styles.canopy}>
         <CanopyBackdrop />
         <View style={[styles.top, { marginTop: insets.top }]}>
