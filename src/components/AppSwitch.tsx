@@ -12,6 +12,7 @@ import { haptics } from '../platform/haptics';
 import { isDarkTheme } from '../theme/themes';
 import { useTheme } from '../theme/ThemeProvider';
 import { motion, palette } from '../theme/tokens';
+import { filledWithoutColors, linedWithoutColors } from './forcedColors';
 import { Pressable } from './Pressable';
 import { useReducedMotion } from './useReducedMotion';
 
@@ -90,12 +91,14 @@ export function AppSwitch({ value, onValueChange, disabled, ...props }: Props) {
 const styles = StyleSheet.create({
   disabled: { opacity: 0.45 },
   track: {
+    ...linedWithoutColors,
     width: WIDTH,
     height: HEIGHT,
     borderRadius: HEIGHT / 2,
     pointerEvents: 'none',
   },
   thumb: {
+    ...filledWithoutColors,
     position: 'absolute',
     top: GAP,
     start: GAP,

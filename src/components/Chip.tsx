@@ -4,6 +4,7 @@ import type { IconName } from '../theme/iconName';
 import { tint } from '../theme/themes';
 import { useTheme } from '../theme/ThemeProvider';
 import { Badge } from './Badge';
+import { underlinedWithoutColors } from './forcedColors';
 import { Icon } from './Icon';
 import { Pressable } from './Pressable';
 
@@ -72,7 +73,11 @@ export function Chip({
       )}
       <Text
         numberOfLines={1}
-        style={[styles.label, { color: active ? chosen : theme.textPrimary }]}
+        style={[
+          styles.label,
+          { color: active ? chosen : theme.textPrimary },
+          active && underlinedWithoutColors,
+        ]}
       >
         {label}
       </Text>

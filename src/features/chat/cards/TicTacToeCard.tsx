@@ -203,6 +203,9 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: 14,
+    // All that is left of it in Windows' high contrast.
+    borderWidth: 1,
+    borderColor: 'transparent',
   },
   pressed: { opacity: 0.6 },
   mark: { fontSize: 40, lineHeight: 48, fontWeight: '800' },
