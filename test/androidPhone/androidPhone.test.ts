@@ -373,6 +373,17 @@ test("somebody's status is answered, a video counts as seen with its first pictu
   tell(await lastView('ExpoImage'), 'topOnLoad', {
     source: { width: 640, height: 480 },
   });
+  await amal.press('Add emoji');
+  await amal.press('🔥');
+  const emoji = await vi.waitUntil(() =>
+    views().find(
+      ({ labels, props }) =>
+        labels.includes('🔥') && Array.isArray(props.accessibilityActions),
+    ),
+  );
+  // By a screen reader, whose finger can't drag it. What moves has a frame.
+  tell(emoji, 'topAccessibilityAction', { actionName: 'moveUp' });
+  await amal.see('Remove this one');
   await amal.press('Share status');
   await amal.see('View my status');
   const photos = client.from('statuses').select('kind').eq('author_id', id);
