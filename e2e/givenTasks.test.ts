@@ -97,4 +97,15 @@ test('a task given in a group keeps what both change, and ends in its topic', as
   await seen(amal.getByText('tickets.txt')).first().waitFor();
   await message(amal, /Book the ferry.*Done · Omar/).waitFor();
   await picture(amal, 'todo-posted');
+
+  await button(amal, 'Go back').click();
+  await choose(seen(amal.getByTestId('chat-row')), 'Exit and delete');
+  await amal
+    .getByRole('dialog', { name: 'Exit "Harbour"?' })
+    .getByRole('button', { name: 'Exit and delete' })
+    .click();
+  await amal.getByTestId('chat-row').waitFor({ state: 'detached' });
+  await showTodos(amal).click();
+  await choose(task(amal, /Book two cabins/), 'Open chat');
+  await amal.getByText('You are no longer in this chat.').waitFor();
 });

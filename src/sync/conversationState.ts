@@ -10,6 +10,7 @@ import { remoteConversation } from '../services/backendRows';
 import { chatsChanged } from '../services/chatChanges';
 import { requireStill, requireUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
+import { noteDepartures } from './ownMembership';
 
 /**
  * Fetches a chat that this phone doesn't hold and keeps it, also when it was
@@ -48,6 +49,21 @@ export async function refreshConversation(
   if (row) chatsChanged(await upsertLocalConversation(row));
 }
 
+/** Where this phone doesn't hold a chat, the account may well be out of it. */
+async function fetchOrDepart(conversationId: string): Promise<void> {
+  if (await fetchConversation(conversationId)) chatsChanged([conversationId]);
+  else await noteDepartures([conversationId]);
+}
+
+/**
+ * For a chat that is being opened, whatever led there. One that was deleted here
+ * comes back.
+ */
+export const meetConversation = async (conversationId: string) =>
+  (await readEncryptionState(conversationId))
+    ? refreshConversation(conversationId)
+    : fetchOrDepart(conversationId);
+
 async function requireEncryptionState(
   conversationId: string,
 ): Promise<EncryptionState> {
@@ -58,14 +74,14 @@ async function requireEncryptionState(
 
 /**
  * For a text that is about to leave. Fails, so that it waits, until the chat is
- * encrypted or the user has chosen otherwise. A server that knows no such chat
- * may only say so: whoever is really out of one is told in another way.
+ * encrypted or the user has chosen otherwise. Whoever is out of the chat is told
+ * so by the next try.
  */
 export async function settleEncryptionState(
   conversationId: string,
 ): Promise<EncryptionState> {
   if (!(await readEncryptionState(conversationId)))
-    await fetchConversation(conversationId);
+    await fetchOrDepart(conversationId);
   const state = await requireEncryptionState(conversationId);
   if (state.version > 0) return state;
   if (!(await maybeEncryptNewConversation(conversationId)))

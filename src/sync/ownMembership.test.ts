@@ -15,6 +15,7 @@ const omar = await newChatPhone('omar', {
     import('../features/chat/list/previewLabel'),
     import('../messages/messageSummary'),
     import('../platform/notifications.node'),
+    import('./conversationState'),
     import('./deleteConversation'),
   ],
 });
@@ -202,4 +203,31 @@ test('a group that one is out of is deleted from the phone', async () => {
   expect(await app.exitAndDeleteGroup(group)).toBe('was out');
   const chats = await app.getConversationPreviews(omar.userId);
   expect(chats.map(({ id }) => id)).not.toContain(group);
+});
+
+test('whatever leads to a deleted chat brings it back, or says that one is out of it', async () => {
+  const group = await newGroup();
+  const chat = await app.openDirectConversation(amal.id);
+  await app.catchUpAllConversations();
+  await app.deleteChatLocally(chat);
+  await app.exitAndDeleteGroup(group);
+  const titles = async () =>
+    (await app.getConversationPreviews(omar.userId)).map(({ title }) => title);
+  expect(await titles()).not.toContain('amal');
+
+  await app.meetConversation(chat);
+  await app.resolveDirectChatPeers([chat], omar.userId);
+  expect(await titles()).toContain('amal');
+
+  // Nobody could tell him yet.
+  omar.setOnline(false);
+  await omar.write(group, 'Are you there?');
+  omar.setOnline(true);
+  await expect
+    .poll(async () => (await omar.read(group)).at(-1))
+    .toMatchObject({
+      syncStatus: 'failed',
+      refusal: 'You are no longer in this chat.',
+    });
+  expect(await app.readMembership(group)).toBe('left');
 });

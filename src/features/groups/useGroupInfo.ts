@@ -40,7 +40,8 @@ export function useGroupInfo(id: string, ownUserId: string): GroupInfo {
     chats.find((each) => each.id === id),
   );
   const { members, isLoaded } = useGroupMembers(id);
-  const { conversation, isMuted, membership } = chat;
+  const { conversation, isMuted, membership: read } = chat;
+  const membership = read ?? 'in';
 
   const isIn = membership === 'in';
   useFocusEffect(

@@ -6,6 +6,7 @@ import { OptionsSheet, type SheetOption } from '../../components/OptionsSheet';
 import type { Todo } from '../../database/records';
 import { t, useTranslation } from '../../i18n';
 import { askForNotificationsIfNeeded } from '../../services/askForNotifications';
+import { isChatLocked } from '../../services/chatLock';
 import { openConversation } from '../../services/openConversation';
 import { signedInUserId } from '../../services/signedInUser';
 import { showToast } from '../../store/toasts';
@@ -46,6 +47,12 @@ function optionsFor(todo: Todo): SheetOption<Option>[] {
     },
   ];
   return options.filter((option) => option !== false);
+}
+
+function openChatOf({ conversationId: id, chatTitle }: Todo): void {
+  if (id === null) return;
+  const initialName = isChatLocked(id) ? null : chatTitle;
+  openConversation({ id, initialName: initialName ?? undefined });
 }
 
 async function unassign({ id }: Todo): Promise<void> {
@@ -90,9 +97,7 @@ export function TodoMenu({ todo, onClose }: Props) {
       case 'removeDue':
         return void setDue(todo, null);
       case 'open':
-        return todo.conversationId === null
-          ? undefined
-          : openConversation({ id: todo.conversationId });
+        return openChatOf(todo);
       case 'rename':
         return setRenamed(todo);
       case 'unassign':

@@ -11,7 +11,8 @@ import { layout, spacing, typography } from '../../../theme/tokens';
 import { Raised } from '../lift/Raised';
 
 type Props = {
-  how: Exclude<Membership, 'in'>;
+  /** "gone": nothing of the chat is here any more. */
+  how: Exclude<Membership, 'in'> | 'gone';
   /** Something was shared, and this chat chosen for it. */
   isGivenShare: boolean;
 };
@@ -20,7 +21,10 @@ type Props = {
 export function NoLongerIn({ how, isGivenShare }: Props) {
   const theme = useTheme();
   const { t } = useTranslation();
-  const notice = t('bubble', how === 'left' ? 'youLeft' : 'youRemoved');
+  const notice =
+    how === 'gone'
+      ? t('refusal', 'notInChat')
+      : t('bubble', how === 'left' ? 'youLeft' : 'youRemoved');
   // The person chooses another.
   useEffect(() => {
     if (!isGivenShare) return;

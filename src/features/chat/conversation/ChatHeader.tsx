@@ -43,6 +43,8 @@ export const ChatHeader = memo(function ChatHeader({
   const { known, name, avatarUrl, peer, nameOf, membership } = details;
   const { isOnline, lastSeenAt } = usePeerStatus(peer);
   const isGroup = known?.kind === 'group';
+  // Whoever is out of a chat of which nothing is here can do nothing with it.
+  const isGone = !known && membership !== 'in';
   return (
     <View style={[styles.header, { borderBottomColor: theme.border }]}>
       <BackButton />
@@ -74,14 +76,16 @@ export const ChatHeader = memo(function ChatHeader({
           />
         </View>
         {/* Over them, so that their own words can still be read out. */}
-        <Pressable
-          aria-label={t('conversation', 'viewProfile')}
-          onPress={onOpenInfo}
-          style={({ pressed }) => [
-            styles.opensInfo,
-            pressed && { backgroundColor: tint(theme.textPrimary, 0.06) },
-          ]}
-        />
+        {!isGone && (
+          <Pressable
+            aria-label={t('conversation', 'viewProfile')}
+            onPress={onOpenInfo}
+            style={({ pressed }) => [
+              styles.opensInfo,
+              pressed && { backgroundColor: tint(theme.textPrimary, 0.06) },
+            ]}
+          />
+        )}
       </View>
       {onCloseSearch ? (
         <IconButton
@@ -102,13 +106,17 @@ export const ChatHeader = memo(function ChatHeader({
           )}
         </>
       )}
-      <SummariseButton conversationId={conversationId} nameOf={nameOf} />
-      <IconButton
-        variant="narrow"
-        icon="ellipsis-vertical"
-        label={t('chat', isGroup ? 'groupOptions' : 'chatOptions')}
-        onPress={isGroup ? onOpenInfo : onOpenMenu}
-      />
+      {!isGone && (
+        <>
+          <SummariseButton conversationId={conversationId} nameOf={nameOf} />
+          <IconButton
+            variant="narrow"
+            icon="ellipsis-vertical"
+            label={t('chat', isGroup ? 'groupOptions' : 'chatOptions')}
+            onPress={isGroup ? onOpenInfo : onOpenMenu}
+          />
+        </>
+      )}
     </View>
   );
 });

@@ -75,8 +75,11 @@ export function ConversationView({
   const wasAsked = useCatchUp(chat);
   const firstCatchUp = useFirstCatchUp(({ state }) => state);
   let empty: ReactNode;
+  // Nobody is asked to say hello who can't.
+  if (!canWrite) empty = null;
   // A chat that isn't here yet is hardly one without messages.
-  if (!wasAsked && (!listed || firstCatchUp !== 'done')) empty = <Waiting />;
+  else if (!wasAsked && (!listed || firstCatchUp !== 'done'))
+    empty = <Waiting />;
   else if (firstCatchUp === 'failed') empty = <UnreachedChat />;
   useEffect(() => {
     const unfollow = chat.feed.store.subscribe(({ messages }) =>
@@ -201,7 +204,10 @@ export function ConversationView({
             onExport={setExportFile}
           />
         ) : (
-          <NoLongerIn how={membership} isGivenShare={shared !== undefined} />
+          <NoLongerIn
+            how={details.known ? membership : 'gone'}
+            isGivenShare={shared !== undefined}
+          />
         )}
         {isOpened && (
           <>

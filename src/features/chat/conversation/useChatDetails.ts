@@ -71,9 +71,7 @@ export function useChatDetails(
     initial.name ||
     conversation?.title ||
     t('chatList', 'chat');
-  const shownMembership = conversation
-    ? membership
-    : (listed?.membership ?? 'in');
+  const shownMembership = membership ?? listed?.membership ?? 'in';
   const avatarUrl = picture
     ? picture.avatarUrl
     : listed?.avatarUrl || initial.avatarUrl || conversation?.avatarUrl || null;

@@ -4,7 +4,8 @@ import { readMembership } from '../../../database/dao/membershipDao';
 import { getLocalConversation } from '../../../database/dao/conversationsDao';
 import type { Conversation, Membership } from '../../../database/records';
 import { followChat } from '../../../services/chatChanges';
-import { refreshConversation } from '../../../sync/conversationState';
+import { onBackOnline } from '../../../store/networkStore';
+import { meetConversation } from '../../../sync/conversationState';
 import { isConversationMuted } from '../../../sync/conversationStore';
 import { coalesced } from '../../../utils/coalesced';
 import { reuseValue } from '../../../utils/reuse';
@@ -14,7 +15,8 @@ import type { OpenChat } from './openChat';
 type Chat = {
   conversation: Conversation | null;
   isMuted: boolean;
-  membership: Membership;
+  /** Null until it was read. */
+  membership: Membership | null;
 };
 
 /**
@@ -28,7 +30,7 @@ export function useConversation(
   const [chat, setChat] = useState<Chat>({
     conversation: null,
     isMuted: false,
-    membership: 'in',
+    membership: null,
   });
   useEffect(
     () =>
@@ -47,13 +49,15 @@ export function useConversation(
         });
         const report = (error: unknown) =>
           console.warn('[Conversation] Could not read the chat:', error);
-        read()
-          .then(() => refreshConversation(id))
-          .catch(report);
-        const stop = followChat(id, () => void read().catch(report));
+        const meet = () => meetConversation(id).catch(report);
+        read().then(meet, report);
+        const stops = [
+          followChat(id, () => void read().catch(report)),
+          onBackOnline(() => void meet()),
+        ];
         return () => {
           isOpen = false;
-          stop();
+          stops.forEach((stop) => stop());
         };
       }),
     [id, ownUserId, begin],
