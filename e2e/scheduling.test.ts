@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 
+import { done, keepContact, signUp } from '../test/people';
+import { clientOf } from './clientOf';
 import { picture } from './phone';
-import { button, field, readsAfter, write } from './talk';
+import { openPhoneOf } from './signUp';
+import { button, field, readsAfter, seen, write } from './talk';
 import { twoInChat } from './twoInChat';
 
 test('a text is scheduled, changed and cancelled', async () => {
@@ -51,4 +54,28 @@ test('a text is scheduled, changed and cancelled', async () => {
   await button(amal, 'Cancel').click();
   await button(amal, 'Cancel message').click();
   await amal.getByText('No scheduled messages').waitFor();
+});
+
+test('a text that is scheduled in a topic says where it goes', async () => {
+  const { page } = await openPhoneOf('Amal Haddad');
+  const amal = await clientOf(page);
+  const omar = await signUp('omar');
+  await keepContact(omar, amal);
+  await done(
+    amal.client.rpc('create_group_conversation', {
+      group_title: 'Harbour',
+      member_ids: [omar.id],
+    }),
+  );
+  await seen(page.getByTestId('chat-row')).click();
+  await write(page, '#trip Where to?');
+  await button(page, '#trip').click();
+  await field(page).fill('Good morning');
+  await button(page, 'Schedule message').click();
+  await readsAfter(page, 'Message scheduled.', () =>
+    button(page, 'Schedule').click(),
+  );
+  await page.goto(new URL('/settings/scheduled', page.url()).href);
+  await page.getByText('#trip Good morning').waitFor();
+  await page.getByText('Harbour').waitFor();
 });

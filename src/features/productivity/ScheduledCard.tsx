@@ -16,11 +16,11 @@ type Props = {
   onCancel: () => void;
 };
 
-/** One text that waits. It doesn't say for whom. */
+/** One text that waits. */
 export function ScheduledCard({ message, onEdit, onCancel }: Props) {
   const theme = useTheme();
   const { t } = useTranslation();
-  const { content, sendAt, state, failureReason } = message;
+  const { chatName, content, sendAt, state, failureReason } = message;
   const hasFailed = state === 'failed';
   const stateColor = hasFailed ? theme.danger : theme.textSecondary;
   const text = content ?? t('preview', 'encrypted');
@@ -43,6 +43,12 @@ export function ScheduledCard({ message, onEdit, onCancel }: Props) {
           {t('scheduledScreen', state)}
         </Text>
       </View>
+      <Text
+        numberOfLines={1}
+        style={[typeStyles.chatName, { color: theme.brand }]}
+      >
+        {chatName || t('chatList', 'chat')}
+      </Text>
       <Text
         numberOfLines={3}
         style={[

@@ -1,6 +1,9 @@
 import { MessageCryptoService } from '../../crypto/MessageCryptoService';
 import { lockedState } from '../../crypto/placeholders';
-import { readEncryptionState } from '../../database/dao/conversationsDao';
+import {
+  readChatNames,
+  readEncryptionState,
+} from '../../database/dao/conversationsDao';
 import { readMembership } from '../../database/dao/membershipDao';
 import {
   listSyncStateKeys,
@@ -25,6 +28,8 @@ import { nullable, number, oneOf, rowShape, text } from '../../utils/rowShape';
 export type ScheduledMessage = {
   id: string;
   conversationId: string;
+  /** Null for a chat that this phone doesn't know by name. */
+  chatName: string | null;
   /** Null when this phone can't open it. */
   content: string | null;
   sendAt: string;
@@ -210,10 +215,14 @@ export async function listScheduledMessages(): Promise<ScheduledMessage[]> {
     .order('created_at');
   const rows = scheduledRow.readAll(answerOf(found));
   await forgetUnanswered(new Set(rows.map(({ id }) => id)));
+  const names = await readChatNames(
+    rows.map(({ conversation_id: chat }) => chat),
+  );
   return Promise.all(
     rows.map(async (row) => ({
       id: row.id,
       conversationId: row.conversation_id,
+      chatName: names.get(row.conversation_id) ?? null,
       content: await open(row),
       sendAt: row.send_at,
       state: row.state,

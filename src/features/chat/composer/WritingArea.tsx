@@ -72,7 +72,7 @@ export const WritingArea = memo(function WritingArea({
     sendFiles: composing.sendFiles,
     onExport,
   });
-  const scheduling = useScheduling(chat.id, composing);
+  const scheduling = useScheduling(chat, composing);
   const panelRoom = usePanelRoom();
   return (
     <>

@@ -5,6 +5,7 @@ import { t } from '../../../i18n';
 import { showFailure } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import { scheduleMessage } from '../../productivity/scheduledMessages';
+import type { OpenChat } from '../conversation/openChat';
 import type { Composing } from './useComposing';
 
 type Asked = {
@@ -14,7 +15,7 @@ type Asked = {
 
 /** What is to be sent later, from the question when until the server has taken it. */
 export function useScheduling(
-  conversationId: string,
+  { id: conversationId, topics }: OpenChat,
   { replyTo, cancelReply }: Composing,
 ) {
   const [asked, setAsked] = useState<Asked | null>(null);
@@ -31,7 +32,7 @@ export function useScheduling(
     try {
       await scheduleMessage({
         conversationId,
-        content: asked.words,
+        content: topics.tag('text', asked.words) ?? '',
         sendAt: time.toISOString(),
         replyToMessageId: replyTo?.id ?? null,
       });
