@@ -386,9 +386,12 @@ test('what others write is said as it comes, and nothing that is caught up on', 
   await omar.getByTestId('chat-row').click();
   await message(amal, 'Hello', 'Read').waitFor();
   const said = () => omar.evaluate(() => globalThis.said);
+  const screens = ['Chats', 'Amal Haddad'];
+  await expect.poll(said).toEqual(screens);
 
   await write(amal, 'The *ferry* leaves');
-  await expect.poll(said).toEqual(['Amal Haddad: The ferry leaves']);
+  const first = [...screens, 'Amal Haddad: The ferry leaves'];
+  await expect.poll(said).toEqual(first);
   await write(omar, 'I am coming');
   await message(amal, 'I am coming').waitFor();
 
@@ -400,7 +403,5 @@ test('what others write is said as it comes, and nothing that is caught up on', 
   await message(omar, 'Hurry up').waitFor();
   await message(amal, 'Hurry up', 'Read').waitFor();
   await write(amal, 'There you are');
-  await expect
-    .poll(said)
-    .toEqual(['Amal Haddad: The ferry leaves', 'Amal Haddad: There you are']);
+  await expect.poll(said).toEqual([...first, 'Amal Haddad: There you are']);
 });
