@@ -117,7 +117,7 @@ export async function storeFile(
   const size = storedSize(info.size, form);
   const partBytes = Math.ceil(size / partCount);
   const paths = storageObjectPaths(form);
-  const stored = goesOn ? await listObjects(bucket, form.storagePath) : [];
+  const stored = goesOn ? await listObjects(bucket, paths) : [];
   const missing = paths.flatMap((path, index) => {
     const from = index * partBytes;
     const part = { from, to: Math.min(from + partBytes, size) };

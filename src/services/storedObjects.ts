@@ -18,7 +18,6 @@ export class UploadError extends Error {
 const FINAL = ['400', '403', '413', '415'];
 const ALREADY_STORED = '409';
 const KEPT_OF_BODY = 200;
-const MOST_PARTS = 1_000;
 
 function parse(body: string): Record<string, unknown> {
   try {
@@ -105,18 +104,12 @@ export async function uploadObject(
   );
 }
 
-/** Paths of the objects that begin like this one. */
+/** Those of the paths at which something is stored. */
 export async function listObjects(
   bucket: string,
-  path: string,
+  paths: string[],
 ): Promise<string[]> {
-  const folder = path.replace(/[^/]*$/, '');
-  const { data, error } = await supabase.storage
-    .from(bucket)
-    .list(folder.slice(0, -1), {
-      search: path.slice(folder.length),
-      limit: MOST_PARTS,
-    });
+  const { data, error } = await supabase.rpc('find_objects', { bucket, paths });
   if (error) throw new UploadError(error.message, false, { cause: error });
-  return data.map(({ name }) => folder + name);
+  return data as string[];
 }

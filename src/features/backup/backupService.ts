@@ -235,7 +235,7 @@ export async function deleteCloudBackup(path: string): Promise<void> {
   if (error) throw new Error(serverReason(error), { cause: error });
   // What may not be removed is passed over without a word, like what is gone.
   const isGone =
-    data.length > 0 || !(await listObjects(BACKUP_BUCKET, path)).includes(path);
+    data.length > 0 || (await listObjects(BACKUP_BUCKET, [path])).length === 0;
   if (!isGone) throw new Error(t('backup', 'deleteFailed'));
 }
 
