@@ -174,6 +174,75 @@ async function letGo(messageType: string) {
   return { ...photo, people };
 }
 
+test('lets go of a file once nobody needs it, whatever ended that, and not before', async () => {
+  const report = ({ client }: Person, id: string) =>
+    done(client.rpc('mark_attachment_copies', { ids: [id] }));
+  /** Dates the report of the last one who lacked it. */
+  const reportAt = async (last: Person, id: string, time: string) => {
+    await report(last, id);
+    await database.run(sql`
+      update private.attachment_copies set reported_at = now() - ${time}::interval
+      where attachment_id = ${id} and user_id = ${last.id}`);
+  };
+  type Case = { id: string; group: string; last: Person };
+  const ends: Record<string, (file: Case) => Promise<unknown>> = {
+    'still needed': () => Promise.resolve(),
+    'reported while the job ran': ({ id, last }) =>
+      reportAt(last, id, '1 minute'),
+    'its last reader was removed': ({ group, last }) =>
+      done(
+        amal.client
+          .rpc('remove_group_member', { group_id: group, member_id: last.id })
+          .select(),
+      ),
+    'its last reader ended their account': ({ last }) =>
+      done(last.client.rpc('delete_own_account').select()),
+    'put back when its last reader had got it elsewhere': async ({
+      id,
+      last,
+    }) => {
+      const mark = (storage_deleted_at: string | null) =>
+        database.run(sql`
+          update public.attachments set storage_deleted_at = ${storage_deleted_at}
+          where id = ${id}`);
+      await mark(new Date().toISOString());
+      await reportAt(last, id, '1 day');
+      await mark(null);
+    },
+    '31 days old': ({ id }) =>
+      database.run(sql`
+        update public.attachments set created_at = now() - interval '31 days'
+        where id = ${id}`),
+  };
+  const files: Record<string, Case> = {};
+  for (const name of Object.keys(ends)) {
+    const { group, people } = await newLargeGroup(amal.client, 2, url);
+    const [first, last] = people as [Person, Person];
+    const { id } = await sendPhoto(amal, group);
+    for (const person of [amal, first]) await report(person, id);
+    files[name] = { id, group, last };
+  }
+  const kept = async () => {
+    await runJob('expire stored media', url);
+    const stored = await database.run<{ id: string }>(
+      sql`select id from public.attachments where storage_deleted_at is null`,
+    );
+    return Object.keys(files).filter((name) =>
+      stored.some(({ id }) => id === files[name]?.id),
+    );
+  };
+  expect(await kept()).toEqual(Object.keys(ends));
+  for (const [name, file] of Object.entries(files)) await ends[name]?.(file);
+  expect(await kept()).toEqual(['still needed']);
+
+  // The job was off for weeks.
+  const { id, last } = files['still needed'] as Case;
+  await reportAt(last, id, '20 days');
+  await database.run(sql`
+    update private.media_looked_at set until = now() - interval '25 days'`);
+  expect(await kept()).toEqual([]);
+});
+
 test('asks nobody for years of files until one is wanted', async () => {
   const { id, people } = await letGo('image');
   const [vera, zeina] = people as [Person, Person];
