@@ -9,17 +9,16 @@ const person = (number: string) => new Sql(`md5('person ' || ${number})::uuid`);
 const device = (number: string) => new Sql(`md5('device ' || ${number})::uuid`);
 const chat = (number: string) => new Sql(`md5('chat ' || ${number})::uuid`);
 
+/** Nobody is told, and nothing is checked. */
+const filler = (database: Database) => (statement: Sql) =>
+  database.run(sql`set local session_replication_role = replica; ${statement}`);
+
 /**
  * 100,000 people with 1,000,000 messages and 2,200,000 receipts, as they are there after
  * a year. 15,000 of the chats have two people, 5,000 have 20 or 21.
  */
 export async function fillCity(database: Database): Promise<void> {
-  /** Nobody is told, and nothing is checked. */
-  const fill = (statement: Sql) =>
-    database.run(
-      sql`set local session_replication_role = replica; ${statement}`,
-    );
-
+  const fill = filler(database);
   await fill(sql`
     insert into auth.users (instance_id, id, aud, role, phone, phone_confirmed_at,
       encrypted_password, raw_app_meta_data, raw_user_meta_data, created_at, updated_at)
@@ -112,5 +111,35 @@ export async function fillCity(database: Database): Promise<void> {
     ) members, generate_series(0, 49) turn
     where place <= 6 and turn % people <> place - 1;
     drop table places`);
+  await database.vacuum();
+}
+
+/**
+ * What others have in the storage: 210,000 copies in backups, and 90,000 files of the
+ * last weeks that not everybody in their chat has fetched.
+ */
+export async function storeFilesOfOthers(database: Database): Promise<void> {
+  const fill = filler(database);
+  await fill(sql`
+    insert into public.attachments (message_id, conversation_id, storage_bucket,
+      storage_path, mime_type, byte_size, key_epoch, encryption_version, created_at)
+    select id, conversation_id, 'chat-media',
+      concat_ws('/', sender_id, conversation_id, client_message_id), 'image/jpeg',
+      100000, 1, 1, created_at
+    from public.messages
+    where created_at > now() - interval '29 days' and message_type = 'text';
+    insert into private.attachment_copies (attachment_id, user_id, reported_at)
+    select id, split_part(storage_path, '/', 1)::uuid, created_at
+    from public.attachments where storage_deleted_at is null`);
+  await fill(sql`
+    insert into storage.objects (bucket_id, name, version, metadata)
+    select bucket, name, gen_random_uuid(), '{"size": 100000}' from (
+      select storage_bucket as bucket, storage_path as name
+      from public.attachments where storage_deleted_at is null
+      union all
+      select 'encrypted-backups',
+        concat_ws('/', ${person('n % 2100 + 1000')}, 'media', gen_random_uuid())
+      from generate_series(1, 210000) n
+    ) files`);
   await database.vacuum();
 }

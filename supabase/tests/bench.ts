@@ -1,11 +1,12 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 
 import { sql } from '../../backend/sql';
-import { CITIZEN_NUMBER, fillCity } from '../../test/city';
+import { CITIZEN_NUMBER, fillCity, storeFilesOfOthers } from '../../test/city';
 import { within } from '../../test/measure';
 import { ownServer } from '../../test/ownServer';
+import { done, newClient } from '../../test/people';
 import { newPhone } from '../../test/phone';
-import { codeTextedTo } from '../../test/signIn';
+import { codeTextedTo, signIn } from '../../test/signIn';
 
 const RUNS = 25;
 const LARGE_TABLE = 10_000;
@@ -48,6 +49,17 @@ async function start(number?: string): Promise<Asked[]> {
   return asked;
 }
 
+/** What else the machine does costs the other runs their time. */
+async function fastest(job: () => Promise<unknown>): Promise<number> {
+  const times: number[] = [];
+  for (let run = 0; run < RUNS; run += 1) {
+    const since = performance.now();
+    await job();
+    times.push(performance.now() - since);
+  }
+  return Math.min(...times);
+}
+
 /** How many rows of large tables were read without an index so far. */
 async function countRowsRead(): Promise<number> {
   await database.run(sql`select pg_stat_force_next_flush()`);
@@ -74,16 +86,11 @@ test('no request of a start reads a whole table', async () => {
     const before = await countRowsRead();
     let slowest = { ms: 0, path: '' };
     for (const { path, input, init } of asked) {
-      const times: number[] = [];
-      for (let run = 0; run < RUNS; run += 1) {
-        const since = performance.now();
+      const ms = await fastest(async () => {
         const answer = await fetch(input, { ...init, signal: null });
         await answer.text();
-        times.push(performance.now() - since);
         expect(answer.status, path).toBeLessThan(300);
-      }
-      // What else the machine does costs the others their time.
-      const ms = Math.min(...times);
+      });
       if (ms > slowest.ms) slowest = { ms, path };
     }
     const rows = (await countRowsRead()) - before;
@@ -124,4 +131,37 @@ test('nor does a search by two letters, nor the end of a group', async () => {
   expect(left).toEqual({ result: 'deleted' });
   const rows = (await countRowsRead()) - before;
   within('rows of large tables read without an index', rows, 0, 'rows');
+});
+
+test('what others have stored slows down neither backups, photos nor the hourly job', async () => {
+  const client = newClient(url);
+  const id = await signIn(client, CITIZEN_NUMBER, url);
+  await database.run(sql`
+    insert into storage.objects (bucket_id, name, metadata)
+    select 'encrypted-backups', ${id} || '/' || n, '{"size": 1}' from generate_series(1, 5) n`);
+  const backups = client.storage.from('encrypted-backups');
+  const photo = { bucket: 'chat-media', paths: [`${id}/chat/photo.jpg`] };
+  const jobs = {
+    'listing own backups': async () =>
+      expect(await done(backups.list(id))).toHaveLength(5),
+    'trying a photo again': () => done(client.rpc('find_objects', photo)),
+    'the hourly job': () =>
+      database.run(sql`select private.expire_stored_media()`),
+  };
+  const measure = async () => {
+    const times: number[] = [];
+    for (const job of Object.values(jobs)) times.push(await fastest(job));
+    return times;
+  };
+  const before = await measure();
+  await storeFilesOfOthers(database);
+  const after = await measure();
+  Object.keys(jobs).forEach((name, index) =>
+    within(
+      `${name} takes longer beside 300,000 files of others`,
+      (after[index] ?? NaN) - (before[index] ?? NaN),
+      20,
+      'ms',
+    ),
+  );
 });
