@@ -6,6 +6,7 @@ const { amal, omar, chat } = await twoInChat({
   with: () => [
     import('../features/chat/actions/changeMessage'),
     import('./deleteConversation'),
+    import('./missedMessages'),
     import('./reactions'),
   ],
 });
@@ -104,4 +105,28 @@ test('a message that was cleared away is no reason to catch up', async () => {
   await react(await amal.send(chat, 'Just now'), '👍');
   await expect.poll(() => omar.texts(chat)).toEqual(['Just now']);
   expect(caughtUp()).toBe(1);
+});
+
+test('while the server stays above its limit, phones ask ever less often', async () => {
+  const { followMissed, noteNamed } = omar.app;
+  const catchUp = vi.fn();
+  // It begins anew with whoever follows.
+  followMissed(catchUp)();
+  const stop = followMissed(catchUp);
+  // Nobody can tell whether anything is missing.
+  omar.setFate((url) =>
+    /select=id%2Cclient/.test(url)
+      ? new Response('{}', { status: 400 })
+      : 'arrives',
+  );
+  const timer = vi.spyOn(globalThis, 'setTimeout');
+  const pauses = [5, 5, 5, 5, 10, 20, 40, 40];
+  for (const [index, seconds] of pauses.entries()) {
+    timer.mockImplementationOnce((look) => setImmediate(look) as never);
+    noteNamed('somewhere');
+    expect(timer.mock.lastCall?.[1]).toBe(seconds * 1_000);
+    await expect.poll(() => catchUp).toHaveBeenCalledTimes(index + 1);
+  }
+  stop();
+  timer.mockRestore();
 });

@@ -8,6 +8,10 @@ import { supabase } from '../services/supabase';
 import { idChunksOf } from '../utils/chunksOf';
 import { rowShape, text } from '../utils/rowShape';
 
+/** So many times in a row are chance. More mean that the server stays above its limit. */
+const CHANCE = 3;
+const LONGEST_ROW = CHANCE + 3;
+
 /** They came by what named them. Others may still be missing. */
 const unannounced = new Set<string>();
 /** Whether they are here is seen later. */
@@ -15,6 +19,8 @@ const named = new Set<string>();
 
 let catchUp: (() => void) | null = null;
 let nextLook: ReturnType<typeof setTimeout> | undefined;
+/** How many more looks have found something than nothing of late. */
+let missedBefore = 0;
 
 /** For when all that is missing is being fetched. */
 export function forgetMissed(): void {
@@ -49,11 +55,17 @@ async function look(): Promise<void> {
   const isKnown = unannounced.size > 0;
   forgetMissed();
   // Where nobody can tell, something may well be missing.
-  if (isKnown || (await isAnyMissed(ids).catch(() => true))) catchUp?.();
+  const isMissed = isKnown || (await isAnyMissed(ids).catch(() => true));
+  missedBefore = isMissed
+    ? Math.min(LONGEST_ROW, missedBefore + 1)
+    : Math.max(0, missedBefore - 1);
+  if (isMissed) catchUp?.();
 }
 
+/** Ever less often, or all phones together would keep the server above its limit. */
 function lookSoon(): void {
-  nextLook ??= setTimeout(() => void look(), pauseForNews());
+  const times = 2 ** Math.max(0, missedBefore - CHANCE);
+  nextLook ??= setTimeout(() => void look(), times * pauseForNews());
 }
 
 /** Of a message that a push or an event is about, whether it is here or not. */
@@ -85,6 +97,7 @@ export function followMissed(job: () => void): () => void {
   catchUp = job;
   return () => {
     catchUp = null;
+    missedBefore = 0;
     forgetMissed();
   };
 }
