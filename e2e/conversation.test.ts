@@ -84,6 +84,7 @@ test('two people talk', async () => {
   await omar.getByText('Replying to Amal Haddad').waitFor();
   await write(omar, 'Of course, at eight');
   await message(omar, 'Of course, at eight').waitFor();
+  await button(omar, `Replying to Amal Haddad, ${QUESTION}`).waitFor();
   // The cursor may still be on its way back into the field.
   await expect
     .poll(async () => {

@@ -31,7 +31,7 @@ import { INSET } from './MessageText';
 import { ReplyQuote } from './Quote';
 import { Reactions } from './Reactions';
 import { senderColor } from './senderColor';
-import { spokenMessage, spokenQuote } from './spokenMessage';
+import { spokenMessage } from './spokenMessage';
 import { SystemLine } from './SystemLine';
 import { useTileSize } from './tileSize';
 import { useBubbleColors } from './useBubbleColors';
@@ -196,8 +196,6 @@ function WrittenMessage({
           content,
           senderName,
           isOwn: isOwnMessage,
-          quote:
-            replyToMessage && spokenQuote(replyToMessage, replyToSenderName),
           durationMs: attachment?.durationMs,
           taskLabel: badge,
           transcript: attachment?.transcript,

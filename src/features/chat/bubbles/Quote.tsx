@@ -14,7 +14,6 @@ import { getStatusThumbnail } from '../../../services/statusPictures';
 import { radius, spacing, typography } from '../../../theme/tokens';
 import { shownPreview } from '../text/shownText';
 import { WIDEST } from '../../../messages/textStyles';
-import { spokenQuote } from './spokenMessage';
 import type { BubbleColors } from './useBubbleColors';
 
 type BlockProps = {
@@ -61,7 +60,10 @@ export const ReplyQuote = ({
   onLongPress,
 }: ReplyProps) => (
   <Pressable
-    aria-label={spokenQuote(message, senderName)}
+    aria-label={[
+      t('chat', 'replyingTo', { name: senderName || t('bubble', 'aMessage') }),
+      messageSummary(message),
+    ].join(', ')}
     onPress={() => {
       haptics.selection();
       onPress(message.id);

@@ -14,7 +14,7 @@ import { readBubble } from './bubbleContent';
 import { footerRoom, footerText } from './footerText';
 import { sameRun } from './runs';
 import { senderColor } from './senderColor';
-import { spokenMessage, spokenQuote } from './spokenMessage';
+import { spokenMessage } from './spokenMessage';
 
 const STATUS_REPLY =
   '↩\ufe0e Status 📷 Photo\u20631b4e28ba-2fa1-41d2-883f-0016d3cca427\nWhat a view, see https://a.example';
@@ -168,14 +168,6 @@ test.each<[type: MessageType, content: string, said: string]>([
   const told = { senderName: 'Omar', isOwn: false, footer: '10:42' };
   expect(spokenMessage(message(content, { messageType }), told)).toBe(
     `Omar: ${said}, 10:42`,
-  );
-});
-
-test('a screen reader says what a message answers', () => {
-  const quote = spokenQuote(message('Tea or *coffee*?'), 'Amal');
-  const told = { senderName: 'Omar', isOwn: false, quote, footer: '10:42' };
-  expect(spokenMessage(message('Tea'), told)).toBe(
-    'Omar: Tea, Replying to Amal: Tea or coffee?, 10:42',
   );
 });
 

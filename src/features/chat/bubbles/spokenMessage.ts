@@ -17,22 +17,11 @@ const STATUS: Record<SyncStatus, PlainKey<'bubble'>> = {
 export const spokenStatus = (status: SyncStatus): string =>
   t('bubble', STATUS[status]);
 
-/** The message that another one answers. `senderName`: null where nobody knows it. */
-export function spokenQuote(
-  answered: Message,
-  senderName: string | null,
-): string {
-  const name = senderName || t('bubble', 'aMessage');
-  return `${t('chat', 'replyingTo', { name })}: ${messageSummary(answered)}`;
-}
-
 type Told = {
   /** What stands in its bubble. */
   content?: BubbleContent;
   senderName: string | null;
   isOwn: boolean;
-  /** The message that it answers, as it is said. */
-  quote?: string | null;
   /** How long there is to hear or to watch. */
   durationMs?: number | null;
   /** Whose task it is. */
@@ -65,10 +54,8 @@ function nameIn(content: BubbleContent): string | null {
   }
 }
 
-function spokenStatusReply(
-  content: BubbleContent,
-  isOwn: boolean,
-): string | null {
+/** What it answers. An answered message has a button of its own. */
+function statusIn(content: BubbleContent, isOwn: boolean): string | null {
   const status = content.kind === 'text' && content.statusReply;
   if (!status) return null;
   const whose = t('bubble', isOwn ? 'status' : 'youStatus');
@@ -82,7 +69,6 @@ export function spokenMessage(
     content = readBubble(message),
     senderName,
     isOwn,
-    quote = spokenStatusReply(content, isOwn),
     durationMs,
     transcript,
     taskLabel,
@@ -103,7 +89,7 @@ export function spokenMessage(
   return [
     who ? `${who}: ${said}` : said,
     nameIn(content),
-    quote,
+    statusIn(content, isOwn),
     length,
     transcript,
     taskLabel,
