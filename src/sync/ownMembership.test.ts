@@ -9,6 +9,7 @@ vi.spyOn(console, 'warn').mockReturnValue();
 
 const omar = await newChatPhone('omar', {
   with: () => [
+    import('../crypto/encryptByDefault'),
     import('../database/dao/membershipDao'),
     import('../database/dao/outboxDao'),
     import('../database/dao/reactionsDao'),
@@ -20,6 +21,8 @@ const omar = await newChatPhone('omar', {
   ],
 });
 const { app } = omar;
+// The others can only write plainly.
+await app.useEncryptByDefaultStore.getState().setEnabled(false);
 await done(
   app.supabase.rpc('complete_profile_setup', {
     new_username: `omar.${omar.number.slice(-8)}`,

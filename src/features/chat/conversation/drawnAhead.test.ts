@@ -8,6 +8,7 @@ test('a chat that waits drawn is not shown as it looked before a change', async 
   vi.spyOn(console, 'info').mockReturnValue();
   const { app, userId } = await newChatPhone('amal', {
     with: () => [
+      import('../../../crypto/encryptByDefault'),
       import('../../../store/networkStore'),
       import('../../../sync/chatWarmup'),
       import('../../../theme/appearanceStore'),
@@ -16,6 +17,8 @@ test('a chat that waits drawn is not shown as it looked before a change', async 
       import('./drawnAhead'),
     ],
   });
+  // Omar can only write plainly.
+  await app.useEncryptByDefaultStore.getState().setEnabled(false);
   const omar = await signUp('omar');
   const id: string = await done(
     omar.client.rpc('create_direct_conversation', { other_user: userId }),

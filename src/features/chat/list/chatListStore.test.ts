@@ -9,6 +9,7 @@ vi.spyOn(console, 'info').mockReturnValue();
 test('the list follows each chat as if all were read anew', async () => {
   const omar = await newChatPhone('omar', {
     with: () => [
+      import('../../../crypto/encryptByDefault'),
       import('../../../database/dao/conversationPreviewsDao'),
       import('../../../database/dao/conversationsDao'),
       import('../../../store/unreadBadgeStore'),
@@ -18,6 +19,8 @@ test('the list follows each chat as if all were read anew', async () => {
     ],
   });
   const { app, userId } = omar;
+  // The others can only write plainly.
+  await app.useEncryptByDefaultStore.getState().setEnabled(false);
   const stop = app.startChatList(userId);
   const shown = () => app.useChatListStore.getState().chats;
 
