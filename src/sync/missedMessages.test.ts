@@ -110,6 +110,8 @@ test('a message that was cleared away is no reason to catch up', async () => {
 test('while the server stays above its limit, phones ask ever less often', async () => {
   const { followMissed, noteNamed } = omar.app;
   const catchUp = vi.fn();
+  // Nothing else is to name a message meanwhile.
+  omar.setUnheard(/./);
   // It begins anew with whoever follows.
   followMissed(catchUp)();
   const stop = followMissed(catchUp);
