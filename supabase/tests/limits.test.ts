@@ -574,7 +574,15 @@ test('tells of what is never refused only in measure', async () => {
   expect(await deleteAndShare('1 hour')).toEqual([]);
 
   // Thousands of these fit into one request, and each one for a key goes to eight people.
+  let seconds = 0;
   const whisper = async () => {
+    seconds = seconds === 86_400 ? 604_800 : 86_400;
+    await done(
+      rami.client.rpc('set_disappearing_messages', {
+        target_conversation: direct,
+        seconds,
+      }),
+    );
     const { id } = await done(write(rami, direct));
     await change(id, { content: 'Hello!' });
     await done(
@@ -599,8 +607,10 @@ test('tells of what is never refused only in measure', async () => {
   };
   await whisper();
   expect(await told('9 minutes', whisper)).toEqual([
+    ...['conversation_update', 'conversation_update'],
     ...['key_request', 'key_request', 'membership_change'],
-    ...['message_insert', 'message_insert'],
+    // One is the notice of the setting.
+    ...Array<string>(4).fill('message_insert'),
     ...['message_update', 'message_update', 'reaction', 'reaction'],
   ]);
   expect(await told('1 hour', whisper)).toEqual([]);
