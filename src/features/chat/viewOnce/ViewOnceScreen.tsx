@@ -79,6 +79,11 @@ export function ViewOnceScreen({ id }: { id: string }) {
     };
   }, [id, tries]);
 
+  function tryAgain(): void {
+    setOpened(null);
+    setTries(tries + 1);
+  }
+
   const isShown = opened !== null && 'address' in opened;
   useEffect(() => {
     if (!isShown) return;
@@ -120,15 +125,12 @@ export function ViewOnceScreen({ id }: { id: string }) {
         <View style={styles.centre}>
           <ViewOnceIcon size={44} color={QUIET} />
           {opened.refusal === 'askedFor' ? (
-            <AskedFor
-              attachmentId={fetchedId}
-              onOpen={() => {
-                setOpened(null);
-                setTries(tries + 1);
-              }}
-            />
+            <AskedFor attachmentId={fetchedId} onOpen={tryAgain} />
           ) : (
             <Text style={styles.reason}>{reasonOf(opened.refusal, t)}</Text>
+          )}
+          {opened.refusal === 'openFailed' && (
+            <Button label={t('common', 'retry')} onPress={tryAgain} />
           )}
         </View>
       ) : opened && kind === 'voice' ? (
