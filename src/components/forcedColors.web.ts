@@ -1,5 +1,7 @@
 import type { TextStyle, ViewStyle } from 'react-native';
 
+import { palette } from '../theme/tokens';
+
 /**
  * Windows' high contrast takes every fill away and gives each line its own colour,
  * also one that nobody sees otherwise.
@@ -21,3 +23,9 @@ export const underlinedWithoutColors: TextStyle = {
   textDecorationLine: 'underline',
   textDecorationColor: 'transparent',
 };
+
+/** Drawings keep their colours there, and the ground may be white. */
+export const drawnWhite = `var(--drawn-white, ${palette.neutral0})`;
+
+/** For one that only keeps room, however thick. */
+export const unseenLine = 'var(--unseen-line, transparent)';

@@ -2,6 +2,7 @@ import { useId } from 'react';
 import Svg, { Defs, LinearGradient, Path, Stop } from 'react-native-svg';
 
 import { palette } from '../../theme/tokens';
+import { drawnWhite } from '../forcedColors';
 import { BUBBLE, BUBBLE_LETTER, BUBBLE_PLUS, BUBBLE_VIEW_BOX } from './shapes';
 
 /** The brand's picture: in its colours, or white for dark backgrounds. */
@@ -34,7 +35,7 @@ export const ComposeMark = (props: { size: number }) => (
 function WhiteBubble({ size, inside }: { size: number; inside: string }) {
   return (
     <Svg aria-hidden width={size} height={size} viewBox={BUBBLE_VIEW_BOX}>
-      <Path fillRule="evenodd" d={BUBBLE + inside} fill={palette.neutral0} />
+      <Path fillRule="evenodd" d={BUBBLE + inside} fill={drawnWhite} />
     </Svg>
   );
 }

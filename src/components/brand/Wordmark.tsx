@@ -1,6 +1,7 @@
 import Svg, { Path } from 'react-native-svg';
 
 import { palette } from '../../theme/tokens';
+import { drawnWhite } from '../forcedColors';
 import {
   BRAND_LOGO_ASPECT,
   NAME_INITIAL,
@@ -21,14 +22,8 @@ export function Wordmark(props: { height: number; onDark?: boolean }) {
       preserveAspectRatio="xMinYMid meet"
       style={{ maxWidth: '100%' }}
     >
-      <Path
-        d={NAME_INITIAL}
-        fill={onDark ? palette.neutral0 : palette.brand600}
-      />
-      <Path
-        d={NAME_REST}
-        fill={onDark ? palette.neutral0 : palette.neutral900}
-      />
+      <Path d={NAME_INITIAL} fill={onDark ? drawnWhite : palette.brand600} />
+      <Path d={NAME_REST} fill={onDark ? drawnWhite : palette.neutral900} />
     </Svg>
   );
 }

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, TextInput, View } from 'react-native';
 
 import { fittingField } from '../../components/fittingField';
+import { unseenLine } from '../../components/forcedColors';
 import { IconButton } from '../../components/IconButton';
 import { keepsFocus } from '../../components/keepsFocus';
 import { noOutline } from '../../components/noOutline';
@@ -82,7 +83,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: spacing.lg,
     paddingVertical: 5,
     // Lines that scroll out of view end before the round corners.
-    borderColor: 'transparent',
+    borderColor: unseenLine,
     borderTopWidth: 6,
     borderBottomWidth: 6,
     fontSize: typography.sizeMd,

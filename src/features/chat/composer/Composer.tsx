@@ -10,6 +10,7 @@ import { Keyboard, StyleSheet, type TextInput, View } from 'react-native';
 import { useStore } from 'zustand';
 
 import { bringKeyboard } from '../../../components/bringKeyboard';
+import { unseenLine } from '../../../components/forcedColors';
 import { IconButton } from '../../../components/IconButton';
 import { keepsFocus } from '../../../components/keepsFocus';
 import { useStableCallback } from '../../../components/useStableCallback';
@@ -307,7 +308,7 @@ const styles = StyleSheet.create({
     minHeight: layout.touchTarget,
     maxHeight: 120 + 2 * FIELD_EDGE,
     paddingVertical: FIELD_PADDING,
-    borderColor: 'transparent',
+    borderColor: unseenLine,
     borderTopWidth: FIELD_EDGE,
     borderBottomWidth: FIELD_EDGE,
   },
