@@ -11,6 +11,7 @@ import { StyleSheet, View } from 'react-native';
 import './hiddenFocus.web';
 import './hiddenLayouts.web';
 import './lateTouches.web';
+import './secondPress.web';
 import type {
   DirectionRoot as DirectionRootType,
   LayoutDirection,
