@@ -73,13 +73,11 @@ export function ScheduledCard({ message, onEdit, onCancel }: Props) {
             color={theme.brand}
             onPress={onEdit}
           />
-          {state === 'pending' && (
-            <Action
-              label={t('common', 'cancel')}
-              color={theme.danger}
-              onPress={onCancel}
-            />
-          )}
+          <Action
+            label={t('common', 'cancel')}
+            color={theme.danger}
+            onPress={onCancel}
+          />
         </View>
       )}
     </Card>

@@ -168,17 +168,24 @@ test('whoever is out of the group reads why their text failed', async () => {
       member_id: amal.userId,
     }),
   );
-  await sendAll();
   const failureReason = 'You are no longer in this chat.';
-  expect(await app.listScheduledMessages()).toMatchObject([
-    { id, content: 'Good morning', state: 'failed', failureReason },
-  ]);
+  const readsWhy = () =>
+    expect
+      .poll(() => app.listScheduledMessages())
+      .toMatchObject([
+        { id, content: 'Good morning', state: 'failed', failureReason },
+      ]);
+  await readsWhy(); // Long before it is due.
+  await sendAll();
+  await readsWhy();
   const change = (phone: typeof amal) =>
     phone.app.updateScheduledMessage({ ...message, id });
   await expect(change(amal)).rejects.toThrow(failureReason);
   // The next phone has never held that group.
   const next = await newChatPhone('amal', amalsPhone);
   await expect(change(next)).rejects.toThrow(failureReason);
+  await next.app.cancelScheduledMessage(id);
+  expect(await next.app.listScheduledMessages()).toEqual([]);
 });
 
 test('what a computer has planned fails when it is removed, and only then', async () => {

@@ -21,6 +21,7 @@ import {
   encryptionStateNow,
   fetchConversation,
 } from '../../sync/conversationState';
+import { noteDepartures } from '../../sync/ownMembership';
 import { sealForChat } from '../../sync/sealing';
 import { nullable, number, oneOf, rowShape, text } from '../../utils/rowShape';
 
@@ -203,6 +204,18 @@ async function forgetUnanswered(seen: Set<string>): Promise<void> {
   }
 }
 
+/** The chats that the user is out of. */
+async function listLeft(chats: string[], held: ReadonlyMap<string, unknown>) {
+  const isIn = async (id: string) => (await readMembership(id)) === 'in';
+  const left = new Set<string>();
+  for (const id of new Set(chats)) {
+    // Of one that was deleted here, only the server knows.
+    if (!held.has(id) && (await isIn(id))) await noteDepartures([id]);
+    if (!(await isIn(id))) left.add(id);
+  }
+  return left;
+}
+
 /** The next first. Its errors are to be shown. */
 export async function listScheduledMessages(): Promise<ScheduledMessage[]> {
   const found = await supabase
@@ -215,19 +228,29 @@ export async function listScheduledMessages(): Promise<ScheduledMessage[]> {
     .order('created_at');
   const rows = scheduledRow.readAll(answerOf(found));
   await forgetUnanswered(new Set(rows.map(({ id }) => id)));
-  const names = await readChatNames(
-    rows.map(({ conversation_id: chat }) => chat),
-  );
+  const chats = rows.map(({ conversation_id: chat }) => chat);
+  const names = await readChatNames(chats);
+  const left = await listLeft(chats, names);
   return Promise.all(
-    rows.map(async (row) => ({
-      id: row.id,
-      conversationId: row.conversation_id,
-      chatName: names.get(row.conversation_id) ?? null,
-      content: await open(row),
-      sendAt: row.send_at,
-      state: row.state,
-      failureReason: row.failure_reason && inReadersWords(row.failure_reason),
-    })),
+    rows.map(async (row) => {
+      const message = {
+        id: row.id,
+        conversationId: row.conversation_id,
+        chatName: names.get(row.conversation_id) ?? null,
+        content: await open(row),
+        sendAt: row.send_at,
+        state: row.state,
+        failureReason: row.failure_reason && inReadersWords(row.failure_reason),
+      };
+      // The server tries, and fails, only when it is due.
+      return row.state === 'pending' && left.has(row.conversation_id)
+        ? {
+            ...message,
+            state: 'failed' as const,
+            failureReason: t('serverWords', 'notInChat'),
+          }
+        : message;
+    }),
   );
 }
 
@@ -237,7 +260,7 @@ export async function cancelScheduledMessage(id: string): Promise<void> {
     .from(TABLE)
     .update({ state: 'cancelled', updated_at: new Date().toISOString() })
     .eq('id', id)
-    .eq('state', 'pending')
+    .in('state', ['pending', 'failed'])
     .select('id');
   if (answerOf(cancelled).length === 0)
     throw new Error(t('scheduling', 'tooLate'));

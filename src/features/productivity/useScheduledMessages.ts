@@ -3,6 +3,7 @@ import { useCallback, useState } from 'react';
 
 import { useStableCallback } from '../../components/useStableCallback';
 import { t } from '../../i18n';
+import { onChatsChanged } from '../../services/chatChanges';
 import { useChatLockStore } from '../../services/chatLock';
 import { showAlert } from '../../store/dialogs';
 import { onBackOnline } from '../../store/networkStore';
@@ -34,11 +35,22 @@ export function useScheduledMessages() {
     }),
   );
   const reload = useCallback(() => readAll().catch(tell), [readAll, tell]);
+  const followSending = useStableCallback((chats: string[]) => {
+    const mayHaveLeft = ({ conversationId, ...message }: ScheduledMessage) =>
+      chats.includes(conversationId) &&
+      message.state !== 'failed' &&
+      Date.parse(message.sendAt) <= Date.now();
+    if (read?.some(mayHaveLeft)) void reload();
+  });
   useFocusEffect(
     useCallback(() => {
       void reload();
-      return onBackOnline(() => void reload());
-    }, [reload]),
+      const stops = [
+        onBackOnline(() => void reload()),
+        onChatsChanged(followSending),
+      ];
+      return () => stops.forEach((stop) => stop());
+    }, [reload, followSending]),
   );
   const lock = useChatLockStore();
   const isShown = ({ conversationId }: ScheduledMessage) =>
