@@ -10,6 +10,7 @@ import {
 import {
   StyleSheet,
   Text,
+  useWindowDimensions,
   View,
   type StyleProp,
   type ViewStyle,
@@ -22,6 +23,7 @@ import { useTheme } from '../theme/ThemeProvider';
 import {
   CANOPY_SHEET_RADIUS,
   column,
+  layout,
   onCanopy,
   typeStyles,
   typography,
@@ -167,6 +169,13 @@ export function SheetTop({ children }: { children: ReactNode }) {
   );
 }
 
+/** Leaves a list on a sheet the column in its middle: all of it can be scrolled. */
+export function useSheetMargin(): { paddingHorizontal: number } {
+  const { width } = useWindowDimensions();
+  const room = useCanopy() ? width - layout.contentMaxWidth : 0;
+  return { paddingHorizontal: Math.max(0, room / 2) };
+}
+
 /** What a main screen shows, on a sheet that overlaps its header. */
 export function TabSheet(props: {
   children?: ReactNode;
@@ -182,7 +191,7 @@ export function TabSheet(props: {
         props.style,
       ]}
     >
-      <View style={[styles.fill, column]}>{props.children}</View>
+      {props.children}
     </View>
   );
 }

@@ -3,7 +3,12 @@ import { useCallback, useLayoutEffect, useRef, useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
 
 import { Button } from '../../components/Button';
-import { TabCanopy, TabSheet, useCanopy } from '../../components/Canopy';
+import {
+  TabCanopy,
+  TabSheet,
+  useCanopy,
+  useSheetMargin,
+} from '../../components/Canopy';
 import { CanopyButton } from '../../components/CanopyButton';
 import { Chip } from '../../components/Chip';
 import { ChipRow } from '../../components/ChipRow';
@@ -22,7 +27,7 @@ import { haptics } from '../../platform/haptics';
 import { catchUpAllConversations } from '../../sync/catchUp';
 import { useFirstCatchUp } from '../../sync/firstCatchUp';
 import { useTheme } from '../../theme/ThemeProvider';
-import { layout, spacing, typography } from '../../theme/tokens';
+import { column, layout, spacing, typography } from '../../theme/tokens';
 import { useReachPerson } from '../people/useReachPerson';
 import { CallLinkCard } from './CallLinkCard';
 import { CallReadinessBanner, useCallReadiness } from './CallReadinessBanner';
@@ -82,19 +87,21 @@ export function CallsScreen() {
         }
       />
       <TabSheet>
-        <ChipRow style={styles.chips}>
-          {(Object.keys(FILTERS) as CallFilter[]).map((one) => (
-            <Chip
-              key={one}
-              label={t('calls', FILTERS[one].label)}
-              active={one === filter}
-              onPress={() => {
-                haptics.selection();
-                setFilter(one);
-              }}
-            />
-          ))}
-        </ChipRow>
+        <View style={column}>
+          <ChipRow style={styles.chips}>
+            {(Object.keys(FILTERS) as CallFilter[]).map((one) => (
+              <Chip
+                key={one}
+                label={t('calls', FILTERS[one].label)}
+                active={one === filter}
+                onPress={() => {
+                  haptics.selection();
+                  setFilter(one);
+                }}
+              />
+            ))}
+          </ChipRow>
+        </View>
         <Calls filter={filter} onSeeAll={() => setFilter('all')} />
       </TabSheet>
     </Screen>
@@ -117,6 +124,7 @@ function Calls({ filter, onSeeAll }: CallsProps) {
   const callBack = useStableCallback((call: ListedCall) =>
     callPerson(peerOf(call), call.callType),
   );
+  const margin = useSheetMargin();
   const list = useRef<FlatList<ListedCall>>(null);
   useScrollToTop(list);
   useLayoutEffect(
@@ -173,7 +181,7 @@ function Calls({ filter, onSeeAll }: CallsProps) {
         </View>
       }
       ListEmptyComponent={<NoCalls filter={filter} />}
-      contentContainerStyle={styles.list}
+      contentContainerStyle={[styles.list, margin]}
     />
   );
 }

@@ -11,7 +11,7 @@ import { SectionHeader } from '../../components/SectionHeader';
 import { t, useTranslation } from '../../i18n';
 import { askFirst, showAlert } from '../../store/dialogs';
 import { useTheme } from '../../theme/ThemeProvider';
-import { layout, spacing, typography } from '../../theme/tokens';
+import { column, layout, spacing, typography } from '../../theme/tokens';
 import { logout } from '../auth/logout';
 import { AccountSwitcherSheet } from './AccountSwitcherSheet';
 import { OwnProfileCard } from './OwnProfileCard';
@@ -112,9 +112,7 @@ function useSignOut() {
 
 const styles = StyleSheet.create({
   content: {
-    width: '100%',
-    maxWidth: layout.contentMaxWidth,
-    alignSelf: 'center',
+    ...column,
     padding: layout.screenGutter,
     paddingBottom: spacing.xl,
     gap: spacing.md,

@@ -3,6 +3,7 @@ import { useScrollToTop } from 'expo-router';
 import { memo, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { Platform, StyleSheet, Text, View } from 'react-native';
 
+import { useSheetMargin } from '../../components/Canopy';
 import { Icon } from '../../components/Icon';
 import { ListCell } from '../../components/ListCell';
 import { Pressable } from '../../components/Pressable';
@@ -83,6 +84,7 @@ export const TodoList = memo(function TodoList(props: Props) {
   const items = useItems(filter, isUnfolded);
   const list = useRef<FlashListRef<TodoItem>>(null);
   useScrollToTop(list);
+  const margin = useSheetMargin();
 
   const bringIntoView = useStableCallback((id: string) => {
     const index = items.findIndex(({ key }) => key === id);
@@ -138,7 +140,7 @@ export const TodoList = memo(function TodoList(props: Props) {
         keyboardShouldPersistTaps="handled"
         // A browser takes the cursor away also when it scrolls to what is typed.
         keyboardDismissMode={Platform.OS === 'web' ? 'none' : 'on-drag'}
-        contentContainerStyle={styles.list}
+        contentContainerStyle={[styles.list, margin]}
       />
     </>
   );

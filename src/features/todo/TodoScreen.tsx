@@ -1,5 +1,5 @@
 import { useCallback, useState } from 'react';
-import { StyleSheet } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { TabCanopy, TabSheet, useCanopy } from '../../components/Canopy';
 import { Chip } from '../../components/Chip';
@@ -9,7 +9,7 @@ import type { Todo } from '../../database/records';
 import { useTranslation } from '../../i18n';
 import { haptics } from '../../platform/haptics';
 import { showFailure } from '../../store/dialogs';
-import { layout, spacing } from '../../theme/tokens';
+import { column, layout, spacing } from '../../theme/tokens';
 import { AddTodo } from './AddTodo';
 import { CloseDialog } from './CloseDialog';
 import { asChatTodo, type ChatTodo } from './closeWithPost';
@@ -53,20 +53,22 @@ export function TodoScreen() {
         subtitle={t('todo', 'subtitle', { count })}
       />
       <TabSheet>
-        <AddTodo onAdded={setAdded} />
-        <ChipRow style={styles.chips}>
-          {(['all', 'me'] as const).map((one) => (
-            <Chip
-              key={one}
-              label={t('todo', FILTERS[one])}
-              active={one === filter}
-              onPress={() => {
-                haptics.selection();
-                setFilter(one);
-              }}
-            />
-          ))}
-        </ChipRow>
+        <View style={column}>
+          <AddTodo onAdded={setAdded} />
+          <ChipRow style={styles.chips}>
+            {(['all', 'me'] as const).map((one) => (
+              <Chip
+                key={one}
+                label={t('todo', FILTERS[one])}
+                active={one === filter}
+                onPress={() => {
+                  haptics.selection();
+                  setFilter(one);
+                }}
+              />
+            ))}
+          </ChipRow>
+        </View>
         <TodoList
           filter={filter}
           added={added}

@@ -3,6 +3,7 @@ import { useScrollToTop } from 'expo-router';
 import { memo, useCallback, useEffect, useMemo, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { useSheetMargin } from '../../../components/Canopy';
 import { ListCell } from '../../../components/ListCell';
 import { LoadFailed } from '../../../components/LoadFailed';
 import { SectionHeader } from '../../../components/SectionHeader';
@@ -29,6 +30,7 @@ export const FeedList = memo(function FeedList({ onAdd, onPrivacy }: Props) {
   const items = useMemo(() => feedItems(feed), [feed]);
   const list = useRef<FlashListRef<FeedItem>>(null);
   useScrollToTop(list);
+  const margin = useSheetMargin();
   const { refreshControl } = usePullToRefresh(loadStatusFeed);
 
   const renderItem = useCallback(
@@ -64,7 +66,7 @@ export const FeedList = memo(function FeedList({ onAdd, onPrivacy }: Props) {
         renderItem={renderItem}
         CellRendererComponent={ListCell}
         refreshControl={refreshControl}
-        contentContainerStyle={styles.list}
+        contentContainerStyle={[styles.list, margin]}
       />
     </>
   );
