@@ -16,7 +16,11 @@ const amalsPhone = {
   url,
   number: newNumber(),
   with: () =>
-    [import('./scheduledMessages'), import('../../platform/sodium')] as const,
+    [
+      import('./scheduledMessages'),
+      import('../../platform/sodium'),
+      import('../../sync/deleteConversation'),
+    ] as const,
 };
 const amal = await newChatPhone('amal', amalsPhone);
 const omar = await newChatPhone('omar', { url });
@@ -144,6 +148,23 @@ test('a text is no second try of one that went out days ago', async () => {
   await schedule('Well done');
   await sendAll();
   await expect.poll(() => omar.texts(chat)).toEqual(['Good luck', 'Well done']);
+});
+
+test('a text says for whom it is, also when its chat was deleted', async () => {
+  const { app } = amal;
+  const chat = await app.openDirectConversation(omar.userId);
+  const sendAt = inMinutes(5);
+  const id = await app.scheduleMessage({
+    conversationId: chat,
+    content: 'Happy 31st',
+    sendAt,
+  });
+  await app.resolveDirectChatPeers([chat], amal.userId);
+  await app.deleteChatLocally(chat);
+  expect(await app.listScheduledMessages()).toMatchObject([
+    { id, chatName: expect.any(String), state: 'pending' },
+  ]);
+  await app.cancelScheduledMessage(id);
 });
 
 test('whoever is out of the group reads why their text failed', async () => {

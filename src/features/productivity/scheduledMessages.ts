@@ -5,6 +5,7 @@ import {
   readEncryptionState,
 } from '../../database/dao/conversationsDao';
 import { readMembership } from '../../database/dao/membershipDao';
+import { getProfileNamesByIds } from '../../database/dao/profilesDao';
 import {
   listSyncStateKeys,
   readSyncState,
@@ -13,15 +14,15 @@ import {
 } from '../../database/dao/syncStateDao';
 import { t } from '../../i18n';
 import { digest } from '../../platform/digest';
+import { remoteConversation, remoteMember } from '../../services/backendRows';
 import { answerOf, ServerError } from '../../services/serverAnswer';
 import { inReadersWords } from '../../services/serverWords';
-import { signedInUserId } from '../../services/signedInUser';
+import { requireUserId, signedInUserId } from '../../services/signedInUser';
 import { supabase } from '../../services/supabase';
 import {
   encryptionStateNow,
   fetchConversation,
 } from '../../sync/conversationState';
-import { noteDepartures } from '../../sync/ownMembership';
 import { sealForChat } from '../../sync/sealing';
 import { nullable, number, oneOf, rowShape, text } from '../../utils/rowShape';
 
@@ -204,16 +205,39 @@ async function forgetUnanswered(seen: Set<string>): Promise<void> {
   }
 }
 
-/** The chats that the user is out of. */
-async function listLeft(chats: string[], held: ReadonlyMap<string, unknown>) {
-  const isIn = async (id: string) => (await readMembership(id)) === 'in';
-  const left = new Set<string>();
-  for (const id of new Set(chats)) {
-    // Of one that was deleted here, only the server knows.
-    if (!held.has(id) && (await isIn(id))) await noteDepartures([id]);
-    if (!(await isIn(id))) left.add(id);
-  }
-  return left;
+/** By id. `isLeft`: nothing reaches it any more. */
+type Chats = Map<string, { name: string | null; isLeft: boolean }>;
+
+/** Of chats that were deleted here, only the server still knows anything. */
+async function fetchChats(ids: string[]): Promise<Chats> {
+  const chats: Chats = new Map();
+  if (ids.length === 0) return chats;
+  const found = await supabase.from('conversations').select('*').in('id', ids);
+  const rows = remoteConversation.readAll(answerOf(found));
+  const members = await supabase
+    .from('conversation_members')
+    .select('*')
+    .in(
+      'conversation_id',
+      rows.filter(({ kind }) => kind === 'direct').map(({ id }) => id),
+    )
+    .neq('user_id', requireUserId());
+  const peers = remoteMember.readAll(answerOf(members));
+  const names = await getProfileNamesByIds(peers.map((peer) => peer.user_id));
+  for (const id of ids) chats.set(id, { name: null, isLeft: true });
+  for (const { id, title } of rows)
+    chats.set(id, { name: title, isLeft: false });
+  for (const { conversation_id: id, user_id: peer } of peers)
+    chats.set(id, { name: names.get(peer) ?? null, isLeft: false });
+  return chats;
+}
+
+async function readChats(ids: string[]): Promise<Chats> {
+  const names = await readChatNames(ids);
+  const chats = await fetchChats(ids.filter((id) => !names.has(id)));
+  for (const [id, name] of names)
+    chats.set(id, { name, isLeft: (await readMembership(id)) !== 'in' });
+  return chats;
 }
 
 /** The next first. Its errors are to be shown. */
@@ -228,22 +252,23 @@ export async function listScheduledMessages(): Promise<ScheduledMessage[]> {
     .order('created_at');
   const rows = scheduledRow.readAll(answerOf(found));
   await forgetUnanswered(new Set(rows.map(({ id }) => id)));
-  const chats = rows.map(({ conversation_id: chat }) => chat);
-  const names = await readChatNames(chats);
-  const left = await listLeft(chats, names);
+  const chats = await readChats([
+    ...new Set(rows.map((row) => row.conversation_id)),
+  ]);
   return Promise.all(
     rows.map(async (row) => {
+      const chat = chats.get(row.conversation_id);
       const message = {
         id: row.id,
         conversationId: row.conversation_id,
-        chatName: names.get(row.conversation_id) ?? null,
+        chatName: chat?.name ?? null,
         content: await open(row),
         sendAt: row.send_at,
         state: row.state,
         failureReason: row.failure_reason && inReadersWords(row.failure_reason),
       };
       // The server tries, and fails, only when it is due.
-      return row.state === 'pending' && left.has(row.conversation_id)
+      return row.state === 'pending' && chat?.isLeft
         ? {
             ...message,
             state: 'failed' as const,
