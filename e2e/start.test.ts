@@ -148,7 +148,7 @@ test('two accounts on one phone, each as it was left, also without a network', a
   await page.goBack();
   await press('Open your profile');
   await choosePhoto(page);
-  await page.getByRole('button', { name: 'Change photo' }).first().waitFor();
+  await page.getByRole('button', { name: 'Remove photo' }).waitFor();
   await page.goBack();
   await owner.locator('img').waitFor();
   await press('Accounts');
