@@ -1,5 +1,6 @@
 import { maybeEncryptNewConversation } from '../../crypto/encryptByDefault';
 import { SessionKeyService } from '../../crypto/SessionKeyService';
+import { readMembership } from '../../database/dao/membershipDao';
 import { chatsChanged } from '../../services/chatChanges';
 import { answerOf } from '../../services/serverAnswer';
 import { requireUserId } from '../../services/signedInUser';
@@ -58,8 +59,11 @@ export const removeGroupMember = (groupId: string, memberId: string) =>
 
 /** The chat stays on the phone, to be read. */
 export async function leaveGroup(groupId: string): Promise<void> {
-  await removeGroupMember(groupId, requireUserId());
+  const leaving = removeGroupMember(groupId, requireUserId());
+  await leaving.catch(() => undefined);
   await noteDepartures([groupId]).catch(() => undefined); // Told anyway.
+  // Unless somebody has removed the user just now, it failed.
+  if ((await readMembership(groupId)) === 'in') await leaving;
 }
 
 export const setGroupMemberRole = (
