@@ -183,7 +183,7 @@ function OverlayWindow({
           >
             {!isEmpty && <Lingering visible={visible}>{children}</Lingering>}
           </Animated.View>
-          {dismissBeside && (
+          {dismissBeside && !isEmpty && (
             <Pressable
               aria-label={dismissLabel}
               onPress={onDismiss}
