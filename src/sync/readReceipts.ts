@@ -7,8 +7,9 @@ import { areReadReceiptsEnabled } from './userSettingsService';
 export async function sendReadReceipts(
   conversationId: string,
   userId: string,
+  until?: string,
 ): Promise<void> {
-  const ids = await getUnreadIncomingMessageIds(conversationId, userId);
+  const ids = await getUnreadIncomingMessageIds(conversationId, userId, until);
   if (ids.length === 0 || !(await areReadReceiptsEnabled())) return;
   await enqueueReadReceipt(conversationId, ids, userId);
   await processReceiptQueueOnce();

@@ -371,6 +371,9 @@ test('the list counts, names and previews chats', async () => {
     createdAt: at(1),
   });
 
+  // Whoever left then hasn't seen the others.
+  await receipts.markConversationRead(CHAT, ME, at(1));
+  expect(await preview()).toMatchObject({ unreadCount: 3 });
   await receipts.markConversationRead(CHAT, ME);
   expect(await preview()).toMatchObject({ unreadCount: 0 });
   await receipts.markConversationUnread(CHAT, ME);

@@ -34,6 +34,8 @@ export function useReadMarking(
         feed.beginUnreadAt(first.id);
       }
 
+      /** What comes from then on, the person hasn't seen. */
+      let leftAt: string | undefined;
       // Once without anything new: receipts may have been allowed only now.
       let isOwed = true;
       const mark = coalesced(async () => {
@@ -42,7 +44,7 @@ export function useReadMarking(
         const unread = await getUnreadIncomingCount(id, ownUserId);
         if (unread > 0) {
           await noteFirstUnread(unread);
-          await markConversationRead(id, ownUserId);
+          await markConversationRead(id, ownUserId, leftAt);
           chatsChanged([id]);
         }
         if (unread > 0 || isOwed) {
@@ -50,7 +52,7 @@ export function useReadMarking(
           isOwed = messages.some(
             (message) => lockedState(message) === 'waiting',
           );
-          await sendReadReceipts(id, ownUserId);
+          await sendReadReceipts(id, ownUserId, leftAt);
         }
       });
       const run = () => {
@@ -59,9 +61,13 @@ export function useReadMarking(
         );
       };
       run();
-      return feed.store.subscribe((state, previous) => {
+      const stop = feed.store.subscribe((state, previous) => {
         if (state.messages !== previous.messages) run();
       });
+      return () => {
+        leftAt = serverNow().toISOString();
+        stop();
+      };
     });
   }, [id, ownUserId, feed, isSeen]);
 }
