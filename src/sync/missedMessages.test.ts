@@ -14,6 +14,10 @@ const { amal, omar, chat } = await twoInChat({
 const chance = vi.spyOn(Math, 'random').mockReturnValue(0);
 afterAll(() => chance.mockRestore());
 
+// What the start still fetches would bring along what a test hides.
+await vi.waitUntil(() => omar.app.RealtimeManager.isInboxActive(), 20_000);
+await omar.app.runFullSyncPass();
+
 const react = (messageId: string, emoji: string) =>
   amal.app.toggleReaction(messageId, chat, amal.userId, emoji);
 
