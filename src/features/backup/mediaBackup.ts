@@ -273,8 +273,7 @@ async function bringAllBack(
   let isComplete = true;
   let inARow = 0;
   const hasGivenUp = () => inARow >= MOST_FAILURES * RESTORED_AT_ONCE;
-  const hasNoRoom = false;
-  useMediaRestoreStore.setState({ running: total > 0, done, total, hasNoRoom });
+  useMediaRestoreStore.setState({ ...NOTHING, running: total > 0, total });
   const rest = found.values();
   const bringEach = async () => {
     for (const copy of rest) {
