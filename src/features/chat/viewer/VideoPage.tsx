@@ -28,7 +28,7 @@ export function VideoPage({ file, page, isCurrent, ...controls }: Props) {
   const size = width && height ? { width, height } : null;
   return (
     <View style={styles.page}>
-      <View style={fitted(size, page)}>
+      <View style={[styles.still, fitted(size, page)]}>
         <TilePicture
           address={null}
           preview={thumbnail}
@@ -58,4 +58,6 @@ export function VideoPage({ file, page, isCurrent, ...controls }: Props) {
 
 const styles = StyleSheet.create({
   page: { flex: 1, alignItems: 'center', justifyContent: 'center' },
+  // Blurred, it would reach into the pages beside it.
+  still: { overflow: 'hidden' },
 });
