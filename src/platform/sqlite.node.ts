@@ -6,7 +6,8 @@ import { fileURLToPath } from 'node:url';
 import Database from 'libsql';
 
 import { leaveMemory, phone } from './phone.node';
-import type { Sqlite, SqlDatabase, SqlValue } from './sqlite.types';
+import { withSqlErrors } from './sqlError';
+import type { SqlDatabase, SqlValue } from './sqlite.types';
 import { inOneQueue, type SqlConnection } from './sqliteQueue';
 import { tuned } from './sqliteTuning';
 
@@ -98,7 +99,7 @@ function remove(path: string) {
     rmSync(path + ending, { force: true });
 }
 
-export const sqlite: Sqlite = {
+export const sqlite = withSqlErrors({
   async openDatabaseAsync(name, tuning) {
     await leaveMemory();
     mkdirSync(folder, { recursive: true });
@@ -119,4 +120,4 @@ export const sqlite: Sqlite = {
     await leaveMemory();
     remove(join(folder, name));
   },
-};
+});

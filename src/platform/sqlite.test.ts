@@ -5,11 +5,13 @@ import { pathToFileURL } from 'node:url';
 
 import { afterAll, expect, test } from 'vitest';
 
+import { isOutOfRoom } from './outOfRoom';
 import { inOneQueue, type SqlConnection } from './sqliteQueue';
 
 const folder = mkdtempSync(join(tmpdir(), 'sqlite-'));
 globalThis.phone = { folder, backendUrl: '' };
 const { sqlite } = await import('./sqlite');
+const { SqlError } = await import('./sqlError');
 afterAll(() => rmSync(folder, { recursive: true }));
 
 test("a roll-back takes no other writer's row with it", async () => {
@@ -89,4 +91,30 @@ test('bytes, flags and returned rows come back as they are', async () => {
   const copy = await sqlite.openFileAsync(uri);
   await sqlite.copyDatabaseAsync(db, copy);
   expect(await copy.getFirstAsync('SELECT b FROM v')).toEqual({ b: 2 });
+});
+
+test('a full phone is told from other failures, whoever meets it', async () => {
+  const db = await sqlite.openDatabaseAsync('full.db');
+  await db.execAsync('CREATE TABLE v (a); PRAGMA max_page_count = 2');
+  const add = 'INSERT INTO v VALUES (zeroblob(100000))';
+  const ways = {
+    run: () => db.runAsync(add),
+    exec: () => db.execAsync(add),
+    read: () => db.getFirstAsync(`${add} RETURNING a`),
+    transaction: () => db.withTransactionAsync((tx) => tx.runAsync(add)),
+  };
+  for (const [way, fill] of Object.entries(ways)) {
+    const error: unknown = await fill().catch((thrown: unknown) => thrown);
+    expect(error, way).toBeInstanceOf(SqlError);
+    expect(error, way).toMatchObject({
+      message: expect.stringMatching('full'),
+    });
+    expect(isOutOfRoom(error), way).toBe(true);
+  }
+
+  const own = new Error('what the job itself says');
+  const failing = db.withTransactionAsync(() => Promise.reject(own));
+  await expect(failing).rejects.toBe(own);
+  const nowhere = sqlite.openDatabaseAsync('full.db/inside.db');
+  await expect(nowhere).rejects.toBeInstanceOf(SqlError);
 });

@@ -1,7 +1,8 @@
 import * as SQLite from 'expo-sqlite';
 
 import { keptStatements } from './keptStatements';
-import type { Sqlite, SqlDatabase, SqlValue } from './sqlite.types';
+import { withSqlErrors } from './sqlError';
+import type { SqlDatabase, SqlValue } from './sqlite.types';
 import { inOneQueue, type SqlConnection } from './sqliteQueue';
 import { tuned } from './sqliteTuning';
 
@@ -66,7 +67,7 @@ async function deleteFile(name: string): Promise<void> {
   }
 }
 
-export const sqlite: Sqlite = {
+export const sqlite = withSqlErrors({
   openDatabaseAsync: async (name, tuning) =>
     tuned(wrap(await SQLite.openDatabaseAsync(name)), tuning),
   openFileAsync: async (uri) => wrap(await openAlone(uri)),
@@ -87,4 +88,4 @@ export const sqlite: Sqlite = {
     for (const ending of ['', '-wal', '-shm', '-journal'])
       await deleteFile(name + ending);
   },
-};
+});

@@ -1,5 +1,6 @@
 import { fileHandle } from './files.web';
-import type { Sqlite, SqlDatabase, SqlValue } from './sqlite.types';
+import { withSqlErrors } from './sqlError';
+import type { SqlDatabase, SqlValue } from './sqlite.types';
 import { inOneQueue, type SqlConnection } from './sqliteQueue';
 import type { SqliteAnswer, SqliteOrder, SqliteWork } from './sqliteWorker';
 
@@ -124,7 +125,7 @@ async function lend(
   }
 }
 
-export const sqlite: Sqlite = {
+export const sqlite = withSqlErrors({
   warmUp: () => main.warmUp(),
   openDatabaseAsync: async (name, tuning) =>
     wrap({ thread: main, id: await main.ask('open', name, tuning) }, name),
@@ -146,4 +147,4 @@ export const sqlite: Sqlite = {
     else await lend(from, (file) => main.ask('copyFrom', file, to.id));
   },
   deleteDatabaseAsync: (name) => main.ask('delete', name),
-};
+});

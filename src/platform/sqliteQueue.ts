@@ -1,3 +1,4 @@
+import { throwSqlError } from './sqlError';
 import type {
   SqlDatabase,
   SqlResult,
@@ -29,7 +30,7 @@ function withWholeReads(connection: SqlConnection): SqlConnection {
   const reads = new Set<Promise<unknown>>();
 
   function read<T>(job: () => Promise<T>): Promise<T> {
-    const reading = lastWrite.then(job);
+    const reading = lastWrite.then(job).catch(throwSqlError);
     const ended = reading
       .catch(() => undefined)
       .finally(() => reads.delete(ended));
@@ -39,6 +40,7 @@ function withWholeReads(connection: SqlConnection): SqlConnection {
   function write<T>(job: () => Promise<T>): Promise<T> {
     const writing = Promise.all([lastWrite, ...reads])
       .then(job)
+      .catch(throwSqlError)
       .finally(() => (writes += 1));
     lastWrite = writing.catch(() => undefined);
     return writing;

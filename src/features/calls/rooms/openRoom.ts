@@ -3,6 +3,7 @@ import { RoomManager } from '../../../calls/rooms/RoomManager';
 import { joinedRoomId, useRoomStore } from '../../../calls/rooms/roomStore';
 import { t } from '../../../i18n';
 import { showToast } from '../../../store/toasts';
+import { reasonOf } from '../../../utils/reasonOf';
 import { bringToFront, openBelowLock } from '../callScreens';
 
 /** For whoever chose to join in the application. */
@@ -37,8 +38,7 @@ async function enterNew(
   try {
     enterRoom(await make(), { isUnseen: callType === 'audio' });
   } catch (error) {
-    const words = error instanceof Error && error.message;
-    showToast(words || fallback, 'error');
+    showToast(reasonOf(error, fallback), 'error');
   } finally {
     isMaking = false;
   }
