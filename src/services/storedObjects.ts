@@ -1,5 +1,6 @@
 import { files } from '../platform/files';
 import type { TransferOptions } from '../platform/files.types';
+import { answerOf } from './serverAnswer';
 import { SUPABASE_ANON_KEY, SUPABASE_URL, supabase } from './supabase';
 
 /** `permanent`: the service refused the file itself; a retry can't help. */
@@ -102,6 +103,21 @@ export async function uploadObject(
     undefined,
     typeof answer.message === 'string' ? answer.message : undefined,
   );
+}
+
+/** For a photo that somebody waits for. Its errors are to be shown. */
+export async function storePhoto(
+  { bucket, path }: StoredPlace,
+  uri: string,
+): Promise<void> {
+  const { error } = await supabase.storage
+    .from(bucket)
+    .upload(path, await files.readBytesAsync(uri), {
+      contentType: 'image/jpeg',
+    });
+  if (!error) return;
+  const { message, status = 0, statusCode: code } = error;
+  answerOf({ error: { message, code }, status });
 }
 
 /** Those of the paths at which something is stored. */

@@ -4,11 +4,11 @@ import {
   pickImageFromLibrary,
 } from '../../media/mediaPickers';
 import { middleSquare } from '../../media/middleSquare';
-import { files } from '../../platform/files';
 import { imageEditor } from '../../platform/imageEditor';
 import { resolveAvatarUrl } from '../../services/avatarLinks';
 import { answerOf } from '../../services/serverAnswer';
 import { requireUserId } from '../../services/signedInUser';
+import { storePhoto } from '../../services/storedObjects';
 import { supabase } from '../../services/supabase';
 import { cropImage } from '../../store/cropRequests';
 
@@ -69,12 +69,7 @@ async function choosePicture(source: Source): Promise<string | null> {
 async function upload(picture: string, path: string): Promise<void> {
   const square = await saveSquare(picture);
   try {
-    const { error } = await supabase.storage
-      .from(BUCKET)
-      .upload(path, await files.readBytesAsync(square), {
-        contentType: 'image/jpeg',
-      });
-    if (error) throw new Error(error.message, { cause: error });
+    await storePhoto({ bucket: BUCKET, path }, square);
   } finally {
     await discardPicked(picture);
     await discardPicked(square);

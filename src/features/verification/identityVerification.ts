@@ -1,9 +1,9 @@
 import { t } from '../../i18n';
 import { discardPicked } from '../../media/mediaFolder';
-import { files } from '../../platform/files';
 import { imageEditor } from '../../platform/imageEditor';
 import { answerOf } from '../../services/serverAnswer';
 import { requireUserId } from '../../services/signedInUser';
+import { storePhoto } from '../../services/storedObjects';
 import { supabase } from '../../services/supabase';
 import { nullable, oneOf, rowShape, text } from '../../utils/rowShape';
 
@@ -127,15 +127,7 @@ async function uploadPhoto(
     });
   try {
     const path = `${userId}/${kind}-${Date.now()}.jpg`;
-    const { error } = await supabase.storage
-      .from(BUCKET)
-      .upload(path, await files.readBytesAsync(resized.uri), {
-        contentType: 'image/jpeg',
-      });
-    if (error) {
-      const { message, status = 0, statusCode: code } = error;
-      answerOf({ error: { message, code }, status });
-    }
+    await storePhoto({ bucket: BUCKET, path }, resized.uri);
     return path;
   } finally {
     await discardPicked(resized.uri);
