@@ -11,7 +11,7 @@ const Gallery = __DEV__
 const MessagesGallery = __DEV__
   ? lazy(async () => {
       const { MessagesGallery } =
-        await import('../features/chat/bubbles/gallery/MessagesGallery');
+        await import('../features/chat/gallery/MessagesGallery');
       return { default: MessagesGallery };
     })
   : null;

@@ -75,7 +75,7 @@ export { LanguageScreen } from '../features/settings/LanguageScreen';
 export { PrivacyScreen } from '../features/settings/PrivacyScreen';
 export { SettingsScreen } from '../features/settings/SettingsScreen';
 export { StorageScreen } from '../features/settings/StorageScreen';
-export { UpdatesScreen } from '../features/status/UpdatesScreen';
+export { UpdatesScreen } from '../features/status/tab/UpdatesScreen';
 export { StatusViewerScreen } from '../features/status/viewer/StatusViewerScreen';
 export { TodoScreen } from '../features/todo/TodoScreen';
 export { VerifyIdentityScreen } from '../features/verification/VerifyIdentityScreen';

@@ -6,7 +6,7 @@ import { newChatPhone, twoInChat } from '../../test/chatPhone';
 const { amal, omar, chat } = await twoInChat({
   with: () => [
     import('../database/dao/conversationsDao'),
-    import('../features/chat/actions/changeMessage'),
+    import('../features/chat/sending/changeMessage'),
     import('./deleteConversation'),
   ],
 });

@@ -10,7 +10,7 @@ const amal = await newChatPhone('amal', {
   with: () => [
     import('../crypto/encryptByDefault'),
     import('../database/dao/outboxDao'),
-    import('../features/chat/actions/changeMessage'),
+    import('../features/chat/sending/changeMessage'),
   ],
 });
 const omar = await newChatPhone('omar', {

@@ -4,7 +4,7 @@ import { twoInChat } from '../../test/chatPhone';
 
 const { amal, omar, chat } = await twoInChat({
   with: () => [
-    import('../features/chat/actions/changeMessage'),
+    import('../features/chat/sending/changeMessage'),
     import('./deleteConversation'),
     import('./missedMessages'),
     import('./reactions'),

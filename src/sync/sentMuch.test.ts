@@ -15,7 +15,7 @@ test('who has sent very much to groups is heard there later, in order, and by fr
     with: () => [
       import('../database/dao/outboxDao'),
       import('../database/dao/reactionsDao'),
-      import('../features/chat/actions/changeMessage'),
+      import('../features/chat/sending/changeMessage'),
       import('./reactions'),
     ],
   });

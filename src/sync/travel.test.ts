@@ -10,7 +10,7 @@ const { amal, omar, chat } = await twoInChat({
     import('../database/dao/messageRemovalDao'),
     import('../database/dao/phoneContactsDao'),
     import('../database/dao/reactionsDao'),
-    import('../features/chat/actions/changeMessage'),
+    import('../features/chat/sending/changeMessage'),
     import('../features/chat/actions/forwardMessage'),
     import('../messages/messageSummary'),
     import('../services/RealtimeManager'),

@@ -56,7 +56,7 @@ const startPhone = (name: string) =>
     with: () => [
       import('../database/dao/draftsDao'),
       import('../database/dao/reactionsDao'),
-      import('../features/chat/actions/changeMessage'),
+      import('../features/chat/sending/changeMessage'),
       import('../media/attachmentCache'),
       import('./reactions'),
       import('./receivedMessages'),

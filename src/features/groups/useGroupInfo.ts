@@ -11,9 +11,9 @@ import type {
 import { t } from '../../i18n';
 import { showToast } from '../../store/toasts';
 import { refreshGroupMembers } from '../../sync/groupMembers';
-import { atOnce } from '../chat/conversation/afterOpening';
-import { useConversation } from '../chat/conversation/useConversation';
 import { useChatListStore } from '../chat/list/chatListStore';
+import { atOnce } from '../chat/openChat/afterOpening';
+import { useConversation } from '../chat/openChat/useConversation';
 import { inOrder } from './memberActions';
 
 export type GroupInfo = {

@@ -14,7 +14,7 @@ const { amal, omar, chat } = await twoInChat({
     import('../../services/chatChanges'),
     import('../../services/chatLock'),
     import('../../services/visibleChat'),
-    import('../chat/actions/changeMessage'),
+    import('../chat/sending/changeMessage'),
     import('../groups/groupService'),
     import('./privacy'),
   ],

@@ -18,7 +18,7 @@ async function start() {
       import('../../media/locationService'),
       import('../../sync/cards'),
       import('../../sync/deleteConversation'),
-      import('../chat/actions/changeMessage'),
+      import('../chat/sending/changeMessage'),
     ],
   });
   const chat = await done<string>(

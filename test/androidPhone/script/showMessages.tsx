@@ -9,7 +9,7 @@ const ROOT = 21;
 
 const Messages = lazy(async () => {
   const { MessagesGallery } =
-    await import('../../../src/features/chat/bubbles/gallery/MessagesGallery');
+    await import('../../../src/features/chat/gallery/MessagesGallery');
   return { default: MessagesGallery };
 });
 

@@ -2,8 +2,8 @@ import { useState } from 'react';
 
 import { useIsBlocked } from '../../people/useIsBlocked';
 import type { SharedFile } from '../../../platform/sharedContent.types';
-import type { OpenChat } from '../conversation/openChat';
-import type { ChatDetails } from '../conversation/useChatDetails';
+import type { OpenChat } from '../openChat/openChat';
+import type { ChatDetails } from '../openChat/useChatDetails';
 import { explainMove } from '../moved/explainMove';
 import { WallpaperPickerSheet } from '../wallpaper/WallpaperPickerSheet';
 import { ChatActionsSheet, type ChatActionKey } from './ChatActionsSheet';

@@ -9,11 +9,11 @@ import { useTranslation } from '../../../i18n';
 import { showAlert } from '../../../store/dialogs';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, spacing } from '../../../theme/tokens';
-import { MessageField } from '../composer/MessageField';
-import { askAboutRewrite } from '../composer/textRewriteNotice';
 import { toSentText, toTypedText } from '../emoji/customEmoji';
-import { replaceWithPalestine } from '../text/textRewrite';
-import { EditRefused, editMessage } from './changeMessage';
+import { EditRefused, editMessage } from '../sending/changeMessage';
+import { MessageField } from '../writing/MessageField';
+import { replaceWithPalestine } from '../writing/textRewrite';
+import { askAboutRewrite } from '../writing/textRewriteNotice';
 
 type Props = {
   /** Null while nothing is edited. */

@@ -14,8 +14,8 @@ import { useWritersStore } from '../../../sync/writers';
 import { openReportFlow } from '../../people/reportFlow';
 import { useReachPerson } from '../../people/useReachPerson';
 import { translateMessage } from '../assistant/translateMessage';
-import type { OpenChat } from '../conversation/openChat';
-import type { ChatDetails } from '../conversation/useChatDetails';
+import type { OpenChat } from '../openChat/openChat';
+import type { ChatDetails } from '../openChat/useChatDetails';
 import { explainExistingTask } from '../tasks/explainExistingTask';
 import { TaskSheet } from '../tasks/TaskSheet';
 import { MoveToTopicSheet } from '../topics/MoveToTopicSheet';
@@ -29,9 +29,9 @@ import { forwardMessage } from './forwardMessage';
 import { ForwardPickerSheet } from './ForwardPickerSheet';
 import type { ActionKey } from './messageActions';
 import { MessageActionsSheet } from './MessageActionsSheet';
-import { quoteOf, readableText } from './quoteOf';
+import { quoteOf, readableText } from '../text/quoteOf';
 import { ReminderSheet } from './ReminderSheet';
-import { saveFileOf } from './saveFile';
+import { saveFileOf } from '../viewer/saveFile';
 
 type Props = {
   /** Null while the menu is closed. */

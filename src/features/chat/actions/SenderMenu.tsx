@@ -3,7 +3,7 @@ import { useTranslation } from '../../../i18n';
 import { openContact } from '../../../services/openConversation';
 import { firstWord } from '../../../utils/firstWord';
 import { useReachPerson } from '../../people/useReachPerson';
-import type { Sender } from '../bubbles/MessageBubble';
+import type { Sender } from '../message/MessageBubble';
 
 type Props = {
   /** The menu is open while there is one. */

@@ -3,10 +3,10 @@ import { expect, test } from 'vitest';
 import { textMessage } from '../../../../test/textMessage';
 import { ENCRYPTED_PLACEHOLDER } from '../../../crypto/placeholders';
 import type { ConversationPreview, Message } from '../../../database/records';
+import { quoteOf } from '../text/quoteOf';
 import { canEdit } from './canEdit';
 import { forwardTargets } from './forwardTargets';
 import { actionsFor } from './messageActions';
-import { quoteOf } from './quoteOf';
 import { quickReactions } from './reactionChoices';
 
 const TIME = '2026-05-03T11:00:00.000Z';

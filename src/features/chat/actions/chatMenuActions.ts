@@ -15,9 +15,9 @@ import { reasonOf } from '../../../utils/reasonOf';
 import { unblock } from '../../people/blocking';
 import { blockUser } from '../../people/blockService';
 import { openReportFlow } from '../../people/reportFlow';
-import type { OpenChat } from '../conversation/openChat';
-import type { ChatDetails } from '../conversation/useChatDetails';
-import { findPeer } from '../conversation/usePeer';
+import type { OpenChat } from '../openChat/openChat';
+import type { ChatDetails } from '../openChat/useChatDetails';
+import { findPeer } from '../openChat/usePeer';
 
 /** What the chat's own menu does with the chat as a whole. */
 export function chatMenuActions(

@@ -3,8 +3,8 @@ import { t } from '../../../i18n';
 import type { PlainKey } from '../../../i18n/types';
 import { type AlertButton, showAlert } from '../../../store/dialogs';
 import { isWaiting } from '../../../sync/messageOrder';
+import { deleteForEveryone, deleteForMe } from '../sending/changeMessage';
 import { silence } from '../voice/voicePlayer';
-import { deleteForEveryone, deleteForMe } from './changeMessage';
 
 function explanation(
   message: Message,

@@ -4,7 +4,7 @@ import { locationFromMessage } from '../../../media/locationService';
 import { clipboard } from '../../../platform/clipboard';
 import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
-import { writtenText } from './writtenText';
+import { writtenText } from '../text/writtenText';
 
 const textOf = (message: Message): string =>
   message.messageType === 'location'

@@ -12,7 +12,7 @@ import {
   insertOutgoingMediaMessage,
   insertOutgoingMessage,
 } from '../../../sync/outgoingMessages';
-import { writtenText } from './writtenText';
+import { writtenText } from '../text/writtenText';
 
 type Target = { conversationId: string; senderId: string };
 

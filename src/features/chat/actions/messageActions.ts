@@ -5,7 +5,7 @@ import type { PlainKey } from '../../../i18n/types';
 import { isViewOnce } from '../../../sync/viewOnce';
 import type { IconName } from '../../../theme/iconName';
 import { reminderOptionsFor } from '../../productivity/messageReminders';
-import { writtenText } from './writtenText';
+import { writtenText } from '../text/writtenText';
 
 export type ActionKey =
   | 'reply'

@@ -2,7 +2,7 @@ import { t } from '../../../i18n';
 import { showAlert } from '../../../store/dialogs';
 import { toggleReaction } from '../../../sync/reactions';
 import { reasonOf } from '../../../utils/reasonOf';
-import type { OpenChat } from '../conversation/openChat';
+import type { OpenChat } from '../openChat/openChat';
 
 /**
  * Adds a reaction or takes it back. One that doesn't reach the server goes

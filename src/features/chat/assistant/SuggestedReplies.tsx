@@ -15,9 +15,9 @@ import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, spacing } from '../../../theme/tokens';
 import { reasonOf } from '../../../utils/reasonOf';
 import { suggestReplies } from '../../ai/aiService';
-import { bubbleStart } from '../bubbles/MessageBubble';
-import type { OpenChat } from '../conversation/openChat';
-import type { NameOf } from '../conversation/useChatDetails';
+import { bubbleStart } from '../message/MessageBubble';
+import type { OpenChat } from '../openChat/openChat';
+import type { NameOf } from '../openChat/useChatDetails';
 import { readTranscript } from './transcript';
 
 const MOST_TEXTS = 20;

@@ -4,7 +4,7 @@ import { useIsOpen } from '../../../components/useIsOpen';
 import { useTranslation } from '../../../i18n';
 import { showAlert, showFailure } from '../../../store/dialogs';
 import { markdownToChat, summarizeChat } from '../../ai/aiService';
-import type { NameOf } from '../conversation/useChatDetails';
+import type { NameOf } from '../openChat/useChatDetails';
 import { readTranscript } from './transcript';
 
 const MOST_TEXTS = 150;

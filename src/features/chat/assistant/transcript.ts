@@ -2,8 +2,8 @@ import { lockedState } from '../../../crypto/placeholders';
 import { requireUserId } from '../../../services/signedInUser';
 import { getNewestTexts } from '../../../sync/messageStore';
 import { readWritersOf, useWritersStore } from '../../../sync/writers';
-import { writtenText } from '../actions/writtenText';
-import type { NameOf } from '../conversation/useChatDetails';
+import type { NameOf } from '../openChat/useChatDetails';
+import { writtenText } from '../text/writtenText';
 
 /** Names that would speak for the person who asks, also with words after a colon. */
 const MINE = /^[^\p{L}]*me[^\p{L}]*(:|$)/iu;

@@ -8,7 +8,7 @@ import {
 } from '../../../store/dialogs';
 import { ensureAiConsent } from '../../ai/aiConsent';
 import { translateText } from '../../ai/aiService';
-import { writtenText } from '../actions/writtenText';
+import { writtenText } from '../text/writtenText';
 
 /** Shows a text in the language of the phone. */
 export async function translateMessage(message: Message): Promise<void> {

@@ -9,14 +9,14 @@ import { useTranslation } from '../../../i18n';
 import type { PickedMedia } from '../../../platform/imagePicker.types';
 import { spacing } from '../../../theme/tokens';
 import { TilePicture } from '../bubbles/TilePicture';
+import { HdSwitch } from '../editor/HdSwitch';
 import { VideoPlayer } from '../viewer/VideoPlayer';
-import { HdSwitch } from './HdSwitch';
+import { SendPreviewBar } from '../writing/SendPreviewBar';
+import { useCaption } from '../writing/useCaption';
 import type { ReadyToSend } from './picked';
 import { PreviewPages, usePreviewPages } from './PreviewPages';
-import { SendPreviewBar } from './SendPreviewBar';
 import { BottomShade, TopShade } from './Shades';
 import { ThumbnailStrip } from './ThumbnailStrip';
-import { useCaption } from './useCaption';
 import { useThumbnails } from './useThumbnails';
 
 type Props = {

@@ -6,9 +6,9 @@ import { Pressable } from '../../../components/Pressable';
 import { useTranslation } from '../../../i18n';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { spacing, typography } from '../../../theme/tokens';
+import { HdSwitch } from '../editor/HdSwitch';
 import { albumTitle } from './gallery/albums';
 import type { Gallery } from './gallery/useGallery';
-import { HdSwitch } from './HdSwitch';
 import { HEADER_HEIGHT } from './sheetPlaces';
 import type { Selection } from './useSelection';
 

@@ -16,14 +16,10 @@ import type { PickedMedia } from '../../../platform/imagePicker.types';
 import { openScreen } from '../../../services/openConversation';
 import { showAlert } from '../../../store/dialogs';
 import type { Words } from '../composer/Composer';
-import {
-  documentItem,
-  mediaItem,
-  type PickedItem,
-} from '../composer/sendFiles';
-import { afterOpening } from '../conversation/afterOpening';
 import { toSentText } from '../emoji/customEmoji';
-import { replaceWithPalestine } from '../text/textRewrite';
+import { afterOpening } from '../openChat/afterOpening';
+import { documentItem, mediaItem, type PickedItem } from '../sending/sendFiles';
+import { replaceWithPalestine } from '../writing/textRewrite';
 import type { AttachOption } from './AttachOptions';
 import { offerPlay } from './offerPlay';
 import type { Picked, ReadyToSend } from './picked';

@@ -19,7 +19,7 @@ import { showToast } from '../../../store/toasts';
 import { within } from '../../../utils/within';
 import { findWhatsAppExportFile } from '../../import/chatImport';
 import type { Words } from '../composer/Composer';
-import { documentItem, type PickedItem } from '../composer/sendFiles';
+import { documentItem, type PickedItem } from '../sending/sendFiles';
 import { MAX_SELECTED } from './useSelection';
 
 /** A slow cloud may have it. */

@@ -13,8 +13,8 @@ import { formatBytes } from '../../../media/formats';
 import { useFileProgress } from '../../../store/fileProgress';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, spacing } from '../../../theme/tokens';
-import { openViewer } from '../viewer/openViewer';
 import { documentType } from './documentType';
+import { openViewer } from './openViewer';
 import type { BubbleColors } from './useBubbleColors';
 
 type Props = {

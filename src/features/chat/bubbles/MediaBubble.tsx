@@ -8,7 +8,7 @@ import { t } from '../../../i18n';
 import { formatDuration } from '../../../media/formats';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius } from '../../../theme/tokens';
-import { openViewer } from '../viewer/openViewer';
+import { openViewer } from './openViewer';
 import { noteText, TileLabel } from './TileLabel';
 import { TilePicture } from './TilePicture';
 import type { TileSize } from './tileSize';

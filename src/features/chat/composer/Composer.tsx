@@ -20,7 +20,6 @@ import { deskKeyboard } from '../../../platform/deskKeyboard';
 import type { TypingState } from '../../../services/presenceChannels';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, spacing } from '../../../theme/tokens';
-import type { OpenChat } from '../conversation/openChat';
 import { toSentText } from '../emoji/customEmoji';
 import { withoutLastCharacter } from '../emoji/emojiText';
 import {
@@ -28,18 +27,19 @@ import {
   useKeyboardPanelHeight,
 } from '../emoji/keyboardPanel';
 import { useLift } from '../lift/useChatLift';
+import type { OpenChat } from '../openChat/openChat';
 import { type ChatRecorder, hasBar } from '../recorder/chatRecorder';
 import { Coverable } from '../recorder/Coverable';
 import { BUTTON_WIDTH, useDrag } from '../recorder/drag';
 import { RecordButton } from '../recorder/RecordButton';
 import { RecorderBar } from '../recorder/RecorderBar';
+import { type Draft, useDraft } from '../sending/useDraft';
 import { type KeyTaker, MentionSuggestions } from '../text/MentionSuggestions';
+import { MessageField } from '../writing/MessageField';
+import { useEmojiPanel } from '../writing/useEmojiPanel';
+import { useTextRewrite } from '../writing/useTextRewrite';
 import { EmojiPanel } from './EmojiPanel';
-import { MessageField } from './MessageField';
-import { type Draft, useDraft } from './useDraft';
-import { useEmojiPanel } from './useEmojiPanel';
 import { useRoomAbove } from './useRoomAbove';
-import { useTextRewrite } from './useTextRewrite';
 import { useTypingSignal } from './useTypingSignal';
 
 type Props = {

@@ -12,13 +12,13 @@ import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import { onCardSent } from '../../../sync/cards';
 import type { OutgoingMessage } from '../../../sync/outgoingMessages';
-import type { OpenChat } from '../conversation/openChat';
+import type { OpenChat } from '../openChat/openChat';
 import {
   type PickedItem,
   sendFiles as sendPicked,
   stickerItem,
-} from './sendFiles';
-import { sendText } from './sendText';
+} from '../sending/sendFiles';
+import { sendText } from '../sending/sendText';
 import { useAnswered } from './useAnswered';
 
 const tellNotSent = (type: MessageType = 'text') =>

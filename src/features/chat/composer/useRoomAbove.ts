@@ -3,7 +3,7 @@ import type { TextInput } from 'react-native';
 
 import { useStableCallback } from '../../../components/useStableCallback';
 import { useChatTextScale } from '../../../theme/appearanceStore';
-import { LINE_HEIGHT } from './MessageField';
+import { LINE_HEIGHT } from '../writing/MessageField';
 
 /** A wider field has room enough for its lines. */
 const NARROW = 240;

@@ -5,7 +5,7 @@ import { t } from '../../../i18n';
 import { showFailure } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import { scheduleMessage } from '../../productivity/scheduledMessages';
-import type { OpenChat } from '../conversation/openChat';
+import type { OpenChat } from '../openChat/openChat';
 import type { Composing } from './useComposing';
 
 type Asked = {

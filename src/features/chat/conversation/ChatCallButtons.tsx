@@ -9,9 +9,9 @@ import { requireUserId } from '../../../services/signedInUser';
 import { showAlert } from '../../../store/dialogs';
 import { openNewCallLinkRoom } from '../../calls/rooms/openRoom';
 import { StartCallSheet } from '../../calls/StartCallSheet';
-import { afterOpening } from './afterOpening';
-import type { ChatDetails } from './useChatDetails';
-import { findPeer } from './usePeer';
+import { afterOpening } from '../openChat/afterOpening';
+import type { ChatDetails } from '../openChat/useChatDetails';
+import { findPeer } from '../openChat/usePeer';
 
 type Props = { conversationId: string; details: ChatDetails };
 

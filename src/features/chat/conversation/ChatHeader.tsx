@@ -17,7 +17,7 @@ import { SummariseButton } from '../assistant/SummariseButton';
 import { ChatCallButtons } from './ChatCallButtons';
 import { GroupCallButtons } from './GroupCallButtons';
 import { typingLabel } from './typingLabel';
-import type { ChatDetails, NameOf } from './useChatDetails';
+import type { ChatDetails, NameOf } from '../openChat/useChatDetails';
 import { usePeerStatus } from './usePeerStatus';
 
 type Props = {

@@ -3,8 +3,8 @@ import { Activity, useEffect, useInsertionEffect, useState } from 'react';
 import { focusedConversation } from '../../../services/visibleChat';
 import { getCachedChat } from '../../../sync/openChatCache';
 import { useChatListStore } from '../list/chatListStore';
+import { asksNobody } from '../list/drawnAhead';
 import { ConversationScreen } from './ConversationScreen';
-import { asksNobody } from './drawnAhead';
 
 /** By then the first chats have been read ahead. */
 const AT_REST_MS = 2_500;

@@ -18,7 +18,7 @@ import {
   hasShortDraft,
   isFresh,
   useChatsAhead,
-} from './drawnAhead';
+} from '../list/drawnAhead';
 
 const MOST = 3;
 /** The list has come back and stands still. */

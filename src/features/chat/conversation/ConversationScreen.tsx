@@ -10,10 +10,10 @@ import {
 } from '../../../services/openConversation';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { ChatsScreen } from '../list/ChatsScreen';
+import { findAhead, useChatsAhead } from '../list/drawnAhead';
+import { useListedChat } from '../openChat/useListedChat';
 import { ConversationView } from './ConversationView';
-import { findAhead, useChatsAhead } from './drawnAhead';
 import { LockGate } from './LockGate';
-import { useListedChat } from './useListedChat';
 
 /** An open chat, on a wide screen beside the list of all. */
 export function ConversationScreen(params: ConversationParams) {

@@ -6,7 +6,7 @@ import { useTranslation } from '../../../i18n';
 import { tint } from '../../../theme/themes';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, shadows, spacing } from '../../../theme/tokens';
-import { type BubbleProps, MessageBubble } from '../bubbles/MessageBubble';
+import { type BubbleProps, MessageBubble } from '../message/MessageBubble';
 
 type Props = Omit<BubbleProps, 'onDrawAway'> & {
   /** Above the first message of a day. */

@@ -12,8 +12,8 @@ import { chatsChanged } from '../../../services/chatChanges';
 import { showToast } from '../../../store/toasts';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { letterSpacing, spacing, typography } from '../../../theme/tokens';
+import type { MessageFeed } from '../openChat/messageFeed';
 import { shownPreview } from '../text/shownText';
-import type { MessageFeed } from './messageFeed';
 
 async function unpin({ conversationId, id }: Message): Promise<void> {
   await setMessagePinned(conversationId, id, null);

@@ -11,8 +11,8 @@ import type { Translate } from '../../../i18n/types';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { spacing, typography } from '../../../theme/tokens';
 import { formatListTime } from '../../../utils/date';
+import type { NameOf } from '../openChat/useChatDetails';
 import { FoundText } from '../search/FoundText';
-import type { NameOf } from './useChatDetails';
 import { useChatSearch } from './useChatSearch';
 
 type Props = {

@@ -3,8 +3,8 @@ import { useCallback } from 'react';
 
 import { useScreenVisible } from '../../../components/useScreenVisible';
 import { setFocusedConversation } from '../../../services/visibleChat';
-import type { OpenChat } from './openChat';
-import type { NameOf } from './useChatDetails';
+import type { OpenChat } from '../openChat/openChat';
+import type { NameOf } from '../openChat/useChatDetails';
 import { useMissingKeys } from './useMissingKeys';
 import { useReadMarking } from './useReadMarking';
 import { useSayingNews } from './useSayingNews';

@@ -1,7 +1,7 @@
 import { openContact, openScreen } from '../../../services/openConversation';
-import type { OpenChat } from './openChat';
-import type { ChatDetails } from './useChatDetails';
-import { findPeer } from './usePeer';
+import type { OpenChat } from '../openChat/openChat';
+import type { ChatDetails } from '../openChat/useChatDetails';
+import { findPeer } from '../openChat/usePeer';
 
 /** Whom the chat is with: the person's page, or that of the group. */
 export async function openChatInfo(

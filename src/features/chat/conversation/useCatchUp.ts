@@ -7,8 +7,8 @@ import { watchChat } from '../../../sync/liveEvents';
 import { processReceiptQueueOnce } from '../../../sync/receiptQueue';
 import { syncOwnMessageReceipts } from '../../../sync/receipts';
 import { syncTodos } from '../../../sync/todos';
-import { afterOpening } from './afterOpening';
-import type { OpenChat } from './openChat';
+import { afterOpening } from '../openChat/afterOpening';
+import type { OpenChat } from '../openChat/openChat';
 
 /**
  * First what the phone holds, then the server's news, then all that follows. True

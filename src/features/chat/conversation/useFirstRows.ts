@@ -4,10 +4,10 @@ import { useStore } from 'zustand';
 
 import { usePaneWidth } from '../../../components/splitView';
 import { useChatTextScale } from '../../../theme/appearanceStore';
-import { NEWER_PAGE } from './chatPart';
-import type { MessageFeed } from './messageFeed';
+import { NEWER_PAGE } from '../openChat/chatPart';
+import type { MessageFeed } from '../openChat/messageFeed';
+import { rowsBeside, rowsToFill } from '../openChat/rowsToFill';
 import { heightsIn } from './rowHeights';
-import { rowsBeside, rowsToFill } from './rowsToFill';
 
 /** How many rows are drawn before a part of the chat is seen. They stay drawn. */
 export function useFirstRows({ store }: MessageFeed, part: number): number {

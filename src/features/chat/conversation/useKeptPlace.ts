@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 
 import { useStableCallback } from '../../../components/useStableCallback';
 import type { Message } from '../../../database/records';
-import type { MessageFeed } from './messageFeed';
+import type { MessageFeed } from '../openChat/messageFeed';
 import { READING_ALONG } from './useListPosition';
 
 const KEEP_PLACE = { minIndexForVisible: 0 };

@@ -20,9 +20,9 @@ import { useStableCallback } from '../../../components/useStableCallback';
 import type { Message } from '../../../database/records';
 import { isWaiting } from '../../../sync/messageOrder';
 import { messagesMoved } from '../bubbles/messagesMoved';
-import type { MessageFeed } from './messageFeed';
+import type { MessageFeed } from '../openChat/messageFeed';
 import { holdRows } from './holdRows';
-import { rowsBeside } from './rowsToFill';
+import { rowsBeside } from '../openChat/rowsToFill';
 import { slideRows } from './slideRows';
 
 /** Further away from the newest message than this, there is a way back. */

@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 import { lockedState } from '../../../crypto/placeholders';
 import { SessionKeyService } from '../../../crypto/SessionKeyService';
 import { repeatEvery } from '../../../utils/repeatEvery';
-import type { OpenChat } from './openChat';
+import type { OpenChat } from '../openChat/openChat';
 
 const LOOK_EVERY_MS = 2_000;
 

@@ -9,8 +9,8 @@ import {
   useOnlineStore,
 } from '../../../sync/presence';
 import { useIsOnline } from '../list/useIsOnline';
-import { afterOpening } from './afterOpening';
-import type { Peer } from './usePeer';
+import { afterOpening } from '../openChat/afterOpening';
+import type { Peer } from '../openChat/usePeer';
 
 const REFRESH_MS = 30_000;
 

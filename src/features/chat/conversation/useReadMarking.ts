@@ -11,8 +11,8 @@ import { chatsChanged } from '../../../services/chatChanges';
 import { serverNow } from '../../../services/serverClock';
 import { sendReadReceipts } from '../../../sync/readReceipts';
 import { coalesced } from '../../../utils/coalesced';
-import { afterOpening } from './afterOpening';
-import type { OpenChat } from './openChat';
+import { afterOpening } from '../openChat/afterOpening';
+import type { OpenChat } from '../openChat/openChat';
 
 /** What the person sees is read: on this phone at once, for the others after. */
 export function useReadMarking(

@@ -6,9 +6,9 @@ import type { Message } from '../../../database/records';
 import { sayAloud } from '../../../platform/sayAloud';
 import { RealtimeManager } from '../../../services/RealtimeManager';
 import { spokenMessage } from '../bubbles/spokenMessage';
-import { afterOpening } from './afterOpening';
-import type { OpenChat } from './openChat';
-import type { NameOf } from './useChatDetails';
+import { afterOpening } from '../openChat/afterOpening';
+import type { OpenChat } from '../openChat/openChat';
+import type { NameOf } from '../openChat/useChatDetails';
 
 /**
  * Says what others write while the person is there. Only what the server announces

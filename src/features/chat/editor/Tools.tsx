@@ -5,7 +5,7 @@ import {
   ToolPlate,
 } from '../../../components/photoTools/ToolButton';
 import { useTranslation } from '../../../i18n';
-import { HdSwitch } from '../attach/HdSwitch';
+import { HdSwitch } from './HdSwitch';
 
 type Props = {
   /** Null where the photo's quality can't be chosen. */

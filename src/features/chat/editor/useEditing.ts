@@ -13,7 +13,7 @@ import { photoPainter } from '../../../platform/photoPainter';
 import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import { motion } from '../../../theme/tokens';
-import { saveMedia } from '../actions/saveFile';
+import { saveMedia } from '../viewer/saveFile';
 import { useDrawing } from './useDrawing';
 
 export type EditedPhoto = {

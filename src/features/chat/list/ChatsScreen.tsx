@@ -17,7 +17,6 @@ import {
   paramsFor,
 } from '../../../services/openConversation';
 import { perfStart } from '../../../services/perfLog';
-import { showDrawn } from '../conversation/showDrawn';
 import { WallpaperPickerSheet } from '../wallpaper/WallpaperPickerSheet';
 import { handleChatAction } from './chatActions';
 import { ChatList } from './ChatList';
@@ -32,6 +31,7 @@ import { HeaderButtons } from './HeaderButtons';
 import { useListViewStore } from './listView';
 import { MessageHits } from './MessageHits';
 import { NewChatButton } from './NewChatButton';
+import { showDrawn } from './showDrawn';
 import { useMessageSearch } from './useMessageSearch';
 import { useWhoIsOnline } from './useWhoIsOnline';
 import { visibleChats } from './visibleChats';

@@ -9,8 +9,8 @@ import { formatCount } from '../../../utils/digits';
 import { writeHistoryFile } from '../../import/chatImport';
 import { ImportWhatsAppSheet } from '../../import/ImportWhatsAppSheet';
 import type { ExportedChat } from '../../import/readExport';
-import { documentItem, sendFiles } from '../composer/sendFiles';
-import type { OpenChat } from '../conversation/openChat';
+import type { OpenChat } from '../openChat/openChat';
+import { documentItem, sendFiles } from '../sending/sendFiles';
 import { useTakingIn } from './useTakingIn';
 
 type Props = {

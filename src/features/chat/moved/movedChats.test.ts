@@ -23,7 +23,7 @@ const features = () =>
     import('../../import/chatImport'),
     import('../../people/contactsService'),
     import('../../../media/attachmentCache'),
-    import('../actions/changeMessage'),
+    import('../sending/changeMessage'),
     import('./allowance'),
     import('./takeIn'),
   ] as const;

@@ -5,7 +5,7 @@ import { lockedState } from '../../../crypto/placeholders';
 import { isHistoryFile } from '../../../media/historyBundle';
 import { useNetworkStore } from '../../../store/networkStore';
 import type { ChatPage } from '../../../sync/chatPage';
-import type { OpenChat } from '../conversation/openChat';
+import type { OpenChat } from '../openChat/openChat';
 import { createTakingIn } from './takeIn';
 
 /** Changes when a card comes, or what its file needs to be opened. */

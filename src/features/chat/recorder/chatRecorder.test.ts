@@ -1,7 +1,7 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 
 import { newPhone } from '../../../../test/phone';
-import type { PickedItem } from '../composer/sendFiles';
+import type { PickedItem } from '../sending/sendFiles';
 
 vi.stubGlobal('navigator', {
   permissions: { query: async () => ({ state: 'granted' }) },

@@ -23,7 +23,7 @@ import { chatsChanged } from '../../../services/chatChanges';
 import { ensureMicrophonePermission } from '../../../services/permissions';
 import { takeSound } from '../../../services/soundTurn';
 import { showToast, useToastStore } from '../../../store/toasts';
-import { type PickedItem, voiceItem } from '../composer/sendFiles';
+import { type PickedItem, voiceItem } from '../sending/sendFiles';
 
 /** Whoever lets go sooner only wanted to tap. */
 const SHORTEST_MS = 600;

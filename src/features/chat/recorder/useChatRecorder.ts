@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useState } from 'react';
 
 import { useScreenVisible } from '../../../components/useScreenVisible';
 import type { TypingState } from '../../../services/presenceChannels';
-import type { PickedItem } from '../composer/sendFiles';
+import type { PickedItem } from '../sending/sendFiles';
 import { type ChatRecorder, createChatRecorder } from './chatRecorder';
 
 /** The others stop believing it after six seconds. */

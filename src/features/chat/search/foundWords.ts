@@ -2,7 +2,7 @@ import type { Message } from '../../../database/records';
 import { messageSummary } from '../../../messages/messageSummary';
 import { withPhoneNumbersInOrder } from '../../../messages/textDirection';
 import { withFewAccents } from '../../../utils/fewAccents';
-import { readableText } from '../actions/quoteOf';
+import { readableText } from '../text/quoteOf';
 import { LONGEST_PREVIEW } from '../text/shownText';
 
 const CONTEXT = 30;

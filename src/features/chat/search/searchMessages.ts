@@ -10,7 +10,7 @@ import { serverNow } from '../../../services/serverClock';
 import { openMessages } from '../../../sync/openedMessages';
 import { readWritersOf } from '../../../sync/writers';
 import { oneAhead } from '../../../utils/oneAhead';
-import { readableText } from '../actions/quoteOf';
+import { readableText } from '../text/quoteOf';
 
 const OPENED_AT_ONCE = 200;
 /** Most words are found often, and then nothing else is read … */

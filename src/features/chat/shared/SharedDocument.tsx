@@ -8,7 +8,7 @@ import { isHistoryFile } from '../../../media/historyBundle';
 import { openConversation } from '../../../services/openConversation';
 import { leftToRight } from '../../../utils/leftToRight';
 import { documentType } from '../bubbles/documentType';
-import { openViewer } from '../viewer/openViewer';
+import { openViewer } from '../bubbles/openViewer';
 import { SharedRow } from './SharedRow';
 
 type Props = { file: SharedFile; withType: boolean };

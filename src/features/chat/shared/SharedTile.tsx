@@ -13,8 +13,8 @@ import {
 import { getAttachmentOfMessage } from '../../../media/attachmentStore';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius } from '../../../theme/tokens';
+import { openViewer } from '../bubbles/openViewer';
 import { TilePicture } from '../bubbles/TilePicture';
-import { openViewer } from '../viewer/openViewer';
 
 type Props = { file: SharedFile; size: number };
 

@@ -8,8 +8,8 @@ import { sendTodos } from '../../../sync/todos';
 import { within } from '../../../utils/within';
 import { useKnownBlocks } from '../../people/blockService';
 import { addTodo, findMessageTask, TodoError } from '../../todo/todoService';
-import type { OpenChat } from '../conversation/openChat';
-import type { ChatDetails } from '../conversation/useChatDetails';
+import type { OpenChat } from '../openChat/openChat';
+import type { ChatDetails } from '../openChat/useChatDetails';
 import { explainExistingTask } from './explainExistingTask';
 import { taskTitle } from './taskTitle';
 

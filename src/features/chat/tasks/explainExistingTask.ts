@@ -3,7 +3,7 @@ import { t } from '../../../i18n';
 import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import { unassignTodo } from '../../todo/todoService';
-import type { NameOf } from '../conversation/useChatDetails';
+import type { NameOf } from '../openChat/useChatDetails';
 
 async function unassign({ id }: MessageTask): Promise<void> {
   try {

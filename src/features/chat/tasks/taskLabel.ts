@@ -1,7 +1,7 @@
 import type { MessageTask } from '../../../database/records';
 import { t } from '../../../i18n';
 import { firstWord } from '../../../utils/firstWord';
-import type { NameOf } from '../conversation/useChatDetails';
+import type { NameOf } from '../openChat/useChatDetails';
 
 /** Whose task a message is, where there is little room. */
 export function taskLabel(

@@ -4,7 +4,7 @@ import { OptionsSheet } from '../../../components/OptionsSheet';
 import type { Message } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
 import { messageHasTopic, parseTopicTag } from '../../../sync/topics';
-import type { ChatTopics } from './chatTopics';
+import type { ChatTopics } from '../openChat/chatTopics';
 import { moveToTopic, wordsIn } from './moveToTopic';
 
 type Props = {

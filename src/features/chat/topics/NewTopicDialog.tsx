@@ -4,7 +4,7 @@ import { FieldDialog } from '../../../components/FieldDialog';
 import { useTranslation } from '../../../i18n';
 import { showAlert } from '../../../store/dialogs';
 import { MAX_TOPIC_LENGTH } from '../../../sync/topics';
-import type { OpenChat } from '../conversation/openChat';
+import type { OpenChat } from '../openChat/openChat';
 import { createTopic } from './createTopic';
 
 type Props = {

@@ -7,7 +7,7 @@ import { keepsFocus } from '../../../components/keepsFocus';
 import { useTranslation } from '../../../i18n';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { spacing, typography } from '../../../theme/tokens';
-import type { ChatTopics } from './chatTopics';
+import type { ChatTopics } from '../openChat/chatTopics';
 
 /** Above the field: the topic that the next message goes to, and the way out. */
 export function PostingIn({ topics }: { topics: ChatTopics }) {

@@ -11,7 +11,7 @@ import { layoutDirection } from '../../../platform/layoutDirection';
 import { messageHasTopic, topicKey } from '../../../sync/topics';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { spacing } from '../../../theme/tokens';
-import type { OpenChat } from '../conversation/openChat';
+import type { OpenChat } from '../openChat/openChat';
 import { NewTopicDialog } from './NewTopicDialog';
 import { offerTopicOptions } from './offerTopicOptions';
 

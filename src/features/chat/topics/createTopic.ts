@@ -1,8 +1,8 @@
 import { t } from '../../../i18n';
 import { showToast } from '../../../store/toasts';
 import { withTopicTag } from '../../../sync/topics';
-import { sendText } from '../composer/sendText';
-import type { OpenChat } from '../conversation/openChat';
+import type { OpenChat } from '../openChat/openChat';
+import { sendText } from '../sending/sendText';
 
 /**
  * Chooses a new topic and says so in the chat: that is how the others learn of

@@ -3,7 +3,7 @@ import { t } from '../../../i18n';
 import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import { parseTopicTag, withTopicTag } from '../../../sync/topics';
-import { EditRefused, editMessage } from '../actions/changeMessage';
+import { EditRefused, editMessage } from '../sending/changeMessage';
 
 /** What a message says in another topic, or in none. */
 export function wordsIn(topic: string | null, { content }: Message): string {

@@ -2,7 +2,7 @@ import { t } from '../../../i18n';
 import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import { topicKey } from '../../../sync/topics';
-import type { ChatTopics } from './chatTopics';
+import type { ChatTopics } from '../openChat/chatTopics';
 
 /** What can be done with a topic on this phone; its messages stay as they are. */
 export function offerTopicOptions(topics: ChatTopics, name: string): void {

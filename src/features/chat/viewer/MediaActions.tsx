@@ -6,8 +6,8 @@ import {
   type MediaAction,
   openConversation,
 } from '../../../services/openConversation';
-import { givenFile, saveMedia } from '../actions/saveFile';
 import { useChatListStore } from '../list/chatListStore';
+import { givenFile, saveMedia } from './saveFile';
 import type { PageFile } from './usePageFile';
 
 /** What can be done with the photo or video in view. */

@@ -12,10 +12,10 @@ import { useTranslation } from '../../../i18n';
 import { getAttachmentById } from '../../../media/attachmentStore';
 import { getMessagesByIds } from '../../../sync/messageStore';
 import { isViewOnce } from '../../../sync/viewOnce';
-import { isMedia } from '../actions/saveFile';
+import { tappedAttachment } from '../bubbles/openViewer';
 import { DocumentPage } from './DocumentPage';
 import { MediaPager } from './MediaPager';
-import { tappedAttachment } from './openViewer';
+import { isMedia } from './saveFile';
 import { ViewerHeader } from './ViewerHeader';
 
 /** Null when there is nothing that may be shown here. */

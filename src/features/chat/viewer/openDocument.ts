@@ -3,7 +3,7 @@ import { t } from '../../../i18n';
 import { handOver } from '../../../platform/handOver';
 import { withAppLockHeld } from '../../../services/appLockHold';
 import { showAlert } from '../../../store/dialogs';
-import { givenFile } from '../actions/saveFile';
+import { givenFile } from './saveFile';
 
 const PACKAGE = 'application/vnd.android.package-archive';
 

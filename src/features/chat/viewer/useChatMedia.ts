@@ -7,7 +7,7 @@ import {
 import type { Attachment } from '../../../database/records';
 import { followChat } from '../../../services/chatChanges';
 import { coalesced } from '../../../utils/coalesced';
-import { afterOpening } from '../conversation/afterOpening';
+import { afterOpening } from '../openChat/afterOpening';
 import type { Range } from './paging';
 
 type Shown = {

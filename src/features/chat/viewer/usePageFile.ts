@@ -13,7 +13,7 @@ import { mayAutoDownload } from '../../../media/autoDownload';
 import { useNetworkStore } from '../../../store/networkStore';
 import { retryDelay } from '../../../utils/retryDelay';
 import { reuseValue } from '../../../utils/reuse';
-import { afterOpening } from '../conversation/afterOpening';
+import { afterOpening } from '../openChat/afterOpening';
 
 export type PageFile = {
   /** Undefined until it was read. */

@@ -18,7 +18,7 @@ import type { TileNote } from '../bubbles/tileNote';
 import type { BubbleColors } from '../bubbles/useBubbleColors';
 import { useMediaFile } from '../bubbles/useMediaFile';
 import { useTileNote } from '../bubbles/useTileNote';
-import { useIsOpened } from '../conversation/afterOpening';
+import { useIsOpened } from '../openChat/afterOpening';
 import { BARS_WIDTH } from './soundLevels';
 import { transcribe, useIsTranscribing } from './transcribe';
 import {

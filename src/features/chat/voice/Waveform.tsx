@@ -4,7 +4,7 @@ import { Gesture, GestureDetector } from 'react-native-gesture-handler';
 
 import { timeSlider } from '../../../components/timeSlider';
 import { t } from '../../../i18n';
-import { useIsOpened } from '../conversation/afterOpening';
+import { useIsOpened } from '../openChat/afterOpening';
 import { SoundBars } from './SoundBars';
 import { BARS_WIDTH, barsHeard, levelsOf } from './soundLevels';
 import {

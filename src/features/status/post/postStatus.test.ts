@@ -15,10 +15,10 @@ async function newAuthor() {
       import('./postStatus'),
       import('./settleStatuses'),
       import('./statusDraft'),
-      import('../tab/typedWords'),
+      import('./typedWords'),
       import('../../../platform/keyValueStore.node'),
       import('../../../store/toasts'),
-      import('../tab/typedWords'),
+      import('./typedWords'),
     ],
   });
   const words = (content: string) => ({ kind: 'text' as const, content });

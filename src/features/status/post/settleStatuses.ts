@@ -5,12 +5,12 @@ import { requireStill, signedInUserId } from '../../../services/signedInUser';
 import { supabase } from '../../../services/supabase';
 import { untilAnswered } from '../../../services/untilAnswered';
 import { showToast } from '../../../store/toasts';
-import { typedWords } from '../tab/typedWords';
 import {
   forgetStatus,
   type NotedStatus,
   unsettledStatuses,
 } from './notedStatuses';
+import { typedWords } from './typedWords';
 
 const DAY_MS = 24 * 60 * 60 * 1_000;
 

@@ -11,11 +11,11 @@ import { haptics } from '../../../platform/haptics';
 import type { PickedMedia } from '../../../platform/imagePicker.types';
 import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
+import { typedWords } from '../post/typedWords';
 import type { StatusOverlay } from '../status';
 import { StatusService } from '../StatusService';
 import { loadStatusFeed } from './feedStore';
 import { kindOfWords } from './kindOfWords';
-import { typedWords } from './typedWords';
 import { useSharing } from './useSharing';
 
 export type MediaSource = 'library' | 'camera';

@@ -2,15 +2,15 @@ import {
   DECRYPTION_FAILED,
   ENCRYPTED_PLACEHOLDER,
   NOT_ENCRYPTED,
-} from '../../../../crypto/placeholders';
+} from '../../../crypto/placeholders';
 import type {
   Attachment,
   Message,
   MessageType,
   Reaction,
-} from '../../../../database/records';
-import { historyFileName } from '../../../../media/historyBundle';
-import { liveItem, showItem } from '../../cards/liveItems';
+} from '../../../database/records';
+import { historyFileName } from '../../../media/historyBundle';
+import { liveItem, showItem } from '../cards/liveItems';
 
 export const OWN = 'own';
 const PEER = 'abc';

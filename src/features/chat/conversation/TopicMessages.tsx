@@ -8,11 +8,8 @@ import {
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 
-import {
-  MessageList,
-  type MessageListHandle,
-} from '../conversation/MessageList';
 import { EmptyTopic } from './EmptyTopic';
+import { MessageList, type MessageListHandle } from './MessageList';
 
 /**
  * The messages of a chat, or over them those of the chosen topic: whoever leaves

@@ -31,7 +31,7 @@ import {
   createMessageFeed,
   type MessageFeed,
   type Outgoing,
-} from '../conversation/messageFeed';
+} from './messageFeed';
 
 export type ChosenTopic = {
   name: string;

@@ -8,7 +8,7 @@ const app = await newPhone('reader').start(async () => ({
   ...(await import('../../../platform/sodium')),
   ...(await import('../../../services/chatChanges')),
   ...(await import('../../../sync/outgoingMessages')),
-  ...(await import('../conversation/messageFeed')),
+  ...(await import('./messageFeed')),
   ...(await import('./chatTopics')),
 }));
 

@@ -18,10 +18,10 @@ import { useTranslation } from '../../../i18n';
 import { deskKeyboard } from '../../../platform/deskKeyboard';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, radius, spacing, typography } from '../../../theme/tokens';
-import { MessageField } from '../composer/MessageField';
-import { useEmojiPanel } from '../composer/useEmojiPanel';
 import { EmojiPicker } from '../emoji/EmojiPicker';
 import { withoutLastCharacter } from '../emoji/emojiText';
+import { MessageField } from './MessageField';
+import { useEmojiPanel } from './useEmojiPanel';
 
 type Props = {
   caption: string;

@@ -9,9 +9,9 @@ import { signalOf, useNetworkStore } from '../../../store/networkStore';
 import type { NewestPage } from '../../../sync/chatPage';
 import { getCachedChat } from '../../../sync/openChatCache';
 import { useAppearanceStore } from '../../../theme/appearanceStore';
-import { useChatListStore } from '../list/chatListStore';
+import { sameChatDay } from '../bubbles/dayLabels';
 import { useChatWallpaperStore } from '../wallpaper/wallpaperStore';
-import { sameChatDay } from './dayLabels';
+import { useChatListStore } from './chatListStore';
 
 /** A chat that was drawn before anybody opened it, and what it was drawn from. */
 export type ChatAhead = {

@@ -1,15 +1,15 @@
 import { useCallback, useEffect, useState } from 'react';
 
-import { TabCanopy, TabSheet, useCanopy } from '../../components/Canopy';
-import { CanopyButton } from '../../components/CanopyButton';
-import { Screen } from '../../components/Screen';
-import { useTranslation } from '../../i18n';
-import { StoryComposer } from './composer/StoryComposer';
-import { StatusPrivacySheet } from './privacy/StatusPrivacySheet';
-import { useStatusPrivacyStore } from './privacy/statusPrivacyStore';
-import { FeedList } from './tab/FeedList';
-import { StatusComposer } from './tab/StatusComposer';
-import { useNewStatus } from './tab/useNewStatus';
+import { TabCanopy, TabSheet, useCanopy } from '../../../components/Canopy';
+import { CanopyButton } from '../../../components/CanopyButton';
+import { Screen } from '../../../components/Screen';
+import { useTranslation } from '../../../i18n';
+import { StoryComposer } from '../composer/StoryComposer';
+import { StatusPrivacySheet } from '../privacy/StatusPrivacySheet';
+import { useStatusPrivacyStore } from '../privacy/statusPrivacyStore';
+import { FeedList } from './FeedList';
+import { StatusComposer } from './StatusComposer';
+import { useNewStatus } from './useNewStatus';
 
 /** The second tab: what one shares oneself, then what others do. */
 export function UpdatesScreen() {

@@ -15,7 +15,7 @@ import {
   notePicked,
 } from '../../../sync/outgoingMessages';
 import { forgetPicked } from '../../../sync/unstoredWords';
-import type { Outgoing } from '../conversation/messageFeed';
+import type { Outgoing } from '../openChat/messageFeed';
 import { filesBefore, keepsFiles } from './filesBefore';
 
 /** A message with a file that lies where it was picked. */

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
-import type { Message } from '../../../../database/records';
-import { MessageActionsSheet } from '../../actions/MessageActionsSheet';
-import { ChatWallpaper } from '../../wallpaper/WallpaperBackground';
-import { MessageBubble } from '../MessageBubble';
-import { sameRun } from '../runs';
+import type { Message } from '../../../database/records';
+import { MessageActionsSheet } from '../actions/MessageActionsSheet';
+import { sameRun } from '../bubbles/runs';
+import { MessageBubble } from '../message/MessageBubble';
+import { ChatWallpaper } from '../wallpaper/WallpaperBackground';
 import { OWN, samples, type Sample } from './samples';
 
 const nothing = () => undefined;

@@ -12,7 +12,7 @@ import { useStableCallback } from '../../../components/useStableCallback';
 import {
   replaceFinishedWithPalestine,
   replaceWithPalestine,
-} from '../text/textRewrite';
+} from './textRewrite';
 import { askAboutRewrite } from './textRewriteNotice';
 
 /** A question in the middle of a word would swallow letters. */

@@ -14,8 +14,8 @@ import {
 } from '../../../sync/presence';
 import type { TypingState } from '../../../services/presenceChannels';
 import { useKnownBlocks } from '../../people/blockService';
-import { afterOpening } from './afterOpening';
-import type { OpenChat } from './openChat';
+import { afterOpening } from '../openChat/afterOpening';
+import type { OpenChat } from '../openChat/openChat';
 
 /**
  * Hears who is here and who writes, and says the same of this person as far as

@@ -12,7 +12,7 @@ test('a chat that waits drawn is not shown as it looked before a change', async 
       import('../../../store/networkStore'),
       import('../../../sync/chatWarmup'),
       import('../../../theme/appearanceStore'),
-      import('../list/chatListStore'),
+      import('./chatListStore'),
       import('../wallpaper/wallpaperStore'),
       import('./drawnAhead'),
     ],

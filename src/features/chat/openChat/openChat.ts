@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useWindowDimensions } from 'react-native';
 import { createStore, type StoreApi } from 'zustand';
 
-import { type ChatTopics, createChatTopics } from '../topics/chatTopics';
+import { type ChatTopics, createChatTopics } from './chatTopics';
 import { createMessageFeed, type MessageFeed } from './messageFeed';
 import { rowsBeside } from './rowsToFill';
 

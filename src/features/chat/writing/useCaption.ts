@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import type { TextInput } from 'react-native';
 
-import { useTextRewrite } from '../composer/useTextRewrite';
+import { useTextRewrite } from './useTextRewrite';
 
 /** What is said with a photo or a video, for a `SendPreviewBar`. */
 export function useCaption(begin = '') {

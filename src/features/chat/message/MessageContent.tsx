@@ -21,16 +21,16 @@ import { LinkPreviewCard } from '../text/LinkPreviewCard';
 import { openLinkWithWarning } from '../text/openLink';
 import { openMention } from '../text/openMention';
 import { VoiceBubble } from '../voice/VoiceBubble';
-import type { BubbleContent } from './bubbleContent';
-import { DocumentBubble } from './DocumentBubble';
-import { GifBubble } from './GifBubble';
-import { MediaBubble } from './MediaBubble';
-import { INSET, MessageText } from './MessageText';
-import { StatusReplyQuote } from './Quote';
-import { GifSticker, OwnSticker } from './StickerBubble';
-import type { TileSize } from './tileSize';
-import type { BubbleColors } from './useBubbleColors';
-import { ViewOnceBubble } from './ViewOnceBubble';
+import type { BubbleContent } from '../bubbles/bubbleContent';
+import { DocumentBubble } from '../bubbles/DocumentBubble';
+import { GifBubble } from '../bubbles/GifBubble';
+import { MediaBubble } from '../bubbles/MediaBubble';
+import { INSET, MessageText } from '../bubbles/MessageText';
+import { StatusReplyQuote } from '../bubbles/Quote';
+import { GifSticker, OwnSticker } from '../bubbles/StickerBubble';
+import type { TileSize } from '../bubbles/tileSize';
+import type { BubbleColors } from '../bubbles/useBubbleColors';
+import { ViewOnceBubble } from '../bubbles/ViewOnceBubble';
 
 type ContentProps = {
   message: Message;

@@ -5,7 +5,7 @@ import {
   newMessage,
   type OutgoingMessage,
 } from '../../../sync/outgoingMessages';
-import type { Outgoing } from '../conversation/messageFeed';
+import type { Outgoing } from '../openChat/messageFeed';
 import { filesBefore } from './filesBefore';
 
 /**

@@ -7,8 +7,8 @@ import { newPhone } from '../../../../test/phone';
 const load = async () => ({
   ...(await import('../../../database/dao/uploadQueueDao')),
   ...(await import('../../../platform/files')),
-  ...(await import('../actions/changeMessage')),
-  ...(await import('../conversation/messageFeed')),
+  ...(await import('./changeMessage')),
+  ...(await import('../openChat/messageFeed')),
   ...(await import('./sendFiles')),
 });
 type App = Awaited<ReturnType<typeof load>>;

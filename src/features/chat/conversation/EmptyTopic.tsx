@@ -3,8 +3,8 @@ import { useStore } from 'zustand';
 
 import { useLater } from '../../../components/useLater';
 import { useTranslation } from '../../../i18n';
-import { InsteadOfMessages } from '../conversation/EmptyChat';
-import type { ChosenTopic } from './chatTopics';
+import type { ChosenTopic } from '../openChat/chatTopics';
+import { InsteadOfMessages } from './EmptyChat';
 
 /** Most chats are looked through sooner. */
 const WORTH_SAYING_MS = 300;
