@@ -47,7 +47,7 @@ export { NotificationsScreen } from '../features/notifications/NotificationsScre
 export { AddContactScreen } from '../features/people/codes/AddContactScreen';
 export { MyQrScreen } from '../features/people/codes/MyQrScreen';
 export { ProfileLinkScreen } from '../features/people/codes/ProfileLinkScreen';
-export { ScanQrScreen } from '../features/people/codes/ScanQrScreen';
+export { ScanQrScreen } from '../features/scan/ScanQrScreen';
 export { BlockedUsersScreen } from '../features/people/BlockedUsersScreen';
 export { ContactScreen } from '../features/contact/ContactScreen';
 export { ContactsScreen } from '../features/people/ContactsScreen';

@@ -1,6 +1,6 @@
 import { useCallStore } from '../../../calls/callStore';
-import { RoomPill } from '../rooms/RoomPill';
 import { ReturnToCallBar } from './ReturnToCallBar';
+import { RoomPill } from './RoomPill';
 
 /** Leads back to the call that goes on or rings, from wherever the person is. */
 export function ReturnToCall() {

@@ -4,30 +4,30 @@ import { use, useEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
-import { Button } from '../../../components/Button';
-import { Icon } from '../../../components/Icon';
-import { IconButton } from '../../../components/IconButton';
-import { LiveRegion } from '../../../components/LiveRegion';
-import { useNavigationBarOverride } from '../../../components/navigationBar';
-import { useGoBack } from '../../../components/useGoBack';
-import { Waiting } from '../../../components/Waiting';
-import { useTranslation } from '../../../i18n';
-import { pickImageFromLibrary } from '../../../media/mediaPickers';
-import { CoveredContext } from '../../../platform/coveredScreen';
-import { haptics } from '../../../platform/haptics';
-import { qrCamera } from '../../../platform/qrCamera';
-import { ServerError } from '../../../services/serverAnswer';
-import { showAlert } from '../../../store/dialogs';
-import { radius, spacing, typography } from '../../../theme/tokens';
-import { reasonOf } from '../../../utils/reasonOf';
+import { Button } from '../../components/Button';
+import { Icon } from '../../components/Icon';
+import { IconButton } from '../../components/IconButton';
+import { LiveRegion } from '../../components/LiveRegion';
+import { useNavigationBarOverride } from '../../components/navigationBar';
+import { useGoBack } from '../../components/useGoBack';
+import { Waiting } from '../../components/Waiting';
+import { useTranslation } from '../../i18n';
+import { pickImageFromLibrary } from '../../media/mediaPickers';
+import { CoveredContext } from '../../platform/coveredScreen';
+import { haptics } from '../../platform/haptics';
+import { qrCamera } from '../../platform/qrCamera';
+import { ServerError } from '../../services/serverAnswer';
+import { showAlert } from '../../store/dialogs';
+import { radius, spacing, typography } from '../../theme/tokens';
+import { reasonOf } from '../../utils/reasonOf';
+import { parseContactQr } from '../people/contactLink';
 import {
   checkInAttendee,
   type EventTicket,
   parseEventTicket,
-} from '../../productivity/eventTickets';
-import { linkBrowser } from '../../security/linkBrowser';
-import { parseWebLinkQr, type WebLink } from '../../security/webLink';
-import { parseContactQr } from '../contactLink';
+} from '../productivity/eventTickets';
+import { linkBrowser } from '../security/linkBrowser';
+import { parseWebLinkQr, type WebLink } from '../security/webLink';
 import { useCameraAccess } from './useCameraAccess';
 
 const WHITE = '#FFFFFF';

@@ -5,7 +5,7 @@ import {
 } from '../../../calls/rooms/roomStore';
 import { useTranslation } from '../../../i18n';
 import { openCallScreen } from '../callScreens';
-import { PillCaption, ReturnPill } from '../mini/ReturnPill';
+import { PillCaption, ReturnPill } from './ReturnPill';
 
 /** Leads back to the group call that this phone is in, or rings for. */
 export function RoomPill() {

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 
-import { appState } from '../../../platform/appState';
-import { permissions } from '../../../platform/permissions';
-import { qrCamera } from '../../../platform/qrCamera';
-import type { CameraAccess } from '../../../platform/qrCamera.types';
-import { withAppLockHeld } from '../../../services/appLockHold';
+import { appState } from '../../platform/appState';
+import { permissions } from '../../platform/permissions';
+import { qrCamera } from '../../platform/qrCamera';
+import type { CameraAccess } from '../../platform/qrCamera.types';
+import { withAppLockHeld } from '../../services/appLockHold';
 
 /** Null until it is known. Follows what the person changes in the settings. */
 export function useCameraAccess() {
