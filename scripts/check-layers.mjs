@@ -1,5 +1,5 @@
 // Fails when an import runs up the layers, leaves the folder of the platform's
-// doors, or closes a circle, or when two features import each other.
+// doors, or closes a circle: among files, features, or the folders of a feature.
 import { readdirSync, readFileSync, existsSync, statSync } from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -50,14 +50,21 @@ function target(from, name) {
 
 const files = filesBelow(source);
 const folderOf = (path) => relative(source, path).split('/')[0];
-const featureOf = (path) => {
-  const [layer, feature] = relative(source, path).split('/');
-  return layer === 'features' ? feature : undefined;
-};
+/** The feature that a file belongs to, and its folder there if it has one. */
+function placeOf(path) {
+  const [layer, feature, folder, file] = relative(source, path).split('/');
+  if (layer !== 'features') return {};
+  return { feature, folder: file && `${feature}/${folder}` };
+}
 const problems = [];
 const graph = new Map();
-/** Which feature takes something from which other, and one place where it does. */
-const amongFeatures = new Map();
+/** Which feature, or folder of one, takes something from which others, and where. */
+const orders = new Map();
+function note(user, used, where) {
+  if (!user || !used || user === used) return;
+  if (!orders.has(user)) orders.set(user, new Map());
+  orders.get(user).set(used, where);
+}
 
 for (const file of files) {
   const test = /(\.test|\/bench)\.tsx?$/.test(file);
@@ -85,38 +92,48 @@ for (const file of files) {
     if (from === undefined)
       problems.push(`${relative(source, file)}: unknown layer`);
     else if (to < from) problems.push(`${where}: up the layers`);
-    const [user, used] = [featureOf(file), featureOf(path)];
-    if (user && used && user !== used)
-      amongFeatures.set(`${user} ${used}`, where);
+    const [user, used] = [placeOf(file), placeOf(path)];
+    note(user.feature, used.feature, where);
+    if (user.feature === used.feature) note(user.folder, used.folder, where);
     // A type leaves nothing behind at run time, and a later import() closes no circle.
     if (!match[2] && !match[4]) imports.push(path);
   }
   graph.set(file, imports);
 }
 
-for (const [pair, where] of amongFeatures) {
-  const back = amongFeatures.get(pair.split(' ').reverse().join(' '));
-  if (back)
-    problems.push(
-      `${where}, while ${back}: what both need belongs below features/`,
-    );
+/** Calls `report` with each way that leads back to where it began. */
+function findCircles(nodes, nextOf, report) {
+  const done = new Set();
+  function visit(node, trail) {
+    const start = trail.indexOf(node);
+    if (start >= 0) return report([...trail.slice(start), node]);
+    if (done.has(node)) return;
+    for (const next of nextOf(node)) visit(next, [...trail, node]);
+    done.add(node);
+  }
+  for (const node of nodes) visit(node, []);
 }
 
-const done = new Set();
-function visit(file, trail) {
-  const start = trail.indexOf(file);
-  if (start >= 0) {
-    const circle = [...trail.slice(start), file];
+findCircles(
+  files,
+  (file) => graph.get(file) ?? [],
+  (circle) =>
     problems.push(
-      `circle: ${circle.map((f) => relative(source, f)).join(' → ')}`,
+      `circle: ${circle.map((file) => relative(source, file)).join(' → ')}`,
+    ),
+);
+findCircles(
+  orders.keys(),
+  (place) => orders.get(place)?.keys() ?? [],
+  (circle) => {
+    const steps = circle
+      .slice(1)
+      .map((used, index) => orders.get(circle[index]).get(used));
+    problems.push(
+      `${circle.join(' → ')}: what they share belongs below them\n  ${steps.join('\n  ')}`,
     );
-    return;
-  }
-  if (done.has(file)) return;
-  for (const next of graph.get(file) ?? []) visit(next, [...trail, file]);
-  done.add(file);
-}
-for (const file of files) visit(file, []);
+  },
+);
 
 if (problems.length > 0) {
   console.error([...new Set(problems)].join('\n'));

@@ -4,7 +4,6 @@ import {
   statusesChanged,
 } from '../../services/statusChanges';
 import { useKnownBlocks } from '../people/blockService';
-import { postMediaStatus, postStatus } from './post/postStatus';
 
 /** Many may share at once; the list is loaded once for all of them. */
 const TELL_AFTER_MS = 300;
@@ -20,7 +19,7 @@ onStatusesChanged(() => {
   }, TELL_AFTER_MS);
 });
 
-/** Hears when statuses have changed, and shares new ones. */
+/** Hears when statuses have changed. */
 export const StatusService = {
   /** While somebody is signed in. Returns what stops it. */
   init(): () => void {
@@ -41,6 +40,4 @@ export const StatusService = {
     listeners.add(listener);
     return () => listeners.delete(listener);
   },
-  postStatus,
-  postMediaStatus,
 };

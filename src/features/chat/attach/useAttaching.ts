@@ -15,10 +15,10 @@ import {
 import type { PickedMedia } from '../../../platform/imagePicker.types';
 import { openScreen } from '../../../services/openConversation';
 import { showAlert } from '../../../store/dialogs';
-import type { Words } from '../composer/Composer';
 import { toSentText } from '../emoji/customEmoji';
 import { afterOpening } from '../openChat/afterOpening';
 import { documentItem, mediaItem, type PickedItem } from '../sending/sendFiles';
+import type { Words } from '../sending/useDraft';
 import { replaceWithPalestine } from '../writing/textRewrite';
 import type { AttachOption } from './AttachOptions';
 import { offerPlay } from './offerPlay';

@@ -18,8 +18,8 @@ import { useShareStore } from '../../../store/shareStore';
 import { showToast } from '../../../store/toasts';
 import { within } from '../../../utils/within';
 import { findWhatsAppExportFile } from '../../import/chatImport';
-import type { Words } from '../composer/Composer';
 import { documentItem, type PickedItem } from '../sending/sendFiles';
+import type { Words } from '../sending/useDraft';
 import { MAX_SELECTED } from './useSelection';
 
 /** A slow cloud may have it. */

@@ -1,7 +1,6 @@
 import { useState } from 'react';
 
 import type { Attachment } from '../../../database/records';
-import { MAP_SIZE } from '../cards/mapTiles';
 import type { BubbleContent } from './bubbleContent';
 
 const WIDEST = 260;
@@ -38,6 +37,8 @@ export function gifSize({ width, height }: TileSize): TileSize {
   };
 }
 
+/** Smaller than a tile of the map, so that four are always enough. */
+export const MAP_SIZE: TileSize = { width: 232, height: 132 };
 export const STICKER_SIZE: TileSize = { width: 140, height: 140 };
 
 function sizeOf(content: BubbleContent, file: Picture | undefined) {

@@ -9,8 +9,9 @@ import { useTheme } from '../../../theme/ThemeProvider';
 import { isDarkTheme } from '../../../theme/themes';
 import { palette, radius } from '../../../theme/tokens';
 import { leftToRight } from '../../../utils/leftToRight';
-import { MAP_ATTRIBUTION, MAP_SIZE, mapTiles } from './mapTiles';
+import { MAP_SIZE } from '../bubbles/tileSize';
 import { MapTilePicture } from './MapTilePicture';
+import { MAP_ATTRIBUTION, mapTiles } from './mapTiles';
 
 type Props = {
   /** Null for one that can't be read: no map shows it. */

@@ -4,9 +4,6 @@ import { WEBSITE } from '../../../services/links';
 
 export const MAP_ATTRIBUTION = '© OpenStreetMap contributors';
 
-/** Of the map in a message: smaller than a tile, so that four are always enough. */
-export const MAP_SIZE = { width: 232, height: 132 };
-
 /** The map service wants to know who asks. */
 export const TILE_READER = `Wendral-Android/1.1 (+${WEBSITE ?? backendAddress.url})`;
 

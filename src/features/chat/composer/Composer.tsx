@@ -33,7 +33,7 @@ import { Coverable } from '../recorder/Coverable';
 import { BUTTON_WIDTH, useDrag } from '../recorder/drag';
 import { RecordButton } from '../recorder/RecordButton';
 import { RecorderBar } from '../recorder/RecorderBar';
-import { type Draft, useDraft } from '../sending/useDraft';
+import { useDraft, type Words } from '../sending/useDraft';
 import { type KeyTaker, MentionSuggestions } from '../text/MentionSuggestions';
 import { MessageField } from '../writing/MessageField';
 import { useEmojiPanel } from '../writing/useEmojiPanel';
@@ -69,9 +69,6 @@ type Props = {
   fieldRef: RefObject<TextInput | null>;
   wordsRef: Ref<Words>;
 };
-
-/** For words that were written elsewhere, and belong here after all. */
-export type Words = Pick<Draft, 'read' | 'handOver' | 'putBack' | 'add'>;
 
 /** Where the person writes. */
 export const Composer = memo(function Composer({

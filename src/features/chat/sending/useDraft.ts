@@ -37,6 +37,9 @@ export type Draft = {
   takeOut: (text: string) => void;
 };
 
+/** For words that were written elsewhere, and belong here after all. */
+export type Words = Pick<Draft, 'read' | 'handOver' | 'putBack' | 'add'>;
+
 const withBack = (draft: string, lost: string, inPlaceOf: string) =>
   draft === '' || draft === inPlaceOf ? lost : `${lost}\n${draft}`;
 

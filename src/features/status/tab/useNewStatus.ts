@@ -11,9 +11,9 @@ import { haptics } from '../../../platform/haptics';
 import type { PickedMedia } from '../../../platform/imagePicker.types';
 import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
+import { postMediaStatus, postStatus } from '../post/postStatus';
 import { typedWords } from '../post/typedWords';
 import type { StatusOverlay } from '../status';
-import { StatusService } from '../StatusService';
 import { loadStatusFeed } from './feedStore';
 import { kindOfWords } from './kindOfWords';
 import { useSharing } from './useSharing';
@@ -139,11 +139,8 @@ export function useNewStatus(onAudienceUnknown: () => void) {
         const content = text.trim();
         void words.share((draft) =>
           video
-            ? StatusService.postMediaStatus(video, content, draft)
-            : StatusService.postStatus(
-                { kind: kindOfWords(content), content },
-                draft,
-              ),
+            ? postMediaStatus(video, content, draft)
+            : postStatus({ kind: kindOfWords(content), content }, draft),
         );
       },
     },
@@ -162,7 +159,7 @@ export function useNewStatus(onAudienceUnknown: () => void) {
           ? { ...photo, uri: editedUri, width: null, height: null }
           : photo;
         void story.share((draft) =>
-          StatusService.postMediaStatus(media, caption, draft, { overlays }),
+          postMediaStatus(media, caption, draft, { overlays }),
         );
       },
     },
