@@ -60,6 +60,22 @@ test.each(['', '["amal"', '{"amal":true}', 'null'])(
   },
 );
 
+test('a list names locked chats only while the phone’s owner is known to be here', async () => {
+  const phone = await start('named', '["amal"]');
+  phone.asking.mockResolvedValueOnce(false).mockResolvedValue(true);
+  const steps: [step: () => unknown, named: (string | null)[]][] = [
+    [() => undefined, [null]],
+    [() => phone.lock().load(), ['omar', null]],
+    [() => phone.authenticateForLockedChats(), ['omar', null]],
+    [() => phone.authenticateForLockedChats(), ['amal', 'omar', null]],
+    [() => phone.setAppVisibility('background'), ['omar', null]],
+  ];
+  for (const [step, named] of steps) {
+    await step();
+    expect(['amal', 'omar', null].filter(phone.mayNameChat)).toEqual(named);
+  }
+});
+
 test('the owner is asked once until the application goes away', async () => {
   const phone = await start('asked', '["amal"]');
   phone.asking.mockResolvedValueOnce(false).mockResolvedValue(true);

@@ -4,7 +4,7 @@ import { useCallback, useState } from 'react';
 import { useStableCallback } from '../../components/useStableCallback';
 import { t } from '../../i18n';
 import { onChatsChanged } from '../../services/chatChanges';
-import { useChatLockStore } from '../../services/chatLock';
+import { useMayNameChat } from '../../services/chatLock';
 import { showAlert } from '../../store/dialogs';
 import { onBackOnline } from '../../store/networkStore';
 import { coalesced } from '../../utils/coalesced';
@@ -52,10 +52,9 @@ export function useScheduledMessages() {
       return () => stops.forEach((stop) => stop());
     }, [reload, followSending]),
   );
-  const lock = useChatLockStore();
+  const mayName = useMayNameChat();
   const isShown = ({ conversationId }: ScheduledMessage) =>
-    lock.loaded &&
-    (lock.unlockedThisSession || !lock.locked.has(conversationId));
+    mayName(conversationId);
   return {
     messages: read?.filter(isShown) ?? null,
     isShown,

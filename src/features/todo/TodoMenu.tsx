@@ -6,7 +6,7 @@ import { OptionsSheet, type SheetOption } from '../../components/OptionsSheet';
 import type { Todo } from '../../database/records';
 import { t, useTranslation } from '../../i18n';
 import { askForNotificationsIfNeeded } from '../../services/askForNotifications';
-import { isChatLocked } from '../../services/chatLock';
+import { mayNameChat } from '../../services/chatLock';
 import { openConversation } from '../../services/openConversation';
 import { signedInUserId } from '../../services/signedInUser';
 import { showToast } from '../../store/toasts';
@@ -51,7 +51,7 @@ function optionsFor(todo: Todo): SheetOption<Option>[] {
 
 function openChatOf({ conversationId: id, chatTitle }: Todo): void {
   if (id === null) return;
-  const initialName = isChatLocked(id) ? null : chatTitle;
+  const initialName = mayNameChat(id) ? chatTitle : null;
   openConversation({ id, initialName: initialName ?? undefined });
 }
 

@@ -13,7 +13,7 @@ import { Sheet } from '../../../components/Sheet';
 import { SheetTitle } from '../../../components/SheetTitle';
 import { StateView } from '../../../components/StateView';
 import { useTranslation } from '../../../i18n';
-import { useChatLockStore } from '../../../services/chatLock';
+import { useMayNameChat } from '../../../services/chatLock';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { spacing } from '../../../theme/tokens';
 import { PersonRow } from '../../people/PersonRow';
@@ -49,8 +49,7 @@ function Chats({ onSelect }: Pick<Props, 'onSelect'>) {
   const { height } = useWindowDimensions();
   const [query, setQuery] = useState('');
   const { chats, isLoading } = useChatListStore();
-  const lock = useChatLockStore();
-  const targets = forwardTargets(chats, lock, query);
+  const targets = forwardTargets(chats, useMayNameChat(), query);
   return (
     <View style={[styles.chats, { height: 0.62 * height }]}>
       <View style={styles.search}>

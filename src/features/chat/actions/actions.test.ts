@@ -152,9 +152,8 @@ test('a locked chat is named as a target only once its owner was here, a left on
         membership: title === 'Annoyed' ? 'left' : 'in',
       }) as ConversationPreview,
   );
-  const lock = { locked: new Set(['ANN']), loaded: true };
-  const find = (query: string, unlockedThisSession: boolean) =>
-    forwardTargets(chats, { ...lock, unlockedThisSession }, query).map(
+  const find = (query: string, isOwnerHere: boolean) =>
+    forwardTargets(chats, (id) => isOwnerHere || id !== 'ANN', query).map(
       ({ id }) => id,
     );
   expect(find(' ann ', true)).toEqual(['Joanna', 'ANN']);

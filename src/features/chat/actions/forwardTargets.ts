@@ -1,23 +1,16 @@
 import type { ConversationPreview } from '../../../database/records';
+import type { mayNameChat } from '../../../services/chatLock';
 
-type Lock = {
-  locked: ReadonlySet<string>;
-  loaded: boolean;
-  unlockedThisSession: boolean;
-};
-
-/** Locked chats are named only after their owner was here. */
 export function forwardTargets(
   chats: readonly ConversationPreview[],
-  { locked, loaded, unlockedThisSession }: Lock,
+  mayName: typeof mayNameChat,
   query: string,
 ): ConversationPreview[] {
-  if (!loaded) return [];
   const wanted = query.trim().toLowerCase();
   return chats.filter(
     ({ id, title, membership }) =>
       membership === 'in' &&
-      (unlockedThisSession || !locked.has(id)) &&
+      mayName(id) &&
       title.toLowerCase().includes(wanted),
   );
 }

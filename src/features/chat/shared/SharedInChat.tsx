@@ -10,6 +10,7 @@ import {
   authenticateForLockedChats,
   isChatLocked,
   useChatLockStore,
+  useMayNameChat,
 } from '../../../services/chatLock';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, spacing, typography } from '../../../theme/tokens';
@@ -51,15 +52,12 @@ type Props = LookProps & {
  * which keeps thousands of them quick.
  */
 export function SharedInChat({ conversationId, ...look }: Props) {
-  const isLocked = useChatLockStore(
-    ({ locked, unlockedThisSession }) =>
-      locked.has(conversationId ?? '') && !unlockedThisSession,
-  );
+  const mayName = useMayNameChat();
   const areLocksKnown = useChatLockStore((state) => state.loaded);
   if (conversationId === null)
     return <SharedTabs {...look} shared={NOTHING_SHARED} />;
   if (!areLocksKnown) return <SharedTabs {...look} shared={null} />;
-  if (isLocked) return <Locked />;
+  if (!mayName(conversationId)) return <Locked />;
   return <OfChat key={conversationId} {...look} id={conversationId} />;
 }
 

@@ -71,12 +71,9 @@ test('a locked chat shows its stars only while it is open', async () => {
   expect(lines(await app.readStarred(1))).toEqual([PLACE]);
 
   markUnlocked();
-  const all = await app.readStarred();
-  const shown = () =>
-    lines(app.withoutHidden(all, app.useChatLockStore.getState()));
-  expect(shown()).toEqual([SECRET, PLACE, PHOTO, CAKE]);
+  expect(lines(await app.readStarred())).toEqual([SECRET, PLACE, PHOTO, CAKE]);
   app.setAppVisibility('background');
-  expect(shown()).toEqual([PLACE, PHOTO, CAKE]);
+  expect(lines(await app.readStarred())).toEqual([PLACE, PHOTO, CAKE]);
 });
 
 test.each([

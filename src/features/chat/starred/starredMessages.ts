@@ -1,24 +1,18 @@
 import { useAuthStore } from '../../../services/authStore';
-import { useChatLockStore } from '../../../services/chatLock';
+import { mayNameChat, useChatLockStore } from '../../../services/chatLock';
 import {
   getStarredMessages,
   type StarredMessage,
 } from '../../../sync/messageStore';
 import { says } from '../search/searchMessages';
 
-type Lock = {
-  locked: ReadonlySet<string>;
-  loaded: boolean;
-  unlockedThisSession: boolean;
-};
-
 /** Waits until it is known which chats are locked. */
 export async function readStarred(limit?: number): Promise<StarredMessage[]> {
   await useChatLockStore.getState().load();
-  const { locked, unlockedThisSession } = useChatLockStore.getState();
+  const { locked } = useChatLockStore.getState();
   const messages = await getStarredMessages({
     limit,
-    excludeConversationIds: unlockedThisSession ? [] : [...locked],
+    excludeConversationIds: [...locked].filter((id) => !mayNameChat(id)),
   });
   // The database may not have it: it is there for other people's names.
   const own = useAuthStore.getState().profile;
@@ -28,16 +22,6 @@ export async function readStarred(limit?: number): Promise<StarredMessage[]> {
       : starred,
   );
 }
-
-/** The lock may have closed since they were read. */
-export const withoutHidden = (
-  messages: StarredMessage[],
-  { locked, loaded, unlockedThisSession }: Lock,
-): StarredMessage[] =>
-  messages.filter(
-    ({ message }) =>
-      loaded && (unlockedThisSession || !locked.has(message.conversationId)),
-  );
 
 export function findStarred(
   messages: StarredMessage[],

@@ -5,13 +5,13 @@ import { useStableCallback } from '../../../components/useStableCallback';
 import { setMessageStarred } from '../../../database/dao/messageChangesDao';
 import type { Message } from '../../../database/records';
 import { chatsChanged, onChatsChanged } from '../../../services/chatChanges';
-import { useChatLockStore } from '../../../services/chatLock';
+import { useChatLockStore, useMayNameChat } from '../../../services/chatLock';
 import { onPeopleChanged } from '../../../services/peopleChanges';
 import type { StarredMessage } from '../../../sync/messageStore';
 import { coalesced } from '../../../utils/coalesced';
 import { restInFront } from '../../../utils/restInFront';
 import { reuseItems } from '../../../utils/reuse';
-import { readStarred, withoutHidden } from './starredMessages';
+import { readStarred } from './starredMessages';
 
 /** As many as a phone shows: a thousand take a while to open. */
 const FIRST = 10;
@@ -60,8 +60,8 @@ export function useStarredMessages() {
   const [hasFailed, setHasFailed] = useState(false);
   const [unstarred] = useState(() => new Set<string>());
   const [readAll] = useState(() => reader(setRead, unstarred));
-  const lock = useChatLockStore();
-  const { locked, unlockedThisSession } = lock;
+  const { loaded, unreadable } = useChatLockStore();
+  const mayName = useMayNameChat();
 
   const reload = useCallback(async () => {
     setHasFailed(false);
@@ -85,7 +85,7 @@ export function useStarredMessages() {
       return () => stops.forEach((stop) => stop());
       // Other chats may be shown once the lock has changed.
       // eslint-disable-next-line react-hooks/exhaustive-deps
-    }, [reload, isAbout, locked, unlockedThisSession]),
+    }, [reload, isAbout, mayName]),
   );
 
   const movedUpAt = useRef(-Infinity);
@@ -107,10 +107,14 @@ export function useStarredMessages() {
   });
 
   return {
-    messages: useMemo(() => withoutHidden(messages, lock), [messages, lock]),
-    isWhole: isWhole && lock.loaded,
+    // The lock may have closed since they were read.
+    messages: useMemo(
+      () => messages.filter(({ message }) => mayName(message.conversationId)),
+      [messages, mayName],
+    ),
+    isWhole: isWhole && loaded,
     hasFailed: hasFailed && !isWhole,
-    isLockUnreadable: lock.unreadable,
+    isLockUnreadable: unreadable,
     reload,
     unstar,
   };
