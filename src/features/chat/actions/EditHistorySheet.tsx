@@ -38,7 +38,7 @@ export function EditHistorySheet({ message, onClose }: Props) {
 
 type History =
   | { state: 'loading' }
-  | { state: 'failed'; reason: string }
+  | { state: 'failed'; error: unknown }
   | { state: 'loaded'; versions: EarlierVersion[] };
 
 function useHistory({ conversationId, id }: Message): History {
@@ -50,7 +50,7 @@ function useHistory({ conversationId, id }: Message): History {
     };
     getEditHistory(conversationId, id).then(
       (versions) => show({ state: 'loaded', versions }),
-      (error: unknown) => show({ state: 'failed', reason: reasonOf(error) }),
+      (error: unknown) => show({ state: 'failed', error }),
     );
     return () => {
       isShown = false;
@@ -67,7 +67,11 @@ function Versions({ message }: { message: Message }) {
   if (history.state === 'loading')
     return <ActivityIndicator color={theme.brand} style={styles.waiting} />;
   if (history.state === 'failed')
-    return <Text style={note}>{history.reason}</Text>;
+    return (
+      <Text style={note}>
+        {reasonOf(history.error, t('sheets', 'historyFailed'))}
+      </Text>
+    );
   const { editedAt, content } = message;
   return (
     <View style={styles.versions}>
