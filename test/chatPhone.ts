@@ -127,6 +127,10 @@ export async function newChatPhone<const With extends Features = []>(
     get app(): App {
       return app;
     },
+    /** Its owner, as tests know people who have no phone. */
+    get person() {
+      return { id: userId, client: app.supabase };
+    },
     async reopen() {
       app = await start();
       tellNetwork();

@@ -44,6 +44,21 @@ export const keepContact = (owner: SignedIn, contact: SignedIn) =>
       .upsert({ owner_user_id: owner.id, contact_user_id: contact.id }),
   );
 
+/** Answers its id. Those who are in it keep the owner as a contact from then on. */
+export async function newGroup(
+  owner: SignedIn,
+  title: string,
+  members: readonly SignedIn[],
+): Promise<string> {
+  await Promise.all(members.map((member) => keepContact(member, owner)));
+  return done<string>(
+    owner.client.rpc('create_group_conversation', {
+      group_title: title,
+      member_ids: members.map(({ id }) => id),
+    }),
+  );
+}
+
 type Failure = { code?: string; message: string };
 type Answer<Data> = { data: Data | null; error: Failure | null };
 

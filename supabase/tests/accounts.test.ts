@@ -10,8 +10,8 @@ import { linkBrowser } from '../../test/linkBrowser';
 import { ownServer } from '../../test/ownServer';
 import {
   done,
-  keepContact,
   newClient,
+  newGroup,
   type Person,
   refused,
   signUp,
@@ -143,14 +143,8 @@ test('has one active phone at a time', async () => {
 
 test('takes an account’s words along when it ends, and leaves the chats', async () => {
   const [amal, omar] = [await signUp('Amal', url), await signUp('Omar', url)];
-  await keepContact(omar, amal);
+  const group = await newGroup(amal, 'Family', [omar]);
   const direct = await openChat(amal, omar);
-  const group = await done<string>(
-    amal.client.rpc('create_group_conversation', {
-      group_title: 'Family',
-      member_ids: [omar.id],
-    }),
-  );
   await done(write(amal, direct, { content: 'Mine' }));
   await done(write(omar, direct, { content: 'Yours' }));
   await done(write(amal, group, { content: 'Mine' }));
@@ -196,13 +190,7 @@ test('takes an account’s words along when it ends, and leaves the chats', asyn
 
 test('can be deleted by whoever runs the server while it is in a group', async () => {
   const [amal, omar] = [await signUp('Amal', url), await signUp('Omar', url)];
-  await keepContact(omar, amal);
-  await done(
-    amal.client.rpc('create_group_conversation', {
-      group_title: 'Family',
-      member_ids: [omar.id],
-    }),
-  );
+  await newGroup(amal, 'Family', [omar]);
   await database.run(sql`delete from auth.users where id = ${omar.id}`);
   expect(
     await done(amal.client.from('conversation_members').select('role')),

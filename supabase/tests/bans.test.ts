@@ -9,6 +9,7 @@ import {
   done,
   keepContact,
   newClient,
+  newGroup,
   type Person,
   refused,
   signUp,
@@ -300,13 +301,7 @@ test('a group that only banned people lead gets another admin', async () => {
     await signUp('Vera', url),
   ] as const;
   const [dina, sami, vera] = people;
-  for (const other of [sami, vera]) await keepContact(other, dina);
-  const group = await done<string>(
-    dina.client.rpc('create_group_conversation', {
-      group_title: 'Neighbours',
-      member_ids: [sami.id, vera.id],
-    }),
-  );
+  const group = await newGroup(dina, 'Neighbours', [sami, vera]);
   await database.run(sql`
     update public.conversation_members set joined_at = now() - interval '1 day'
     where user_id = ${sami.id}`);
@@ -337,13 +332,7 @@ test('a group passes to nobody who is banned while somebody else is there', asyn
     await signUp('Ward', url),
   ] as const;
   const [dina, sami, vera, ward] = people;
-  for (const other of [sami, vera, ward]) await keepContact(other, dina);
-  const group = await done<string>(
-    dina.client.rpc('create_group_conversation', {
-      group_title: 'Neighbours',
-      member_ids: [sami.id, vera.id, ward.id],
-    }),
-  );
+  const group = await newGroup(dina, 'Neighbours', [sami, vera, ward]);
   const makeAdmin = ({ id }: Person) =>
     done(
       dina.client.rpc('set_group_member_role', {

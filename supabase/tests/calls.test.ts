@@ -8,6 +8,7 @@ import {
   done,
   keepContact,
   newClient,
+  newGroup,
   type Person,
   signUp,
 } from '../../test/people';
@@ -101,13 +102,7 @@ test('lets only those call whom the other person takes calls from', async () => 
   await setPrivacy(omar, 'everyone');
 
   expect(await refusal(lina)).toBeTruthy();
-  await keepContact(lina, amal);
-  const group = await done<string>(
-    amal.client.rpc('create_group_conversation', {
-      group_title: 'Family',
-      member_ids: [lina.id],
-    }),
-  );
+  const group = await newGroup(amal, 'Family', [lina]);
   expect(await refusal(amal, group)).toBeTruthy();
 });
 

@@ -2,7 +2,7 @@ import type { RealtimeChannel } from '@supabase/supabase-js';
 import { afterAll, expect, test } from 'vitest';
 
 import { openChat, write } from './chats';
-import { done, keepContact, type Person, signUp } from '../../test/people';
+import { done, newGroup, type Person, signUp } from '../../test/people';
 
 const people: Person[] = [];
 afterAll(() =>
@@ -112,13 +112,7 @@ test('tells everybody concerned what happened, and nobody else', async () => {
 test('tells a sender only the first delivery and the first reading', async () => {
   const amal = await listener('Amal');
   const [omar, lina] = [await signUp('Omar'), await signUp('Lina')];
-  for (const person of [omar, lina]) await keepContact(person, amal);
-  const group = await done<string>(
-    amal.client.rpc('create_group_conversation', {
-      group_title: 'Harbour',
-      member_ids: [omar.id, lina.id],
-    }),
-  );
+  const group = await newGroup(amal, 'Harbour', [omar, lina]);
   const { id } = await done(write(amal, group));
   await amal.hears(3);
 
@@ -145,13 +139,7 @@ test('tells many people only what is small, and no account’s end word by word'
   const others = await Promise.all(
     Array.from({ length: 9 }, () => signUp('Friend')),
   );
-  for (const person of [omar, ...others]) await keepContact(person, amal);
-  const group = await done<string>(
-    amal.client.rpc('create_group_conversation', {
-      group_title: 'Village',
-      member_ids: [omar, ...others].map(({ id }) => id),
-    }),
-  );
+  const group = await newGroup(amal, 'Village', [omar, ...others]);
   await omar.hears(2);
   const sendPhoto = async (chat: string) => {
     const { id } = await done(write(amal, chat, { message_type: 'image' }));

@@ -6,7 +6,7 @@ import { sql } from '../../backend/sql';
 import { ownServer } from '../../test/ownServer';
 import {
   done,
-  keepContact,
+  newGroup,
   type Person,
   refused,
   signUp,
@@ -24,14 +24,7 @@ beforeAll(async () => {
     await signUp('Lina', url),
     await signUp('Sami', url),
   ];
-  await keepContact(omar, amal);
-  await keepContact(lina, amal);
-  group = await done<string>(
-    amal.client.rpc('create_group_conversation', {
-      group_title: 'Friends',
-      member_ids: [omar.id, lina.id],
-    }),
-  );
+  group = await newGroup(amal, 'Friends', [omar, lina]);
 });
 
 const call = ({ client }: Person, procedure: string, values: object) =>

@@ -9,6 +9,7 @@ import { ownServer } from '../../test/ownServer';
 import {
   done,
   keepContact,
+  newGroup,
   type Person,
   refused,
   signUp,
@@ -232,13 +233,7 @@ test('finds friends by number all day long, but not the whole country', async ()
 
 test('lets nobody change what they wrote in a group they are out of', async () => {
   const lina = await signUp('Lina', url);
-  await keepContact(lina, amal);
-  const group = await done<string>(
-    amal.client.rpc('create_group_conversation', {
-      group_title: 'Family',
-      member_ids: [lina.id],
-    }),
-  );
+  const group = await newGroup(amal, 'Family', [lina]);
   const { id } = await done(write(lina, group));
   const folder = lina.client.storage.from('chat-media');
   const file = `${lina.id}/${group}/photo.jpg`;
@@ -258,13 +253,7 @@ test('lets nobody change what they wrote in a group they are out of', async () =
 });
 
 test('a photo whose file was held back says nothing new where only admins write', async () => {
-  await keepContact(omar, amal);
-  const group: string = await done(
-    amal.client.rpc('create_group_conversation', {
-      group_title: 'Harbour',
-      member_ids: [omar.id],
-    }),
-  );
+  const group = await newGroup(amal, 'Harbour', [omar]);
   const announce = async () =>
     (await done(write(omar, group, { message_type: 'image' }))).id;
   const pathOf = (message_id: string) =>
@@ -307,13 +296,7 @@ test('a photo whose file was held back says nothing new where only admins write'
 
 test('lets each person make keys in measure, and one more when somebody left', async () => {
   const sami = await signUp('Sami', url);
-  for (const one of [omar, sami]) await keepContact(one, amal);
-  const group = await done<string>(
-    amal.client.rpc('create_group_conversation', {
-      group_title: 'Keys',
-      member_ids: [omar.id, sami.id],
-    }),
-  );
+  const group = await newGroup(amal, 'Keys', [omar, sami]);
   const devices = new Map<Person, string>();
   for (const one of [amal, omar, sami]) {
     const id = randomUUID();
@@ -512,17 +495,9 @@ test('lets nobody flood a large group, and keeps nobody from what matters', asyn
 
 test('tells of what is never refused only in measure', async () => {
   const [rami, dina] = [await signUp('Rami', url), await signUp('Dina', url)];
-  for (const friend of [omar, dina]) {
-    await keepContact(friend, rami);
-    await keepContact(rami, friend);
-  }
+  for (const friend of [omar, dina]) await keepContact(rami, friend);
+  const group = await newGroup(rami, 'Harbour', [omar, dina]);
   const direct = await openChat(rami, omar);
-  const group: string = await done(
-    rami.client.rpc('create_group_conversation', {
-      group_title: 'Harbour',
-      member_ids: [omar.id, dina.id],
-    }),
-  );
   await database.run(sql`
     create table public.told (event text);
     create function public.note_told() returns trigger

@@ -5,8 +5,8 @@ import { linkBrowser } from '../../test/linkBrowser';
 import { ownServer } from '../../test/ownServer';
 import {
   done,
-  keepContact,
   newClient,
+  newGroup,
   type Person,
   refused,
   signUp,
@@ -28,14 +28,7 @@ beforeEach(async () => {
     await signUp('Omar', url),
     await signUp('Lina', url),
   ];
-  await keepContact(omar, amal);
-  await keepContact(lina, amal);
-  group = await done(
-    amal.client.rpc('create_group_conversation', {
-      group_title: 'Hike',
-      member_ids: [omar.id, lina.id],
-    }),
-  );
+  group = await newGroup(amal, 'Hike', [omar, lina]);
 });
 
 const inMinutes = (minutes: number) =>

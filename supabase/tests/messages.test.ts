@@ -5,7 +5,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { openChat, readChat, write } from './chats';
 import {
   done,
-  keepContact,
+  newGroup,
   type Person,
   refused,
   signUp,
@@ -213,13 +213,7 @@ test('hands out what a phone missed, chat by chat', async () => {
 });
 
 test('holds to the rules of a group', async () => {
-  await keepContact(omar, amal);
-  const group = await done<string>(
-    amal.client.rpc('create_group_conversation', {
-      group_title: 'Family',
-      member_ids: [omar.id],
-    }),
-  );
+  const group = await newGroup(amal, 'Family', [omar]);
   const moderate = (rules: object) =>
     done(
       amal.client.rpc('update_group_moderation', {

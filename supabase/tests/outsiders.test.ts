@@ -10,6 +10,7 @@ import {
   done,
   keepContact,
   newClient,
+  newGroup,
   type Person,
   refused,
   signUp,
@@ -145,10 +146,7 @@ async function live(amal: Person, omar: Person) {
   await insert(amal, 'close_friends', { friend_id: omar.id });
 
   await call(amal, 'start_location', {
-    target_conversation: await call(amal, 'create_group_conversation', {
-      group_title: 'Hike',
-      member_ids: [omar.id],
-    }),
+    target_conversation: await newGroup(amal, 'Hike', [omar]),
     ...{ lat: 33.9, lng: 35.5, accuracy: 12 },
     ends: new Date(Date.now() + 60_000).toISOString(),
   });

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 
 import { sql } from '../../backend/sql';
 import { ownServer } from '../../test/ownServer';
-import { done, keepContact, type Person, signUp } from '../../test/people';
+import { done, newGroup, type Person, signUp } from '../../test/people';
 import { claimToken, pushesTo } from '../../test/pushes';
 import { runJob } from '../../test/runJob';
 import { openChat, write } from './chats';
@@ -14,7 +14,6 @@ const [amal, omar, lina, sami] = [
   await signUp('Lina', url),
   await signUp('Sami', url),
 ];
-for (const person of [omar, lina, sami]) await keepContact(person, amal);
 
 const tokens = async ({ client }: Person) =>
   (await done(client.from('device_push_tokens').select('token'))).map(
@@ -26,14 +25,6 @@ const notify = async ({ client }: Person, body: object): Promise<number> => {
   const { error } = await client.functions.invoke('push-notify', { body });
   return error ? (error.context as Response).status : 200;
 };
-
-const makeGroup = (members: Person[]) =>
-  done<string>(
-    amal.client.rpc('create_group_conversation', {
-      group_title: 'Family',
-      member_ids: members.map(({ id }) => id),
-    }),
-  );
 
 /** The messages that somebody was told of, oldest first. */
 const toldOf = async (person: Person) =>
@@ -90,8 +81,8 @@ test('binds a phone’s token to the accounts that are signed in on it', async (
 test('says who wrote, to those who want to hear it', async () => {
   const blocker = await signUp('Hadi', url);
   const former = await signUp('Maya', url);
-  for (const person of [blocker, former]) await keepContact(person, amal);
-  const chat = await makeGroup([omar, lina, sami, blocker, former]);
+  const members = [omar, lina, sami, blocker, former];
+  const chat = await newGroup(amal, 'Family', members);
   const everybody = [amal, omar, lina, sami, blocker, former];
   for (const person of everybody) await claimToken(person);
   await done(
@@ -165,7 +156,10 @@ test('says who wrote, to those who want to hear it', async () => {
 
 test('whoever lacks a key wakes the others once a minute for each chat', async () => {
   await claimToken(lina);
-  const chats = [await makeGroup([omar, lina]), await openChat(omar, lina)];
+  const chats = [
+    await newGroup(amal, 'Family', [omar, lina]),
+    await openChat(omar, lina),
+  ];
   const before = (await pushesTo(lina, url)).length;
   const askOften = (person: Person, chat?: string) =>
     Promise.all(
@@ -186,7 +180,7 @@ test('whoever lacks a key wakes the others once a minute for each chat', async (
 
 test('tells of a message once, also when its sender’s phone closes right after sending', async () => {
   await claimToken(omar);
-  const chat = await makeGroup([omar]);
+  const chat = await newGroup(amal, 'Family', [omar]);
   const before = await toldOf(omar);
   const told = async () => (await toldOf(omar)).slice(before.length);
   const send = async () => (await done(write(amal, chat))).id;
@@ -241,12 +235,11 @@ test('tells of a message once, also when its sender’s phone closes right after
 
 test('reaches everybody else when the relay refuses a token or knows it no longer', async () => {
   const spoiler = await signUp('Ziad', url);
-  await keepContact(spoiler, amal);
   for (const person of [omar, lina, spoiler]) await claimToken(person);
   await claimToken(spoiler, 'no token at all');
   const tooLarge = 'x'.repeat(100_000);
   await expect(claimToken(spoiler, tooLarge)).rejects.toThrow('23514');
-  const group = await makeGroup([omar, spoiler, lina]);
+  const group = await newGroup(amal, 'Family', [omar, spoiler, lina]);
   const { id } = await done(write(amal, group));
   await notify(amal, { kind: 'message', messageId: id });
   for (const person of [omar, lina, spoiler])

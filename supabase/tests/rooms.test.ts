@@ -7,6 +7,7 @@ import { ownServer } from '../../test/ownServer';
 import {
   done,
   keepContact,
+  newGroup,
   type Person,
   refused,
   signUp,
@@ -22,13 +23,7 @@ const people = [
   await signUp('Sami', url),
 ] as const;
 const [amal, omar, lina, sami] = people;
-for (const member of [omar, lina]) await keepContact(member, amal);
-const family = await done<string>(
-  amal.client.rpc('create_group_conversation', {
-    group_title: 'Family',
-    member_ids: [omar.id, lina.id],
-  }),
-);
+const family = await newGroup(amal, 'Family', [omar, lina]);
 
 type Room = { id: string };
 const create = ({ client }: Person, target_conversation_id: string | null) =>

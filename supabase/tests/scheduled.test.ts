@@ -7,6 +7,7 @@ import { ownServer } from '../../test/ownServer';
 import {
   done,
   keepContact,
+  newGroup,
   type Person,
   refused,
   signUp,
@@ -67,14 +68,6 @@ const texts = async (reader: Person, chat: string) =>
     .filter(({ message_type }) => message_type === 'text')
     .map(({ content }) => content);
 
-const makeGroup = (owner: Person, members: Person[]) =>
-  done<string>(
-    owner.client.rpc('create_group_conversation', {
-      group_title: 'Family',
-      member_ids: members.map(({ id }) => id),
-    }),
-  );
-
 test('sends at the chosen time for a writer who has signed out', async () => {
   const writer = await signUp('Rami', url);
   const chat = await openChat(writer, omar);
@@ -99,13 +92,12 @@ test('sends at the chosen time for a writer who has signed out', async () => {
 
 test('refuses what its writer couldn’t send by then, and sends the rest', async () => {
   const dina = await signUp('Dina', url);
-  await keepContact(dina, amal);
   const groups = {
-    removed: await makeGroup(amal, [dina]),
-    adminsOnly: await makeGroup(amal, [dina]),
-    encrypted: await makeGroup(amal, [dina]),
-    slow: await makeGroup(amal, [dina]),
-    open: await makeGroup(amal, [dina]),
+    removed: await newGroup(amal, 'Family', [dina]),
+    adminsOnly: await newGroup(amal, 'Family', [dina]),
+    encrypted: await newGroup(amal, 'Family', [dina]),
+    slow: await newGroup(amal, 'Family', [dina]),
+    open: await newGroup(amal, 'Family', [dina]),
   };
   const blocked = await openChat(dina, omar);
   const ids: Record<string, string> = {};

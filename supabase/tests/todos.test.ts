@@ -8,6 +8,7 @@ import { ownServer } from '../../test/ownServer';
 import {
   done,
   keepContact,
+  newGroup,
   type Person,
   refused,
   signUp,
@@ -39,13 +40,7 @@ async function people() {
     names.map((name) => signUp(name, url)),
   );
   if (!amal || !omar || !lina) throw new Error('Somebody is missing');
-  for (const person of [omar, lina]) await keepContact(person, amal);
-  const group = await done<string>(
-    amal.client.rpc('create_group_conversation', {
-      group_title: 'Family',
-      member_ids: [omar.id, lina.id],
-    }),
-  );
+  const group = await newGroup(amal, 'Family', [omar, lina]);
   return { amal, omar, lina, group };
 }
 
