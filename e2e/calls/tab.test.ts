@@ -1,16 +1,18 @@
 import { expect, inject, test } from 'vitest';
 
 import { clientOf } from '../clientOf';
-import { button, seen } from '../talk';
+import { picture } from '../phone';
+import { button, choose, readsAfter, seen } from '../talk';
 import {
   answer,
   callByVoice,
   getsMore,
+  keepClear,
   readyToCall,
   twoCallers,
 } from './callers';
 
-test('a call missed while away stands once everywhere, and is returned from the list', async () => {
+test('a call missed while away stands once everywhere, and the list returns it, but names nobody of a locked chat', async () => {
   const { amal, omar: closed } = await twoCallers();
   const phone = closed.context();
   await closed.close();
@@ -47,10 +49,25 @@ test('a call missed while away stands once everywhere, and is returned from the 
   await seen(omar.getByText('Missed voice call')).waitFor();
   await button(omar, 'Go back').click();
 
+  await keepClear(omar);
   await button(omar, 'Call Amal Haddad').click();
   await answer(amal);
   await Promise.all([getsMore(omar, 'sound'), getsMore(amal, 'sound')]);
   await button(amal, 'End').click();
   await omar.getByText(/^Outgoing/).waitFor();
   expect(await calls.count()).toBe(2);
+
+  await omar.getByRole('tab', { name: 'Chats' }).click();
+  await choose(seen(omar.getByTestId('chat-row')), 'Lock chat');
+  await readsAfter(omar, 'Chat locked', () => button(omar, 'Confirm').click());
+  await omar.reload();
+  await tab.click();
+  const nameless = omar.getByRole('button', { name: /^Locked chats, / });
+  await nameless.nth(1).waitFor();
+  await picture(omar, 'locked-calls');
+  expect(await seen(omar.getByText('Amal')).count()).toBe(0);
+  await nameless.first().click();
+  await button(omar, 'Confirm').click();
+  await button(omar, 'Go back').click();
+  await seen(omar.getByText('Amal')).first().waitFor();
 });

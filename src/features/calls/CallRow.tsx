@@ -6,6 +6,7 @@ import { IconButton } from '../../components/IconButton';
 import type { ListedCall } from '../../database/dao/callHistoryDao';
 import { useTranslation } from '../../i18n';
 import type { Translate } from '../../i18n/types';
+import { useMayNameChat } from '../../services/chatLock';
 import { useTheme } from '../../theme/ThemeProvider';
 import { typeStyles, typography } from '../../theme/tokens';
 import { formatListTime } from '../../utils/date';
@@ -42,15 +43,20 @@ function lineOf(call: ListedCall, t: Translate): string {
   return t('calls', isVideo ? 'videoCall' : call.direction) + lengthOf(call, t);
 }
 
-/** One call of the list: opens its chat, and calls back. */
+/**
+ * One call of the list: opens its chat, and calls back. Whoever may not open the
+ * chat learns only that there was a call.
+ */
 export const CallRow = memo(function CallRow(props: Props) {
   const { call, disabled, onOpen, onCall } = props;
   const theme = useTheme();
   const { t } = useTranslation();
+  const isNamed = useMayNameChat()(call.conversationId);
+  const name = isNamed ? call.peerName : t('chats', 'lockedChats');
   const isVideo = call.callType === 'video';
   const time = formatListTime(call.startedAt);
   const label = [
-    call.peerName,
+    name,
     t('calls', call.direction),
     t('call', isVideo ? 'videoCall' : 'voiceCall'),
     time,
@@ -58,7 +64,8 @@ export const CallRow = memo(function CallRow(props: Props) {
   return (
     <PersonRow
       testID="call-row"
-      name={call.peerName}
+      name={name}
+      avatarName={isNamed ? name : '🔒'}
       detail={<Kind call={call} />}
       label={label}
       onPress={() => onOpen(call)}
@@ -68,15 +75,17 @@ export const CallRow = memo(function CallRow(props: Props) {
         </Text>
       }
       actions={
-        <IconButton
-          testID="call-back"
-          icon={isVideo ? 'videocam' : 'call'}
-          label={t('people', 'callName', { name: call.peerName })}
-          variant="raised"
-          tint={theme.brand}
-          disabled={disabled}
-          onPress={() => onCall(call)}
-        />
+        isNamed && (
+          <IconButton
+            testID="call-back"
+            icon={isVideo ? 'videocam' : 'call'}
+            label={t('people', 'callName', { name })}
+            variant="raised"
+            tint={theme.brand}
+            disabled={disabled}
+            onPress={() => onCall(call)}
+          />
+        )
       }
     />
   );

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { CallManager } from '../../calls/CallManager';
 import type { CallType } from '../../calls/callStore';
 import { t } from '../../i18n';
-import { isChatLocked } from '../../services/chatLock';
+import { isChatLocked, mayNameChat } from '../../services/chatLock';
 import { noteScreen, openConversation } from '../../services/openConversation';
 import { ServerError } from '../../services/serverAnswer';
 import { signedInUserId } from '../../services/signedInUser';
@@ -31,7 +31,7 @@ export async function prepareChat(person: Person) {
     openConversation(
       {
         id: conversationId,
-        initialName: name,
+        initialName: mayNameChat(conversationId) ? name : undefined,
         initialAvatar: avatarUrl ?? undefined,
         statusReply,
       },
