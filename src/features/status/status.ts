@@ -1,3 +1,5 @@
+import { serverNow } from '../../services/serverClock';
+
 export type StatusKind = 'text' | 'emoji' | 'image' | 'video';
 
 /** Who sees a status: the author's contacts, or those chosen among them. */
@@ -38,17 +40,42 @@ export type Status = {
   overlays: StatusOverlay[];
 };
 
+/** All but the link, which is signed when somebody is about to watch. */
+export type ListedStatus = Omit<Status, 'mediaUrl'>;
+
+/** Until the end that the server gave it. */
+export const isLive = (
+  { expiresAt }: Pick<Status, 'expiresAt'>,
+  now = serverNow(),
+): boolean => Date.parse(expiresAt) > now.getTime();
+
 export type StatusAuthor = {
   authorId: string;
   authorName: string;
   /** As stored. */
   avatarUrl: string | null;
   /** The newest first. */
-  statusIds: string[];
+  statuses: (ListedStatus & { isSeen: boolean })[];
   latestAt: string;
   /** How many of them this phone hasn't shown. */
   unseen: number;
 };
+
+export const withSeen = (statuses: ListedStatus[], seen: Set<string>) =>
+  statuses.map((status) => ({ ...status, isSeen: seen.has(status.id) }));
+
+/** Those who share something now, by what of it is live. */
+export const liveAuthors = (
+  authors: Pick<StatusAuthor, 'avatarUrl' | 'statuses'>[],
+): StatusAuthor[] =>
+  authors.flatMap(({ avatarUrl, ...shared }) => {
+    const statuses = shared.statuses.filter((status) => isLive(status));
+    const [latest] = statuses;
+    if (!latest) return [];
+    const { authorId, authorName, createdAt: latestAt } = latest;
+    const unseen = statuses.filter(({ isSeen }) => !isSeen).length;
+    return { authorId, authorName, avatarUrl, statuses, latestAt, unseen };
+  });
 
 export type StatusViewer = {
   userId: string;

@@ -1,7 +1,6 @@
 import { getSeenStatusIds } from '../../database/dao/seenStatusesDao';
 import { t } from '../../i18n';
 import { answerOf } from '../../services/serverAnswer';
-import { serverNow } from '../../services/serverClock';
 import { requireStill, requireUserId } from '../../services/signedInUser';
 import { onSignOut } from '../../services/signOutHooks';
 import { onStatusesChanged } from '../../services/statusChanges';
@@ -10,14 +9,18 @@ import { supabase } from '../../services/supabase';
 import { requireConnection } from '../../store/networkStore';
 import { nullable, oneOf, rowShape, text } from '../../utils/rowShape';
 import { parseOverlays } from './parseOverlays';
-import type { Status, StatusAuthor } from './status';
+import {
+  isLive,
+  liveAuthors,
+  type ListedStatus,
+  type Status,
+  type StatusAuthor,
+  withSeen,
+} from './status';
 import { getAvatars, getNames } from './statusPeople';
 
 const MOST = 200;
 const MOST_WARMED = 4;
-
-/** All but the link, which is signed when somebody is about to watch. */
-type ListedStatus = Omit<Status, 'mediaUrl'>;
 
 /** By author, the newest first. */
 type Lists = Map<string, ListedStatus[]>;
@@ -33,9 +36,6 @@ function forget(): void {
 }
 onStatusesChanged(forget);
 onSignOut(forget);
-
-const isLive = ({ expiresAt }: ListedStatus) =>
-  Date.parse(expiresAt) > serverNow().getTime();
 
 const statusRow = rowShape('status', {
   id: text,
@@ -86,7 +86,7 @@ async function readStatuses(whose: Whose): Promise<ListedStatus[]> {
       pollOptions: row.poll_options,
       overlays: row.overlays,
     }))
-    .filter(isLive);
+    .filter((status) => isLive(status));
   keep(lists, whose, statuses);
   return statuses;
 }
@@ -134,7 +134,7 @@ export function getCachedStatusesForAuthor(
   authorId: string | undefined,
 ): Status[] | null {
   const statuses = (listed.get(authorId ?? '') ?? [])
-    .filter(isLive)
+    .filter((status) => isLive(status))
     .map((status) => ({
       ...status,
       mediaUrl: status.mediaPath && statusMedia.peek(status.mediaPath),
@@ -170,19 +170,12 @@ export async function getStatusAuthors(
     ),
     getAvatars([...authors.keys()]),
   ]);
-  return [...authors].flatMap(([authorId, theirs]) => {
-    const [latest] = theirs;
-    if (!latest) return [];
-    const statusIds = theirs.map(({ id }) => id);
-    return {
-      authorId,
-      authorName: latest.authorName,
+  return liveAuthors(
+    [...authors].map(([authorId, theirs]) => ({
       avatarUrl: avatars.get(authorId) ?? null,
-      statusIds,
-      latestAt: latest.createdAt,
-      unseen: statusIds.filter((id) => !seen.has(id)).length,
-    };
-  });
+      statuses: withSeen(theirs, seen),
+    })),
+  );
 }
 
 /** The newest status of everybody but this user, the newest first. */

@@ -17,6 +17,7 @@ const newPhoneOf = (name: string) =>
       import('./StatusService'),
       import('./statusAnswers'),
       import('./statusFeed'),
+      import('./tab/feedStore'),
       import('../../services/avatarLinks'),
       import('../../services/statusChanges'),
       import('../../services/statusPictures'),
@@ -30,9 +31,8 @@ type Phone = Awaited<ReturnType<typeof newPhoneOf>>;
 async function friends(name: string) {
   const amal = await newPhoneOf(name);
   const omar = await signUp('Omar', url);
-  const me = { id: amal.userId, client: amal.app.supabase };
-  await keepContact(me, omar);
-  await keepContact(omar, me);
+  await keepContact(amal.person, omar);
+  await keepContact(omar, amal.person);
   return { amal, omar };
 }
 
@@ -76,7 +76,7 @@ test('what somebody shares is there to be watched and answered until it is delet
   const listed = {
     authorId: omar.id,
     authorName: 'Omar K.',
-    statusIds: [text, photo],
+    statuses: [{ id: text }, { id: photo }],
     unseen: 2,
   };
   expect(await app.getStatusAuthors(userId)).toMatchObject([listed]);
@@ -141,6 +141,35 @@ test('what is kept is over after a day, also without a network, and goes with th
   expect(kept()).toBe(1);
   await app.supabase.auth.signOut({ scope: 'local' });
   await expect.poll(kept).toBeNull();
+});
+
+test('each status leaves its author’s ring when it ends, also without a network', async () => {
+  const { amal, omar } = await friends('zeina');
+  const { app } = amal;
+  const old = await shareStatus(omar, { kind: 'text', content: 'Old' });
+  await shareStatus(omar, { kind: 'text', content: 'New' });
+  await database.run(sql`
+    update public.statuses set expires_at = now() + interval '1 hour'
+      where id = ${old}::uuid`);
+  await app.loadStatusFeed();
+  amal.setOnline(false);
+  const rings = () =>
+    app.useStatusFeed
+      .getState()
+      .authors.map(({ statuses, unseen }) => [
+        statuses.map(({ content }) => content),
+        unseen,
+      ]);
+
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] });
+  const stop = app.followStatusFeed();
+  expect(rings()).toEqual([[['New', 'Old'], 2]]);
+  vi.advanceTimersByTime(2 * 3_600_000);
+  expect(rings()).toEqual([[['New'], 1]]);
+  vi.advanceTimersByTime(23 * 3_600_000);
+  expect(rings()).toEqual([]);
+  stop();
+  vi.useRealTimers();
 });
 
 test('what was watched while the clock was wrong stays watched', async () => {

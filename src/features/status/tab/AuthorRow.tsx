@@ -35,7 +35,7 @@ export const AuthorRow = memo(function AuthorRow({ author }: Props) {
         <SegmentedRing
           name={authorName}
           url={author.avatarUrl}
-          count={author.statusIds.length}
+          count={author.statuses.length}
           unseen={author.unseen}
           color={theme.brand}
           seenColor={theme.border}

@@ -1,17 +1,21 @@
 import { create } from 'zustand';
 
 import { getSeenStatusIds } from '../../../database/dao/seenStatusesDao';
-import { serverNow } from '../../../services/serverClock';
 import { signedInUserId } from '../../../services/signedInUser';
 import { onSignOut } from '../../../services/signOutHooks';
 import { coalesced } from '../../../utils/coalesced';
 import { restInFront } from '../../../utils/restInFront';
 import { reuseItems } from '../../../utils/reuse';
-import type { Status, StatusAuthor } from '../status';
+import {
+  isLive,
+  liveAuthors,
+  type Status,
+  type StatusAuthor,
+  withSeen,
+} from '../status';
 import { getMyStatuses, getStatusAuthors, warmStatuses } from '../statusFeed';
 import { StatusService } from '../StatusService';
 
-const DAY_MS = 24 * 60 * 60_000;
 const LOOK_EVERY_MS = 60_000;
 /** By then, no screen moves any more. */
 const CALM_MS = 400;
@@ -73,29 +77,27 @@ async function warmOnceCalm(): Promise<void> {
 
 /** What was watched meanwhile moves at once, whenever the server answers. */
 async function countSeen(): Promise<void> {
-  const { mine, authors } = useStatusFeed.getState();
+  const { authors } = useStatusFeed.getState();
   if (authors.length === 0) return;
   const seen = await getSeenStatusIds(
-    authors.flatMap(({ statusIds }) => statusIds),
+    authors.flatMap(({ statuses }) => statuses.map(({ id }) => id)),
   );
-  if (useStatusFeed.getState().authors !== authors) return;
-  show(
-    mine,
-    authors.map((author) => ({
-      ...author,
-      unseen: author.statusIds.filter((id) => !seen.has(id)).length,
-    })),
-  );
+  const shown = useStatusFeed.getState();
+  if (shown.authors !== authors) return;
+  const counted = authors.map(({ avatarUrl, statuses }) => ({
+    avatarUrl,
+    statuses: withSeen(statuses, seen),
+  }));
+  show(shown.mine, liveAuthors(counted));
 }
 
 /** Also without a network, nothing stays longer than its day. */
 function dropOver(): void {
   const { mine, authors, state } = useStatusFeed.getState();
   if (state !== 'known') return;
-  const now = serverNow().getTime();
   show(
-    mine.filter(({ expiresAt }) => Date.parse(expiresAt) > now),
-    authors.filter(({ latestAt }) => Date.parse(latestAt) + DAY_MS > now),
+    mine.filter((status) => isLive(status)),
+    liveAuthors(authors),
   );
 }
 

@@ -9,7 +9,7 @@ const author = (authorId: string, unseen: number): StatusAuthor => ({
   authorId,
   authorName: authorId,
   avatarUrl: null,
-  statusIds: ['1', '2'],
+  statuses: [],
   latestAt: '',
   unseen,
 });

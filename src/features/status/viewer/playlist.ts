@@ -1,10 +1,7 @@
-import type { Status } from '../status';
+import { isLive, type Status } from '../status';
 
 /** What one person shares, the oldest first, and which of it is shown. */
 export type Playlist = { statuses: Status[]; at: number };
-
-export const isLive = (status: Status, now: Date) =>
-  Date.parse(status.expiresAt) > now.getTime();
 
 export const livePlaylist = (statuses: Status[], now: Date): Playlist => ({
   statuses: statuses.filter((status) => isLive(status, now)),

@@ -3,14 +3,13 @@ import { useEffect, useRef, useState } from 'react';
 import { useStableCallback } from '../../../components/useStableCallback';
 import { serverNow } from '../../../services/serverClock';
 import { statusMedia } from '../../../services/statusPictures';
-import type { Status } from '../status';
+import { isLive, type Status } from '../status';
 import {
   getCachedStatusesForAuthor,
   getStatusesForAuthor,
 } from '../statusFeed';
 import { StatusService } from '../StatusService';
 import {
-  isLive,
   livePlaylist,
   type Playlist,
   refreshed,
@@ -63,8 +62,7 @@ export function useStatuses(authorId: string, onEnd: () => void) {
     resume: useStableCallback(() => {
       if (!playlist) return;
       const current = playlist.statuses[playlist.at];
-      if (current && !isLive(current, serverNow()))
-        go(turned(playlist, 1, serverNow()));
+      if (current && !isLive(current)) go(turned(playlist, 1, serverNow()));
       if (!playlist.statuses.some(hasOldLink)) return;
       asked.current = -1;
       void refresh();
