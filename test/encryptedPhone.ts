@@ -3,6 +3,7 @@ import { expect, inject, vi } from 'vitest';
 
 import type { RemoteMessage } from '../src/services/backendRows';
 import { linkBrowser } from './linkBrowser';
+import { newGroup } from './people';
 import { newPhone } from './phone';
 import { signIn } from './signIn';
 
@@ -74,6 +75,7 @@ export async function encryptedPhone(
   return {
     ...app,
     userId,
+    person: { id: userId, client: supabase },
     call,
     setFate: phone.setFate,
     holdAnswers: phone.holdAnswers,
@@ -164,19 +166,8 @@ export async function encryptedGroup(
 ): Promise<string> {
   const everybody = [owner, ...others];
   await Promise.all(everybody.map((one) => one.ensureDeviceRegistered()));
-  for (const { supabase, userId } of others) {
-    // Only their contacts may add people to groups.
-    const { error } = await supabase
-      .from('contacts')
-      .upsert({ owner_user_id: userId, contact_user_id: owner.userId });
-    if (error) throw error;
-  }
-  const group = String(
-    await owner.call('create_group_conversation', {
-      group_title: 'Boats',
-      member_ids: others.map(({ userId }) => userId),
-    }),
-  );
+  const members = others.map(({ person }) => person);
+  const group = await newGroup(owner.person, 'Boats', members);
   await owner.learnChat(group);
   await owner.maybeEncryptNewConversation(group);
   for (const one of others) await one.learnChat(group);

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { newChatPhone, type ChatPhone } from '../../test/chatPhone';
+import { keepContact, newGroup } from '../../test/people';
 
 test('who was removed reads nothing written since, who is added reads everything', async () => {
   for (const level of ['info', 'warn'] as const)
@@ -18,16 +19,9 @@ test('who was removed reads nothing written since, who is added reads everything
     if (error) throw error;
     return data as unknown;
   };
-  for (const { app, userId } of [omar, zeina, dina])
-    await app.supabase
-      .from('contacts')
-      .insert({ owner_user_id: userId, contact_user_id: amal.userId });
-  const group = String(
-    await call('create_group_conversation', {
-      group_title: 'Harbour',
-      member_ids: [omar.userId, zeina.userId],
-    }),
-  );
+  await keepContact(dina.person, amal.person);
+  const members = [omar.person, zeina.person];
+  const group = await newGroup(amal.person, 'Harbour', members);
   expect(await amal.app.maybeEncryptNewConversation(group)).toBe(true);
   await amal.app.catchUpAllConversations();
   const read = (phone: ChatPhone) => async () =>

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 
 import { newChatPhone } from '../../test/chatPhone';
-import { done } from '../../test/people';
+import { done, newGroup } from '../../test/people';
 import type { Message } from '../database/records';
 
 const CHATS = 50;
@@ -78,21 +78,10 @@ const deleteForEveryone = ({ app }: Phone, { id }: Message) =>
 
 async function makeGroups([amal, ...others]: Phone[]): Promise<string[]> {
   if (!amal) return [];
-  // Most people only let contacts add them to groups.
-  for (const { app, userId } of others)
-    await done(
-      app.supabase
-        .from('contacts')
-        .upsert({ owner_user_id: userId, contact_user_id: amal.userId }),
-    );
+  const members = others.map(({ person }) => person);
   const chats: string[] = [];
   for (let index = 0; index < CHATS; index += 1) {
-    const chat: string = await done(
-      amal.app.supabase.rpc('create_group_conversation', {
-        group_title: `Group ${index}`,
-        member_ids: others.map(({ userId }) => userId),
-      }),
-    );
+    const chat = await newGroup(amal.person, `Group ${index}`, members);
     if (index % 5 === 0)
       await amal.app.SessionKeyService.activateEncryption(chat);
     chats.push(chat);

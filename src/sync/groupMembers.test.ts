@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { newChatPhone } from '../../test/chatPhone';
-import { done, keepContact, signUp } from '../../test/people';
+import { done, keepContact, newGroup, signUp } from '../../test/people';
 
 vi.spyOn(console, 'info').mockReturnValue();
 vi.spyOn(console, 'warn').mockReturnValue();
@@ -20,14 +20,10 @@ test('whoever looks at a group sees who comes and goes, also without a network',
     signUp('omar'),
     signUp('zeina'),
   ]);
-  const owner = { ...sara, id: amal.userId };
-  for (const friend of [sara, omar, zeina]) await keepContact(friend, owner);
+  await keepContact(zeina, amal.person);
   const call = (name: string, values: object) =>
     done(amal.app.supabase.rpc(name, values));
-  const group: string = await call('create_group_conversation', {
-    group_title: 'Soup',
-    member_ids: [sara.id, omar.id],
-  });
+  const group = await newGroup(amal.person, 'Soup', [sara, omar]);
   const person = { phone: '', name: 'Omar from work', userId: omar.id };
   await amal.app.savePhoneContact(person);
 
@@ -62,14 +58,7 @@ test('whoever looks at a group sees who comes and goes, also without a network',
 test('whoever stays behind alone sees that the owner has left', async () => {
   amal.setOnline(true);
   const lina = await signUp('lina');
-  const client = amal.app.supabase;
-  await keepContact({ ...lina, id: amal.userId, client }, lina);
-  const group: string = await done(
-    lina.client.rpc('create_group_conversation', {
-      group_title: 'Walks',
-      member_ids: [amal.userId],
-    }),
-  );
+  const group = await newGroup(lina, 'Walks', [amal.person]);
   const owners = () =>
     amal.app.useGroupMembersStore
       .getState()
@@ -85,13 +74,9 @@ test('whoever stays behind alone sees that the owner has left', async () => {
 
 test('whoever is put out and back in without end asks a few times', async () => {
   const sara = await signUp('sara');
-  await keepContact({ id: amal.userId, client: amal.app.supabase }, sara);
   const call = (name: string, values: object) =>
     done(sara.client.rpc(name, values));
-  const group: string = await call('create_group_conversation', {
-    group_title: 'Soup',
-    member_ids: [amal.userId],
-  });
+  const group = await newGroup(sara, 'Soup', [amal.person]);
   let asked = 0;
   amal.setFate((url) => {
     if (url.includes('list_own_departures')) asked += 1;

@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto';
 import { beforeEach, expect, test } from 'vitest';
 
 import { type ChatPhone, newChatPhone, twoInChat } from '../../test/chatPhone';
-import { done, keepContact, signUp } from '../../test/people';
+import { done, newGroup, signUp } from '../../test/people';
 import { runJob } from '../../test/runJob';
 
 const { amal, omar, chat } = await twoInChat({
@@ -152,18 +152,8 @@ test('a deleted file that the server has let go of comes back from the sender’
 
 test('the right file comes where somebody had put another in its place', async () => {
   const mallory = await signUp('Mallory');
-  const amalAsPerson = { id: amal.userId, client: amal.app.supabase };
-  for (const member of [
-    mallory,
-    { id: omar.userId, client: omar.app.supabase },
-  ])
-    await keepContact(member, amalAsPerson);
-  const group: string = await done(
-    amal.app.supabase.rpc('create_group_conversation', {
-      group_title: 'Harbour',
-      member_ids: [omar.userId, mallory.id],
-    }),
-  );
+  const members = [omar.person, mallory];
+  const group = await newGroup(amal.person, 'Harbour', members);
   const photo = async () => {
     const [file] = await omar.files(group);
     return (

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { newChatPhone } from '../../test/chatPhone';
-import { done, keepContact, signUp } from '../../test/people';
+import { done, keepContact, newGroup, signUp } from '../../test/people';
 import { write } from '../../supabase/tests/chats';
 
 vi.spyOn(console, 'info').mockReturnValue();
@@ -31,22 +31,14 @@ await done(
 );
 await app.useAuthStore.getState().refreshProfile();
 const amal = await signUp('amal');
-await keepContact({ ...amal, id: omar.userId, client: app.supabase }, amal);
 const call = (name: string, values: object) =>
   done(amal.client.rpc(name, values));
-const newGroup = (): Promise<string> =>
-  call('create_group_conversation', {
-    group_title: 'Soup',
-    member_ids: [omar.userId],
-  });
+const groupWithOmar = () => newGroup(amal, 'Soup', [omar.person]);
 
 test('whoever is added to a group without texts reads that they joined', async () => {
   const lina = await signUp('lina');
-  await keepContact(lina, amal);
-  const group = await call('create_group_conversation', {
-    group_title: 'Bread',
-    member_ids: [lina.id],
-  });
+  await keepContact(omar.person, amal);
+  const group = await newGroup(amal, 'Bread', [lina]);
   await call('add_group_member', { group_id: group, member_id: omar.userId });
   const row = async () => {
     const chats = await app.getConversationPreviews(omar.userId, { id: group });
@@ -58,7 +50,7 @@ test('whoever is added to a group without texts reads that they joined', async (
 test.each(['looks on', 'is away'])(
   'who is removed while he %s reads so, and sends his words again himself once he is back',
   async (meanwhile) => {
-    const group = await newGroup();
+    const group = await groupWithOmar();
     const omarInGroup = { group_id: group, member_id: omar.userId };
     const listed = async () =>
       (await app.getConversationPreviews(omar.userId)).map(({ id }) => id);
@@ -100,7 +92,7 @@ test.each(['looks on', 'is away'])(
 );
 
 test('whoever comes back finds refused words as they were, and the others leave', async () => {
-  const group = await newGroup();
+  const group = await groupWithOmar();
   const omarInGroup = { group_id: group, member_id: omar.userId };
   const onlyAdminsWrite = (new_admins_only_send: boolean) =>
     call('update_group_moderation', {
@@ -149,7 +141,7 @@ test('whoever comes back finds refused words as they were, and the others leave'
 });
 
 test('whoever is out of a group keeps the reactions of before', async () => {
-  const group = await newGroup();
+  const group = await groupWithOmar();
   const { id } = await done(write(amal, group));
   await call('toggle_message_reaction', {
     target_message: id,
@@ -168,7 +160,7 @@ test('whoever is out of a group keeps the reactions of before', async () => {
 });
 
 test('words that slow mode holds say so, and go out by themselves', async () => {
-  const group = await newGroup();
+  const group = await groupWithOmar();
   const slowDown = (new_slow_mode_seconds: number) =>
     call('update_group_moderation', {
       group_id: group,
@@ -192,7 +184,7 @@ test('words that slow mode holds say so, and go out by themselves', async () => 
 });
 
 test('a group that one is out of is deleted from the phone', async () => {
-  const group = await newGroup();
+  const group = await groupWithOmar();
   await app.catchUpAllConversations();
   await done(
     app.supabase.rpc('leave_conversation', { target_conversation: group }),
@@ -209,7 +201,7 @@ test('a group that one is out of is deleted from the phone', async () => {
 });
 
 test('whatever leads to a deleted chat brings it back, or says that one is out of it', async () => {
-  const group = await newGroup();
+  const group = await groupWithOmar();
   const chat = await app.openDirectConversation(amal.id);
   await app.catchUpAllConversations();
   await app.deleteChatLocally(chat);

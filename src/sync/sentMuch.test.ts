@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { sql } from '../../backend/sql';
 import { newChatPhone } from '../../test/chatPhone';
 import { ownServer } from '../../test/ownServer';
-import { done, keepContact, signUp } from '../../test/people';
+import { newGroup, signUp } from '../../test/people';
 
 vi.spyOn(console, 'info').mockReturnValue();
 vi.spyOn(console, 'warn').mockReturnValue();
@@ -21,16 +21,8 @@ test('who has sent very much to groups is heard there later, in order, and by fr
   });
   const { app, userId } = omar;
   const friends = [await signUp('amal', url), await signUp('lina', url)];
-  for (const friend of friends)
-    await keepContact(friend, { id: userId, client: app.supabase });
-  const newGroup = (group_title: string): Promise<string> =>
-    done(
-      app.supabase.rpc('create_group_conversation', {
-        group_title,
-        member_ids: friends.map(({ id }) => id),
-      }),
-    );
-  const [soup, bread] = [await newGroup('Soup'), await newGroup('Bread')];
+  const soup = await newGroup(omar.person, 'Soup', friends);
+  const bread = await newGroup(omar.person, 'Bread', friends);
   const direct = await app.openDirectConversation(friends[0]!.id);
   await app.catchUpAllConversations();
   const first = await omar.send(soup, 'First');

@@ -55,7 +55,7 @@ test.each(['loses its answer', 'goes out twice'] as const)(
       isFirst = false;
       return fate;
     });
-    await claimToken({ id: omar.userId, client: omar.app.supabase });
+    await claimToken(omar.person);
     await amal.write(chat, fate);
     await amal.write(chat, 'next');
     await expect.poll(() => omar.texts(chat)).toEqual([fate, 'next']);

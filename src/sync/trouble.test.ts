@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 
-import { done } from '../../test/people';
+import { done, keepContact, newGroup } from '../../test/people';
 import { newChatPhone, shrinkFiles } from '../../test/chatPhone';
 import { encryptedPhone, type EncryptedPhone } from '../../test/encryptedPhone';
 import { spoilNextKey } from '../../test/hostileMember';
@@ -319,26 +319,11 @@ function faults(views: Map<Phone, Map<string, Seen>>): string[] {
 
 test(`everybody has everything once, whatever happens (SEED=${seed})`, async () => {
   const [amal, omar, sara] = phones as [Phone, Phone, Phone];
-  for (const [{ supabase }, userId] of [
-    [omar.app, omar.userId],
-    [sara.app, sara.userId],
-    [zeina, zeina.userId],
-  ] as const)
-    await done(
-      supabase
-        .from('contacts')
-        .upsert({ owner_user_id: userId, contact_user_id: amal.userId }),
-    );
+  await keepContact(zeina.person, amal.person);
+  const members = [omar.person, sara.person];
   const chats: string[] = [];
-  for (const group_title of ['in use', 'sealed', 'new'])
-    chats.push(
-      await done(
-        amal.app.supabase.rpc('create_group_conversation', {
-          group_title,
-          member_ids: [omar.userId, sara.userId],
-        }),
-      ),
-    );
+  for (const title of ['in use', 'sealed', 'new'])
+    chats.push(await newGroup(amal.person, title, members));
   const old = 'From before there were keys';
   await done(
     amal.app.supabase.from('messages').insert({

@@ -3,7 +3,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { HOSTED_LIMITS, NO_LIMITS } from '../../../backend/channelLimits';
 import { newChatPhone } from '../../../test/chatPhone';
 import { ownServer } from '../../../test/ownServer';
-import { done, keepContact } from '../../../test/people';
+import { done, newGroup } from '../../../test/people';
 
 vi.mock('../../services/permissions', () => ({
   ensureCallPermissions: async () => true,
@@ -164,26 +164,16 @@ test('a voice call opens no camera', async () => {
     expect(opened.tracks.map(({ kind }) => kind)).toEqual(['audio']);
 });
 
-const signedIn = ({ phone }: Person) => ({
-  id: phone.userId,
-  client: phone.app.supabase,
-});
-
-/** Amal's. */
-async function newGroup(...members: Person[]): Promise<string> {
-  for (const member of members)
-    await keepContact(signedIn(member), signedIn(amal));
-  return done<string>(
-    amal.phone.app.supabase.rpc('create_group_conversation', {
-      group_title: 'Harbour',
-      member_ids: members.map(({ phone }) => phone.userId),
-    }),
+const groupOfAmal = (...members: Person[]) =>
+  newGroup(
+    amal.phone.person,
+    'Harbour',
+    members.map(({ phone }) => phone.person),
   );
-}
 
 test('a group is called only by somebody who is there to talk', async () => {
   const client = amal.phone.app.supabase;
-  const chat = await newGroup(omar);
+  const chat = await groupOfAmal(omar);
   const ask = vi.spyOn(client, 'rpc');
   const calls = () =>
     ask.mock.calls.filter(([name]) => name === 'invite_to_call_room').length;
@@ -304,7 +294,7 @@ test('after a break everyone is heard again', async () => {
 
 test('whoever is removed from a group is out of its call, which goes on', async () => {
   const [, , , sami, dina] = people as [Person, Person, Person, Person, Person];
-  const chat = await newGroup(omar, rana);
+  const chat = await groupOfAmal(omar, rana);
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   const roomId = await amal.RoomManager.startGroupCall(chat, 'audio', '');
   // Sami has only the link.
@@ -353,7 +343,7 @@ test('whoever is removed from a group is out of its call, which goes on', async 
 
 test('whoever came by the link leaves, too, when all others have and the call is over', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
-  const chat = await newGroup(omar);
+  const chat = await groupOfAmal(omar);
   const roomId = await amal.RoomManager.startGroupCall(chat, 'audio', '');
   for (const { RoomManager } of [amal, rana]) RoomManager.join(roomId);
   await hearEachOther(amal, rana);

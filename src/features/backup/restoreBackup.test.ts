@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { newChatPhone, twoInChat } from '../../../test/chatPhone';
-import { done, keepContact } from '../../../test/people';
+import { done, newGroup } from '../../../test/people';
 import { runJob } from '../../../test/runJob';
 
 const parts = () =>
@@ -121,18 +121,8 @@ test('an earlier backup costs nothing that came or was written since', async () 
 });
 
 test('what only this phone knows of the time since an earlier backup stays', async () => {
-  const personOf = (phone: Phone) => ({
-    id: phone.userId,
-    client: phone.app.supabase,
-  });
-  await keepContact(personOf(amal), personOf(omar));
-  const call = (name: string, values: object) =>
-    done(omar.app.supabase.rpc(name, values));
-  const newGroup = async (title: string): Promise<string> => {
-    const group = await call('create_group_conversation', {
-      group_title: title,
-      member_ids: [amal.userId],
-    });
+  const groupOfOmar = async (title: string) => {
+    const group = await newGroup(omar.person, title, [amal.person]);
     await omar.app.catchUpAllConversations();
     return group;
   };
@@ -141,14 +131,14 @@ test('what only this phone knows of the time since an earlier backup stays', asy
     await expect.poll(() => amal.texts(where)).toContain(text);
     return id;
   };
-  const earlier = await newGroup('earlier');
+  const earlier = await groupOfOmar('earlier');
   const secret = await say(earlier, 'deleted for everyone since');
   await say(chat, 'read since');
   const task = await amal.app.addTodo('done since');
   await amal.app.syncTodos();
   const backup = await amal.app.uploadEncryptedBackup(null);
 
-  const later = await newGroup('later');
+  const later = await groupOfOmar('later');
   for (const group of [earlier, later]) await say(group, 'before she left');
   await done(
     omar.app.supabase
@@ -164,10 +154,8 @@ test('what only this phone knows of the time since an earlier backup stays', asy
   await amal.app.syncTodos();
   await amal.app.catchUpAllConversations();
   for (const group of [earlier, later]) {
-    await call('remove_group_member', {
-      group_id: group,
-      member_id: amal.userId,
-    });
+    const member = { group_id: group, member_id: amal.userId };
+    await done(omar.app.supabase.rpc('remove_group_member', member));
     await expect.poll(() => amal.app.readMembership(group)).toBe('removed');
   }
 

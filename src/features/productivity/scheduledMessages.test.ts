@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { sql } from '../../../backend/sql';
 import { newChatPhone } from '../../../test/chatPhone';
 import { ownServer } from '../../../test/ownServer';
-import { done, keepContact } from '../../../test/people';
+import { done, keepContact, newGroup } from '../../../test/people';
 import type { Fate } from '../../../test/phone';
 import { runJob } from '../../../test/runJob';
 import { newNumber } from '../../../test/signIn';
@@ -24,11 +24,7 @@ const amalsPhone = {
 };
 const amal = await newChatPhone('amal', amalsPhone);
 const omar = await newChatPhone('omar', { url });
-const person = ({ userId, app }: typeof omar) => ({
-  id: userId,
-  client: app.supabase,
-});
-await keepContact(person(omar), person(amal));
+await keepContact(omar.person, amal.person);
 
 const inMinutes = (minutes: number) =>
   new Date(Date.now() + minutes * 60_000).toISOString();
@@ -54,13 +50,8 @@ const nextWrite = (fate: Fate) =>
 test('a sealed text is changed, and read by all when another key is in use', async () => {
   const { app } = amal;
   const dina = await newChatPhone('dina', { url });
-  await keepContact(person(dina), person(amal));
-  const chat = await done<string>(
-    app.supabase.rpc('create_group_conversation', {
-      group_title: 'Boats',
-      member_ids: [omar.userId],
-    }),
-  );
+  await keepContact(dina.person, amal.person);
+  const chat = await newGroup(amal.person, 'Boats', [omar.person]);
   const message = {
     conversationId: chat,
     content: '  Happy birthday ',
@@ -169,14 +160,8 @@ test('a text says for whom it is, also when its chat was deleted', async () => {
 
 test('whoever is out of the group reads why their text failed', async () => {
   const { app } = amal;
-  const { client } = person(omar);
-  await keepContact(person(amal), person(omar));
-  const group = await done<string>(
-    client.rpc('create_group_conversation', {
-      group_title: 'Harbour',
-      member_ids: [amal.userId],
-    }),
-  );
+  const { client } = omar.person;
+  const group = await newGroup(omar.person, 'Harbour', [amal.person]);
   const message = {
     conversationId: group,
     content: 'Good morning',
@@ -216,7 +201,7 @@ test('what a computer has planned fails when it is removed, and only then', asyn
       import('../../crypto/deviceService'),
     ] as const;
   const sara = await newChatPhone('sara', { url, with: features });
-  await keepContact(person(omar), person(sara));
+  await keepContact(omar.person, sara.person);
   const chat = await sara.app.openDirectConversation(omar.userId);
   const plan = (content: string) => ({
     conversationId: chat,

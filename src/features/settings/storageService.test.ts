@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 
 import { twoInChat } from '../../../test/chatPhone';
-import { done } from '../../../test/people';
+import { done, newGroup } from '../../../test/people';
 
 const { amal, omar, chat } = await twoInChat({
   with: () => [
@@ -21,17 +21,7 @@ test('who clears the cache loses nothing, and gets back nothing deleted', async 
   const { app } = omar;
   const call = (name: string, args: object) =>
     done(amal.app.supabase.rpc(name, args));
-  await done(
-    app.supabase
-      .from('contacts')
-      .upsert({ owner_user_id: omar.userId, contact_user_id: amal.userId }),
-  );
-  const group = String(
-    await call('create_group_conversation', {
-      group_title: 'Boats',
-      member_ids: [omar.userId],
-    }),
-  );
+  const group = await newGroup(amal.person, 'Boats', [omar.person]);
   await amal.write(group, 'in a group that Omar has to leave');
   for (const text of ['one', 'deleted here', 'starred', 'unread'])
     await amal.write(chat, text);

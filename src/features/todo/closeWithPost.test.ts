@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 
 import { twoInChat } from '../../../test/chatPhone';
-import { done, keepContact } from '../../../test/people';
+import { done, newGroup } from '../../../test/people';
 
 const { amal, omar, chat } = await twoInChat({
   with: () => [
@@ -46,14 +46,7 @@ test('a task that is closed in the second try is posted once, under its topic', 
 test('a task tells its chat nothing where the person may not write', async () => {
   const call = (name: string, values: object) =>
     done(omar.app.supabase.rpc(name, values));
-  await keepContact(
-    { id: amal.userId, client: app.supabase },
-    { id: omar.userId, client: omar.app.supabase },
-  );
-  const group: string = await call('create_group_conversation', {
-    group_title: 'Harbour',
-    member_ids: [amal.userId],
-  });
+  const group = await newGroup(omar.person, 'Harbour', [amal.person]);
   const known = async () =>
     (await app.readTaskChats([group], amal.userId)).get(group);
   const letOnlyAdminsWrite = (new_admins_only_send: boolean) =>

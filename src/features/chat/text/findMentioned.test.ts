@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { newChatPhone } from '../../../../test/chatPhone';
-import { done, keepContact, signUp } from '../../../../test/people';
+import { done, newGroup, signUp } from '../../../../test/people';
 
 vi.spyOn(console, 'info').mockReturnValue();
 
@@ -9,15 +9,9 @@ test('a mention leads to people of the group, also to those who blocked the read
   const sara = await signUp('sara');
   const omar = await signUp('omar');
   const nour = await signUp('nour');
-  const { app, userId } = await newChatPhone('amal');
+  const { person, userId } = await newChatPhone('amal');
   const { findMentioned } = await import('./findMentioned');
-  await keepContact(sara, { ...sara, id: userId });
-  const group = await done(
-    app.supabase.rpc('create_group_conversation', {
-      group_title: 'Soup',
-      member_ids: [sara.id],
-    }),
-  );
+  const group = await newGroup(person, 'Soup', [sara]);
   for (const { client, id } of [sara, nour])
     await done(
       client

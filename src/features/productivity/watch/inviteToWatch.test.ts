@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 
 import { twoInChat } from '../../../../test/chatPhone';
-import { done, keepContact } from '../../../../test/people';
+import { done, newGroup } from '../../../../test/people';
 
 const { amal, omar } = await twoInChat({
   with: () => [
@@ -13,14 +13,7 @@ const { amal, omar } = await twoInChat({
 test('a group is invited by those who may write there, and nothing of others stays unsent', async () => {
   const call = (name: string, values: object) =>
     done<string>(omar.app.supabase.rpc(name, values));
-  await keepContact(
-    { id: amal.userId, client: amal.app.supabase },
-    { id: omar.userId, client: omar.app.supabase },
-  );
-  const group = await call('create_group_conversation', {
-    group_title: 'Harbour',
-    member_ids: [amal.userId],
-  });
+  const group = await newGroup(omar.person, 'Harbour', [amal.person]);
   const mayWrite = async () =>
     (await amal.app.readTaskChats([group], amal.userId)).get(group)?.mayWrite;
   await expect.poll(mayWrite).toBe(true);
