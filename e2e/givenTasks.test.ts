@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
-import { done, keepContact } from '../test/people';
+import { newGroup } from '../test/people';
 import { clientOf } from './clientOf';
 import { picture } from './phone';
 import { openPhoneOf } from './signUp';
@@ -18,14 +18,7 @@ test('a task given in a group keeps what both change, and ends in its topic', as
     openPhoneOf('Amal Haddad'),
     openPhoneOf('Omar Darwish'),
   ]);
-  const [giver, receiver] = [await clientOf(amal), await clientOf(omar)];
-  await keepContact(receiver, giver);
-  await done(
-    giver.client.rpc('create_group_conversation', {
-      group_title: 'Harbour',
-      member_ids: [receiver.id],
-    }),
-  );
+  await newGroup(await clientOf(amal), 'Harbour', [await clientOf(omar)]);
   await seen(amal.getByTestId('chat-row')).click();
   await seen(omar.getByTestId('chat-row')).click();
   const give = async (text: string) => {

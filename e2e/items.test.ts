@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
-import { done, keepContact, signUp as newPerson } from '../test/people';
+import { newGroup, signUp as newPerson } from '../test/people';
 import { clientOf } from './clientOf';
 import { picture } from './phone';
 import { openPhoneOf } from './signUp';
@@ -15,15 +15,8 @@ async function attach(page: Page, option: string): Promise<void> {
 
 test('what is made for a group leads out of its topic, and a business profile waits for what is stored', async () => {
   const { page } = await openPhoneOf('Amal Haddad');
-  const { client, id } = await clientOf(page);
-  const omar = await newPerson('omar');
-  await keepContact(omar, { ...omar, id });
-  await done(
-    client.rpc('create_group_conversation', {
-      group_title: 'Harbour',
-      member_ids: [omar.id],
-    }),
-  );
+  const amal = await clientOf(page);
+  await newGroup(amal, 'Harbour', [await newPerson('omar')]);
   await page.getByText('Harbour').click();
   await button(page, 'New topic').click();
   await page.getByPlaceholder('Topic name').fill('trip');

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 
-import { done, keepContact } from '../test/people';
+import { keepContact, newGroup } from '../test/people';
 import { exportedLine, writeExport } from '../test/whatsAppExport';
 import { clientOf } from './clientOf';
 import { drop } from './drop';
@@ -110,17 +110,7 @@ test('two read their old chat above the new one, until its card is deleted', asy
 
 test('a group reads an old chat under its old names, and new messages below it', async () => {
   const { amal, omar } = await twoInChat();
-  const [amalsAccount, omarsAccount] = await Promise.all([
-    clientOf(amal),
-    clientOf(omar),
-  ]);
-  await keepContact(omarsAccount, amalsAccount);
-  await done(
-    amalsAccount.client.rpc('create_group_conversation', {
-      group_title: 'Harbour',
-      member_ids: [omarsAccount.id],
-    }),
-  );
+  await newGroup(await clientOf(amal), 'Harbour', [await clientOf(omar)]);
   await dropInto(amal, /Harbour/, await archiveOf('Milk'));
   await amal.getByText(/^This file is not a WhatsApp chat/).waitFor();
   await button(amal, 'Cancel').click();

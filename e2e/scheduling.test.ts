@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { done, keepContact, signUp } from '../test/people';
+import { newGroup, signUp } from '../test/people';
 import { clientOf } from './clientOf';
 import { picture } from './phone';
 import { openPhoneOf } from './signUp';
@@ -58,15 +58,7 @@ test('a text is scheduled, changed and cancelled', async () => {
 
 test('a text that is scheduled in a topic says where it goes', async () => {
   const { page } = await openPhoneOf('Amal Haddad');
-  const amal = await clientOf(page);
-  const omar = await signUp('omar');
-  await keepContact(omar, amal);
-  await done(
-    amal.client.rpc('create_group_conversation', {
-      group_title: 'Harbour',
-      member_ids: [omar.id],
-    }),
-  );
+  await newGroup(await clientOf(page), 'Harbour', [await signUp('omar')]);
   await seen(page.getByTestId('chat-row')).click();
   await write(page, '#trip Where to?');
   await button(page, '#trip').click();

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
-import { done, keepContact, signUp as newPerson } from '../test/people';
+import { done, newGroup, signUp as newPerson } from '../test/people';
 import { clientOf } from './clientOf';
 import { picture } from './phone';
 import { openPhoneOf } from './signUp';
@@ -56,21 +56,15 @@ test('tasks are typed one after another, put off, ticked off and cleared away', 
 
 test('a task of a group is closed with a comment and a file under its topic', async () => {
   const { page } = await openPhoneOf('Amal Haddad');
-  const { client, id } = await clientOf(page);
+  const amal = await clientOf(page);
   const omar = await newPerson('omar');
-  await keepContact(omar, { ...omar, id });
-  const group = await done(
-    client.rpc('create_group_conversation', {
-      group_title: 'Harbour',
-      member_ids: [omar.id],
-    }),
-  );
+  const group = await newGroup(amal, 'Harbour', [omar]);
   await page.getByText('Harbour').waitFor();
   const give = (title: string, due_at: string | null = null) =>
     done(
       omar.client.from('todos').insert({
         ...{ id: randomUUID(), title, due_at, done: false },
-        ...{ owner_id: omar.id, assignee_id: id, conversation_id: group },
+        ...{ owner_id: omar.id, assignee_id: amal.id, conversation_id: group },
         ...{ created_at: dayFromNow(-3), updated_at: dayFromNow(-3) },
       }),
     );

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 
-import { done, keepContact } from '../../test/people';
+import { newGroup } from '../../test/people';
 import { clientOf } from '../clientOf';
 import { newPhone, type PhoneSettings } from '../phone';
 import { moveIn } from '../signUp';
@@ -87,15 +87,8 @@ export async function twoCallers(settings?: PhoneSettings) {
 
 /** Makes "Harbour", and opens it on the first phone, which shows the chats. */
 export async function openGroup(owner: Page, ...others: Page[]): Promise<void> {
-  const { client, id } = await clientOf(owner);
   const members = await Promise.all(others.map(clientOf));
-  for (const member of members) await keepContact(member, { client, id });
-  await done(
-    client.rpc('create_group_conversation', {
-      group_title: 'Harbour',
-      member_ids: members.map((member) => member.id),
-    }),
-  );
+  await newGroup(await clientOf(owner), 'Harbour', members);
   await owner.getByText('Harbour').click();
 }
 
