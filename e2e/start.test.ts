@@ -1,7 +1,8 @@
 import { expect, inject, test } from 'vitest';
 
-import { openPhone, picture } from './phone';
-import { choosePhoto, openPhoneOf, signUp } from './signUp';
+import { noteFirstSight } from './firstSight';
+import { newPhone, openPhone, picture } from './phone';
+import { choosePhoto, moveIn, openPhoneOf, signUp } from './signUp';
 
 test('one window at a time, in the language of the device', async () => {
   const { page, context } = await openPhone({ language: 'ar', dark: true });
@@ -14,11 +15,10 @@ test('one window at a time, in the language of the device', async () => {
   await picture(second, 'start-second-window');
   await page.close();
   await second.getByText('أدخل رقم هاتفك').waitFor();
-  await context.close();
 });
 
 test('in a frame of another page the application does not start', async () => {
-  const { page, context } = await openPhone();
+  const { page } = await openPhone();
   const frame = `<iframe src="${inject('appUrl')}/chats"></iframe>`;
   const framing = 'http://localhost:9/';
   await page.route(framing, (route) =>
@@ -37,11 +37,10 @@ test('in a frame of another page the application does not start', async () => {
   await inside.getByText('in a window of its own').waitFor();
   await page.waitForTimeout(1_000);
   expect(await inside.locator('#root').count()).toBe(0);
-  await context.close();
 });
 
 test('a screen that fails says so, tells the makers and comes back', async () => {
-  const { page, context } = await openPhoneOf('Amal Haddad');
+  const { page } = await openPhoneOf('Amal Haddad');
   await page.getByRole('tab', { name: 'Settings' }).click();
 
   // Breaks the list of accent colours, and nothing else.
@@ -78,14 +77,27 @@ test('a screen that fails says so, tells the makers and comes back', async () =>
     await page.waitForTimeout(wait);
   }
   await page.getByText('Wendral Indigo').waitFor();
-  await context.close();
 });
 
 test('whoever taps before everything has come gets there, also through a gap in the network', async () => {
-  const { page, context } = await openPhoneOf('Amal Haddad');
+  const { page } = await newPhone();
+  await page.addInitScript(noteFirstSight, '[role=tab]');
+  await moveIn(page, 'Amal Haddad');
   const rest = /signedInPart/;
   const settings = page.getByRole('tab', { name: 'Settings' });
   const appearance = page.getByText('Appearance');
+
+  // After a sign-in the chats wait until it has looked for a backup.
+  const wasAskedFirst = () =>
+    page.evaluate(() =>
+      performance
+        .getEntriesByType('resource')
+        .some(
+          ({ name, startTime }) =>
+            name.includes('signedInPart') && startTime < (shownAt ?? 0),
+        ),
+    );
+  await expect.poll(wasAskedFirst).toBe(true);
 
   let arrive = () => {};
   const held = new Promise<void>((resolve) => (arrive = resolve));
@@ -104,11 +116,10 @@ test('whoever taps before everything has come gets there, also through a gap in 
   await picture(page, 'start-rest-missing');
   await page.unroute(rest);
   await appearance.waitFor();
-  await context.close();
 });
 
 test('a page whose application was replaced while it loaded finds the new one', async () => {
-  const { page, context } = await openPhoneOf('Amal Haddad');
+  const { page } = await openPhoneOf('Amal Haddad');
   const address = `${inject('appUrl')}/chats`;
   await page.route(
     address,
@@ -130,7 +141,6 @@ test('a page whose application was replaced while it loaded finds the new one', 
   await page.waitForResponse(/signedInPart-(?!former)/);
   await page.getByRole('tab', { name: 'Settings' }).click();
   await page.getByText('Appearance').waitFor();
-  await context.close();
 });
 
 test('two accounts on one phone, each as it was left, also without a network', async () => {
@@ -168,5 +178,4 @@ test('two accounts on one phone, each as it was left, also without a network', a
   await owner.getByText('Amal Haddad').waitFor();
   await owner.locator('img').waitFor();
   expect(await page.getByText('Omar Saleh').count()).toBe(0);
-  await context.close();
 });

@@ -75,6 +75,10 @@ function startServices(userId: string): () => void {
   const { postpone } = useRestoreOfferStore.getState();
   const longestLook = setTimeout(postpone, LONGEST_LOOK_MS);
   if (hasSignedInPart()) startOthers();
+  // The first screen waits for the look for a backup, so what looks can't wait for
+  // that screen. After a failure it is asked for again with everything else.
+  else if (useRestoreOfferStore.getState().status === 'unknown')
+    loadSignedInPart().catch(() => undefined);
   return () => {
     stopWaiting();
     stopChatList();
