@@ -5,7 +5,7 @@ import { openPhoneOf } from './signUp';
 import { readsAfter } from './talk';
 
 test('a person changes how others see them, and ends the account', async () => {
-  const { page, context, phone } = await openPhoneOf('Huda Karam');
+  const { page, phone } = await openPhoneOf('Huda Karam');
   const press = (name: string) =>
     page.getByRole('button', { name, exact: true }).last().click();
   await page.getByRole('tab', { name: 'Settings' }).click();
@@ -53,5 +53,4 @@ test('a person changes how others see them, and ends the account', async () => {
   await code.fill(await codeFor(phone));
   await endAccount();
   await page.getByTestId('login-phone').waitFor();
-  await context.close();
 });

@@ -7,7 +7,7 @@ import {
   type Locator,
   type Page,
 } from 'playwright-core';
-import { afterAll, afterEach, inject, vi } from 'vitest';
+import { afterAll, afterEach, beforeEach, inject, vi } from 'vitest';
 
 import { patience } from '../test/patience.mts';
 
@@ -60,15 +60,24 @@ function browserFor({
   return browser;
 }
 
+/** Of the running test. What is opened before it belongs to its whole file. */
+const phones = new Set<BrowserContext>();
+beforeEach(() => phones.clear());
+
 /** What the phones showed tells more than what was waited for. */
-afterEach(async ({ task }) => {
-  if (task.result?.state !== 'fail') return;
+async function tellWhatTheyShowed(): Promise<void> {
   for (const browser of browsers.values())
     for (const context of (await browser).contexts())
       for (const page of context.pages()) {
         const text = await page.evaluate(() => document.body.innerText);
         console.info(`${page.url()}\n${text.slice(0, 1_000)}\n`);
       }
+}
+
+afterEach(async ({ task }) => {
+  if (task.result?.state === 'fail') await tellWhatTheyShowed();
+  // They would go on working beside the next test.
+  await Promise.all([...phones].map((phone) => phone.close()));
 });
 
 afterAll(async () => {
@@ -129,6 +138,7 @@ export async function newPhone({
       ...(camera ? ['camera'] : []),
     ],
   });
+  phones.add(context);
   context.setDefaultTimeout(patience.expect.poll.timeout);
   return { page: findOnlyWhatIsSeen(await context.newPage()), context };
 }

@@ -83,11 +83,10 @@ test('a newcomer gets in with a name, a free username and a photo', async () => 
         .evaluate((image: HTMLImageElement) => image.naturalWidth),
     )
     .toBe(320);
-  await context.close();
 });
 
 test('dark and Arabic hold after a restart, and a sign-out leaves nothing', async () => {
-  const { page, context } = await openPhone();
+  const { page } = await openPhone();
   const { username, phone } = await signUp(page, 'Rami Nasser');
   await page.getByRole('tab', { name: 'Settings' }).click();
   await page.getByRole('button', { name: 'Appearance' }).click();
@@ -127,5 +126,4 @@ test('dark and Arabic hold after a restart, and a sign-out leaves nothing', asyn
   await page.getByRole('button', { name: 'تسجيل الخروج' }).last().click();
   await page.getByTestId('login-phone').waitFor();
   await expect.poll(found).toEqual([]);
-  await context.close();
 });

@@ -34,7 +34,7 @@ test('the owner of an older account gets in without the password, and later with
   const changed = 'a changed password';
   const renewed = 'a renewed password';
 
-  const { page, context } = await openPhone({ size: ABOVE_KEYBOARD });
+  const { page } = await openPhone({ size: ABOVE_KEYBOARD });
   await button(page, 'Older account? Sign in with username').click();
   await typeInto(page, 'login-username', [username, 'a wrong password']);
   await says(page, 'Incorrect username or password.');
@@ -116,5 +116,4 @@ test('the owner of an older account gets in without the password, and later with
   await says(page, 'Password is incorrect.');
   await endAccount(renewed);
   await page.getByTestId('login-phone').waitFor();
-  await Promise.all([context.close(), other.context.close()]);
 });
