@@ -3,6 +3,29 @@
 
 addEventListener('install', () => self.skipWaiting());
 
+/** Of several orders about one notification the last counts. */
+async function follow(orders) {
+  const last = new Map(orders.map((order) => [order.tag, order]));
+  const shows = [...last.values()].filter(({ options }) => options);
+  // While it lists notifications, the browser forgets those that are being shown.
+  if (shows.length < last.size)
+    for (const shown of await self.registration.getNotifications())
+      if (last.has(shown.tag) && !last.get(shown.tag).options) shown.close();
+  if (Notification.permission !== 'granted') return;
+  await Promise.all(
+    shows.map(({ title, tag, options }) =>
+      self.registration.showNotification(title, { ...options, tag }),
+    ),
+  );
+}
+
+async function answer({ data: orders, ports: [asker] }) {
+  const failure = await follow(orders).then(() => null, String);
+  asker.postMessage(failure);
+}
+
+addEventListener('message', (event) => event.waitUntil(answer(event)));
+
 async function keep({ action, reply, notification }, opens) {
   const response = {
     at: Date.now(),

@@ -11,6 +11,7 @@ import type {
   ShownNotification,
 } from './notifications.types';
 import { steadyClock } from './steadyClock';
+import { together } from './together';
 
 const IMPORTANCE = {
   low: Expo.AndroidImportance.LOW,
@@ -44,24 +45,26 @@ const listAsync = async () =>
 
 /**
  * One that is replaced or removed before it is there would come back, and whoever
- * counts the tray would miss it.
+ * counts the tray would miss it. Each look hands over the whole tray, so one is for
+ * all that were posted together.
  */
-async function waitUntilShown({
-  identifier,
-  title,
-  body,
-}: NewNotification): Promise<void> {
+const waitUntilShown = together(async (posted: NewNotification[]) => {
+  let missing = posted;
   for (let looks = 0; looks < LOOKS; looks += 1) {
-    const isShown = (await listAsync()).some(
-      ({ request }) =>
-        request.identifier === identifier &&
-        request.content.title === title &&
-        request.content.body === body,
+    const tray = await listAsync();
+    missing = missing.filter(
+      ({ identifier, title, body }) =>
+        !tray.some(
+          ({ request }) =>
+            request.identifier === identifier &&
+            request.content.title === title &&
+            request.content.body === body,
+        ),
     );
-    if (isShown) return;
+    if (missing.length === 0) return;
     await new Promise((resolve) => setTimeout(resolve, LOOK_EVERY_MS));
   }
-}
+});
 
 const contentOf = ({
   title,

@@ -8,6 +8,7 @@ import type {
 } from './notifications.types';
 import { isPhone, runPushTasks } from './pushes.web';
 import { newSchedule } from './scheduledNotifications.web';
+import { together } from './together';
 
 const WORKER = '/notifications.js';
 const TRAY = 'notifications';
@@ -40,10 +41,21 @@ const listeners = new Set<(response: NotificationResponse) => void>();
 let handler: ((shown: ShownNotification) => Presentation) | null = null;
 let starting: Promise<ServiceWorkerRegistration> | null = null;
 
+/** What an earlier version has left there doesn't know today's orders. */
+async function startNewest(): Promise<ServiceWorkerRegistration> {
+  const tray = await navigator.serviceWorker.register(WORKER);
+  // Without a network it is the newest that there is.
+  await tray.update().catch(() => undefined);
+  const next = tray.installing ?? tray.waiting;
+  while (next && !['activated', 'redundant'].includes(next.state))
+    await new Promise((resolve) => {
+      next.addEventListener('statechange', resolve, { once: true });
+    });
+  return navigator.serviceWorker.ready;
+}
+
 function worker(): Promise<ServiceWorkerRegistration> {
-  starting ??= navigator.serviceWorker
-    .register(WORKER)
-    .then(() => navigator.serviceWorker.ready);
+  starting ??= startNewest();
   return starting;
 }
 
@@ -54,6 +66,22 @@ function worker(): Promise<ServiceWorkerRegistration> {
 const inTurn = async <Result>(
   job: (tray: ServiceWorkerRegistration) => Promise<Result>,
 ) => navigator.locks.request(TRAY, async () => job(await worker()));
+
+/** To show one, or to take it away. */
+type Order = { tag: string; title?: string; options?: Options };
+
+/** The worker has a thread of its own: here, each would take time from the screen. */
+const order = together((orders: Order[]) =>
+  inTurn(async ({ active }) => {
+    const { port1: answers, port2 } = new MessageChannel();
+    const answer = new Promise<MessageEvent<string | null>>((resolve) => {
+      answers.onmessage = resolve;
+    });
+    active?.postMessage(orders, [port2]);
+    const { data: failure } = await answer;
+    if (failure !== null) throw new Error(failure);
+  }),
+);
 
 /** `opens`: it brings the page to the front. */
 type Pressed = NotificationResponse & { at: number; opens: boolean };
@@ -122,13 +150,11 @@ const inBrowser: Notifications = {
     const how = isInFront ? handler?.(shown) : null;
     // In front, nothing is shown that nobody speaks for.
     if (isInFront && !how?.list) return;
-    if (Notification.permission !== 'granted') return;
 
     const buttons = buttonsOf.get(category) ?? [];
     const opening = buttons.filter(({ opensApp }) => opensApp);
     const isSilent = silent || how?.sound === false;
     const options: Options = {
-      tag: identifier,
       body: content.body,
       icon: '/favicon.ico',
       silent: isSilent,
@@ -146,7 +172,7 @@ const inBrowser: Notifications = {
         opening: [TAPPED, ...opening.map((button) => button.identifier)],
       } satisfies Held,
     };
-    await inTurn((tray) => tray.showNotification(content.title, options));
+    await order({ tag: identifier, title: content.title, options });
   },
   scheduleAsync: schedule.addAsync,
   listScheduledAsync: schedule.listAsync,
@@ -155,11 +181,7 @@ const inBrowser: Notifications = {
     inTurn(async (tray) =>
       (await tray.getNotifications()).map(({ data }) => (data as Held).shown),
     ),
-  dismissAsync: (identifier) =>
-    inTurn(async (tray) => {
-      const shown = await tray.getNotifications({ tag: identifier });
-      for (const one of shown) one.close();
-    }),
+  dismissAsync: (identifier) => order({ tag: identifier }),
   // A page has no icon to put it on.
   setBadgeAsync: async () => undefined,
   onResponse(listener) {
