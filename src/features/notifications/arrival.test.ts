@@ -217,6 +217,19 @@ test('whoever looks at a chat hears of the others only', async () => {
   omar.app.setAppVisibility('background');
 });
 
+test('of what comes in a burst, the newest that still stands is told of', async () => {
+  omar.app.setAppVisibility('active');
+  const burst = [await write('One'), await write('Two'), await write('Three')];
+  const messages = [];
+  for (const told of burst) messages.push(await messageOf(omar, told));
+  await omar.app.deleteForMe(messages[2]!);
+  await Promise.all(burst.map(tellOf));
+  expect(await tray()).toContain('Amal: Two');
+  expect(await tray()).not.toContain('Amal: Three');
+  omar.app.setAppVisibility('background');
+  await lookAtPhone();
+});
+
 test('the newest five of a chat stand in the tray, and one for the others', async () => {
   const numbers = (from: number, through: number) =>
     Array.from({ length: through - from + 1 }, (_, i) => `Amal: ${from + i}`);

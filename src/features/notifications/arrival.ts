@@ -14,7 +14,6 @@ import { processReceiptQueueOnce } from '../../sync/receiptQueue';
 import { acknowledgeDelivery } from '../../sync/receipts';
 import { storeReceivedMessages } from '../../sync/receivedMessages';
 import { readyAccount } from '../../sync/withoutScreens';
-import { coalesced } from '../../utils/coalesced';
 import { restInFront } from '../../utils/restInFront';
 import { handleCallPush, handleDecline } from './callPushes';
 import { tellOfReview } from './identityReview';
@@ -32,8 +31,10 @@ import { answerRequest } from './requests';
 /** A person shouldn't wait longer to hear that somebody has written. */
 const TEXT_WITHIN_MS = 1_000;
 
-/** Nobody can read more banners than that. */
-const BANNER_REST_MS = 250;
+/** Between those that are told of together. */
+const REST_MS = 400;
+/** After that, live events won't bring a message any more. */
+const MORE_TURNS = 4;
 
 const report = (what: string) => (error: unknown) =>
   console.warn(`[notify] Could not ${what}:`, error);
@@ -71,26 +72,48 @@ async function follow(data: unknown): Promise<void> {
 /** Messages come live, and a person sees in the list that they came. */
 const isFollowed = () => RealtimeManager.isInboxActive() && isAppInFront();
 
-/** The newest of each chat. */
-const waiting = new Map<string, MessageData>();
+/** By chat, the newest last. */
+const waiting = new Map<string, MessageData[]>();
 onSignOut(() => waiting.clear());
 
-const tellWaiting = coalesced(async () => {
-  for (const [conversationId, record] of waiting) {
-    waiting.delete(conversationId);
-    await receiveMessage(record);
-    await restInFront(BANNER_REST_MS);
-  }
-});
+let rest: Promise<void> | null = null;
 
-/** Each banner takes time from what the person is looking at. */
-function tellInTurn(record: MessageData): Promise<void> {
-  noteNamed(record.messageId);
-  waiting.set(record.conversationId, record);
-  return tellWaiting();
+/** The first is told of at once, and what comes soon after it together. */
+async function ownTurn(): Promise<void> {
+  await rest;
+  rest ??= restInFront(REST_MS).then(() => {
+    rest = null;
+  });
 }
 
-async function receiveMessage(record: MessageData): Promise<void> {
+const isHere = async (record: MessageData): Promise<boolean> =>
+  (await readNewsOf(record).catch(() => null))?.message != null;
+
+/**
+ * Each notification takes time from what the person is looking at: only the newest
+ * of a chat is told of, or the one before it where that was deleted meanwhile.
+ */
+async function tellInTurn(record: MessageData): Promise<void> {
+  const { conversationId, messageId } = record;
+  noteNamed(messageId);
+  const earlier = waiting.get(conversationId);
+  if (earlier) earlier.push(record);
+  else waiting.set(conversationId, [record]);
+  const isInBurst = rest !== null;
+  await ownTurn();
+  // In a burst live events are stored together, too, which may take longer.
+  for (let turns = 0; isInBurst && turns < MORE_TURNS; turns += 1) {
+    if (await isHere(record)) break;
+    await ownTurn();
+  }
+  const records = waiting.get(conversationId) ?? [];
+  waiting.delete(conversationId);
+  for (const newest of records.reverse())
+    if (await receiveMessage(newest)) return;
+}
+
+/** Says whether there is such a message. */
+async function receiveMessage(record: MessageData): Promise<boolean> {
   const { conversationId, messageId } = record;
   // Live events bring most messages before their push.
   const early = RealtimeManager.isInboxActive()
@@ -102,12 +125,12 @@ async function receiveMessage(record: MessageData): Promise<void> {
   });
   // Where the database can't be opened, the label still tells.
   const userId = await readyAccount().catch(signedInUserId);
-  if (userId === null) return;
+  if (userId === null) return false;
 
   /** Nobody waits for these to read the text. */
-  const rest: Promise<unknown>[] = [];
+  const jobs: Promise<unknown>[] = [];
   const alongside = (what: string, job: Promise<unknown>) =>
-    rest.push(job.catch(report(what)));
+    jobs.push(job.catch(report(what)));
 
   async function bring(userId: string): Promise<News> {
     const known = await readNewsOf(record);
@@ -148,5 +171,6 @@ async function receiveMessage(record: MessageData): Promise<void> {
       'show the text',
       news.message ? refreshChatInTray(conversationId) : stopTellingOf(record),
     );
-  await Promise.all(rest);
+  await Promise.all(jobs);
+  return news === null || (news.message !== null && !news.message.deletedAt);
 }

@@ -13,18 +13,27 @@ export const titleOf = (
   isHidden: boolean,
 ): string => (!isHidden && names.filter(Boolean).join(' · ')) || APP_NAME;
 
-/**
- * How a message's notification reads with what this phone knows by now. In a
- * locked chat it says neither who has written nor what.
- */
+/** What the notifications of a chat may say. */
+export type Discretion = {
+  /** Neither who has written nor what: the chat is locked. */
+  isHidden: boolean;
+  saysText: boolean;
+};
+
+export const discretionOf = async (
+  conversationId: string,
+): Promise<Discretion> => ({
+  isHidden: await isChatHidden(conversationId),
+  saysText: getShowMessageText(),
+});
+
+/** How a message's notification reads with what this phone knows by now. */
 export async function composeNotification(
   record: MessageData,
+  { isHidden, saysText }: Discretion,
   news?: News | null,
 ) {
-  const [isHidden, message] = await Promise.all([
-    isChatHidden(record.conversationId),
-    news?.message && openMessage(news.message),
-  ]);
+  const message = news?.message && (await openMessage(news.message));
   const isWhole = message && lockedState(message) === null;
   const names = [
     news?.writer ?? record.senderName,
@@ -34,10 +43,7 @@ export async function composeNotification(
   return {
     identifier: `message:${record.messageId}`,
     title: titleOf(names, isHidden),
-    body:
-      isHidden || !getShowMessageText()
-        ? newMessage()
-        : (said ?? labelOf(record)),
+    body: isHidden || !saysText ? newMessage() : (said ?? labelOf(record)),
     data: isWhole ? { ...record, withText: true as const } : record,
     ...(!isHidden && !news?.isReadOnly && { category: REPLY_CATEGORY }),
   };

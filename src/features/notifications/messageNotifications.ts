@@ -1,7 +1,7 @@
 import { type News, readNews } from '../../database/dao/notificationsDao';
 import { getUnreadIncomingCount } from '../../database/dao/receiptsDao';
 import { t } from '../../i18n';
-import { isChatHidden } from '../../services/lockedChats';
+import { together } from '../../platform/together';
 import {
   APP_NAME,
   postNotification,
@@ -12,11 +12,10 @@ import { requireUserId, signedInUserId } from '../../services/signedInUser';
 import { onSignOut } from '../../services/signOutHooks';
 import { getVisibleConversation } from '../../services/visibleChat';
 import { coalescedEach } from '../../utils/coalesced';
-import { composeNotification } from './compose';
+import { composeNotification, type Discretion, discretionOf } from './compose';
 import {
   chatInTray,
   listChatInTray,
-  listTray,
   type Standing,
   takeFromTray,
 } from './tray';
@@ -50,14 +49,25 @@ export function isFirstTime(
   return isFirst;
 }
 
-/** Chats of which something may stand in the tray. */
-const standing = new Set<string>();
+/**
+ * Chats of which something may stand in the tray, and what that was made of: mostly
+ * a chat changes by another message alone.
+ */
+const standing = new Map<string, Set<string>>();
+onSignOut(() => standing.clear());
 
-const readNow = (records: MessageData[]) =>
-  readNews(records, requireUserId(), serverNow().toISOString());
+const makingOf = (news: News | null | undefined, discretion: Discretion) =>
+  JSON.stringify([news, discretion]);
+
+const readTogether = together((asked: MessageData[][]) =>
+  readNews(asked.flat(), requireUserId(), serverNow().toISOString()),
+);
+
+const newsAbout = ({ messageId }: MessageData, news: News[]) =>
+  news.find((one) => one.messageId === messageId);
 
 export async function readNewsOf(record: MessageData): Promise<News> {
-  const [news] = await readNow([record]);
+  const news = newsAbout(record, await readTogether([record]));
   if (!news) throw new Error('Nothing was read');
   return news;
 }
@@ -120,11 +130,13 @@ export function announceMessage(
     // Somebody may have added the user again.
     if (arrived?.isOut) return;
     if (getVisibleConversation() === conversationId) return;
-    const notification = await composeNotification(record, news);
+    const discretion = await discretionOf(conversationId);
+    const notification = await composeNotification(record, discretion, news);
     // The next person on this phone has nothing to do with it.
     if (signedInUserId() !== userId) return;
     if (!isFirstTime(notification, messages)) return;
-    standing.add(conversationId);
+    const made = standing.get(conversationId) ?? new Set();
+    standing.set(conversationId, made.add(makingOf(news, discretion)));
     await postNotification({ ...notification, channel: 'messages' });
     await foldOlder(notification, messages, summary);
   });
@@ -146,9 +158,10 @@ const isOver = (news: News | undefined, { withText }: MessageData) =>
 /** In silence, and only where more or something else is known by now. */
 async function rewrite(
   { shown, record }: Standing<MessageData>,
+  discretion: Discretion,
   news: News | undefined,
 ): Promise<void> {
-  const next = await composeNotification(record, news);
+  const next = await composeNotification(record, discretion, news);
   const { title, body, categoryIdentifier } = shown.request.content;
   const knowsLess = record.withText && !next.data.withText;
   const isSame =
@@ -171,55 +184,37 @@ async function rewrite(
   });
 }
 
-type InTray = ReturnType<typeof chatInTray>;
-
 async function refresh(
   conversationId: string,
-  { messages, summary }: InTray,
-  news: News[],
+  { messages, summary }: ReturnType<typeof chatInTray>,
 ): Promise<void> {
   if (getVisibleConversation() === conversationId) {
     await takeFromTray(summary ? [...messages, summary] : messages);
     return;
   }
-  const newsOf = ({ record }: Standing<MessageData>) =>
-    news.find(({ messageId }) => messageId === record.messageId);
+  const news = await readTogether(messages.map(({ record }) => record));
+  const newsOf = ({ record }: Standing<MessageData>) => newsAbout(record, news);
   const over = messages.filter((one) => isOver(newsOf(one), one.record));
   await takeFromTray(over);
-  for (const one of messages)
-    if (!over.includes(one)) await rewrite(one, newsOf(one));
+  const discretion = await discretionOf(conversationId);
+  const before = standing.get(conversationId);
+  const made = new Set<string>();
+  for (const one of messages) {
+    if (over.includes(one)) continue;
+    const making = makingOf(newsOf(one), discretion);
+    // Without its text, a key may have come for it.
+    if (!one.record.withText || !before?.has(making))
+      await rewrite(one, discretion, newsOf(one));
+    made.add(making);
+  }
+  standing.set(conversationId, made);
   if (!summary) return;
   const isRead =
     over.length === messages.length &&
     (await getUnreadIncomingCount(conversationId, requireUserId())) === 0;
   // One that names somebody doesn't outlast the locking of the chat.
   const isNamed = summary.shown.request.content.title !== APP_NAME;
-  if (isRead || (isNamed && (await isChatHidden(conversationId))))
-    await takeFromTray([summary]);
-}
-
-type Reading = { ids: Set<string>; done: Promise<[Standing[], News[]]> };
-let reading: Reading | null = null;
-
-async function read(ids: Set<string>): Promise<[Standing[], News[]]> {
-  // The other chats that changed are named meanwhile.
-  await Promise.resolve();
-  reading = null;
-  const tray = await listTray();
-  const records = [...ids].flatMap((id) =>
-    chatInTray(tray, id).messages.map(({ record }) => record),
-  );
-  return [tray, records.length > 0 ? await readNow(records) : []];
-}
-
-/** Once for all chats that changed: the system hands over the whole tray each time. */
-function readTogether(conversationId: string): Reading['done'] {
-  if (!reading) {
-    const ids = new Set<string>();
-    reading = { ids, done: read(ids) };
-  }
-  reading.ids.add(conversationId);
-  return reading.done;
+  if (isRead || (isNamed && discretion.isHidden)) await takeFromTray([summary]);
 }
 
 /**
@@ -228,10 +223,9 @@ function readTogether(conversationId: string): Reading['done'] {
  */
 export const refreshChatInTray = coalescedEach(async (conversationId) => {
   await turns.get(conversationId);
-  const [tray, news] = await readTogether(conversationId);
-  const inTray = chatInTray(tray, conversationId);
+  const inTray = await listChatInTray(conversationId);
   if (inTray.messages.length > 0 || inTray.summary)
-    await refresh(conversationId, inTray, news);
+    await refresh(conversationId, inTray);
   else if (!turns.has(conversationId)) standing.delete(conversationId);
 });
 

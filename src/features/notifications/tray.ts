@@ -1,5 +1,6 @@
 import { notifications } from '../../platform/notifications';
 import type { ShownNotification } from '../../platform/notifications.types';
+import { together } from '../../platform/together';
 import { otherAccounts } from '../../services/accountSlots';
 import {
   isMessageData,
@@ -18,11 +19,13 @@ export type Standing<Data extends PushRecord = PushRecord> = {
 const isMessage = (one: Standing): one is Standing<MessageData> =>
   isMessageData(one.record);
 
-export const listTray = async (): Promise<Standing[]> =>
+/** Once for all who ask: the system hands over the whole tray each time. */
+export const listTray = together<void, Standing[]>(async () =>
   (await notifications.listAsync()).map((shown) => ({
     shown,
     record: trayDataOf(shown),
-  }));
+  })),
+);
 
 export const takeFromTray = (gone: Standing[]) =>
   Promise.all(
