@@ -42,6 +42,7 @@ export async function ringScheduled(identifier: string): Promise<void> {
 
 export const notifications: Notifications = {
   isAvailable: true,
+  most: 24,
   tapped: 'tap',
   createChannelAsync: async () => undefined,
   setButtonsAsync: async () => undefined,
@@ -62,6 +63,7 @@ export const notifications: Notifications = {
     const how = inFront ? handler?.(shown) : null;
     // In front, nothing is shown that nobody speaks for.
     if (inFront && !how?.list) return;
+    if (!tray.has(identifier) && tray.size >= notifications.most) return;
     posted.push(notification);
     if (!notification.silent && how?.sound !== false) heard.push(notification);
     tray.set(identifier, shown);

@@ -132,6 +132,8 @@ const opensApp = ({ actionIdentifier }: Expo.NotificationResponse) =>
 
 export const notifications: Notifications = {
   isAvailable: !isRunningInExpoGo(),
+  // Android's own count, which takes in one that it makes itself for all.
+  most: 24,
   tapped: Expo.DEFAULT_ACTION_IDENTIFIER,
   async createChannelAsync(id, settings) {
     const { importance, shownInFull, sound, rings, ...channel } = settings;

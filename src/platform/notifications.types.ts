@@ -77,6 +77,8 @@ export type Presentation = {
 export interface Notifications {
   /** False where the system has none for this application. */
   isAvailable: boolean;
+  /** The system refuses what comes when so many stand in the tray. */
+  most: number;
   /** The action of a plain tap. */
   tapped: string;
   createChannelAsync(id: string, channel: NotificationChannel): Promise<void>;

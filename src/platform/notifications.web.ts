@@ -120,6 +120,7 @@ const schedule = newSchedule((due) => inBrowser.postAsync(due));
 
 const inBrowser: Notifications = {
   isAvailable,
+  most: Infinity,
   tapped: TAPPED,
   async createChannelAsync(id, { importance }) {
     if (importance === 'low') quietChannels.add(id);

@@ -230,6 +230,28 @@ test('of what comes in a burst, the newest that still stands is told of', async 
   await lookAtPhone();
 });
 
+test('a full tray makes room, and keeps the newest of each chat', async () => {
+  const { notifications } = omar.app;
+  const chats = Array.from({ length: notifications.most / 2 }, (_, i) => i);
+  for (const body of ['older', 'newer'])
+    for (const number of chats)
+      await notifications.postAsync({
+        identifier: `${body} ${number}`,
+        title: `Chat ${number}`,
+        body,
+        data: { kind: 'message', conversationId: `${number}`, messageId: body },
+        channel: 'messages',
+      });
+  await tellOf(await write('Is there room?'));
+  expect(await tray()).toEqual(
+    expect.arrayContaining([
+      ...chats.map((number) => `Chat ${number}: newer`),
+      'Amal: Is there room?',
+    ]),
+  );
+  await lookAtPhone();
+});
+
 test('the newest five of a chat stand in the tray, and one for the others', async () => {
   const numbers = (from: number, through: number) =>
     Array.from({ length: through - from + 1 }, (_, i) => `Amal: ${from + i}`);

@@ -16,6 +16,7 @@ import { composeNotification, type Discretion, discretionOf } from './compose';
 import {
   chatInTray,
   listChatInTray,
+  makeRoom,
   type Standing,
   takeFromTray,
 } from './tray';
@@ -137,6 +138,7 @@ export function announceMessage(
     if (!isFirstTime(notification, messages)) return;
     const made = standing.get(conversationId) ?? new Set();
     standing.set(conversationId, made.add(makingOf(news, discretion)));
+    await makeRoom();
     await postNotification({ ...notification, channel: 'messages' });
     await foldOlder(notification, messages, summary);
   });

@@ -19,7 +19,7 @@ import { titleOf } from './compose';
 import { labelOf, newMessage } from './notificationLine';
 import { foldOlder, inTurn, isFirstTime } from './messageNotifications';
 import { getShowMessageText } from './privacy';
-import { listChatInTray } from './tray';
+import { listChatInTray, makeRoom } from './tray';
 
 /** For whom a push is: `unknown` has no account on this phone. */
 export type PushAccount =
@@ -65,6 +65,7 @@ const tell = (record: MessageData, account: SlotAccount): Promise<void> =>
     );
     if (!isFirstTime(notification, messages)) return;
     bumpAccountAlerts(account.slot);
+    await makeRoom();
     await postNotification(notification);
     await foldOlder(notification, messages, summary);
   });

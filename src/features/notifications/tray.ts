@@ -67,6 +67,33 @@ export function chatInTray(
 export const listChatInTray = async (conversationId: string, userId?: string) =>
   chatInTray(await listTray(), conversationId, userId);
 
+/** For calls, reminders and what stands for several. */
+const KEPT_FREE = 4;
+
+/**
+ * Makes room for as many messages as are about to be posted. The newest of each chat
+ * go last.
+ */
+export const makeRoom = together<void, void>(async (coming) => {
+  const most = notifications.most - KEPT_FREE;
+  if (most === Infinity) return;
+  const tray = await listTray();
+  const surplus = tray.length + coming.length - most;
+  if (surplus <= 0) return;
+  const chats = new Set<string>();
+  const newest: Standing[] = [];
+  const others: Standing[] = [];
+  const all = tray.filter(({ record }) => isOfMessage(record));
+  for (const one of all.sort((a, b) => shownAt(b) - shownAt(a))) {
+    const { conversationId, recipientId, moreSummary } = one.record;
+    const chat = `${conversationId} ${recipientId}`;
+    const isNewest = !moreSummary && !chats.has(chat);
+    if (isNewest) chats.add(chat);
+    (isNewest ? newest : others).push(one);
+  }
+  await takeFromTray([...newest, ...others].slice(-surplus));
+});
+
 /** Also of accounts that have left this phone. */
 async function listOwn() {
   const others = otherAccounts().map(({ userId }) => userId);

@@ -30,6 +30,8 @@ type PressedButton = { actionIdentifier: string; userText?: string };
 
 const TAP = 'expo.modules.notifications.actions.DEFAULT';
 const HANDS_MS = 5;
+/** Android refuses an application's further ones. */
+const MOST = 25;
 
 /** What the system keeps for an application, also while that is closed. */
 export type NotificationSystem = {
@@ -73,7 +75,8 @@ export function notifications(
   let lastResponse: object | null = null;
 
   function show(shown: Shown): void {
-    tray.set(shown.request.identifier, shown);
+    const { identifier } = shown.request;
+    if (tray.has(identifier) || tray.size < MOST) tray.set(identifier, shown);
   }
 
   /** Hands it from one part of the system to the next, as each does. */
