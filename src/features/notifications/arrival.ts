@@ -33,8 +33,8 @@ const TEXT_WITHIN_MS = 1_000;
 
 /** Between those that are told of together. */
 const REST_MS = 400;
-/** After that, live events won't bring a message any more. */
-const MORE_TURNS = 4;
+/** After so many, live events won't bring a message any more. */
+const LIVE_TURNS = 10;
 
 const report = (what: string) => (error: unknown) =>
   console.warn(`[notify] Could not ${what}:`, error);
@@ -74,7 +74,9 @@ const isFollowed = () => RealtimeManager.isInboxActive() && isAppInFront();
 
 /** By chat, the newest last. */
 const waiting = new Map<string, MessageData[]>();
-onSignOut(() => waiting.clear());
+onSignOut(() => {
+  for (const records of waiting.values()) records.length = 0;
+});
 
 let rest: Promise<void> | null = null;
 
@@ -86,8 +88,15 @@ async function ownTurn(): Promise<void> {
   });
 }
 
-const isHere = async (record: MessageData): Promise<boolean> =>
-  (await readNewsOf(record).catch(() => null))?.message != null;
+/** The newest that this phone has. */
+async function newestHere(
+  records: MessageData[],
+): Promise<MessageData | undefined> {
+  const news = await Promise.all(
+    records.map((record) => readNewsOf(record).catch(() => null)),
+  );
+  return records.filter((_, index) => news[index]?.message).at(-1);
+}
 
 /**
  * Each notification takes time from what the person is looking at: only the newest
@@ -96,20 +105,19 @@ const isHere = async (record: MessageData): Promise<boolean> =>
 async function tellInTurn(record: MessageData): Promise<void> {
   const { conversationId, messageId } = record;
   noteNamed(messageId);
-  const earlier = waiting.get(conversationId);
-  if (earlier) earlier.push(record);
-  else waiting.set(conversationId, [record]);
-  const isInBurst = rest !== null;
-  await ownTurn();
-  // In a burst live events are stored together, too, which may take longer.
-  for (let turns = 0; isInBurst && turns < MORE_TURNS; turns += 1) {
-    if (await isHere(record)) break;
-    await ownTurn();
-  }
   const records = waiting.get(conversationId) ?? [];
-  waiting.delete(conversationId);
-  for (const newest of records.reverse())
-    if (await receiveMessage(newest)) return;
+  waiting.set(conversationId, records);
+  records.push(record);
+  // In a burst, live events are stored together as well, and may come later.
+  let turns = rest ? LIVE_TURNS : 1;
+  while (records.includes(record)) {
+    await ownTurn();
+    turns -= 1;
+    const here = await newestHere([...records]);
+    const newest = here ?? (turns > 0 ? null : record);
+    const due = newest ? records.splice(0, records.indexOf(newest) + 1) : [];
+    for (const one of due.reverse()) if (await receiveMessage(one)) break;
+  }
 }
 
 /** Says whether there is such a message. */
