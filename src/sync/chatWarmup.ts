@@ -26,13 +26,17 @@ async function readAhead(conversationId: string): Promise<void> {
   }
 }
 
-let first: string[] = [];
-const warmFirst = coalesced(async () => {
-  for (const id of first) await prefetchChat(id);
+let due: string[] = [];
+const warmDue = coalesced(async () => {
+  for (let id = due.shift(); id !== undefined; id = due.shift())
+    await prefetchChat(id);
 });
 
-/** Reads the first chats of the list ahead, so that they open at once. */
-export function warmTopChats(chats: { id: string }[]): Promise<void> {
-  first = chats.slice(0, WARM_CHATS).map(({ id }) => id);
-  return warmFirst();
+/**
+ * Reads the first of these ahead, so that they open at once, and no longer those
+ * that were named before.
+ */
+export function warmChats(chats: { id: string }[]): Promise<void> {
+  due = chats.slice(0, WARM_CHATS).map(({ id }) => id);
+  return warmDue();
 }

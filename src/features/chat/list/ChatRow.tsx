@@ -14,7 +14,7 @@ import { useTranslation } from '../../../i18n';
 import type { Translate } from '../../../i18n/types';
 import { alongLayout } from '../../../messages/textDirection';
 import { isChatLocked } from '../../../services/chatLock';
-import { prefetchChat } from '../../../sync/chatWarmup';
+import { prefetchChat, warmChats } from '../../../sync/chatWarmup';
 import { useFirstCatchUp } from '../../../sync/firstCatchUp';
 import { useTheme } from '../../../theme/ThemeProvider';
 import {
@@ -98,6 +98,8 @@ export const ChatRow = memo(function ChatRow(props: Props) {
       containerStyle={[styles.place, { height }]}
       onPressIn={() => {
         touch.begin();
+        // Any other that is still being read would hold this one up.
+        void warmChats([]);
         if (!isChatLocked(chat.id)) void prefetchChat(chat.id);
       }}
       onPress={() => onOpen(touch.meant())}

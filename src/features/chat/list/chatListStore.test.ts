@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 
 import { write } from '../../../../supabase/tests/chats';
 import { newChatPhone } from '../../../../test/chatPhone';
-import { done, signUp } from '../../../../test/people';
+import { done, newGroup, signUp } from '../../../../test/people';
 
 vi.spyOn(console, 'info').mockReturnValue();
 
@@ -89,4 +89,32 @@ test('the list follows each chat as if all were read anew', async () => {
   const end = next.startChatList(userId);
   await expect.poll(() => counts[0]).toBe(2);
   end();
+});
+
+test('chats are read ahead where somebody looks, but no locked one', async () => {
+  const { app, person, userId } = await newChatPhone('amal', {
+    with: () => [
+      import('../../../services/chatLock'),
+      import('../../../sync/openChatCache'),
+      import('./chatListStore'),
+      import('./inSight'),
+    ],
+  });
+  const omar = await signUp('omar');
+  for (let number = 0; number < 12; number += 1)
+    await newGroup(person, `Group ${number}`, [omar]);
+  await app.catchUpAllConversations();
+  const stop = app.startChatList(userId);
+  const { chats } = await vi.waitUntil(() => {
+    const state = app.useChatListStore.getState();
+    return state.chats.length === 12 && state;
+  });
+  const [locked = '', open = ''] = chats.slice(-2).map(({ id }) => id);
+  await app.useChatLockStore.getState().setLocked(locked, true);
+
+  app.useInSightStore.setState({ ids: [chats[0]?.id ?? ''], places: [0] });
+  app.useInSightStore.setState({ ids: [locked, open], places: [10, 11] });
+  await vi.waitUntil(() => app.getCachedChat(open));
+  expect(app.getCachedChat(locked)).toBeNull();
+  stop();
 });

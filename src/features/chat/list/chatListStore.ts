@@ -15,7 +15,7 @@ import { onSignOut } from '../../../services/signOutHooks';
 import { askForBadges } from '../../../services/verifiedPeople';
 import { useUnreadBadgeStore } from '../../../store/unreadBadgeStore';
 import { catchUpAllConversations } from '../../../sync/catchUp';
-import { warmTopChats } from '../../../sync/chatWarmup';
+import { warmChats } from '../../../sync/chatWarmup';
 import {
   getConversationPreviews,
   resolveDirectChatPeers,
@@ -47,6 +47,8 @@ const NEWEST = 50;
 const REFRESH_EVERY_MS = 30_000;
 /** No chat is read ahead while the list still changes: it would be for nothing. */
 const CALM_MS = 1_000;
+/** The list was scrolled, and a finger may still go on. */
+const STILL_MS = 100;
 
 type ChatList = {
   /** In their order. Archived and locked chats are among them. */
@@ -141,22 +143,34 @@ export async function openChatList(userId: string): Promise<void> {
   ]);
 }
 
-let calm: ReturnType<typeof setTimeout> | undefined;
-
-function warmOnceCalm(chats: ConversationPreview[]): void {
-  clearTimeout(calm);
-  calm = setTimeout(() => void warmTopChats(chats), CALM_MS);
+/** No locked one may be prepared. */
+function openChats(): ConversationPreview[] {
+  const { locked } = useChatLockStore.getState();
+  const { chats } = useChatListStore.getState();
+  return chats.filter(({ id, archivedAt }) => !archivedAt && !locked.has(id));
 }
 
-/** Prepares what is likely to come next, which no locked chat may be. */
+let calm: ReturnType<typeof setTimeout> | undefined;
+
+/** Those in sight first: people tap on what they see. */
+function warmIn(ms: number): void {
+  clearTimeout(calm);
+  calm = setTimeout(() => {
+    const inSight = new Set(useInSightStore.getState().ids);
+    const open = openChats();
+    void warmChats([
+      ...open.filter(({ id }) => inSight.has(id)),
+      ...open.filter(({ id }) => !inSight.has(id)),
+    ]);
+  }, ms);
+}
+
+/** Prepares what is likely to come next. */
 async function lookAhead(): Promise<void> {
   await useChatLockStore.getState().load();
   const { locked } = useChatLockStore.getState();
-  const { chats } = useChatListStore.getState();
-  const open = chats.filter(
-    ({ id, archivedAt }) => !archivedAt && !locked.has(id),
-  );
-  warmOnceCalm(open);
+  const open = openChats();
+  warmIn(CALM_MS);
   const first = open.slice(0, FIRST);
   noteFirstFaces([
     useAuthStore.getState().profile?.avatarUrl,
@@ -313,6 +327,11 @@ export function startChatList(userId: string): () => void {
     useFirstCatchUp.subscribe(() => void reloadChatList()),
     useChatListStore.subscribe(followTyping),
     useInSightStore.subscribe(followTyping),
+    // The first ones are read once the start is over.
+    useInSightStore.subscribe(({ places }, before) => {
+      if (places !== before.places && before.places.length > 0)
+        warmIn(STILL_MS);
+    }),
     typing.stop,
   ];
   return () => stops.forEach((stop) => stop());

@@ -11,6 +11,7 @@ test('a chat that waits drawn is not shown as it looked before a change', async 
       import('../../../crypto/encryptByDefault'),
       import('../../../store/networkStore'),
       import('../../../sync/chatWarmup'),
+      import('../../../sync/openChatCache'),
       import('../../../theme/appearanceStore'),
       import('./chatListStore'),
       import('../wallpaper/wallpaperStore'),
@@ -42,6 +43,9 @@ test('a chat that waits drawn is not shown as it looked before a change', async 
     await change();
     expect(app.isFresh(chat)).toBe(false);
   }
-  await drawn();
+  const chat = await drawn();
+  // As when many others were read since.
+  app.clearChatCache();
+  expect(app.isFresh(chat)).toBe(true);
   stop();
 });

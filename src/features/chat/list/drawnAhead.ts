@@ -7,7 +7,7 @@ import type { ConversationParams } from '../../../services/openConversation';
 import { onSignOut } from '../../../services/signOutHooks';
 import { signalOf, useNetworkStore } from '../../../store/networkStore';
 import type { NewestPage } from '../../../sync/chatPage';
-import { getCachedChat } from '../../../sync/openChatCache';
+import { changesOf, getCachedChat } from '../../../sync/openChatCache';
 import { useAppearanceStore } from '../../../theme/appearanceStore';
 import { sameChatDay } from '../bubbles/dayLabels';
 import { useChatWallpaperStore } from '../wallpaper/wallpaperStore';
@@ -18,6 +18,8 @@ export type ChatAhead = {
   key: string;
   listed: ConversationPreview;
   page: NewestPage;
+  /** How often it had changed by then. */
+  readAfter: number;
   /** When it was drawn: it says "Today". */
   at: string;
   look: string;
@@ -56,12 +58,19 @@ export function chatAhead(listed: ConversationPreview): ChatAhead | null {
   if (!page) return null;
   drawn += 1;
   const look = lookOf(listed.id);
-  return { key: `ahead-${drawn}`, listed, page, at: now(), look };
+  return {
+    key: `ahead-${drawn}`,
+    listed,
+    page,
+    readAfter: changesOf(listed.id),
+    at: now(),
+    look,
+  };
 }
 
 /** Whether it would look the same if it were drawn now. */
-export const isFresh = ({ listed, page, at, look }: ChatAhead): boolean =>
-  getCachedChat(listed.id) === page &&
+export const isFresh = ({ listed, readAfter, at, look }: ChatAhead): boolean =>
+  changesOf(listed.id) === readAfter &&
   lookOf(listed.id) === look &&
   useChatListStore.getState().chats.includes(listed) &&
   !isChatLocked(listed.id) &&
