@@ -124,7 +124,10 @@ test('one of a message that waits to be sent leads to it afterwards', async () =
   omar.setOnline(true);
   await vi.waitFor(async () => {
     const [waiting] = await app.notifications.listScheduledAsync();
-    const [sent] = (await omar.read(chat)).slice(-1);
+    // Not always the last: that of the event above may still be on its way.
+    const sent = (await omar.read(chat)).find(
+      ({ clientMessageId }) => clientMessageId === message.clientMessageId,
+    );
     expect(sent?.id).not.toBe(message.id);
     expect(waiting?.data.messageId).toBe(sent?.id);
   }, 10_000);
