@@ -8,6 +8,7 @@ import {
   writeSessionKeys,
 } from '../database/dao/sessionKeysDao';
 import { onSignOut } from '../services/signOutHooks';
+import { inSlices } from '../utils/inSlices';
 import { openLocalKey, sealLocalKey } from './localKeyVault';
 
 /** Each step of a chat's history, its epoch, has a key of its own. */
@@ -116,7 +117,9 @@ export async function openKeysTogether(wanted: ChatEpoch[]): Promise<void> {
   const unknown = wanted.filter(
     ({ conversationId, epoch }) => !keyInMemory(conversationId, epoch),
   );
-  if (unknown.length > 0) await openAll(await listSessionKeysAt(unknown));
+  if (unknown.length === 0) return;
+  for await (const row of inSlices(await listSessionKeysAt(unknown)))
+    await openStored(row);
 }
 
 /** All that open, newest first. */
