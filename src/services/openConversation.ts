@@ -1,6 +1,7 @@
 import { router, useNavigationContainerRef } from 'expo-router';
 import { useEffect } from 'react';
 
+import { noteChatOpens } from './chatOpening';
 import { signedInUserId } from './signedInUser';
 import { focusedConversation } from './visibleChat';
 
@@ -71,6 +72,7 @@ export function openConversation(
     router.setParams(given);
     return;
   }
+  noteChatOpens();
   if (isOpen(SCREEN)) openScreen(SCREEN, given, 'POP_TO');
   else if (inPlace) openInPlace(given);
   else openScreen(SCREEN, given);

@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 
-import { whenIdle } from '../platform/idle';
 import { batched } from '../utils/batched';
+import { whenCalm } from './chatOpening';
 import { supabase } from './supabase';
 import { isAppInFront, onAppInFront } from './visibleChat';
 
@@ -39,7 +39,7 @@ const ask = batched<true>(async (userIds) => {
   const gone = data && userIds.map((id) => ({ id, verified_at: null }));
   noteBadges(gone && [...gone, ...(data as Badge[])]);
   return new Map();
-}, whenIdle);
+}, whenCalm);
 
 export function askForBadges(userIds: Iterable<string>): void {
   const due = Date.now() - GOOD_MS;

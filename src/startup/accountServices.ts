@@ -23,6 +23,7 @@ import { askForLastingStorage } from '../platform/lastingStorage';
 import { useAuthStore } from '../services/authStore';
 import { removeLeftBackups } from '../services/backupFolder';
 import { sendKeptReports } from '../services/crashReporter';
+import { untilChatStands, whenCalm } from '../services/chatOpening';
 import { dropOldFaces } from '../services/faces';
 import { followPushToken } from '../services/pushToken';
 import { RealtimeManager } from '../services/RealtimeManager';
@@ -42,19 +43,29 @@ type AccountService = (userId: string) => (() => void) | void;
 
 const SETTLING_MS = 1_500;
 
-/** Leaves the first screen its time. */
-const later =
+const startAfter =
+  (rest: () => Promise<void>) =>
   (start: AccountService): AccountService =>
   (userId) => {
     let stop: ReturnType<AccountService>;
-    const timer = setTimeout(() => {
-      stop = start(userId);
-    }, SETTLING_MS);
+    let isStopped = false;
+    void rest().then(() => {
+      if (!isStopped) stop = start(userId);
+    });
     return () => {
-      clearTimeout(timer);
+      isStopped = true;
       stop?.();
     };
   };
+
+/** Once the page has drawn what it draws. */
+const whenFree = startAfter(whenCalm);
+
+/** Leaves the first screen its time. */
+const later = startAfter(async () => {
+  await new Promise((resolve) => setTimeout(resolve, SETTLING_MS));
+  await untilChatStands();
+});
 
 /** Not while a backup is looked for, or offered in front of the chats. */
 const behindRestoreOffer =
@@ -150,10 +161,10 @@ const services: AccountService[] = [
   behindRestoreOffer(startCalls),
   followTray,
   () => startNotificationRouting(openWhenInside),
-  startSingleDeviceGuard,
+  whenFree(startSingleDeviceGuard),
   (userId) => RealtimeManager.start(userId), // Ends with the sign-in.
   SessionKeyService.startKeyExchange,
-  startLastSeenHeartbeat,
+  whenFree(startLastSeenHeartbeat),
   startViewOnceListener,
   followOwnBadge,
   followPushToken,

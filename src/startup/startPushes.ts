@@ -1,5 +1,6 @@
 import { askForFullScreenCallsIfNeeded } from '../calls/callReadiness';
 import { askForNotificationsIfNeeded } from '../services/askForNotifications';
+import { untilChatStands } from '../services/chatOpening';
 import { refreshPushRegistration } from '../services/pushToken';
 import { useStartupStore } from './startupStore';
 
@@ -7,6 +8,7 @@ const SETTLING_MS = 1_500;
 
 async function start(): Promise<void> {
   try {
+    await untilChatStands();
     if (await askForNotificationsIfNeeded())
       askForFullScreenCallsIfNeeded().catch(() => undefined); // Asked another day.
     await refreshPushRegistration();

@@ -4,6 +4,7 @@ import { listClearedChats, settleClearedChats } from '../database/dao/cacheDao';
 import { listGroups } from '../database/dao/membershipDao';
 import { readCursors } from '../database/dao/remoteMessagesDao';
 import { remoteAttachment, remoteMessage } from '../services/backendRows';
+import { untilChatStands } from '../services/chatOpening';
 import { RealtimeManager } from '../services/RealtimeManager';
 import { signedInUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
@@ -55,6 +56,7 @@ async function pullTogether(cursors: Cursors, userId: string): Promise<number> {
   let received = 0;
   let more = cursors.size > 0;
   while (more) {
+    await untilChatStands();
     const askedAt = performance.now();
     const { data, error } = await supabase.rpc('sync_messages', {
       cursors: [...cursors].map(([c, t]) => ({ c, t })),
@@ -159,6 +161,7 @@ async function followMessages(
 export const catchUpAllConversations = coalesced(async () => {
   const userId = signedInUserId();
   if (!userId) return;
+  await untilChatStands();
   // The server believes that the former phone holds the files, and wouldn't ask
   // anybody for them.
   await claimAccountIfFresh().catch(() => undefined); // The guard reports it.
@@ -174,6 +177,7 @@ export const catchUpAllConversations = coalesced(async () => {
   await settleReadMarks();
   await restoreConversationsWithNewMessages();
   await finishFirstCatchUp();
+  await untilChatStands();
   await syncHiddenChanges(held, conversationIds, changesSince);
   await followMessages(userId, changesSince, newest);
 });

@@ -1,3 +1,4 @@
+import { untilChatStands } from '../services/chatOpening';
 import { coalesced } from '../utils/coalesced';
 import { readNewestPage } from './chatPage';
 import { changesOf, getCachedChat, setCachedChat } from './openChatCache';
@@ -28,8 +29,10 @@ async function readAhead(conversationId: string): Promise<void> {
 
 let due: string[] = [];
 const warmDue = coalesced(async () => {
-  for (let id = due.shift(); id !== undefined; id = due.shift())
+  for (let id = due.shift(); id !== undefined; id = due.shift()) {
+    await untilChatStands();
     await prefetchChat(id);
+  }
 });
 
 /**

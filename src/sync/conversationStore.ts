@@ -21,15 +21,19 @@ import { kindOf } from '../database/messageKinds';
 import type { ConversationPreview } from '../database/records';
 import { t } from '../i18n';
 import { remoteProfile } from '../services/backendRows';
+import { untilChatStands } from '../services/chatOpening';
 import { answerOf } from '../services/serverAnswer';
 import { serverNow } from '../services/serverClock';
 import { onSignOut } from '../services/signOutHooks';
 import { supabase } from '../services/supabase';
 import { noteBadges } from '../services/verifiedPeople';
 import { chatsChanged } from '../services/chatChanges';
-import { idChunksOf } from '../utils/chunksOf';
+import { chunksOf, idChunksOf } from '../utils/chunksOf';
+import { inSlices } from '../utils/inSlices';
 import { fetchConversation } from './conversationState';
 import { withNoticeName } from './noticeNames';
+
+const OPENED_AT_ONCE = 20;
 
 async function open({
   preview,
@@ -81,7 +85,13 @@ export async function getConversationPreviews(
         : [],
     ),
   ).catch(() => undefined); // Each is asked for once more.
-  return Promise.all(previews.map(open));
+  const opened = [];
+  for await (const some of inSlices(chunksOf(previews, OPENED_AT_ONCE))) {
+    // An open chat hides the whole list, and may itself ask for a part.
+    if (!chats) await untilChatStands();
+    opened.push(...(await Promise.all(some.map(open))));
+  }
+  return opened;
 }
 
 /**

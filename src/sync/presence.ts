@@ -2,7 +2,7 @@ import { create } from 'zustand';
 
 import { getLocalConversation } from '../database/dao/conversationsDao';
 import { appState } from '../platform/appState';
-import { whenIdle } from '../platform/idle';
+import { whenCalm } from '../services/chatOpening';
 import type { TypingPayload, TypingState } from '../services/presenceChannels';
 import { serverNow } from '../services/serverClock';
 import { supabase } from '../services/supabase';
@@ -205,7 +205,7 @@ const lastSeenRow = rowShape('last seen', {
 const askLastSeen = batched(async (people) => {
   const { data } = await supabase.rpc('list_last_seen', { people });
   return new Map(lastSeenRow.readAll(data).map((row) => [row.user_id, row]));
-}, whenIdle);
+}, whenCalm);
 
 export async function refreshLastSeen(userId: string): Promise<void> {
   const answer = await askLastSeen(userId);

@@ -4,6 +4,7 @@ import { sealLocalKeysAtRest } from '../crypto/localKeyVault';
 import { SessionKeyService } from '../crypto/SessionKeyService';
 import { appState } from '../platform/appState';
 import { beforeSwitch } from '../services/accountSwitch';
+import { untilChatStands } from '../services/chatOpening';
 import {
   isCurrentlyOnline,
   startNetworkMonitor,
@@ -83,6 +84,7 @@ const HOUSEKEEPING: [label: string, job: () => Promise<unknown>][] = [
 ];
 
 async function tidy(label: string, job: () => Promise<unknown>): Promise<void> {
+  await untilChatStands();
   await during(label, job).catch((error: unknown) =>
     console.warn(`[sync] Could not finish ${label}:`, error),
   );

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
 
 import { useStableCallback } from '../../../components/useStableCallback';
+import { noteChatStands } from '../../../services/chatOpening';
 import { perfMark, perfTakeElapsed } from '../../../services/perfLog';
 import { reportSlow } from '../../../services/slowReports';
 
@@ -13,7 +14,9 @@ export function useOpeningTime(): (messages: number) => void {
   const isNoted = useRef(false);
   useEffect(() => perfMark('chat', 'mounted'), []);
   return useStableCallback((messages) => {
-    if (isNoted.current || messages === 0) return;
+    if (messages === 0) return;
+    noteChatStands();
+    if (isNoted.current) return;
     isNoted.current = true;
     perfMark('chat', 'messages-on-screen', messages);
     const elapsed = perfTakeElapsed('chat');

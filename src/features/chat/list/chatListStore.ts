@@ -3,10 +3,10 @@ import { create } from 'zustand';
 import { noteFirstChats } from '../../../database/dao/conversationPreviewsDao';
 import { listChatsWithoutPeer } from '../../../database/dao/conversationsDao';
 import type { ConversationPreview } from '../../../database/records';
-import { whenIdle } from '../../../platform/idle';
 import { useAuthStore } from '../../../services/authStore';
 import { onChatsChanged } from '../../../services/chatChanges';
 import { useChatLockStore } from '../../../services/chatLock';
+import { untilChatStands, whenCalm } from '../../../services/chatOpening';
 import { noteFirstFaces } from '../../../services/faces';
 import { onPeopleChanged } from '../../../services/peopleChanges';
 import { perfMark, perfMarkOnce } from '../../../services/perfLog';
@@ -216,6 +216,7 @@ const changed = new Set<string>();
 let isAllDue = false;
 
 const reload = coalesced(async () => {
+  await untilChatStands();
   const userId = signedInUserId();
   const due = isAllDue ? undefined : [...changed];
   isAllDue = false;
@@ -250,6 +251,7 @@ let refreshedAt = 0;
 /** Names, pictures and mutes may have changed without a word to this phone. */
 async function refreshNewest(userId: string): Promise<void> {
   refreshedAt = Date.now();
+  await untilChatStands();
   const newest = useChatListStore.getState().chats.slice(0, NEWEST);
   const direct = newest.filter(({ kind }) => kind === 'direct');
   await Promise.all([
@@ -283,7 +285,7 @@ export async function syncFromServer(userId: string): Promise<void> {
 
 async function begin(userId: string): Promise<void> {
   try {
-    await whenIdle();
+    await whenCalm();
     await show(userId);
     askWhoIsVerified();
     if (anyNamed(useChatListStore.getState().chats)) return;
