@@ -140,6 +140,32 @@ test('muted chats stay silent, and of locked ones nobody reads anything', async 
   await tray.toEqual([['Karim Aziz', newMessage, reply]]);
 });
 
+test('a worker that never answers holds up only what it was asked for', async () => {
+  const [{ page: amal }, { page: omar, username }] = await Promise.all([
+    openPhoneOf('Amal Haddad'),
+    openToldPhone('Omar Darwish'),
+  ]);
+  await findByUsername(amal, username, 'Omar Darwish');
+  await setHidden(omar, true);
+  const isAsked = omar.evaluate(
+    () =>
+      new Promise<void>((resolve) => {
+        const { prototype } = ServiceWorker;
+        const { postMessage } = prototype;
+        prototype.postMessage = () => {
+          prototype.postMessage = postMessage;
+          resolve();
+        };
+      }),
+  );
+  await write(amal, 'Hello');
+  await isAsked;
+  await write(amal, 'Are you there?');
+  await expect
+    .poll(() => trayOf(omar))
+    .toEqual([['Amal Haddad', 'Are you there?', 'Reply']]);
+});
+
 test('each account of a phone is told until it signs out', async () => {
   const [{ page: amal }, { page: omar, username }] = await Promise.all([
     openPhoneOf('Amal Haddad'),

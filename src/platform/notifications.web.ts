@@ -17,6 +17,8 @@ const PRESSED = 'pressed-notifications';
 const TAPPED = '';
 /** Later nobody expects any more that it opens something. */
 const TAP_LASTS_MS = 60_000;
+/** An earlier version of the worker never answers, and all pages would wait. */
+const ANSWER_WITHIN_MS = 5_000;
 
 /** What the worker knows of one. */
 type Held = {
@@ -55,7 +57,10 @@ async function startNewest(): Promise<ServiceWorkerRegistration> {
 }
 
 function worker(): Promise<ServiceWorkerRegistration> {
-  starting ??= startNewest();
+  starting ??= startNewest().catch((error: unknown) => {
+    starting = null;
+    throw error;
+  });
   return starting;
 }
 
@@ -74,12 +79,17 @@ type Order = { tag: string; title?: string; options?: Options };
 const order = together((orders: Order[]) =>
   inTurn(async ({ active }) => {
     const { port1: answers, port2 } = new MessageChannel();
-    const answer = new Promise<MessageEvent<string | null>>((resolve) => {
-      answers.onmessage = resolve;
+    const answer = new Promise<string | null>((resolve) => {
+      answers.onmessage = ({ data }: MessageEvent<string | null>) =>
+        resolve(data);
+      setTimeout(resolve, ANSWER_WITHIN_MS, 'The worker does not answer');
     });
     active?.postMessage(orders, [port2]);
-    const { data: failure } = await answer;
-    if (failure !== null) throw new Error(failure);
+    const failure = await answer;
+    if (failure === null) return;
+    // The next order looks for a newer one.
+    starting = null;
+    throw new Error(failure);
   }),
 );
 
