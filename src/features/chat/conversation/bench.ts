@@ -179,8 +179,9 @@ async function openBareChat(): Promise<void> {
   await pause(1_000);
 }
 
-test('a chat of 10,000 opens nearly as soon as bare rows', async () => {
+test('a chat of 10,000 opens nearly as soon as bare rows, and one further down soon after', async () => {
   const own: number[] = [];
+  const further: number[] = [];
   const bare: number[] = [];
   // In turns, so that the machine is as busy for both.
   for (let turn = 0; turn < 5; turn += 1) {
@@ -199,10 +200,19 @@ test('a chat of 10,000 opens nearly as soon as bare rows', async () => {
       own.push(await openChat(longChat()));
       await goBack();
     }
+    await page.mouse.move(180, 300);
+    // Each only once: the first of the list, and the last one, wait drawn.
+    for (let count = 0; count < 4; count += 1) {
+      const row = await scrollTo(`Person ${10 + turn * 4 + count}`);
+      further.push(await openChat(row));
+      await goBack();
+    }
     await phone.speedUp();
   }
   console.info(`tap to a chat: ${middleOf(own)} against ${middleOf(bare)} ms`);
   within('tap to a chat / bare rows', middleOf(own) / middleOf(bare), 2);
+  const later = middleOf(further) / middleOf(bare);
+  within('tap to one further down / bare rows', later, 4);
 });
 
 test('the first chat after a start opens nearly as soon as the first bare rows', async () => {
@@ -317,7 +327,7 @@ test('a chat opens at once', async () => {
     await goBack();
   }
   within('tap to messages, from memory', middleOf(known), 100, 'ms');
-  within('tap to messages, from the phone', middleOf(unknown), 250, 'ms');
+  within('tap to messages, further down', middleOf(unknown), 250, 'ms');
 });
 
 test('however many chats were opened, the next one opens as soon', async () => {
