@@ -100,8 +100,11 @@ test('whoever taps before everything has come gets there, also through a gap in 
   await expect.poll(wasAskedFirst).toBe(true);
 
   let arrive = () => {};
-  const held = new Promise<void>((resolve) => (arrive = resolve));
-  await page.route(rest, (route) => held.then(() => route.continue()));
+  const hold = async (files: RegExp) => {
+    const held = new Promise<void>((resolve) => (arrive = resolve));
+    await page.route(files, (route) => held.then(() => route.continue()));
+  };
+  await hold(rest);
   await page.goto(inject('appUrl'));
   await settings.click();
   await page.getByRole('progressbar').waitFor();
@@ -110,10 +113,12 @@ test('whoever taps before everything has come gets there, also through a gap in 
   await page.unroute(rest);
 
   await page.route(rest, (route) => route.abort());
+  await hold(/libsodium/);
   await page.goto(inject('appUrl'));
   await settings.click();
   await page.getByRole('button', { name: 'Try again' }).waitFor();
   await picture(page, 'start-rest-missing');
+  arrive();
   await page.unroute(rest);
   await appearance.waitFor();
 });

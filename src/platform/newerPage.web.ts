@@ -1,5 +1,8 @@
-/** Their names change with all that they load. */
-const SCRIPT = 'script[src*="/_expo/"]';
+/**
+ * The page's own, whose name changes with all that it loads. What it is just loading
+ * stands in the head.
+ */
+const SCRIPT = 'body > script[src*="/_expo/"]';
 
 const LIMIT_MS = 10_000;
 
