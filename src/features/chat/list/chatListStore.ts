@@ -145,9 +145,11 @@ export async function openChatList(userId: string): Promise<void> {
 
 /** No locked one may be prepared. */
 function openChats(): ConversationPreview[] {
-  const { locked } = useChatLockStore.getState();
+  const { loaded, locked } = useChatLockStore.getState();
   const { chats } = useChatListStore.getState();
-  return chats.filter(({ id, archivedAt }) => !archivedAt && !locked.has(id));
+  return chats.filter(
+    ({ id, archivedAt }) => loaded && !archivedAt && !locked.has(id),
+  );
 }
 
 let calm: ReturnType<typeof setTimeout> | undefined;
