@@ -14,6 +14,7 @@ import { processReceiptQueueOnce } from '../../sync/receiptQueue';
 import { acknowledgeDelivery } from '../../sync/receipts';
 import { storeReceivedMessages } from '../../sync/receivedMessages';
 import { readyAccount } from '../../sync/withoutScreens';
+import { coalescedEach } from '../../utils/coalesced';
 import { restInFront } from '../../utils/restInFront';
 import { handleCallPush, handleDecline } from './callPushes';
 import { tellOfReview } from './identityReview';
@@ -33,8 +34,8 @@ const TEXT_WITHIN_MS = 1_000;
 
 /** Between those that are told of together. */
 const REST_MS = 400;
-/** After so many, live events won't bring a message any more. */
-const LIVE_TURNS = 10;
+/** Live events are stored together in a burst, too. Later they bring nothing more. */
+const LIVE_TURNS = 6;
 
 const report = (what: string) => (error: unknown) =>
   console.warn(`[notify] Could not ${what}:`, error);
@@ -72,52 +73,77 @@ async function follow(data: unknown): Promise<void> {
 /** Messages come live, and a person sees in the list that they came. */
 const isFollowed = () => RealtimeManager.isInboxActive() && isAppInFront();
 
-/** By chat, the newest last. */
+/** What came in a burst, by chat. */
 const waiting = new Map<string, MessageData[]>();
-onSignOut(() => {
-  for (const records of waiting.values()) records.length = 0;
-});
+onSignOut(() => waiting.clear());
 
 let rest: Promise<void> | null = null;
 
-/** The first is told of at once, and what comes soon after it together. */
-async function ownTurn(): Promise<void> {
-  await rest;
+/** All who wait for it go on together. */
+function nextTurn(): Promise<void> {
   rest ??= restInFront(REST_MS).then(() => {
     rest = null;
   });
+  return rest;
 }
 
-/** The newest that this phone has. */
-async function newestHere(
-  records: MessageData[],
-): Promise<MessageData | undefined> {
-  const news = await Promise.all(
-    records.map((record) => readNewsOf(record).catch(() => null)),
+/** Those that this phone has, the newest first. */
+async function listHere(records: MessageData[]): Promise<MessageData[]> {
+  const all = await Promise.all(
+    records.map(async (record) => ({
+      record,
+      message: (await readNewsOf(record).catch(() => null))?.message,
+    })),
   );
-  return records.filter((_, index) => news[index]?.message).at(-1);
+  return all
+    .filter(({ message }) => message)
+    .sort((a, b) => (a.message!.createdAt < b.message!.createdAt ? 1 : -1))
+    .map(({ record }) => record);
+}
+
+function take(conversationId: string, records: MessageData[]): void {
+  const waits = waiting.get(conversationId) ?? [];
+  const left = waits.filter((one) => !records.includes(one));
+  if (left.length > 0) waiting.set(conversationId, left);
+  else waiting.delete(conversationId);
 }
 
 /**
  * Each notification takes time from what the person is looking at: only the newest
- * of a chat is told of, or the one before it where that was deleted meanwhile.
+ * is told of, or the one before it where that was deleted meanwhile.
  */
+const tellOfChat = coalescedEach(async (conversationId) => {
+  let turns = 0;
+  for (let all; (all = waiting.get(conversationId));) {
+    const here = await listHere(all);
+    turns += 1;
+    if (here.length === 0 && turns < LIVE_TURNS) {
+      await nextTurn();
+      continue;
+    }
+    const due = here.length > 0 ? here : all;
+    take(conversationId, due);
+    for (const one of due) if (await receiveMessage(one)) break;
+    turns = 0;
+  }
+});
+
+/** The first is told of at once, and what comes soon after it together. */
 async function tellInTurn(record: MessageData): Promise<void> {
   const { conversationId, messageId } = record;
   noteNamed(messageId);
-  const records = waiting.get(conversationId) ?? [];
-  waiting.set(conversationId, records);
-  records.push(record);
-  // In a burst, live events are stored together as well, and may come later.
-  let turns = rest ? LIVE_TURNS : 1;
-  while (records.includes(record)) {
-    await ownTurn();
-    turns -= 1;
-    const here = await newestHere([...records]);
-    const newest = here ?? (turns > 0 ? null : record);
-    const due = newest ? records.splice(0, records.indexOf(newest) + 1) : [];
-    for (const one of due.reverse()) if (await receiveMessage(one)) break;
+  const isFirst = rest === null;
+  const turn = nextTurn();
+  if (isFirst) {
+    await receiveMessage(record);
+    return;
   }
+  const others = waiting.get(conversationId) ?? [];
+  waiting.set(conversationId, [record, ...others]);
+  await turn;
+  // The burst may go on.
+  void nextTurn();
+  await tellOfChat(conversationId);
 }
 
 /** Says whether there is such a message. */
