@@ -78,6 +78,9 @@ export async function getConversationPreviews(
 ): Promise<ConversationPreview[]> {
   const now = serverNow().toISOString();
   const previews = await readPreviews(userId, now, chats);
+  // An open chat hides the whole list, and may itself ask for a part.
+  const pause = chats ? () => Promise.resolve() : untilChatStands;
+  await pause();
   await openKeysTogether(
     previews.flatMap(({ preview, lastMessage }) =>
       lastMessage && lastMessage.encryptionVersion > 0
@@ -87,8 +90,7 @@ export async function getConversationPreviews(
   ).catch(() => undefined); // Each is asked for once more.
   const opened = [];
   for await (const some of inSlices(chunksOf(previews, OPENED_AT_ONCE))) {
-    // An open chat hides the whole list, and may itself ask for a part.
-    if (!chats) await untilChatStands();
+    await pause();
     opened.push(...(await Promise.all(some.map(open))));
   }
   return opened;
