@@ -22,6 +22,14 @@ async function meet(name: string, owner: string): Promise<Writer> {
   return { ...writer, chat };
 }
 
+/** As a phone does: otherwise the server tells the owner's only a few seconds later. */
+async function write(writer: Writer, text: string): Promise<void> {
+  const { id } = await writer.write(writer.chat, text);
+  await writer.supabase.functions.invoke('push-notify', {
+    body: { kind: 'message', messageId: id },
+  });
+}
+
 /**
  * People who write to the owner of this phone, one after another, in even steps.
  * Each has a chat of their own.
@@ -37,11 +45,11 @@ export async function manyWriters(page: Page, count: number) {
     start(messagesASecond: number): () => Promise<number> {
       const since = performance.now();
       const seconds = () => (performance.now() - since) / 1_000;
-      const sent: Promise<number>[] = [];
+      const sent: Promise<void>[] = [];
       const timer = setInterval(() => {
         while (sent.length < seconds() * messagesASecond) {
           const writer = writers[sent.length % count]!;
-          sent.push(writer.send(writer.chat, `Message ${sent.length}`));
+          sent.push(write(writer, `Message ${sent.length}`));
         }
       }, 5);
       return async () => {

@@ -10,10 +10,12 @@ import {
 } from '../../../../e2e/phoneInUse';
 import { write } from '../../../../e2e/talk';
 import { atLeast, middleOf, within } from '../../../../test/measure';
+import { patience } from '../../../../test/patience.mts';
 
 const WRITERS = 50;
 const MESSAGES_A_SECOND = 50;
 const WATCHED_MS = 15_000;
+const TURNS = 3;
 
 /** Points a second: as quick as a finger throws a list. */
 const FLING = 8_000;
@@ -87,6 +89,19 @@ function watchList(): void {
     requestAnimationFrame(look);
   }
   requestAnimationFrame(look);
+}
+
+/** Runs in the page: the number of each chat's newest message in the tray. */
+async function newestTold(): Promise<number[]> {
+  const worker = await navigator.serviceWorker.ready;
+  const newest = new Map<string, number>();
+  for (const { data, body } of await worker.getNotifications()) {
+    const [, number] = /^Message (\d+)$/.exec(body) ?? [];
+    const { conversationId } = data.shown.request.content.data;
+    const known = newest.get(conversationId) ?? 0;
+    if (number) newest.set(conversationId, Math.max(known, Number(number)));
+  }
+  return [...newest.values()].sort((one, other) => one - other);
 }
 
 let phone: PhoneInUse;
@@ -163,10 +178,27 @@ test('the list stays smooth while many write', async () => {
   await pause(10_000);
   const missing = async () =>
     (await page.evaluate(missingFrames, WATCHED_MS)) * 100;
-  within('frames dropped when nothing comes', await missing(), 2, '%');
-  const stop = writers.start(MESSAGES_A_SECOND);
-  await pause(2_000);
+  const idle: number[] = [];
+  const busy: number[] = [];
+  const rates: number[] = [];
+  for (let turn = 0; turn < TURNS; turn += 1) {
+    idle.push(await missing());
+    const stop = writers.start(MESSAGES_A_SECOND);
+    await pause(2_000);
+    busy.push(await missing());
+    rates.push(await stop());
+    await pause(3_000);
+  }
+  within('frames dropped when nothing comes', middleOf(idle), 2, '%');
   const name = `… while ${MESSAGES_A_SECOND} messages a second come in`;
-  within(name, await missing(), 5, '%');
-  atLeast('messages a second', await stop(), MESSAGES_A_SECOND * 0.95, '');
+  within(name, middleOf(busy), 5, '%');
+  const least = MESSAGES_A_SECOND * 0.95;
+  atLeast('messages a second', middleOf(rates), least, '');
+  // The newest text of each chat comes into the tray.
+  await expect
+    .poll(async () => {
+      const newest = await page.evaluate(newestTold);
+      return newest.length === WRITERS && newest.at(-1)! - newest[0]!;
+    }, patience.expect.poll)
+    .toBe(WRITERS - 1);
 });
