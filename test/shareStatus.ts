@@ -11,7 +11,7 @@ type Shared = {
 
 /** With all contacts. Returns the status's id. */
 export async function shareStatus(
-  { id, client }: Person,
+  { id, client }: Pick<Person, 'id' | 'client'>,
   { kind, content = '', file = Buffer.from('A file'), overlays }: Shared,
 ): Promise<string> {
   const status = randomUUID();

@@ -10,7 +10,7 @@ import { moveIn } from '../signUp';
 
 const FRIENDS = 10;
 const IN_SIGHT = 8;
-const REQUESTS = 23;
+const REQUESTS = 24;
 /** By then a start has asked everything that can wait. */
 const START_MS = 25_000;
 

@@ -1,3 +1,4 @@
+import { getProfileAvatarsByIds } from '../../database/dao/profilesDao';
 import { getSeenStatusIds } from '../../database/dao/seenStatusesDao';
 import { t } from '../../i18n';
 import { answerOf } from '../../services/serverAnswer';
@@ -17,7 +18,7 @@ import {
   type StatusAuthor,
   withSeen,
 } from './status';
-import { getAvatars, getNames } from './statusPeople';
+import { getAvatars, getKnownNames, getNames } from './statusPeople';
 
 const MOST = 200;
 const MOST_WARMED = 4;
@@ -51,10 +52,13 @@ const statusRow = rowShape('status', {
   overlays: parseOverlays,
 });
 
-type Whose = { of: string } | { notOf: string };
+type Whose = { of: string } | { notOf: string } | 'everybody';
 
 /** The newest first. */
-async function readStatuses(whose: Whose): Promise<ListedStatus[]> {
+async function readStatuses(
+  whose: Whose,
+  namesOf = getNames,
+): Promise<ListedStatus[]> {
   const user = requireUserId();
   const lists = listed;
   requireConnection();
@@ -65,11 +69,13 @@ async function readStatuses(whose: Whose): Promise<ListedStatus[]> {
     )
     .order('created_at', { ascending: false })
     .limit(MOST);
-  const answer = await ('of' in whose
-    ? request.eq('author_id', whose.of)
-    : request.neq('author_id', whose.notOf));
+  const answer = await (whose === 'everybody'
+    ? request
+    : 'of' in whose
+      ? request.eq('author_id', whose.of)
+      : request.neq('author_id', whose.notOf));
   const rows = statusRow.readAll(answerOf(answer));
-  const names = await getNames(rows.map((row) => row.author_id));
+  const names = await namesOf(rows.map((row) => row.author_id));
   requireStill(user);
   const statuses = rows
     .map((row): ListedStatus => ({
@@ -93,7 +99,8 @@ async function readStatuses(whose: Whose): Promise<ListedStatus[]> {
 
 function keep(lists: Lists, whose: Whose, statuses: ListedStatus[]): void {
   const isAnswered = (authorId: string) =>
-    'of' in whose ? authorId === whose.of : authorId !== whose.notOf;
+    whose === 'everybody' ||
+    ('of' in whose ? authorId === whose.of : authorId !== whose.notOf);
   for (const authorId of [...lists.keys()])
     if (isAnswered(authorId)) lists.delete(authorId);
   for (const [authorId, theirs] of byAuthor(statuses))
@@ -159,16 +166,40 @@ export async function warmStatuses(authorIds: string[]): Promise<void> {
 }
 
 /** Everybody but this user, the author of the newest status first. */
-export async function getStatusAuthors(
+export const getStatusAuthors = async (
   userId: string,
+): Promise<StatusAuthor[]> =>
+  authorsOf(await readStatuses({ notOf: userId }), getAvatars);
+
+/**
+ * Both for whoever may look later, in one question: people are called and look as
+ * this phone knows them. Null when one answer doesn't hold all of it.
+ */
+export async function getFeedAhead(
+  userId: string,
+): Promise<{ mine: ListedStatus[]; authors: StatusAuthor[] } | null> {
+  const statuses = await readStatuses('everybody', getKnownNames);
+  if (statuses.length === MOST) return null;
+  const isMine = ({ authorId }: ListedStatus) => authorId === userId;
+  return {
+    mine: statuses.filter(isMine),
+    authors: await authorsOf(
+      statuses.filter((status) => !isMine(status)),
+      getProfileAvatarsByIds,
+    ),
+  };
+}
+
+async function authorsOf(
+  statuses: ListedStatus[],
+  avatarsOf: typeof getAvatars,
 ): Promise<StatusAuthor[]> {
-  const statuses = await readStatuses({ notOf: userId });
   const authors = byAuthor(statuses);
   const [seen, avatars] = await Promise.all([
     getSeenStatusIds(statuses.map(({ id }) => id)).catch(
       () => new Set<string>(),
     ),
-    getAvatars([...authors.keys()]),
+    avatarsOf([...authors.keys()]),
   ]);
   return liveAuthors(
     [...authors].map(([authorId, theirs]) => ({

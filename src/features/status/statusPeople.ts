@@ -5,16 +5,23 @@ import {
 import { resolveAvatarUrl } from '../../services/avatarLinks';
 import { peekFace } from '../../services/faces';
 import { signedInUserId } from '../../services/signedInUser';
-import { renewPeople } from '../../sync/people';
+import { meetPeople, renewPeople } from '../../sync/people';
+
+const namesAfter =
+  (learn: (userIds: string[]) => Promise<void>) =>
+  async (userIds: string[]): Promise<Map<string, string>> => {
+    const ids = [...new Set(userIds)];
+    await learn(ids.filter((id) => id !== signedInUserId()));
+    return getProfileNamesByIds(ids);
+  };
 
 /** As people are called on this phone. */
-export async function getNames(
-  userIds: string[],
-): Promise<Map<string, string>> {
-  const ids = [...new Set(userIds)];
-  await renewPeople(ids.filter((id) => id !== signedInUserId()));
-  return getProfileNamesByIds(ids);
-}
+export const getNames = namesAfter(renewPeople);
+
+/** The same, asking only for those whom this phone has not met. */
+export const getKnownNames = namesAfter(
+  (userIds) => meetPeople(userIds).catch(() => undefined), // Asked for again later.
+);
 
 /**
  * As stored, for a list that shows all of them. It would ask for their links a

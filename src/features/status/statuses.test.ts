@@ -143,6 +143,38 @@ test('what is kept is over after a day, also without a network, and goes with th
   await expect.poll(kept).toBeNull();
 });
 
+test.each([
+  ['needn’t ask', false],
+  ['asks for what has changed since', true],
+])(
+  'whoever first opens the tab finds its rows there, and %s',
+  async (_, hasChanged) => {
+    const { amal, omar } = await friends(hasChanged ? 'nour' : 'samir');
+    await shareStatus(omar, { kind: 'text', content: 'Good morning' });
+    await shareStatus(amal.person, { kind: 'text', content: 'My own' });
+    const { app } = amal;
+    const end = app.StatusService.init();
+    const questions = () =>
+      requests.filter((path) => path.endsWith('/statuses')).length;
+    const requests = noteRequests(amal);
+    const stop = app.awaitStatusFeed();
+    await expect.poll(app.useStatusFeed.getState).toMatchObject({
+      mine: [{ content: 'My own' }],
+      authors: [{ authorName: 'Omar', unseen: 1 }],
+      state: 'known',
+    });
+    stop();
+    expect(questions()).toBe(1);
+
+    if (hasChanged) app.statusesChanged();
+    app.followStatusFeed()();
+    // Waits for what was asked before, too.
+    await app.loadStatusFeed();
+    expect(questions()).toBe(hasChanged ? 5 : 3);
+    end();
+  },
+);
+
 test('each status leaves its author’s ring when it ends, also without a network', async () => {
   const { amal, omar } = await friends('zeina');
   const { app } = amal;
@@ -238,10 +270,10 @@ const makeFriends = (owner: string, count: number) =>
 test('a hundred people who share or have watched take six requests', async () => {
   const amal = await newPhoneOf('rima');
   const { app, userId } = amal;
-  const mine = await shareStatus(
-    { id: userId, client: app.supabase, phone: '', username: '' },
-    { kind: 'image', content: 'My own' },
-  );
+  const mine = await shareStatus(amal.person, {
+    kind: 'image',
+    content: 'My own',
+  });
   await makeFriends(userId, 100);
 
   let requests = noteRequests(amal);

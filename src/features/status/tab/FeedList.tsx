@@ -16,7 +16,12 @@ import { useTranslation } from '../../../i18n';
 import { layout, spacing } from '../../../theme/tokens';
 import { AuthorRow } from './AuthorRow';
 import { type FeedItem, feedItems, keyOfItem } from './feedItems';
-import { followStatusFeed, loadStatusFeed, useStatusFeed } from './feedStore';
+import {
+  awaitStatusFeed,
+  followStatusFeed,
+  loadStatusFeed,
+  useStatusFeed,
+} from './feedStore';
 import { OwnRow } from './OwnRow';
 
 type Props = { onAdd: () => void; onPrivacy: () => void };
@@ -75,7 +80,10 @@ export const FeedList = memo(function FeedList({ onAdd, onPrivacy }: Props) {
 /** By itself: the list would measure itself anew whenever a screen covers it. */
 function Following() {
   const isVisible = useScreenVisible();
-  useEffect(() => (isVisible ? followStatusFeed() : undefined), [isVisible]);
+  useEffect(
+    () => (isVisible ? followStatusFeed() : awaitStatusFeed()),
+    [isVisible],
+  );
   return null;
 }
 

@@ -1,28 +1,38 @@
 import { create } from 'zustand';
 
 import { getSeenStatusIds } from '../../../database/dao/seenStatusesDao';
+import { whenCalm } from '../../../services/chatOpening';
+import { RealtimeManager } from '../../../services/RealtimeManager';
 import { signedInUserId } from '../../../services/signedInUser';
 import { onSignOut } from '../../../services/signOutHooks';
+import { onStatusesChanged } from '../../../services/statusChanges';
 import { coalesced } from '../../../utils/coalesced';
 import { restInFront } from '../../../utils/restInFront';
 import { reuseItems } from '../../../utils/reuse';
 import {
   isLive,
   liveAuthors,
-  type Status,
+  type ListedStatus,
   type StatusAuthor,
   withSeen,
 } from '../status';
-import { getMyStatuses, getStatusAuthors, warmStatuses } from '../statusFeed';
+import {
+  getFeedAhead,
+  getMyStatuses,
+  getStatusAuthors,
+  warmStatuses,
+} from '../statusFeed';
 import { StatusService } from '../StatusService';
 
 const LOOK_EVERY_MS = 60_000;
 /** By then, no screen moves any more. */
 const CALM_MS = 400;
+/** By then, a start has asked for all that somebody waits for. */
+const AT_REST_MS = 2_000;
 
 export type StatusFeed = {
   /** The newest first. */
-  mine: Status[];
+  mine: ListedStatus[];
   /** The author of the newest status first. */
   authors: StatusAuthor[];
   /** What was there once stays, whatever becomes of the next load. */
@@ -34,12 +44,23 @@ const UNKNOWN: StatusFeed = { mine: [], authors: [], state: 'loading' };
 /** Outlives the screen: whoever comes back sees at once what was there. */
 export const useStatusFeed = create<StatusFeed>()(() => UNKNOWN);
 
-onSignOut(() => useStatusFeed.setState(UNKNOWN));
+/** What was asked for after the last of them is as the server has it. */
+let changes = 0;
+onStatusesChanged(() => {
+  changes += 1;
+});
+/** After how many changes it was asked for ahead, until somebody has looked. */
+let aheadAt: number | null = null;
 
-const idOf = ({ id }: Status) => id;
-const authorOf = ({ authorId }: StatusAuthor) => authorId;
+onSignOut(() => {
+  aheadAt = null;
+  useStatusFeed.setState(UNKNOWN);
+});
 
-function show(mine: Status[], authors: StatusAuthor[]): void {
+const idOf = ({ id }: ListedStatus) => id;
+const authorOf = ({ authorId }: Pick<ListedStatus, 'authorId'>) => authorId;
+
+function show(mine: ListedStatus[], authors: StatusAuthor[]): void {
   const shown = useStatusFeed.getState();
   useStatusFeed.setState({
     mine: reuseItems(shown.mine, mine, idOf),
@@ -71,8 +92,50 @@ export const loadStatusFeed = coalesced(async () => {
 
 async function warmOnceCalm(): Promise<void> {
   await restInFront(CALM_MS);
-  const { authors } = useStatusFeed.getState();
-  await warmStatuses(authors.filter(({ unseen }) => unseen > 0).map(authorOf));
+  const { mine, authors } = useStatusFeed.getState();
+  const unseen = authors.filter((author) => author.unseen > 0);
+  await Promise.all(
+    [mine.slice(0, 1), unseen].map((some) => warmStatuses(some.map(authorOf))),
+  );
+}
+
+const isUnknown = () => useStatusFeed.getState().state === 'loading';
+
+/** Never fails: whoever opens the tab asks as well then. */
+async function loadAhead(): Promise<void> {
+  await whenCalm();
+  const userId = signedInUserId();
+  if (userId === null || !isUnknown()) return;
+  const before = changes;
+  const feed = await getFeedAhead(userId).catch(() => null);
+  if (!feed || !isUnknown() || signedInUserId() !== userId) return;
+  show(feed.mine, feed.authors);
+  aheadAt = before;
+}
+
+/**
+ * Asks once after a start, so that whoever opens the tab finds its rows there. Only
+ * when the server tells of changes: before, what it said would not be known to hold.
+ * Returns what ends the waiting.
+ */
+export function awaitStatusFeed(): () => void {
+  if (!isUnknown()) return () => undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const stop = () => {
+    clearTimeout(timer);
+    unsubscribe();
+  };
+  function wait(): void {
+    clearTimeout(timer);
+    if (!RealtimeManager.isInboxActive()) return;
+    timer = setTimeout(() => {
+      stop();
+      void loadAhead();
+    }, AT_REST_MS);
+  }
+  const unsubscribe = StatusService.subscribe(wait);
+  wait();
+  return stop;
 }
 
 /** What was watched meanwhile moves at once, whenever the server answers. */
@@ -107,7 +170,8 @@ export function followStatusFeed(): () => void {
   dropOver();
   countSeen().catch(() => undefined); // The load counts them, too.
   const looking = setInterval(dropOver, LOOK_EVERY_MS);
-  void loadStatusFeed();
+  void (aheadAt === changes ? warmOnceCalm() : loadStatusFeed());
+  aheadAt = null;
   return () => {
     unsubscribe();
     clearInterval(looking);
