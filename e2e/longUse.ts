@@ -16,6 +16,10 @@ const WORDS =
     ' ',
   );
 const MINUTE_MS = 60_000;
+const DAY_MS = 24 * 60 * MINUTE_MS;
+
+const daysFromNow = (days: number) =>
+  new Date(Date.now() + days * DAY_MS).toISOString();
 
 function textOf(seed: number): string {
   const count = 1 + ((seed * 7) % 23);
@@ -290,6 +294,48 @@ export function giveTasks(
        FROM messages WHERE conversation_id = ? ORDER BY created_at DESC LIMIT ?`,
     )
     .run(conversationId, count);
+}
+
+/** Writes down tasks of one's own, some of which are overdue. */
+export function addTasks(
+  database: Database,
+  { open, done }: { open: number; done: number },
+): void {
+  const add = database.prepare(
+    `INSERT INTO todos (id, owner_id, assignee_id, title, done, due_at,
+       created_at, updated_at, completed_at, dirty)
+     SELECT ?, user_id, user_id, ?, ?, ?, ?, ?, ?, 0 FROM local_account_owner`,
+  );
+  database.exec('BEGIN');
+  for (let count = 0; count < open + done; count += 1) {
+    const isDone = count >= open;
+    const title = `Task ${count} ${'with some more words '.repeat(count % 6)}`;
+    const due = count % 3 === 0 ? null : daysFromNow((count % 40) - 3);
+    const at = daysFromNow(-count / 20);
+    add.run(
+      ...[randomUUID(), title, isDone ? 1 : 0, due],
+      ...[at, at, isDone ? at : null],
+    );
+  }
+  database.exec('COMMIT');
+}
+
+/** Notes calls with the people of `addYearsOfUse`. */
+export function addCalls(database: Database, count: number): void {
+  database
+    .prepare(
+      `INSERT INTO call_history (id, peer_user_id, peer_name, call_type,
+         direction, status, started_at, duration_seconds)
+       SELECT 'call ' || value, (SELECT id FROM profiles
+           WHERE username = 'person_' || (value % 50)), '',
+         iif(value % 3 = 0, 'video', 'audio'),
+         iif(value % 2 = 0, 'incoming', 'outgoing'),
+         iif(value % 8 = 0, 'missed', 'completed'),
+         strftime('%Y-%m-%dT%H:%M:%fZ', 'now', -8 * value || ' hours'),
+         40 * value
+       FROM json_each(?)`,
+    )
+    .run(JSON.stringify([...Array(count).keys()]));
 }
 
 /** Moves a long chat of another application into this one. */

@@ -16,6 +16,7 @@ import { Pressable } from '../../components/Pressable';
 import { Screen } from '../../components/Screen';
 import { SectionHeader } from '../../components/SectionHeader';
 import { StateView } from '../../components/StateView';
+import { useIsSettled } from '../../components/useIsSettled';
 import { usePullToRefresh } from '../../components/usePullToRefresh';
 import { useStableCallback } from '../../components/useStableCallback';
 import { useToday } from '../../components/useToday';
@@ -55,6 +56,9 @@ const FILTERS: Record<CallFilter, Words> = {
     message: 'noVideoMessage',
   },
 };
+
+/** In heights of the list: at first, only what can be seen is drawn. */
+const FIRST_WINDOW = 1;
 
 /** Whoever reads further down stays there; at the top a new call comes into view. */
 const STAYS = { minIndexForVisible: 0, autoscrollToTopThreshold: 10 };
@@ -125,6 +129,7 @@ function Calls({ filter, onSeeAll }: CallsProps) {
     callPerson(peerOf(call), call.callType),
   );
   const margin = useSheetMargin();
+  const isSettled = useIsSettled();
   const list = useRef<FlatList<ListedCall>>(null);
   useScrollToTop(list);
   useLayoutEffect(
@@ -158,6 +163,7 @@ function Calls({ filter, onSeeAll }: CallsProps) {
       data={calls}
       keyExtractor={keyOf}
       renderItem={renderItem}
+      windowSize={isSettled ? undefined : FIRST_WINDOW}
       maintainVisibleContentPosition={STAYS}
       refreshControl={refreshControl}
       ListHeaderComponent={

@@ -9,6 +9,7 @@ import { ListCell } from '../../components/ListCell';
 import { Pressable } from '../../components/Pressable';
 import { SectionHeader } from '../../components/SectionHeader';
 import { StateView } from '../../components/StateView';
+import { useIsSettled } from '../../components/useIsSettled';
 import { useScreenVisible } from '../../components/useScreenVisible';
 import { useStableCallback } from '../../components/useStableCallback';
 import { useToday } from '../../components/useToday';
@@ -50,6 +51,8 @@ const kindOf = ({ kind }: TodoItem) => kind;
 
 /** A quick finger passes this before the next rows are drawn. */
 const DRAWN_AHEAD = 900;
+/** As many rows as a phone shows; the list would draw them in twos. */
+const AT_ONCE = { initialDrawBatchSize: 8 };
 
 function defer(todo: Todo, choice: Deferral): void {
   haptics.selection();
@@ -82,6 +85,7 @@ export const TodoList = memo(function TodoList(props: Props) {
   const today = useToday();
   const [isUnfolded, setIsUnfolded] = useState(false);
   const items = useItems(filter, isUnfolded);
+  const [isSettled, setIsSettled] = useState(false);
   const list = useRef<FlashListRef<TodoItem>>(null);
   useScrollToTop(list);
   const margin = useSheetMargin();
@@ -127,7 +131,7 @@ export const TodoList = memo(function TodoList(props: Props) {
 
   return (
     <>
-      <Following today={today} />
+      <Following today={today} onSettled={setIsSettled} />
       <FlashList
         ref={list}
         testID="todo-list"
@@ -135,7 +139,8 @@ export const TodoList = memo(function TodoList(props: Props) {
         keyExtractor={keyOf}
         getItemType={kindOf}
         renderItem={renderItem}
-        drawDistance={DRAWN_AHEAD}
+        drawDistance={isSettled ? DRAWN_AHEAD : 0}
+        overrideProps={AT_ONCE}
         CellRendererComponent={ListCell}
         keyboardShouldPersistTaps="handled"
         // A browser takes the cursor away also when it scrolls to what is typed.
@@ -146,14 +151,23 @@ export const TodoList = memo(function TodoList(props: Props) {
   );
 });
 
+type FollowingProps = {
+  today: string;
+  onSettled: (isSettled: true) => void;
+};
+
 /** By itself: the list would measure itself anew whenever a screen covers it. */
-function Following({ today }: { today: string }) {
+function Following({ today, onSettled }: FollowingProps) {
   const isVisible = useScreenVisible();
+  const isSettled = useIsSettled();
   useEffect(() => {
-    if (!isVisible) return;
-    void loadTodos();
-    void syncTodos();
+    if (isSettled) onSettled(isSettled);
+  }, [isSettled, onSettled]);
+  useEffect(() => {
     const load = () => void loadTodos();
+    // The tab is drawn before somebody opens it, and has its rows by then.
+    if (isVisible || useShownTodos.getState().isLoading) load();
+    if (isVisible) void syncTodos();
     const stops = [watchTodos(load), onPeopleChanged(load)];
     return () => stops.forEach((stop) => stop());
   }, [isVisible, today]);

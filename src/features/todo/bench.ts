@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
+import { addTasks } from '../../../e2e/longUse';
 import { slowDown } from '../../../e2e/phone';
 import { editDatabase } from '../../../e2e/phoneDatabase';
 import { pause } from '../../../e2e/phoneInUse';
@@ -11,7 +12,6 @@ import { middleOf, within } from '../../../test/measure';
 
 const OPEN = 1_000;
 const DONE = 5_000;
-const DAY_MS = 86_400_000;
 const TICKS = 7;
 
 /** Points a second: as quick as a finger throws a list. */
@@ -25,27 +25,9 @@ beforeAll(async () => {
   close = application.close;
   page = await openPhoneOnDisk(application.url);
   await signUp(page, 'Amal Haddad');
-  await editDatabase(page, (database) => {
-    const add = database.prepare(
-      `INSERT INTO todos (id, owner_id, assignee_id, title, done, due_at,
-         created_at, updated_at, completed_at, dirty)
-       SELECT ?, user_id, user_id, ?, ?, ?, ?, ?, ?, 0 FROM local_account_owner`,
-    );
-    const from = (days: number) =>
-      new Date(Date.now() + days * DAY_MS).toISOString();
-    database.exec('BEGIN');
-    for (let count = 0; count < OPEN + DONE; count += 1) {
-      const isDone = count >= OPEN;
-      const title = `Task ${count} ${'with some more words '.repeat(count % 6)}`;
-      const due = count % 3 === 0 ? null : from((count % 40) - 3);
-      const at = from(-count / 20);
-      add.run(
-        ...[crypto.randomUUID(), title, isDone ? 1 : 0, due],
-        ...[at, at, isDone ? at : null],
-      );
-    }
-    database.exec('COMMIT');
-  });
+  await editDatabase(page, (database) =>
+    addTasks(database, { open: OPEN, done: DONE }),
+  );
   await page.getByRole('tab', { name: 'To-Do' }).click();
   await page.getByTestId('todo-row').first().waitFor();
   await pause(3_000);

@@ -1,21 +1,25 @@
-import { useEffect, useState } from 'react';
+import { useFocusEffect } from 'expo-router/react-navigation';
+import { useCallback, useRef, useState } from 'react';
 
 import { useAuthStore } from '../../services/authStore';
 import { isAppAdmin } from './identityVerification';
 
-/** Asked once for each person who signs in; false until the server says so. */
+/**
+ * Asked once for each person who signs in and opens the screen; false until the
+ * server says so.
+ */
 export function useIsAppAdmin(): boolean {
   const userId = useAuthStore((state) => state.profile?.id);
+  const asked = useRef<string>(undefined);
   const [adminId, setAdminId] = useState<string>();
-  useEffect(() => {
-    if (!userId) return;
-    let current = true;
-    void isAppAdmin().then((isAdmin) => {
-      if (current) setAdminId(isAdmin ? userId : undefined);
-    });
-    return () => {
-      current = false;
-    };
-  }, [userId]);
+  useFocusEffect(
+    useCallback(() => {
+      if (!userId || asked.current === userId) return;
+      asked.current = userId;
+      void isAppAdmin().then((isAdmin) => {
+        if (asked.current === userId) setAdminId(isAdmin ? userId : undefined);
+      });
+    }, [userId]),
+  );
   return userId !== undefined && adminId === userId;
 }
