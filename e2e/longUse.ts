@@ -331,7 +331,7 @@ export function addCalls(database: Database, count: number): void {
          iif(value % 3 = 0, 'video', 'audio'),
          iif(value % 2 = 0, 'incoming', 'outgoing'),
          iif(value % 8 = 0, 'missed', 'completed'),
-         strftime('%Y-%m-%dT%H:%M:%fZ', 'now', -8 * value || ' hours'),
+         strftime('%Y-%m-%dT%H:%M:%fZ', 'now', (-8 * value) || ' hours'),
          40 * value
        FROM json_each(?)`,
     )
