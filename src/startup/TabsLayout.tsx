@@ -1,12 +1,6 @@
 import { useIsFocused } from 'expo-router';
 import { TopTabs } from 'expo-router/js-top-tabs';
-import {
-  type ReactNode,
-  startTransition,
-  use,
-  useEffect,
-  useState,
-} from 'react';
+import { type ReactNode, use, useState } from 'react';
 import { Dimensions } from 'react-native';
 
 import { CanopyProvider, useCanopyInFront } from '../components/Canopy';
@@ -14,40 +8,18 @@ import { clipped } from '../components/clipped';
 import { InsideTabBarContext } from '../components/Screen';
 import { useSplitView } from '../components/splitView';
 import { TabBar, type TabBarProps } from '../components/TabBar';
-import { useStableCallback } from '../components/useStableCallback';
 import { useTranslation } from '../i18n';
 import { CoveredContext } from '../platform/coveredScreen';
 import { PageName } from '../platform/PageName';
 import { useTheme } from '../theme/ThemeProvider';
 import { useHasSignedInPart } from './useSignedInPart';
 
-type TabLayoutProps = {
-  route: { name: string };
-  options: { title?: string };
-  children: ReactNode;
-};
-
-/** By then, whoever has opened a tab sees all of it. */
-const AT_REST_MS = 1_000;
-
-type TabProps = {
-  title?: string;
-  /** Runs once the tab has been in front for a moment. */
-  onRest: () => void;
-  children: ReactNode;
-};
+type TabLayoutProps = { options: { title?: string }; children: ReactNode };
 
 /** What a tab has opened doesn't lie over another, to which a notification leads. */
-function Tab({ title, onRest, children }: TabProps) {
+function Tab({ title, children }: { title?: string; children: ReactNode }) {
   const isCovered = use(CoveredContext);
   const isInFront = useIsFocused();
-  const rest = useStableCallback(onRest);
-  useEffect(() => {
-    if (!isInFront) return;
-    // Whatever somebody does meanwhile comes first.
-    const timer = setTimeout(() => startTransition(rest), AT_REST_MS);
-    return () => clearTimeout(timer);
-  }, [isInFront, rest]);
   return (
     <CoveredContext value={isCovered || !isInFront}>
       <PageName title={title} />
@@ -64,7 +36,6 @@ export function TabsLayout() {
   const hasProgram = useHasSignedInPart();
   // Else all tabs are drawn a second time as soon as they have been measured.
   const [initialLayout] = useState(() => Dimensions.get('window'));
-  const [atRest, setAtRest] = useState<string>();
   useCanopyInFront(!split);
   return (
     <InsideTabBarContext.Provider value={true}>
@@ -73,22 +44,19 @@ export function TabsLayout() {
           style={clipped}
           tabBarPosition="bottom"
           initialLayout={initialLayout}
-          screenLayout={({ route, options, children }: TabLayoutProps) => (
-            <Tab title={options.title} onRest={() => setAtRest(route.name)}>
-              {children}
-            </Tab>
+          screenLayout={({ options, children }: TabLayoutProps) => (
+            <Tab title={options.title}>{children}</Tab>
           )}
           tabBar={(props: TabBarProps) => <TabBar {...props} />}
-          screenOptions={({ route }: Pick<TabLayoutProps, 'route'>) => ({
+          screenOptions={{
             lazy: true,
-            // Those beside a tab would keep whoever opens it waiting. Before the
-            // program is there, they would ask for it while the chats are drawn.
-            lazyPreloadDistance: hasProgram && route.name === atRest ? 1 : 0,
+            // Before, it would ask for the program while the chats are drawn.
+            lazyPreloadDistance: hasProgram ? 1 : 0,
             swipeEnabled: true,
             // A tap would lead past every tab between; a finger still moves them.
             animationEnabled: false,
             sceneStyle: { backgroundColor: theme.background },
-          })}
+          }}
         >
           <TopTabs.Screen
             name="chats"
