@@ -15,6 +15,12 @@ const usernameOf = (name: string, phone: string) =>
   `${name.split(' ')[0]?.toLowerCase()}.${phone.slice(-6)}`;
 
 /**
+ * When the phone last asked its owner to note their recovery code. Without a recent
+ * time, that dialog opens over whatever a scenario does after the first backup.
+ */
+export const CODE_REMINDER = 'secure:ovu_backup_code_reminded_at';
+
+/**
  * Opens the application on a new phone for somebody who signed up a moment ago and
  * closed it at once: that needs none of the screens before the chats.
  */
@@ -43,6 +49,7 @@ export async function moveIn(
     [`secure:sb-${project}-auth-token`]: JSON.stringify(data.session),
     'kv:ovu_server_url': server,
     'kv:ovu_fresh_sign_in': '1',
+    [CODE_REMINDER]: String(Date.now()),
   });
   await page.goto(address);
   await page.getByRole('tab').first().waitFor();
@@ -76,6 +83,10 @@ export async function signUp(
   await press('Continue');
   await press('Not now');
   await firstSeen.waitFor();
+  await page.evaluate(
+    (item) => localStorage.setItem(item, String(Date.now())),
+    CODE_REMINDER,
+  );
   return { phone: `+44${number}`, username };
 }
 
