@@ -40,11 +40,14 @@ export function newSchedule(post: (due: NewNotification) => Promise<void>) {
   }
 
   async function look(): Promise<void> {
-    await postDue().catch((error: unknown) => {
+    try {
+      await postDue();
+      wait();
+    } catch (error) {
       console.warn('[notify] Could not post what was due:', error);
-      isFollowed = false; // Until the next opening.
-    });
-    wait();
+      clearTimeout(timer);
+      timer = setTimeout(() => void look(), LONGEST_WAIT_MS);
+    }
   }
 
   return {
