@@ -52,6 +52,8 @@ export function RecoveryCodeReminder() {
       if (!(await shouldRemindRecoveryCode())) return;
       // A new phone asks for that instead.
       if ((await getBackupPassphrase()) !== null || !isWanted) return;
+      // They may have opened something meanwhile.
+      if (!isGoodMoment()) return wait();
       await noteRecoveryCodeReminder();
       showAlert(t('backup', 'saveCodeTitle'), t('backup', 'saveCodeBody'), [
         { text: t('backup', 'saveCodeLater'), style: 'cancel' },
