@@ -14,11 +14,18 @@ export const newNumber = (): string => String((lastNumber += 1));
 const usernameOf = (name: string, phone: string) =>
   `${name.split(' ')[0]?.toLowerCase()}.${phone.slice(-6)}`;
 
-/**
- * When the phone last asked its owner to note their recovery code. Without a recent
- * time, that dialog opens over whatever a scenario does after the first backup.
- */
+/** When the phone last asked its owner to note their recovery code. */
 export const CODE_REMINDER = 'secure:ovu_backup_code_reminded_at';
+
+/**
+ * Without a recent time, that dialog opens over whatever a scenario does after the
+ * first backup. Whoever moves in finds nothing of earlier people: only then it holds.
+ */
+const noteReminder = (page: Page) =>
+  page.evaluate((item) => {
+    const now = String(Date.now());
+    Object.assign(localStorage, { [item]: now, [`${item}_s1`]: now });
+  }, CODE_REMINDER);
 
 /**
  * Opens the application on a new phone for somebody who signed up a moment ago and
@@ -49,10 +56,10 @@ export async function moveIn(
     [`secure:sb-${project}-auth-token`]: JSON.stringify(data.session),
     'kv:ovu_server_url': server,
     'kv:ovu_fresh_sign_in': '1',
-    [CODE_REMINDER]: String(Date.now()),
   });
   await page.goto(address);
   await page.getByRole('tab').first().waitFor();
+  await noteReminder(page);
   return { phone, username };
 }
 
@@ -83,10 +90,7 @@ export async function signUp(
   await press('Continue');
   await press('Not now');
   await firstSeen.waitFor();
-  await page.evaluate(
-    (item) => localStorage.setItem(item, String(Date.now())),
-    CODE_REMINDER,
-  );
+  await noteReminder(page);
   return { phone: `+44${number}`, username };
 }
 

@@ -63,23 +63,19 @@ test('somebody is reminded of their own tasks while another account is open', as
   await button(page, 'Accounts').click();
   await page.getByTestId('accounts-add').click();
   await signUp(page, 'Omar at work');
-  // The next opening is two days later.
-  await page.addInitScript(() => {
-    if (!sessionStorage.getItem('isLater')) return;
-    sessionStorage.removeItem('isLater');
-    const { now } = Date;
-    Date.now = () => now() + 172_800_000;
+  // The next opening finds all of them due.
+  await page.evaluate(() => {
+    const item = 'kv:ovu_scheduled_notifications';
+    const all = JSON.parse(localStorage.getItem(item) ?? '[]') as object[];
+    const due = all.map((one) => ({ ...one, at: Date.now() }));
+    localStorage.setItem(item, JSON.stringify(due));
   });
-  await page.evaluate(() => sessionStorage.setItem('isLater', 'yes'));
   await page.goto(inject('appUrl'));
   const reminders = async () => (await trayOf(page)).sort();
   await expect.poll(reminders).toEqual([
     ['✅ To-Do', 'Paint the boat'],
     ['✅ To-Do', 'Water the figs'],
   ]);
-  await page.evaluate(() => {
-    Date.now = () => new Date().getTime();
-  });
   await press(page, 'Paint the boat');
   await task(page, 'Paint the boat, Tomorrow').waitFor();
 
