@@ -15,7 +15,7 @@ const usernameOf = (name: string, phone: string) =>
   `${name.split(' ')[0]?.toLowerCase()}.${phone.slice(-6)}`;
 
 /** When the phone last asked its owner to note their recovery code. */
-export const CODE_REMINDER = 'secure:ovu_backup_code_reminded_at';
+const CODE_REMINDER = 'secure:ovu_backup_code_reminded_at';
 
 /**
  * Without a recent time, that dialog opens over whatever a scenario does after the
@@ -26,6 +26,10 @@ const noteReminder = (page: Page) =>
     const now = String(Date.now());
     Object.assign(localStorage, { [item]: now, [`${item}_s1`]: now });
   }, CODE_REMINDER);
+
+/** From the next opening on they are reminded once they have a code. */
+export const forgetReminder = (page: Page) =>
+  page.evaluate((item) => localStorage.removeItem(item), CODE_REMINDER);
 
 /**
  * Opens the application on a new phone for somebody who signed up a moment ago and

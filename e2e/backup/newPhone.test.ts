@@ -6,7 +6,7 @@ import { runJob } from '../../test/runJob';
 import { clientOf } from '../clientOf';
 import { callByVoice } from '../calls/callers';
 import { openPhone, type PhoneSettings, picture, SMALL_PHONE } from '../phone';
-import { openPhoneOf, signIn } from '../signUp';
+import { forgetReminder, openPhoneOf, signIn } from '../signUp';
 import { button, choose, findByUsername, write } from '../talk';
 import {
   backUp,
@@ -102,6 +102,7 @@ test.each(phones)(
     const { client, id } = await clientOf(amal);
     const copies = client.storage.from('encrypted-backups').list(`${id}/media`);
     expect(await done(copies)).toHaveLength(1);
+    await forgetReminder(amal);
     await toChats(amal);
     const code = await noteCode(amal, words);
 
