@@ -7,7 +7,7 @@ import { layoutDirection } from '../platform/layoutDirection';
 import { PageName } from '../platform/PageName';
 import { RestsWhenCovered } from '../platform/RestsWhenCovered';
 import { useTheme } from '../theme/ThemeProvider';
-import { displayFont } from '../theme/tokens';
+import { displayFont, roomForDots } from '../theme/tokens';
 import { BelowCallPill } from './BelowCallPill';
 import { ScreenBoundary } from './ScreenBoundary';
 import { SignedInArea } from './SignedInArea';
@@ -39,6 +39,12 @@ const WITHOUT_HEADER = new Set([
   ...CALL_SCREENS,
   ...SEEN_THROUGH,
 ]);
+
+const headerTitle = {
+  fontSize: 18,
+  fontFamily: displayFont.bold,
+  ...roomForDots,
+};
 
 /** Whoever opens a chat says what it is called. */
 const nameIn = (params: object | undefined) =>
@@ -139,7 +145,7 @@ export function AppLayout() {
             ),
             headerStyle: { backgroundColor: theme.surface },
             headerTintColor: theme.textPrimary,
-            headerTitleStyle: { fontSize: 18, fontFamily: displayFont.bold },
+            headerTitleStyle: headerTitle,
             headerShadowVisible: false,
             contentStyle: { backgroundColor: theme.background },
             // New screens come in from where reading leads to.

@@ -129,6 +129,12 @@ export const letterSpacing = (amount: number): number =>
   ARABIC_LAYOUT ? 0 : amount;
 
 /**
+ * For one line in the display font: the dots of an Arabic ي hang lower than the
+ * font says, and would be cut off. Nothing else moves.
+ */
+export const roomForDots = { paddingBottom: 4, marginBottom: -4 };
+
+/**
  * For people's names, which may be in Arabic letters in any layout: the Latin
  * display font has none.
  */
@@ -142,6 +148,7 @@ export const nameStyle = (
     : {
         fontFamily: displayFont[font],
         letterSpacing: letterSpacing(spacing),
+        ...roomForDots,
       };
 
 export const typeStyles = {
