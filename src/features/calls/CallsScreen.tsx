@@ -132,10 +132,13 @@ function Calls({ filter, onSeeAll }: CallsProps) {
   const isSettled = useIsSettled();
   const list = useRef<FlatList<ListedCall>>(null);
   useScrollToTop(list);
-  useLayoutEffect(
-    () => list.current?.scrollToOffset({ offset: 0, animated: false }),
-    [filter],
-  );
+  const chosen = useRef(filter);
+  useLayoutEffect(() => {
+    // Also runs when the screen comes back into sight.
+    if (filter === chosen.current) return;
+    chosen.current = filter;
+    list.current?.scrollToOffset({ offset: 0, animated: false });
+  }, [filter]);
   // Calls that this phone wasn't there for stand in their chats.
   const { refreshControl } = usePullToRefresh(() =>
     catchUpAllConversations().catch(() => undefined),
