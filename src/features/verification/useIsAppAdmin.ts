@@ -1,6 +1,7 @@
 import { useFocusEffect } from 'expo-router/react-navigation';
 import { useCallback, useRef, useState } from 'react';
 
+import { whenIdle } from '../../platform/idle';
 import { useAuthStore } from '../../services/authStore';
 import { isAppAdmin } from './identityVerification';
 
@@ -16,9 +17,12 @@ export function useIsAppAdmin(): boolean {
     useCallback(() => {
       if (!userId || asked.current === userId) return;
       asked.current = userId;
-      void isAppAdmin().then((isAdmin) => {
-        if (asked.current === userId) setAdminId(isAdmin ? userId : undefined);
-      });
+      void whenIdle()
+        .then(isAppAdmin)
+        .then((isAdmin) => {
+          if (asked.current === userId)
+            setAdminId(isAdmin ? userId : undefined);
+        });
     }, [userId]),
   );
   return userId !== undefined && adminId === userId;
