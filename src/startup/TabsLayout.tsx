@@ -1,6 +1,12 @@
 import { useIsFocused } from 'expo-router';
 import { TopTabs } from 'expo-router/js-top-tabs';
-import { type ReactNode, use, useState } from 'react';
+import {
+  type ReactNode,
+  startTransition,
+  use,
+  useEffect,
+  useState,
+} from 'react';
 import { Dimensions } from 'react-native';
 
 import { CanopyProvider, useCanopyInFront } from '../components/Canopy';
@@ -11,19 +17,66 @@ import { TabBar, type TabBarProps } from '../components/TabBar';
 import { useTranslation } from '../i18n';
 import { CoveredContext } from '../platform/coveredScreen';
 import { PageName } from '../platform/PageName';
+import { RestsBeside } from '../platform/RestsBeside';
 import { useTheme } from '../theme/ThemeProvider';
 import { useHasSignedInPart } from './useSignedInPart';
 
-type TabLayoutProps = { options: { title?: string }; children: ReactNode };
+type TabLayoutProps = {
+  route: { key: string; name: string };
+  navigation: { getState: () => { index: number; routes: { key: string }[] } };
+  options: { title?: string };
+  children: ReactNode;
+};
+
+function distanceOf({ route, navigation }: TabLayoutProps): number {
+  const { index, routes } = navigation.getState();
+  return Math.abs(routes.findIndex(({ key }) => key === route.key) - index);
+}
+
+/** By then, whoever has opened a tab sees all of it. */
+const AT_REST_MS = 1_000;
+const OTHER_TABS = 4;
+
+/**
+ * How far from the tab in front others are drawn already, since those open in half
+ * the time: one step further at each rest, and none while a tab that was just opened
+ * draws itself.
+ */
+function useTabsAhead() {
+  // Without the program they would ask for it while the chats are drawn.
+  const hasProgram = useHasSignedInPart();
+  const [ahead, setAhead] = useState({ from: '', distance: 0 });
+  const aheadOf = (tab: string) =>
+    hasProgram && tab === ahead.from ? ahead.distance : 0;
+  const restOn = (tab: string) =>
+    hasProgram && ahead.distance < OTHER_TABS
+      ? () => setAhead({ from: tab, distance: aheadOf(tab) + 1 })
+      : undefined;
+  return { aheadOf, restOn };
+}
+
+type TabProps = {
+  title?: string;
+  distance: number;
+  /** Runs once the tab has been in front for a moment. */
+  onRest?: () => void;
+  children: ReactNode;
+};
 
 /** What a tab has opened doesn't lie over another, to which a notification leads. */
-function Tab({ title, children }: { title?: string; children: ReactNode }) {
+function Tab({ title, distance, onRest, children }: TabProps) {
   const isCovered = use(CoveredContext);
   const isInFront = useIsFocused();
+  useEffect(() => {
+    if (!isInFront || !onRest) return;
+    // Whatever somebody does meanwhile comes first.
+    const timer = setTimeout(() => startTransition(onRest), AT_REST_MS);
+    return () => clearTimeout(timer);
+  }, [isInFront, onRest]);
   return (
     <CoveredContext value={isCovered || !isInFront}>
       <PageName title={title} />
-      {children}
+      <RestsBeside distance={distance}>{children}</RestsBeside>
     </CoveredContext>
   );
 }
@@ -33,9 +86,9 @@ export function TabsLayout() {
   const theme = useTheme();
   const { t } = useTranslation();
   const { split } = useSplitView();
-  const hasProgram = useHasSignedInPart();
   // Else all tabs are drawn a second time as soon as they have been measured.
   const [initialLayout] = useState(() => Dimensions.get('window'));
+  const { aheadOf, restOn } = useTabsAhead();
   useCanopyInFront(!split);
   return (
     <InsideTabBarContext.Provider value={true}>
@@ -44,19 +97,24 @@ export function TabsLayout() {
           style={clipped}
           tabBarPosition="bottom"
           initialLayout={initialLayout}
-          screenLayout={({ options, children }: TabLayoutProps) => (
-            <Tab title={options.title}>{children}</Tab>
+          screenLayout={(tab: TabLayoutProps) => (
+            <Tab
+              title={tab.options.title}
+              distance={distanceOf(tab)}
+              onRest={restOn(tab.route.name)}
+            >
+              {tab.children}
+            </Tab>
           )}
           tabBar={(props: TabBarProps) => <TabBar {...props} />}
-          screenOptions={{
+          screenOptions={({ route }: Pick<TabLayoutProps, 'route'>) => ({
             lazy: true,
-            // Before, it would ask for the program while the chats are drawn.
-            lazyPreloadDistance: hasProgram ? 1 : 0,
+            lazyPreloadDistance: aheadOf(route.name),
             swipeEnabled: true,
             // A tap would lead past every tab between; a finger still moves them.
             animationEnabled: false,
             sceneStyle: { backgroundColor: theme.background },
-          }}
+          })}
         >
           <TopTabs.Screen
             name="chats"

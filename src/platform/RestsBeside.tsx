@@ -1,0 +1,10 @@
+import type { ReactNode } from 'react';
+
+export type RestsBesideProps = {
+  /** How many swipes away it is: none when it is in front. */
+  distance: number;
+  children: ReactNode;
+};
+
+/** A phone lays out nothing anew that only comes back into its place. */
+export const RestsBeside = ({ children }: RestsBesideProps) => children;
