@@ -203,3 +203,14 @@ test('a chat opens as it was left, or as it has changed since', async () => {
     isLoaded: true,
   });
 });
+
+test('a chat shows what comes while the list still reads it ahead', async () => {
+  const { id, write } = await chatOf(90);
+  app.chatsChanged([id]);
+  const reading = app.prefetchChat(id);
+  await write(1);
+  app.chatsChanged([id]);
+  const { store } = app.createMessageFeed(id);
+  await reading;
+  await expect.poll(() => store.getState().messages[0]?.content).toBe('91');
+});

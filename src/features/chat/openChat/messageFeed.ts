@@ -10,6 +10,7 @@ import {
   type NewestPage,
   reusePage,
 } from '../../../sync/chatPage';
+import { prefetchChat } from '../../../sync/chatWarmup';
 import {
   changesOf,
   getCachedChat,
@@ -191,12 +192,15 @@ export function createMessageFeed(
       await refresh();
     });
   else if (!known) {
-    // Whichever is first: what the list reads ahead, or this.
     whenCachedChat(conversationId, (page) => {
       if (!store.getState().isLoaded)
         publishNewest(page, { hasOlder: isFull(page) });
     });
-    void reload();
+    // The list may be reading it already, since the finger came down. What has changed
+    // meanwhile is read once more.
+    void prefetchChat(conversationId).then(() => {
+      if (!getCachedChat(conversationId)) void reload();
+    });
   }
 
   return {
