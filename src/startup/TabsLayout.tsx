@@ -76,7 +76,9 @@ function Tab({ title, distance, onRest, children }: TabProps) {
   return (
     <CoveredContext value={isCovered || !isInFront}>
       <PageName title={title} />
-      <RestsBeside distance={distance}>{children}</RestsBeside>
+      <RestsBeside distance={distance} isCovered={isCovered}>
+        {children}
+      </RestsBeside>
     </CoveredContext>
   );
 }
