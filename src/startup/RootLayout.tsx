@@ -11,6 +11,7 @@ import { ToastViewport } from '../components/Toast';
 import { isPageCovered } from '../components/useBackOverWindow';
 import { DirectionRoot } from '../platform/layoutDirection';
 import { splash } from '../platform/splash';
+import { noteTouches } from '../platform/stillness';
 import {
   installCrashReporter,
   setCurrentScreen,
@@ -66,7 +67,7 @@ export function RootLayout() {
   useEffect(() => setBaseNavigationBar(scheme !== 'dark'), [scheme]);
 
   return (
-    <GestureHandlerRootView style={styles.root}>
+    <GestureHandlerRootView style={styles.root} {...noteTouches}>
       <KeyboardProvider>
         <DirectionRoot>
           <ThemeProvider value={theme}>

@@ -18,6 +18,7 @@ import { useTranslation } from '../i18n';
 import { CoveredContext } from '../platform/coveredScreen';
 import { PageName } from '../platform/PageName';
 import { RestsBeside } from '../platform/RestsBeside';
+import { stillFor } from '../platform/stillness';
 import { useTheme } from '../theme/ThemeProvider';
 import { useHasSignedInPart } from './useSignedInPart';
 
@@ -69,8 +70,13 @@ function Tab({ title, distance, onRest, children }: TabProps) {
   const isInFront = useIsFocused();
   useEffect(() => {
     if (!isInFront || !onRest) return;
-    // Whatever somebody does meanwhile comes first.
-    const timer = setTimeout(() => startTransition(onRest), AT_REST_MS);
+    const look = () => {
+      // A list that is being moved would show gaps.
+      const left = AT_REST_MS - stillFor();
+      if (left > 0) timer = setTimeout(look, left);
+      else startTransition(onRest);
+    };
+    let timer = setTimeout(look, AT_REST_MS);
     return () => clearTimeout(timer);
   }, [isInFront, onRest]);
   return (
