@@ -157,12 +157,15 @@ test('a message draws the row of its chat and no other', async () => {
     const list = document.querySelector('[data-testid=chat-list]');
     list?.scrollTo(0, 0);
   });
+  // The chat that is drawn ahead has them, too.
+  const inList = (text: string) =>
+    page.getByTestId('chat-row').getByText(text, { exact: true });
   await write(phone.friend, 'One');
-  await page.getByText('One', { exact: true }).waitFor();
+  await inList('One').waitFor();
   await pause(3_000);
   await page.evaluate(() => void (listMeasures.redrawn = []));
   await write(phone.friend, 'Two');
-  await page.getByText('Two', { exact: true }).waitFor();
+  await inList('Two').waitFor();
   await pause(3_000);
   const redrawn = await page.evaluate(() => listMeasures.redrawn);
   expect(new Set(redrawn)).toEqual(new Set(['Omar Nasser']));
