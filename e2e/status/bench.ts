@@ -24,12 +24,13 @@ declare global {
 
 /** Runs in the page before the application. */
 function watchPhotos(): void {
+  const { width: empty } = document.createElement('canvas');
   const shown = () =>
     [
-      ...document.querySelectorAll<HTMLImageElement>(
-        '[aria-live] > :not([aria-hidden=true]) img',
+      ...document.querySelectorAll<HTMLCanvasElement>(
+        '[aria-live] > :not([aria-hidden=true]) canvas',
       ),
-    ].find(({ complete, naturalWidth }) => complete && naturalWidth > 0)?.src;
+    ].find(({ width }) => width !== empty);
   addEventListener(
     'click',
     ({ timeStamp }) => {
