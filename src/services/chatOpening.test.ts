@@ -3,11 +3,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setAppVisibility } from '../platform/appState.node';
 import { noteChatOpens, noteChatStands, untilChatStands } from './chatOpening';
 
+/** Longer than anything waits. Other timers may repeat for ever. */
+const pass = () => vi.advanceTimersByTimeAsync(2_000);
+
 beforeEach(() => {
   vi.useFakeTimers();
 });
 afterEach(async () => {
-  await vi.runAllTimersAsync();
+  await pass();
   vi.useRealTimers();
   setAppVisibility('active');
 });
@@ -17,7 +20,7 @@ async function waitOf(during: () => void = () => undefined): Promise<number> {
   const since = performance.now();
   const waited = untilChatStands().then(() => performance.now() - since);
   during();
-  await vi.runAllTimersAsync();
+  await pass();
   return waited;
 }
 
