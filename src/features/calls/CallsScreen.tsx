@@ -1,5 +1,5 @@
 import { useRouter, useScrollToTop } from 'expo-router';
-import { useCallback, useLayoutEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
 
 import { Button } from '../../components/Button';
@@ -132,11 +132,8 @@ function Calls({ filter, onSeeAll }: CallsProps) {
   const isSettled = useIsSettled();
   const list = useRef<FlatList<ListedCall>>(null);
   useScrollToTop(list);
-  const chosen = useRef(filter);
-  useLayoutEffect(() => {
-    // Also runs when the screen comes back into sight.
-    if (filter === chosen.current) return;
-    chosen.current = filter;
+  // Those of the layout also run when the screen comes back into sight.
+  useEffect(() => {
     list.current?.scrollToOffset({ offset: 0, animated: false });
   }, [filter]);
   // Calls that this phone wasn't there for stand in their chats.
