@@ -100,15 +100,17 @@ reset role;
 
 -- Changes a refresh token for a new one. A phone that never got the answer asks
 -- again with the old token and gets the same new one; up to four accounts on a
--- phone also refresh side by side, so an old token stays good for ten seconds.
+-- phone also refresh side by side, so an old token stays good for some seconds.
 -- After that it is a stolen one, and the whole session ends.
-create function local.renew_session(given text, fresh text)
+create function local.renew_session(given text, fresh text, reuse_seconds integer)
 returns table (token text, session_id uuid, refusal text) language plpgsql as $$
 declare
   old auth.refresh_tokens;
   active auth.refresh_tokens;
 begin
-  select t.* into old from auth.refresh_tokens t where t.token = given;
+  -- The hosted service knows its rows by an instance of zeros: others it can't read.
+  select t.* into old from auth.refresh_tokens t
+  where t.token = given and t.instance_id = '00000000-0000-0000-0000-000000000000';
   if not found then
     return query select null, null::uuid, 'refresh_token_not_found';
     return;
@@ -121,7 +123,7 @@ begin
       return query select active.token::text, active.session_id, null;
       return;
     end if;
-    if old.updated_at < now() - interval '10 seconds' then
+    if old.updated_at < now() - make_interval(secs => reuse_seconds) then
       update auth.refresh_tokens t set revoked = true
       where t.session_id = old.session_id;
       return query select null, null::uuid, 'refresh_token_already_used';
@@ -132,8 +134,21 @@ begin
   where t.id = old.id;
   update auth.sessions s set refreshed_at = now() where s.id = old.session_id;
   insert into auth.refresh_tokens
-    (token, user_id, session_id, parent, revoked, created_at, updated_at)
-  values (fresh, old.user_id, old.session_id, given, false, now(), now());
+    (instance_id, token, user_id, session_id, parent, revoked, created_at, updated_at)
+  values (
+    old.instance_id, fresh, old.user_id, old.session_id, given, false, now(), now()
+  );
   return query select fresh, old.session_id, null;
 end $$;
 grant usage on schema local to supabase_auth_admin;
+grant execute on function local.renew_session to supabase_auth_admin;
+
+-- The program closes what a session that has ended still listens to; see realtime.ts.
+create function local.note_ended_session() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform pg_notify('ended_sessions', '');
+  return null;
+end $$;
+create trigger note_ended_session after delete on auth.sessions
+  for each statement execute function local.note_ended_session();

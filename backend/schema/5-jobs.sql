@@ -52,6 +52,9 @@ begin
   return request_id;
 end $$;
 
+-- pg_cron notes every run here. The program doesn't, but a job clears it.
+create table cron.job_run_details (end_time timestamptz);
+
 -- Migrations ask for both, and find them empty: everything is here already.
 create extension pg_cron;
 create extension pg_net;
