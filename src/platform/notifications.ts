@@ -10,7 +10,6 @@ import type {
   ScheduledNotification,
   ShownNotification,
 } from './notifications.types';
-import { steadyClock } from './steadyClock';
 import { together } from './together';
 
 const IMPORTANCE = {
@@ -91,18 +90,14 @@ const responseOf = ({
   notification: shownOf(notification),
 });
 
-/**
- * The package forgets those whose time came while the phone was off. They count
- * until they are posted; what else is over was shown.
- */
+/** What is over was shown, unless the package still lists it. */
 async function listScheduledAsync(): Promise<ScheduledNotification[]> {
   const requests = await Expo.getAllScheduledNotificationsAsync();
   const waiting = new Set(requests.map(({ identifier }) => identifier));
   const now = Date.now();
-  const switchedOnAt = now - steadyClock.now();
   return keptNotifications.read().flatMap(({ notification, at }) => {
     const { identifier } = notification;
-    if (at > now || at < switchedOnAt || waiting.has(identifier))
+    if (at > now || waiting.has(identifier))
       return { ...notification, at: new Date(at) };
     keptNotifications.remove(identifier, at);
     return [];

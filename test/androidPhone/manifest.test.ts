@@ -311,6 +311,27 @@ test('every class that the own modules tell Android of is there', () => {
   }
 });
 
+test('overdue reminders are shown before the package for notifications forgets them', () => {
+  const filterOf = (folder: string, receiver: string) => {
+    const file = join(root, folder, 'android/src/main/AndroidManifest.xml');
+    const [, after = ''] = readFileSync(file, 'utf8').split(`"${receiver}"`);
+    return after.slice(0, after.indexOf('</intent-filter>'));
+  };
+  const actionsIn = (filter: string) => filter.match(/[\w.]+\.action\.\w+/g);
+  const own = filterOf(
+    'modules/ovu-call',
+    'app.wendral.reminders.OverdueReminders',
+  );
+  const theirs = filterOf(
+    'node_modules/expo-notifications',
+    '.service.NotificationsService',
+  );
+  expect(actionsIn(own)).toEqual(actionsIn(theirs));
+  // Who names none has 0, and comes first.
+  expect(own).not.toContain('priority');
+  expect(theirs).toContain('android:priority="-1"');
+});
+
 test('whatever is shared reaches the only screen, and no link to a file does', () => {
   const screens = ownManifests.flatMap(({ text }) => [
     ...text.matchAll(

@@ -33,6 +33,15 @@ const NOTE_PATTERNS = `(note) => {
   });
 }`;
 
+const SET_CLOCK_AHEAD = `(ms) => {
+  const { now } = Date;
+  Date.now = () => now() + ms;
+  globalThis.Date = new Proxy(Date, {
+    construct: (target, parts, made) =>
+      Reflect.construct(target, parts.length > 0 ? parts : [target.now()], made),
+  });
+}`;
+
 /** As the script calls it. */
 export type Call = (...values: unknown[]) => unknown;
 /** As it is written here: with the types that its caller is known to give. */
@@ -43,7 +52,7 @@ export type Native = (...values: never[]) => unknown;
  * It has its own Object, Array and Promise, so whatever a native answer holds is
  * made anew on the way in.
  */
-export function createRuntime() {
+export function createRuntime(clockAheadMs: number) {
   const context = vm.createContext();
   const inside = <T>(code: string): T => vm.runInContext(code, context) as T;
 
@@ -136,6 +145,7 @@ export function createRuntime() {
     native((text: string) => new TextEncoder().encode(text)),
   );
   inside<Call>(NOTE_PATTERNS)((pattern: string) => patterns.add(pattern));
+  inside<Call>(SET_CLOCK_AHEAD)(clockAheadMs);
 
   return {
     global: inside<Record<string, unknown>>('globalThis'),

@@ -73,14 +73,14 @@ export function startPhone(
   script: Script,
   { forTask = false, endsBehindCamera = false } = {},
 ) {
-  const runtime = createRuntime();
+  const system = systemOf(folder);
+  const runtime = createRuntime(system.aheadMs);
   const { global, give, safely, faults, atEnd } = runtime;
   const files = join(folder, 'files');
   const cache = join(folder, 'cache');
   for (const path of [files, cache]) mkdirSync(path, { recursive: true });
   const keyStoreWaits: string[] = [];
   const asked = nothingAsked();
-  const system = systemOf(folder);
   let inFront = !forTask;
   const isInFront = () => inFront;
 

@@ -44,6 +44,8 @@ export type NotificationSystem = {
   buttons: Map<string, { identifier: string }[]>;
   pushTasks: Set<string>;
   periodicTasks: Set<string>;
+  /** How much later it is on the phone than here. */
+  aheadMs: number;
 };
 
 export const newNotificationSystem = (): NotificationSystem => ({
@@ -54,22 +56,37 @@ export const newNotificationSystem = (): NotificationSystem => ({
   buttons: new Map(),
   pushTasks: new Set(),
   periodicTasks: new Set(),
+  aheadMs: 0,
 });
+
+const isOver = ({ request }: Shown, { aheadMs }: NotificationSystem) =>
+  (request.trigger.timestamp ?? 0) < Date.now() + aheadMs;
+
+/**
+ * The phone has restarted, and its owner unlocks it so much later: only now does
+ * anything of the application run. Its own Kotlin comes first, then the package,
+ * which forgets what is over.
+ */
+export function unlockAfter(
+  lockedMs: number,
+  system: NotificationSystem,
+): void {
+  system.aheadMs += lockedMs;
+  system.tray.clear();
+  for (const [identifier, shown] of system.alarms) {
+    if (!isOver(shown, system)) continue;
+    system.tray.set(identifier, shown);
+    system.alarms.delete(identifier);
+  }
+}
 
 /** How the packages for notifications and tasks behave, as their Kotlin says. */
 export function notifications(
-  {
-    deviceToken,
-    tray,
-    alarms,
-    channels,
-    buttons,
-    pushTasks,
-    periodicTasks,
-  }: NotificationSystem,
+  system: NotificationSystem,
   isInFront: () => boolean,
   emit: Emit,
 ) {
+  const { tray, alarms, channels, buttons, pushTasks, periodicTasks } = system;
   const asked = new Map<string, Shown>();
   const running = new Map<string, (result: unknown) => void>();
   let lastResponse: object | null = null;
@@ -94,7 +111,7 @@ export function notifications(
     };
     if (trigger.type !== 'date') later(() => receive(shown));
     // As after a start of the phone: what is over is forgotten.
-    else if ((trigger.timestamp ?? 0) < Date.now()) alarms.delete(identifier);
+    else if (isOver(shown, system)) alarms.delete(identifier);
     else alarms.set(identifier, shown);
     return identifier;
   }
@@ -183,7 +200,7 @@ export function notifications(
       },
     },
     ExpoPushTokenManager: {
-      functions: { getDevicePushToken: () => deviceToken },
+      functions: { getDevicePushToken: () => system.deviceToken },
     },
     NotificationsServerRegistrationModule: {
       functions: {

@@ -366,14 +366,12 @@ export const doors: Record<string, Door> = {
         sound: null,
       });
       let isWanted = false;
-      const start = () =>
-        notifications.setHandler(() => ({
-          banner: isWanted,
-          list: isWanted,
-          sound: false,
-          badge: false,
-        }));
-      start();
+      notifications.setHandler(() => ({
+        banner: isWanted,
+        list: isWanted,
+        sound: false,
+        badge: false,
+      }));
       const message = {
         identifier: 'message',
         title: 'Omar',
@@ -397,12 +395,6 @@ export const doors: Record<string, Door> = {
           new Date('2099-01-01T09:00:00Z'),
         );
       await notifications.cancelScheduledAsync('given up');
-      const overslept = { identifier: 'overslept', channel, title, body, data };
-      await notifications.scheduleAsync(overslept, new Date(0));
-      start();
-      while ((await notifications.listAsync()).length === 0)
-        await new Promise((resolve) => setTimeout(resolve, 20));
-      await notifications.dismissAsync('overslept');
       const scheduled = await notifications.listScheduledAsync();
       return [
         notifications.isAvailable,
