@@ -171,7 +171,7 @@ async function letGo(messageType: string) {
   }
   await runJob('expire stored media', url);
   await runJob('storage and media requests', url);
-  return { ...photo, people };
+  return { ...photo, group, people };
 }
 
 test('lets go of a file once nobody needs it, whatever ended that, and not before', async () => {
@@ -243,8 +243,8 @@ test('lets go of a file once nobody needs it, whatever ended that, and not befor
   expect(await kept()).toEqual([]);
 });
 
-test('asks nobody for years of files until one is wanted', async () => {
-  const { id, people } = await letGo('image');
+test('asks nobody for years of files until one is wanted, nor after that', async () => {
+  const { id, path, people } = await letGo('image');
   const [vera, zeina] = people as [Person, Person];
   await database.run(sql`
     update public.attachments set created_at = now() - interval '31 days'
@@ -264,13 +264,37 @@ test('asks nobody for years of files until one is wanted', async () => {
     return (await timesAsked(amal, id)) + (await timesAsked(zeina, id));
   };
   await done(vera.client.rpc('sync_messages', { cursors: [{ c, t: '' }] }));
+  const want = () =>
+    done(vera.client.rpc('miss_attachments', { ids: [id] }).select());
+  const pass = (time: string) =>
+    database.run(sql`
+      update private.attachment_needs set asked_at = asked_at - ${time}::interval
+      where attachment_id = ${id}`);
   expect(await asked()).toBe(0);
-  await done(vera.client.rpc('miss_attachments', { ids: [id] }).select());
+  await want();
   expect(await asked()).toBe(1);
+
+  // It comes back, and she doesn't fetch it for a month.
+  expect(await upload(zeina, path)).toBe('not refused');
+  await done(
+    zeina.client.rpc('restore_attachment_storage', { target_attachment: id }),
+  );
+  await pass('31 days');
+  await runJob('expire stored media', url);
+  await runJob('storage and media requests', url);
+  expect(await download(vera, path)).toBe('not found');
+  expect(await asked()).toBe(1);
+  await want();
+  expect(await asked()).toBe(2);
+
+  // The next one would be asked now.
+  await pass('2 hours');
+  await done(vera.client.rpc('leave_conversation', { target_conversation: c }));
+  expect(await asked()).toBe(2);
 });
 
 test('takes a file from somebody else where a wrong one was put back', async () => {
-  const { id, path, people } = await letGo('image');
+  const { id, path, group, people } = await letGo('image');
   const [vera, mallory] = people as [Person, Person];
   const complain = ({ client }: Person, wrong_path: string) =>
     done(
@@ -293,6 +317,13 @@ test('takes a file from somebody else where a wrong one was put back', async () 
 
   await complain(stranger, path);
   expect(await placeFor(amal)).toBeNull();
+  // While she is out of the group, nobody has to care.
+  await complain(vera, path);
+  const member = { group_id: group, member_id: vera.id };
+  await done(amal.client.rpc('remove_group_member', member));
+  await runJob('storage and media requests', url);
+  expect(await timesAsked(amal, id)).toBe(0);
+  await done(amal.client.rpc('add_group_member', member));
   await complain(vera, path);
   await runJob('storage and media requests', url);
   expect(await timesAsked(amal, id)).toBe(1);
