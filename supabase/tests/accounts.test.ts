@@ -107,7 +107,7 @@ test('lets nobody change how its owner gets in', async () => {
   expect(await refused(named.rpc('delete_own_account'))).toBe('not refused');
 });
 
-test('has one active phone at a time', async () => {
+test('has one active phone at a time, and few other devices', async () => {
   const [amal, stranger] = [
     await signUp('Amal', url),
     await signUp('Sami', url),
@@ -139,6 +139,22 @@ test('has one active phone at a time', async () => {
     'This device belongs to another account.',
   );
   expect(await active()).toEqual([true, false, true]);
+
+  // Everybody in her chats seals their keys for each of them.
+  const register = (...ids: string[]) =>
+    refused(
+      amal.client
+        .from('devices')
+        .upsert(ids.map((id) => ({ id, user_id: amal.id }))),
+    );
+  const others = Array.from({ length: 20 }, () => randomUUID());
+  const full = 'This account is in use on 20 devices already.';
+  expect(await register(...others)).toBe(full);
+  expect(await register(...others.slice(1))).toBe('not refused');
+  expect(await register(randomUUID())).toBe(full);
+  // Those that are known say so at every start.
+  expect(await register(first)).toBe('not refused');
+  expect(await claim(amal, randomUUID())).toBe('not refused');
 });
 
 test('takes an account’s words along when it ends, and leaves the chats', async () => {

@@ -403,6 +403,7 @@ test('lets nobody flood a large group, and keeps nobody from what matters', asyn
   const measured = [
     [() => post(group), 60],
     [() => change({ content: 'Sunset' }), 60],
+    [() => change({ content: 'ش'.repeat(20_000) }), 180],
     [react, 60],
     [react, 60],
     [() => call('update_group', { group_id: group, new_title: 'Port' }), 120],

@@ -270,6 +270,7 @@ test('stops what a blocked person writes to the blocker', async () => {
   const [lina, sami] = [await signUp('Lina'), await signUp('Sami')];
   const chat = await openChat(lina, sami);
   const { id } = await done(write(sami, chat));
+  const photo = await done(write(sami, chat, { message_type: 'image' }));
   await done(
     lina.client
       .from('blocked_users')
@@ -281,6 +282,16 @@ test('stops what a blocked person writes to the blocker', async () => {
     .update({ content: 'Answer me' })
     .eq('id', id);
   expect(await refused(edit)).toBe('42501');
+  // Its preview shows whatever he likes.
+  const file = sami.client.from('attachments').insert({
+    message_id: photo.id,
+    conversation_id: chat,
+    storage_bucket: 'chat-media',
+    storage_path: `${sami.id}/${chat}/photo.jpg`,
+    mime_type: 'image/jpeg',
+    byte_size: 7,
+  });
+  expect(await refused(file)).toBe('42501');
   const { id: from_lina } = await done(write(lina, chat));
   const words = { target_message: from_lina, target_emoji: 'Answer me' };
   const react = sami.client.rpc('toggle_message_reaction', words);

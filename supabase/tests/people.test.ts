@@ -143,6 +143,37 @@ test('finds people by name and by number', async () => {
       .insert({ blocker_id: amal.id, blocked_id: omar.id }),
   );
   expect(await search(amal.username)).toEqual([]);
+  expect(await phoneOf(amal.id)).toBeNull();
+});
+
+test('says so when somebody has ended their account', async () => {
+  const [{ id, client }, gone] = [await signUp('Amal'), await signUp('Omar')];
+  const room = await done<{ id: string }>(
+    client.rpc('create_call_room', {
+      target_conversation_id: null,
+      target_call_type: 'audio',
+      room_title: 'Call link',
+    }),
+  );
+  await done(gone.client.rpc('delete_own_account'));
+  // Lists on her phone may still show him.
+  const requests = {
+    keep: client
+      .from('contacts')
+      .insert({ owner_user_id: id, contact_user_id: gone.id }),
+    write: client.rpc('create_direct_conversation', { other_user: gone.id }),
+    ring: client.rpc('invite_to_call_room', {
+      target_room: room.id,
+      people: [gone.id],
+    }),
+    report: client
+      .from('user_reports')
+      .insert({ reported_user_id: gone.id, reason: 'spam' }),
+  };
+  for (const [name, request] of Object.entries(requests))
+    expect(await refused(request), name).toBe(
+      'This person is not here any more.',
+    );
 });
 
 test('gives every username to one account', async () => {

@@ -226,6 +226,11 @@ test('tells of a message once, also when its sender’s phone closes right after
   await database.run(sql`
     update public.messages set created_at = created_at - interval '1 hour'
     where id = ${old}`);
+  const to = `ExponentPushToken[${omar.id}]`;
+  const alert = [{ to, data: { recipientId: omar.id } }];
+  await database.run(sql`
+    insert into private.pending_pushes (pushes, created_at)
+    values (${alert}, now() - interval '25 hours')`);
   await makeDue();
   await sendOverdue();
   expect(await told()).toEqual([first, second, third]);
