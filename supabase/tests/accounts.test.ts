@@ -141,19 +141,26 @@ test('has one active phone at a time, and few other devices', async () => {
   expect(await active()).toEqual([true, false, true]);
 
   // Everybody in her chats seals their keys for each of them.
-  const register = (...ids: string[]) =>
+  const register = (ids: string[], client = amal.client) =>
     refused(
-      amal.client
+      client
         .from('devices')
         .upsert(ids.map((id) => ({ id, user_id: amal.id }))),
     );
-  const others = Array.from({ length: 20 }, () => randomUUID());
+  const browser = newClient(url);
+  await linkBrowser(browser, amal.client, url);
+  expect(await register([randomUUID()], browser)).toBe('not refused');
+  const others = Array.from({ length: 19 }, () => randomUUID());
   const full = 'This account is in use on 20 devices already.';
-  expect(await register(...others)).toBe(full);
-  expect(await register(...others.slice(1))).toBe('not refused');
-  expect(await register(randomUUID())).toBe(full);
+  expect(await register(others)).toBe(full);
+  expect(await register(others.slice(1))).toBe('not refused');
+  expect(await register([randomUUID()])).toBe(full);
+  // A browser that has signed out makes room.
+  await browser.auth.signOut({ scope: 'local' });
+  expect(await register([randomUUID()])).toBe('not refused');
+  expect(await register([randomUUID()])).toBe(full);
   // Those that are known say so at every start.
-  expect(await register(first)).toBe('not refused');
+  expect(await register([first])).toBe('not refused');
   expect(await claim(amal, randomUUID())).toBe('not refused');
 });
 
