@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { setTimeout as sleep } from 'node:timers/promises';
 
 import type { Native } from '../runtime';
 import type { Answers } from './answers';
@@ -28,6 +29,8 @@ type Shown = {
 
 type PressedButton = { actionIdentifier: string; userText?: string };
 
+/** So long after its start, a script gets what has waited for it. */
+const FLUSH_MS = 1_000;
 const TAP = 'expo.modules.notifications.actions.DEFAULT';
 const HANDS_MS = 5;
 /** Android refuses an application's further ones. */
@@ -131,8 +134,11 @@ export function notifications(
       later(() => show(shown));
   }
 
+  const flushed = sleep(FLUSH_MS);
+
   /** Resolves when the script says that it is done, with what came of each. */
   const runTasks = async (names: Set<string>, data: object = {}) => {
+    await flushed;
     const results: unknown[] = [];
     for (const taskName of names) {
       const result = await new Promise((resolve) => {

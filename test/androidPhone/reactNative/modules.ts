@@ -41,6 +41,7 @@ export function installNativeModules(
   emit: (event: string, value: object) => void,
   elements: Module,
   isInFront: () => boolean,
+  endTask: (id: number) => void,
 ): void {
   const { global, inside, native, faults, atEnd } = runtime;
   const pixels = {
@@ -115,6 +116,7 @@ export function installNativeModules(
       requestMultiplePermissions: async (names: string[]) =>
         Object.fromEntries(Array.from(names, (name) => [name, 'granted'])),
     },
+    HeadlessJsTaskSupport: { notifyTaskFinished: endTask },
     KeyboardObserver: events,
     Networking: events,
     BlobModule: constants({ BLOB_URI_SCHEME: 'content', BLOB_URI_HOST: '' }),
