@@ -379,6 +379,19 @@ test('a chat whose news take long holds up no other', async () => {
   await telling;
 });
 
+test('a phone that has lost its pushes says that something is new, while an account is there', async () => {
+  const hearOfLoss = () => omar.app.receive({ data: { kind: 'lost_pushes' } });
+  await hearOfLoss();
+  expect(await tray()).toEqual(['Wendral: New message']);
+  await lookAtPhone();
+  const { rememberAccount, forgetAccount, accountInSlot } = omar.app;
+  const account = accountInSlot('')!;
+  forgetAccount('');
+  await hearOfLoss();
+  expect(await tray()).toEqual([]);
+  rememberAccount(account);
+});
+
 test('each account’s notifications go when it is opened, and when it leaves all but who has it now', async () => {
   const post = (title: string, data: object) =>
     omar.app.notifications.postAsync({

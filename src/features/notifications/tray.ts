@@ -10,6 +10,7 @@ import {
 } from '../../services/pushRecords';
 import { signedInUserId } from '../../services/signedInUser';
 import { LOGIN_ALERT } from './loginAlert';
+import { LOST_PUSHES } from './lostPushes';
 
 export type Standing<Data extends PushRecord = PushRecord> = {
   shown: ShownNotification;
@@ -111,7 +112,9 @@ export async function clearTray(): Promise<void> {
     own.filter(
       ({ record }) =>
         isOfMessage(record) ||
-        ['call', 'missed_call', 'task'].includes(record.kind ?? ''),
+        ['call', 'missed_call', 'task', LOST_PUSHES].includes(
+          record.kind ?? '',
+        ),
     ),
   );
   await notifications.setBadgeAsync(ofOthers);
