@@ -80,7 +80,6 @@ export const notifications: Notifications = {
   async dismissAsync(identifier) {
     tray.delete(identifier);
   },
-  setBadgeAsync: async () => undefined,
   onResponse(listener) {
     listeners.add(listener);
     return () => listeners.delete(listener);

@@ -205,9 +205,6 @@ export const notifications: Notifications = {
   },
   listAsync,
   dismissAsync: (identifier) => Expo.dismissNotificationAsync(identifier),
-  async setBadgeAsync(count) {
-    await Expo.setBadgeCountAsync(count);
-  },
   onResponse(listener) {
     const subscription = Expo.addNotificationResponseReceivedListener(
       (response) => {

@@ -102,8 +102,6 @@ export interface Notifications {
   /** The whole tray, the other accounts' included. */
   listAsync(): Promise<ShownNotification[]>;
   dismissAsync(identifier: string): Promise<void>;
-  /** On the application's icon. */
-  setBadgeAsync(count: number): Promise<void>;
   /**
    * Taps and buttons that open the application, and others while it is in front,
    * which come to the task for pushes otherwise.

@@ -193,8 +193,6 @@ const inBrowser: Notifications = {
       (await tray.getNotifications()).map(({ data }) => (data as Held).shown),
     ),
   dismissAsync: (identifier) => order({ tag: identifier }),
-  // A page has no icon to put it on.
-  setBadgeAsync: async () => undefined,
   onResponse(listener) {
     listeners.add(listener);
     if (listeners.size === 1) hear(false);

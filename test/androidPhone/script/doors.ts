@@ -386,7 +386,6 @@ export const doors: Record<string, Door> = {
       await notifications.postAsync(message);
       const [shown] = await notifications.listAsync();
       await notifications.dismissAsync('message');
-      await notifications.setBadgeAsync(0);
       notifications.onResponse(() => undefined)();
       const { channel, title, body, data } = message;
       for (const identifier of ['given up', 'kept'])
