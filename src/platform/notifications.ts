@@ -7,6 +7,7 @@ import type {
   NewNotification,
   NotificationResponse,
   Notifications,
+  Presentation,
   ScheduledNotification,
   ShownNotification,
 } from './notifications.types';
@@ -125,6 +126,24 @@ const opening = new Set([Expo.DEFAULT_ACTION_IDENTIFIER]);
 const opensApp = ({ actionIdentifier }: Expo.NotificationResponse) =>
   opening.has(actionIdentifier);
 
+const showAll = () => ({ banner: true, list: true, sound: true, badge: true });
+let handler: (shown: ShownNotification) => Presentation = showAll;
+
+// The package shows nothing that nobody answers for while any screen is in front,
+// also that of a call which rings while the application is closed.
+Expo.setNotificationHandler({
+  async handleNotification(notification) {
+    const decide = AppState.currentState === 'active' ? handler : showAll;
+    const { banner, list, sound, badge } = decide(shownOf(notification));
+    return {
+      shouldShowBanner: banner,
+      shouldShowList: list,
+      shouldPlaySound: sound,
+      shouldSetBadge: badge,
+    };
+  },
+});
+
 export const notifications: Notifications = {
   isAvailable: !isRunningInExpoGo(),
   // Android's own count, which takes in one that it makes itself for all.
@@ -162,18 +181,8 @@ export const notifications: Notifications = {
       })),
     );
   },
-  setHandler(handler) {
-    Expo.setNotificationHandler({
-      async handleNotification(notification) {
-        const { banner, list, sound, badge } = handler(shownOf(notification));
-        return {
-          shouldShowBanner: banner,
-          shouldShowList: list,
-          shouldPlaySound: sound,
-          shouldSetBadge: badge,
-        };
-      },
-    });
+  setHandler(next) {
+    handler = next;
     setAlarmsAgain().catch((error: unknown) =>
       console.warn('[notify] Could not set the alarms again:', error),
     );

@@ -117,6 +117,7 @@ export function startPhone(
   const keyStoreWaits: string[] = [];
   const asked = nothingAsked();
   let inFront = !forTask;
+  let callRings = false;
   const isInFront = () => inFront;
 
   let slept = 0;
@@ -131,7 +132,12 @@ export function startPhone(
   installNativeModules(runtime, emit, screen.elements, isInFront, tasks.end);
   const make = (path: string) =>
     runtime.inside<Call>(`(...values) => new expo.modules.${path}(...values)`);
-  const told = notifications(system, isInFront, (...event) => tell(...event));
+  const told = notifications(
+    system,
+    // The package asks for any screen of the application.
+    () => inFront || callRings,
+    (...event) => tell(...event),
+  );
   const window = ownWindow();
   const shared = shares((...event) => tell(...event));
   const tell = installExpoModules(runtime, {
@@ -206,6 +212,10 @@ export function startPhone(
     drawing,
     system,
     receivePush,
+    /** Somebody calls while the application is closed, until they give up. */
+    letCallRing(rings: boolean) {
+      callRings = rings;
+    },
     runPeriodicTasks: () => tasks.during(told.runPeriodicTasks()),
     press: (...pressed: Parameters<typeof told.press>) =>
       tasks.during(told.press(...pressed)),
