@@ -34,6 +34,8 @@ import { type AndroidPhone, startPhone } from './startPhone';
 
 /** Longer than the pauses between any two looks of the queues. */
 const QUIET_MS = 2_500;
+/** Messages that come at once. */
+const BURST = 40;
 /** The application's own, by their names. */
 const components = readdirSync(join(root, 'src'), { recursive: true })
   .map((path) => /(\w+)\.tsx$/.exec(String(path))?.[1] ?? '')
@@ -438,6 +440,21 @@ test('a closed phone tells who writes, sends answers and keys, backs up, and ope
   await vi.waitUntil(async () =>
     (await again.texts(chat)).includes('Now I am'),
   );
+
+  // While the phone rings, and more than it lets an application change at once.
+  alone.letCallRing(true);
+  const push = await pushOf(again, 'First of many');
+  const burst = [push.messageId];
+  while (burst.length < BURST) burst.push(await again.send(chat, 'More'));
+  await Promise.all(
+    burst.map((messageId) => alone.receivePush({ ...push, messageId })),
+  );
+  expect(shown().map(({ content }) => content.body)).toContain(
+    `+${BURST - 5} more messages`,
+  );
+  alone.letCallRing(false);
+  alone.system.tray.clear();
+
   await alone.receivePush(await pushOf(again, 'Come to the window'));
   const succeeded = 1;
   expect(await alone.runPeriodicTasks()).toEqual([succeeded]);

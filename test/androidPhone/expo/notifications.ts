@@ -35,11 +35,30 @@ const TAP = 'expo.modules.notifications.actions.DEFAULT';
 const HANDS_MS = 5;
 /** Android refuses an application's further ones. */
 const MOST = 25;
+/** It throws away quicker changes of what is there, but nothing new. */
+const MOST_CHANGES_A_SECOND = 5;
+
+/** As Android estimates how quickly an application posts, in seconds. */
+function newPace() {
+  let between = 1_000;
+  let last: number | null = null;
+  const next = (now: number) =>
+    last === null ? between : 0.7 * between + 0.3 * (now - last);
+  return {
+    isQuick: () => 1 / next(performance.now() / 1_000) > MOST_CHANGES_A_SECOND,
+    step() {
+      const now = performance.now() / 1_000;
+      between = next(now);
+      last = now;
+    },
+  };
+}
 
 /** What the system keeps for an application, also while that is closed. */
 export type NotificationSystem = {
   deviceToken: string;
   tray: Map<string, Shown>;
+  pace: ReturnType<typeof newPace>;
   /** What waits for its time. */
   alarms: Map<string, Shown>;
   /** By their names in the settings. */
@@ -54,6 +73,7 @@ export type NotificationSystem = {
 export const newNotificationSystem = (): NotificationSystem => ({
   deviceToken: randomUUID(),
   tray: new Map(),
+  pace: newPace(),
   alarms: new Map(),
   channels: new Map(),
   buttons: new Map(),
@@ -89,14 +109,17 @@ export function notifications(
   isInFront: () => boolean,
   emit: Emit,
 ) {
-  const { tray, alarms, channels, buttons, pushTasks, periodicTasks } = system;
+  const { tray, pace, alarms, channels, buttons, pushTasks, periodicTasks } =
+    system;
   const asked = new Map<string, Shown>();
   const running = new Map<string, (result: unknown) => void>();
   let lastResponse: object | null = null;
 
   function show(shown: Shown): void {
     const { identifier } = shown.request;
-    if (tray.has(identifier) || tray.size < MOST) tray.set(identifier, shown);
+    if (tray.has(identifier) ? pace.isQuick() : tray.size >= MOST) return;
+    pace.step();
+    tray.set(identifier, shown);
   }
 
   /** Hands it from one part of the system to the next, as each does. */
