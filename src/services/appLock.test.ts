@@ -202,6 +202,17 @@ describe('whoever comes back', () => {
     expect(await leaveWhile(() => sleep(10 * MINUTE))).toBe(true);
   });
 
+  test('from a window of the system that never answers is asked the next time', async () => {
+    void app.withAppLockHeld(() => new Promise(() => undefined));
+    expect(await leaveWhile(() => sleep(10 * MINUTE))).toBe(false);
+    // They chose once more.
+    vi.advanceTimersByTime(2_000);
+    expect(await leaveWhile(() => sleep(10 * MINUTE))).toBe(false);
+    vi.advanceTimersByTime(3_000);
+    expect(reasons).toBe(0);
+    expect(await leaveWhile(() => sleep(10 * MINUTE))).toBe(true);
+  });
+
   test('for a call finds open only what was open when it came', async () => {
     const stopCalls = app.startCalls('amal');
     const peer = {
