@@ -5,7 +5,7 @@ import { onPageLeave } from '../platform/pageLeave';
 import type { LastingChannel } from '../services/lastingChannel';
 import { RealtimeManager } from '../services/RealtimeManager';
 import { coalesced } from '../utils/coalesced';
-import { retryDelay } from '../utils/retryDelay';
+import { pauseAfter, retryDelay } from '../utils/retryDelay';
 import { within } from '../utils/within';
 import { isOfCall, nextDeadline, step } from './callMachine';
 import type { CallSignal } from './callSignals';
@@ -93,6 +93,10 @@ export class CallEngine {
     clearTimeout(this.alarm);
   }
 
+  get hasStarted(): boolean {
+    return this.state !== null;
+  }
+
   get media(): CallMedia | null {
     return this.work.media;
   }
@@ -115,15 +119,31 @@ export class CallEngine {
   }
 
   /** Rings for the one that is named, or the newest. True when it rings now. */
-  async recover(callId: string | null, { show = true } = {}): Promise<boolean> {
+  async recover(
+    callId: string | null,
+    { show = true, tries = 1 } = {},
+  ): Promise<boolean> {
     const userId = this.state?.userId;
     if (userId && !this.call) {
-      const invitation = await findInvitation(userId, callId).catch(() => null);
+      const invitation = await this.find(userId, callId, tries);
       if (invitation && this.state?.userId === userId && !this.call)
         this.take({ type: 'found', invitation, show });
     }
     const { call } = this;
     return call?.stage === 'ringing' && (callId ?? call.callId) === call.callId;
+  }
+
+  /** Null also when the line is too bad to tell. */
+  private async find(userId: string, callId: string | null, tries: number) {
+    for (let failures = 0; failures < tries && !this.call; failures += 1) {
+      if (failures > 0) await pauseAfter(failures - 1);
+      try {
+        return await findInvitation(userId, callId);
+      } catch {
+        // Tried again, if at all.
+      }
+    }
+    return null;
   }
 
   async recoverMissed(): Promise<number> {

@@ -306,6 +306,19 @@ test('a phone rings for a call that came while it had no network', async () => {
   await until(omar, 'idle');
 });
 
+test('whoever answered before the application ran waits on a bad line for their call', async () => {
+  omar.engine.stop();
+  amal.ring(omar.phone);
+  const callId = await vi.waitUntil(() => amal.call().callId);
+  let failures = 2;
+  omar.phone.setFate((url) =>
+    url.includes('/call_invitations') && failures-- > 0 ? 'is lost' : 'arrives',
+  );
+  omar.engine.start(omar.phone.userId);
+  expect(await omar.engine.recover(callId, { tries: 3 })).toBe(true);
+  omar.phone.setFate(() => 'arrives');
+});
+
 test('a call declined in a notification never had to reach the application', async () => {
   omar.engine.stop();
   amal.ring(omar.phone);

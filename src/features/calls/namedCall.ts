@@ -18,6 +18,24 @@ export function isPresentCall({ conversationId, invitationId }: NamedCall) {
     : callId === invitationId;
 }
 
+/** By the last of them the caller has given up. */
+const TRIES = 5;
+
+/** Until it rings here, by whatever way it comes, or is known to be over. */
+async function bringCall(call: NamedCall): Promise<void> {
+  await CallManager.untilStarted();
+  let stop: (() => void) | undefined;
+  const isThere = new Promise<void>((resolve) => {
+    stop = useCallStore.subscribe(() => {
+      if (isPresentCall(call)) resolve();
+    });
+  });
+  const { invitationId } = call;
+  const recovery = { navigate: false, invitationId, tries: TRIES };
+  await Promise.race([isThere, CallManager.recoverPendingInvitation(recovery)]);
+  stop?.();
+}
+
 /**
  * Shows the call, or answers it, also where it has reached this phone only through
  * the server so far. False when there is none any more.
@@ -26,13 +44,7 @@ export async function followCall(
   call: NamedCall,
   { answers, replace }: { answers: boolean; replace?: boolean },
 ): Promise<boolean> {
-  const { invitationId } = call;
-  if (!isPresentCall(call))
-    await CallManager.recoverPendingInvitation({
-      navigate: false,
-      invitationId,
-    });
-  // Or it came by itself meanwhile.
+  if (!isPresentCall(call)) await bringCall(call);
   if (!isPresentCall(call)) return false;
   const present = useCallStore.getState();
   const canAnswer = answers && isUnanswered(present);
