@@ -5,30 +5,24 @@ import { within } from '../utils/within';
 /** Nothing that hangs may keep anybody in the wrong account. */
 const CLOSE_LIMIT_MS = 3_000;
 
-/** Under this the phone keeps how it ended last. One look, since a start waits for it. */
-const ENDED_KEY = 'ovu_restarted';
-const RESTARTED = '1';
-const BROKEN = 'error';
+/** The phone keeps this after an error. One look, since a start waits for it. */
+const BROKEN_KEY = 'ovu_broken';
 
 /** A full disk keeps nobody from starting, and nobody in the wrong account. */
-function noteEnd(how: string | null): void {
+function noteBroken(isBroken: boolean): void {
   try {
-    if (how === null) keyValueStore.removeItem(ENDED_KEY);
-    else keyValueStore.setItem(ENDED_KEY, how);
+    if (isBroken) keyValueStore.setItem(BROKEN_KEY, '1');
+    else keyValueStore.removeItem(BROKEN_KEY);
   } catch (error) {
     console.warn('[restart] Could not note how the application ends:', error);
   }
 }
 
-const ended = keyValueStore.getItem(ENDED_KEY);
-if (ended !== null) noteEnd(null);
-
-/** Android then hands over once more the link that had started the application. */
-export const isRestarted = ended === RESTARTED;
 /** An error ended it. */
-export const isAfterError = ended === BROKEN;
+export const isAfterError = keyValueStore.getItem(BROKEN_KEY) !== null;
+if (isAfterError) noteBroken(false);
 
-export const noteErrorEnd = (): void => noteEnd(BROKEN);
+export const noteErrorEnd = (): void => noteBroken(true);
 
 const closers: (() => Promise<void>)[] = [];
 
@@ -43,6 +37,6 @@ export async function restartApp(): Promise<void> {
     CLOSE_LIMIT_MS,
     Promise.allSettled(closers.map((close) => close())),
   );
-  noteEnd(RESTARTED);
+  noteBroken(false);
   await restartRuntime();
 }

@@ -20,6 +20,7 @@ const app = await phone.start(async () => ({
   ...(await import('../platform/updateService.node')),
   ...(await import('../startup/badTimeToRestart')),
   ...(await import('../startup/incomingLinks')),
+  ...(await import('../startup/startupStore')),
   ...(await import('../store/shareStore')),
 }));
 
@@ -51,7 +52,8 @@ test.each([
 ])('%s is for the test channel: %s', async (path, isForTests) => {
   expect(app.isTestUpdatesPath(path)).toBe(isForTests);
   // Such a link opens nothing, and without the code it changes nothing.
-  const opened = app.redirectSystemPath({ path, initial: false });
+  app.useStartupStore.setState({ hasScreens: true });
+  const opened = await app.redirectSystemPath({ path, initial: false });
   expect(opened).toBe(isForTests ? null : path);
   expect(await app.handleTestUpdatesLink(path)).toBe(false);
 });

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 
 import { newPhone } from '../../test/phone';
 
@@ -9,7 +9,7 @@ const start = async (userId: string | null) => {
     ...(await import('./incomingLinks')),
     ...(await import('../services/accountSlots')),
     ...(await import('../services/authStore')),
-    ...(await import('../services/restartApp')),
+    ...(await import('../platform/openingLink')),
   }));
   const signIn = (id: string | null) =>
     app.useAuthStore.setState({
@@ -57,18 +57,15 @@ test('a link is for whoever comes, once, unless somebody was signed in', async (
   const link = { path: 'ovuwendral://u/omar', initial: true };
   const wish = { type: 'open_link', path: '/u/omar' };
   app.signIn(null);
-  app.redirectSystemPath(link);
+  await app.redirectSystemPath(link);
   app.signIn('sara');
   expect(app.takeAwaited()).toEqual({ ...wish, userId: null });
 
   // The system hands it over again.
-  await app.restartApp();
   const restarted = await start('omar');
-  expect(restarted.redirectSystemPath(link)).toBe('/');
+  vi.spyOn(restarted.openingLink, 'take').mockReturnValueOnce(null);
+  expect(await restarted.redirectSystemPath(link)).toBe('/');
   expect(restarted.takeAwaited()).toBeNull();
-  // The screens were taken down since, and another link brings them back.
-  restarted.redirectSystemPath({ path: 'ovuwendral://u/lina', initial: true });
-  expect(restarted.takeAwaited()).toMatchObject({ path: '/u/lina' });
 
   const next = await start('amal');
   next.rememberAccount({
@@ -79,7 +76,7 @@ test('a link is for whoever comes, once, unless somebody was signed in', async (
     avatarUrl: null,
     phone: null,
   });
-  next.redirectSystemPath(link);
+  await next.redirectSystemPath(link);
   next.signIn('sara');
   expect(next.takeAwaited()).toBeNull();
 });

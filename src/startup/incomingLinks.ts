@@ -1,10 +1,11 @@
+import { openingLink } from '../platform/openingLink';
 import {
   accountInSlot,
   ACTIVE_SLOT,
   setPendingAccountAction,
 } from '../services/accountSlots';
-import { isRestarted } from '../services/restartApp';
 import { handleTestUpdatesLink, isTestUpdatesPath } from '../services/updates';
+import { useStartupStore } from './startupStore';
 
 /**
  * What people hand to others, the ways to their chat, contact and call, and
@@ -38,34 +39,48 @@ export function keepForLater(path: string, userId: string | null): boolean {
  */
 export const startPath = () => (accountInSlot(ACTIVE_SLOT) ? '/chats' : '/');
 
-/** The first path after a restart: that of a link has been followed before. */
-let repeated: string | null = null;
-
 /**
  * Files aren't pages. Those of other applications come as shares, and what a
  * plain path still reaches are this application's own.
  */
 const IS_FILE = /^(file|content):/i;
 
+/** Until then the router drops what it is told. */
+const untilThereAreScreens = () =>
+  new Promise<void>((resolve) => {
+    if (useStartupStore.getState().hasScreens) return resolve();
+    const stop = useStartupStore.subscribe(({ hasScreens }) => {
+      if (!hasScreens) return;
+      stop();
+      resolve();
+    });
+  });
+
 /** The path to open for a link that the system hands over; null for none. */
-export function redirectSystemPath(link: {
+export async function redirectSystemPath({
+  path,
+  initial,
+}: {
   path: string;
   /** It started the application. */
   initial: boolean;
-}): string | null {
-  const { path: given } = link;
-  if (IS_FILE.test(given) || isSeenByOthers(given) || isChat(given))
-    return link.initial ? startPath() : null;
-  if (!isTestUpdatesPath(link.path)) {
-    // Over the main screens, so that there is a way back to them.
-    if (!link.initial) return link.path;
-    const path = link.path.replace(/^\w+:\/+/, '/');
-    if (isRestarted) repeated ??= path;
-    if (path === '/' || (path === repeated && HANDED_OUT.test(path)))
-      return startPath();
-    const userId = accountInSlot(ACTIVE_SLOT)?.userId ?? null;
-    return keepForLater(path, userId) ? startPath() : link.path;
+}): Promise<string | null> {
+  // The router waits only a moment for that one, and tells it to each new script.
+  const link = openingLink.take(path);
+  const elsewhere = initial ? startPath() : null;
+  if (link === null) return elsewhere;
+  if (IS_FILE.test(link) || isSeenByOthers(link) || isChat(link))
+    return elsewhere;
+  if (isTestUpdatesPath(link)) {
+    handleTestUpdatesLink(link).catch(() => undefined);
+    return elsewhere;
   }
-  handleTestUpdatesLink(link.path).catch(() => undefined);
-  return link.initial ? startPath() : null;
+  if (!initial) {
+    await untilThereAreScreens();
+    return link;
+  }
+  // Over the main screens, so that there is a way back to them.
+  const ownPath = link.replace(/^\w+:\/+/, '/');
+  const userId = accountInSlot(ACTIVE_SLOT)?.userId ?? null;
+  return ownPath === '/' || keepForLater(ownPath, userId) ? elsewhere : link;
 }

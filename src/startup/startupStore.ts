@@ -5,6 +5,8 @@ type StartupState = {
   openElsewhere: boolean;
   /** The saved sign-in is restored and everything for a first screen loaded. */
   booted: boolean;
+  /** The router can move. */
+  hasScreens: boolean;
   /** The user to whom the slot's data belongs; null while nobody is signed in. */
   preparedFor: string | null;
   /** The user for whom the data couldn't be opened. */
@@ -17,6 +19,7 @@ type StartupState = {
 export const useStartupStore = create<StartupState>()(() => ({
   openElsewhere: false,
   booted: false,
+  hasScreens: false,
   preparedFor: null,
   failedFor: null,
   isInside: false,

@@ -31,6 +31,11 @@ export function useRouteGuard(): GuardDecision {
   const { findFriendsPending, setFindFriendsPending } = useOnboardingStore();
   const profileLoadedFor = useAuthStore((state) => state.profileLoadedFor);
 
+  useEffect(() => {
+    useStartupStore.setState({ hasScreens: isRouterReady });
+    return () => useStartupStore.setState({ hasScreens: false });
+  }, [isRouterReady]);
+
   // Whoever takes a call is asked about a backup afterwards.
   const takesCall = segments.at(-1) === 'call-action';
   useEffect(() => {

@@ -517,22 +517,27 @@ test('a reminder is shown once, also when nothing of the application runs as it 
   omar.end();
 });
 
+async function ring(caller: ChatPhone, chat: string): Promise<string> {
+  const { id } = await done(
+    caller.app.supabase.rpc('create_call_invitation', {
+      target_conversation_id: chat,
+      target_call_type: 'video',
+      target_offer_sdp: 'v=0\r\na=fingerprint:sha-256 AA\r\n',
+    }),
+  );
+  return id;
+}
+
+/** Where the button of the phone's own notification leads. */
+const answerTo = (chat: string, call: string) =>
+  `ovuwendral://call-action?action=answer&conversationId=${chat}&invitationId=${call}&seal=own`;
+
 test('a phone calls, is called and answers, and declines while it is closed', async () => {
   const open = start('calls');
   const amal = owner('Amal Haddad', open);
   const username = await amal.signUp();
   const { omar, id, chat: conversationId } = await omarInChatWith(username);
   const { supabase } = omar.app;
-  const call = async (): Promise<string> => {
-    const { id: invitationId } = await done(
-      supabase.rpc('create_call_invitation', {
-        target_conversation_id: conversationId,
-        target_call_type: 'video',
-        target_offer_sdp: 'v=0\r\na=fingerprint:sha-256 AA\r\n',
-      }),
-    );
-    return invitationId;
-  };
   const calls = async () =>
     (await done(supabase.from('call_invitations').select('id'))).length;
 
@@ -546,7 +551,7 @@ test('a phone calls, is called and answers, and declines while it is closed', as
 
   await vi.waitUntil(() => open.system.pushTasks.size > 0);
   open.end();
-  const invitationId = await call();
+  const invitationId = await ring(omar, conversationId);
   const alone = start('calls', { forTask: true });
   await alone.declineCall({
     kind: 'call',
@@ -556,11 +561,41 @@ test('a phone calls, is called and answers, and declines while it is closed', as
   });
   expect(await calls()).toBe(0);
 
-  await call();
+  await ring(omar, conversationId);
   alone.openScreens();
   const amalAgain = owner('Amal Haddad', alone);
   await amalAgain.press('Accept');
   await amalAgain.press('End');
+  await vi.waitUntil(async () => (await calls()) === 0);
+  alone.end();
+
+  const earlierLink = answerTo(conversationId, invitationId);
+  const link = answerTo(conversationId, await ring(omar, conversationId));
+  const answered = start('calls', { link, earlierLink });
+  await owner('Amal Haddad', answered).press('End');
+  omar.end();
+});
+
+test('a call for the other account of a phone is taken there', async () => {
+  const first = start('two accounts');
+  const amal = owner('Amal Haddad', first);
+  const { omar, chat } = await omarInChatWith(await amal.signUp());
+  await amal.press('Settings');
+  await amal.press('Switch account');
+  await amal.press('Add account');
+  await vi.waitUntil(first.wantsReload);
+  first.end();
+  const second = start('two accounts');
+  await owner('Sara Haddad', second).signUp();
+  second.end();
+
+  const link = answerTo(chat, await ring(omar, chat));
+  const called = start('two accounts', { link });
+  await vi.waitUntil(called.wantsReload);
+  called.end();
+  const taken = start('two accounts', { earlierLink: link });
+  await owner('Amal Haddad', taken).press('End');
+  expect(taken.drawing).not.toContain('CallActionScreen');
   omar.end();
 });
 

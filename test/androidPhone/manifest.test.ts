@@ -174,7 +174,6 @@ test('the generated project builds the own modules, with the parts of the packag
     'nfc.OvuNfcModule',
     'screen.OvuScreenModule',
     'share.OvuShareModule',
-    'share.SharePackage',
   ])
     expect(linked).toContain(`app.wendral.${name}`);
   expect(versionFor('ovu-media', 'expo-video')).toMatch(/^\d+\.\d+\.\d+$/);

@@ -44,6 +44,13 @@ const NOTE_RUNS = `(note) => {
   });
 }`;
 
+type Opened = {
+  /** Whoever opens the application presses this. */
+  link?: string;
+  /** Android has kept the screen's task, which began with this one. */
+  earlierLink?: string;
+};
+
 const EXPORTED = /exports(?:\.|, ")(\w+)/g;
 
 /** What the modules export that have run and have something to draw. */
@@ -106,7 +113,11 @@ function systemOf(folder: string): NotificationSystem {
 export function startPhone(
   folder: string,
   script: Script,
-  { forTask = false, endsBehindCamera = false } = {},
+  {
+    forTask = false,
+    endsBehindCamera = false,
+    ...opened
+  }: { forTask?: boolean; endsBehindCamera?: boolean } & Opened = {},
 ) {
   const system = systemOf(folder);
   const runtime = createRuntime(system.aheadMs);
@@ -119,6 +130,8 @@ export function startPhone(
   let inFront = !forTask;
   let callRings = false;
   const isInFront = () => inFront;
+  let firstLink: string | null = null;
+  let wantsReload = false;
 
   let slept = 0;
   const elapsedRealtime = () => Math.round(performance.now() + slept);
@@ -129,7 +142,14 @@ export function startPhone(
     call('RCTDeviceEventEmitter', 'emit', event, give(value));
   const screen = createScreen(runtime);
   const tasks = headlessTasks(globals, isInFront);
-  installNativeModules(runtime, emit, screen.elements, isInFront, tasks.end);
+  installNativeModules(
+    runtime,
+    emit,
+    screen.elements,
+    isInFront,
+    tasks.end,
+    () => firstLink,
+  );
   const make = (path: string) =>
     runtime.inside<Call>(`(...values) => new expo.modules.${path}(...values)`);
   const told = notifications(
@@ -141,7 +161,9 @@ export function startPhone(
   const window = ownWindow();
   const shared = shares((...event) => tell(...event));
   const tell = installExpoModules(runtime, {
-    ...device(make, join(folder, 'gallery'), elapsedRealtime),
+    ...device(make, join(folder, 'gallery'), elapsedRealtime, () => {
+      wantsReload = true;
+    }),
     ...(endsBehindCamera && {
       ExponentImagePicker: lonelyCamera(cache, runtime.end),
     }),
@@ -186,7 +208,9 @@ export function startPhone(
     await Promise.race([seenTo, asleep]);
   }
 
-  function openScreens(): void {
+  function openScreens({ link, earlierLink }: Opened = {}): void {
+    firstLink = earlierLink ?? link ?? null;
+    shared.keepLink(link ?? null);
     putInFront(true);
     letTimersRun(true);
     safely(() => {
@@ -198,7 +222,7 @@ export function startPhone(
   const drawing = noteWhatDraws(runtime);
   letTimersRun(!forTask);
   safely(() => runtime.run(script));
-  if (!forTask) openScreens();
+  if (!forTask) openScreens(opened);
 
   return {
     screen,
@@ -233,6 +257,8 @@ export function startPhone(
       runtime.end();
     },
     hasEnded: runtime.hasEnded,
+    /** The script asks to be started anew. A phone lets it run for a moment more. */
+    wantsReload: () => wantsReload,
     end: runtime.end,
   };
 }

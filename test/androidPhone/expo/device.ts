@@ -90,6 +90,7 @@ export function device(
   make: (name: string) => Native,
   gallery: string,
   elapsedRealtime: () => number,
+  reload: () => void,
 ) {
   const photo = libraryPhoto(gallery);
   let copied = '';
@@ -116,7 +117,7 @@ export function device(
         isEmbeddedLaunch: true,
         initialContext: { isUpdateAvailable: false, isUpdatePending: false },
       },
-      functions: { checkForUpdate: () => ({ isAvailable: false }) },
+      functions: { checkForUpdate: () => ({ isAvailable: false }), reload },
     },
     ExpoLocalization: {
       functions: {

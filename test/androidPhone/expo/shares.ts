@@ -6,16 +6,22 @@ import type { Answers } from './answers';
 
 const PAGES = new TextEncoder().encode('pages');
 
-/** What other applications share waits in the module until the script takes it. */
+/** What other applications hand over waits in the module until the script takes it. */
 export function shares(
   tell: (module: string, event: string, value: object) => void,
 ) {
   let waiting: SharedContent | null = null;
+  let link: string | null = null;
   const answers: Answers = {
     functions: {
       takeShare() {
         const taken = waiting;
         waiting = null;
+        return taken;
+      },
+      takeLink() {
+        const taken = link;
+        link = null;
         return taken;
       },
       sizeOf: () => PAGES.length,
@@ -27,6 +33,9 @@ export function shares(
   };
   return {
     answers,
+    keepLink(url: string | null): void {
+      link = url;
+    },
     share(content: Partial<SharedContent>): void {
       waiting = {
         text: null,

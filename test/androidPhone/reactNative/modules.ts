@@ -42,6 +42,7 @@ export function installNativeModules(
   elements: Module,
   isInFront: () => boolean,
   endTask: (id: number) => void,
+  firstLink: () => string | null,
 ): void {
   const { global, inside, native, faults, atEnd } = runtime;
   const pixels = {
@@ -99,7 +100,7 @@ export function installNativeModules(
     ExceptionsManager: { reportException: nothing },
     DeviceEventManager: { invokeDefaultBackPressHandler: nothing },
     IntentAndroid: {
-      getInitialURL: async () => null,
+      getInitialURL: async () => firstLink(),
       canOpenURL: async () => true,
       openURL: async () => true,
       openSettings: async () => true,

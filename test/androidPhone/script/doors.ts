@@ -28,6 +28,7 @@ import { fetchPicture } from '../../../src/platform/networkPicture';
 import { networkState } from '../../../src/platform/networkState';
 import { nfc } from '../../../src/platform/nfc';
 import { notifications } from '../../../src/platform/notifications';
+import { openingLink } from '../../../src/platform/openingLink';
 import { orientation } from '../../../src/platform/orientation';
 import { periodicTask } from '../../../src/platform/periodicTask';
 import { permissions } from '../../../src/platform/permissions';
@@ -432,6 +433,7 @@ export const doors: Record<string, Door> = {
       null,
     ],
   },
+  openingLink: { ask: () => openingLink.take('given'), answers: null },
   orientation: {
     async ask() {
       await orientation.allowAllAsync();

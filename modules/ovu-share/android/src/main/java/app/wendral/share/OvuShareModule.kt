@@ -21,6 +21,7 @@ class OvuShareModule : Module() {
     AsyncFunction("takeShare") { ->
       ShareDesk.take()?.let(ShareReader(context)::read)
     }.runOnQueue(appContext.backgroundCoroutineScope)
+    Function("takeLink") { -> Opening.takeLink() }
     // Expo would open these where all modules wait: some clouds fetch the file first.
     AsyncFunction("sizeOf") { address: Uri ->
       open(address).use { it.statSize }

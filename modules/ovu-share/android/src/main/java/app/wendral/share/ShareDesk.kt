@@ -40,8 +40,7 @@ internal object ShareDesk {
   }
 
   private fun isShare(intent: Intent): Boolean {
-    // Reopened from the list of recent applications.
-    if (intent.flags and Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY != 0) return false
+    if (Opening.isReopened(intent)) return false
     return when (intent.action) {
       Intent.ACTION_SEND, Intent.ACTION_SEND_MULTIPLE -> true
       Intent.ACTION_VIEW -> intent.data?.scheme == "content"
