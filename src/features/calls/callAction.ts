@@ -13,7 +13,8 @@ import { openRoomScreen } from './rooms/openRoom';
 
 type Pressed = { action?: string; seal?: string };
 
-async function switchTo(call: NamedCall, answers: boolean): Promise<void> {
+/** True when the application starts anew, and shows it then. */
+async function switchTo(call: NamedCall, answers: boolean): Promise<boolean> {
   const account = await findAccountWithCall(call);
   if (account)
     await switchToSlot(account.slot, {
@@ -22,12 +23,13 @@ async function switchTo(call: NamedCall, answers: boolean): Promise<void> {
       userId: account.userId,
     });
   else showToast(t('misc', 'callEnded'));
+  return account !== null;
 }
 
 /**
  * Does what a button of the phone's own call notifications asks for. A link that comes
  * from elsewhere, and so lacks their seal, only shows the call. True when the call's
- * screen is in front afterwards.
+ * screen is in front afterwards, or soon: until then nothing else may be seen.
  */
 export async function actOnCall(
   { action, seal }: Pressed,
@@ -46,10 +48,10 @@ export async function actOnCall(
   const answers = action === 'answer';
   if (await followCall(call, { answers, replace: true })) return true;
   hideIncomingCall();
-  await switchTo(call, answers).catch((error: unknown) =>
-    showToast(whyNotSwitched(error), 'error'),
-  );
-  return false;
+  return switchTo(call, answers).catch((error: unknown) => {
+    showToast(whyNotSwitched(error), 'error');
+    return false;
+  });
 }
 
 /** The same for the group call under way. */

@@ -14,7 +14,8 @@ import android.view.WindowManager.LayoutParams.FLAG_TURN_SCREEN_ON
 import android.widget.TextView
 import java.lang.ref.WeakReference
 
-private const val PATIENCE_MS = 20_000L
+/** For another account of the phone, the script starts twice. */
+private const val PATIENCE_MS = 40_000L
 private const val LOOK_EVERY_MS = 200L
 
 /**
