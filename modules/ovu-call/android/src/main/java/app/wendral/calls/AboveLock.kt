@@ -37,7 +37,8 @@ internal object AboveLock {
   fun expectCall(context: Context) {
     if (!isLocked(context)) return
     isExpected = true
-    screen.get()?.let(::raise)
+    // One that has been closed may still be in memory, and the next one comes.
+    screen.get()?.takeUnless { it.isFinishing || it.isDestroyed }?.let(::raise)
   }
 
   fun onCreate(activity: Activity) {
