@@ -162,7 +162,11 @@ export function newPhone(
         folder,
         backendUrl: settings.backendUrl ?? inject('backendUrl'),
         languages: settings.languages ?? ['en'],
-        fetch: send as typeof fetch,
+        // Whatever still runs of one that has ended sends nothing.
+        fetch: (async (...request: Parameters<typeof send>) => {
+          if (running.ended) throw lost();
+          return send(...request);
+        }) as typeof fetch,
         atEnd: [() => running === device && dropConnections()],
       };
       running.WebSocket = socketOf(running);

@@ -14,6 +14,7 @@ async function start(phone: Phone) {
     ...(await import('./boot')),
     ...(await import('./accountLifecycle')),
     ...(await import('./startupStore')),
+    ...(await import('../crypto/accountClaim')),
     ...(await import('../database/client')),
     ...(await import('../features/auth/logout')),
     ...(await import('../features/auth/phoneCode')),
@@ -105,6 +106,7 @@ test(
     const amal = await first.signIn(number);
     await first.write('of amal');
     await vi.waitFor(() => expect(first.userIdsOnThisPhone()).toEqual([amal]));
+    await first.claimAccountIfFresh();
     await first.beginAddingAccount();
 
     let isBack = false;
@@ -133,6 +135,8 @@ test(
       expect(await next.readSessionOf('1')).toBeNull();
       const { error } = await next.supabase.auth.refreshSession();
       expect(error).toBeNull();
+      // Still on its way, it would end the next sign-in.
+      await next.claimAccountIfFresh();
       await next.beginAddingAccount();
       phone.end();
     }
