@@ -8,6 +8,10 @@ import { picture } from './phone';
 import { signUp } from './signUp';
 import { button, choose, seen } from './talk';
 
+/** What browsers keep for its time. */
+const SCHEDULED = 'kv:ovu_scheduled_notifications';
+type Kept = { notification: { body: string } };
+
 const showTodos = (page: Page) => page.getByRole('tab', { name: 'To-Do' });
 const task = (page: Page, name: string | RegExp) =>
   seen(page.getByRole('checkbox', { name }));
@@ -52,24 +56,27 @@ test('somebody is reminded of their own tasks while another account is open', as
   await button(page, 'This evening').waitFor({ state: 'detached' });
   await task(page, /Pay the rent/).click();
   await page.getByText('Completed (1)').waitFor();
-  // A page that closes sooner sees to its reminders when it opens again.
-  const kept = () => page.evaluate(() => JSON.stringify(localStorage));
-  await expect.poll(kept).not.toContain('Pay the rent');
   await page.reload();
   await task(page, /Water the figs, To/).waitFor();
   await task(page, 'Paint the boat, Tomorrow').waitFor();
+  // Reminders follow a while after a page has opened.
+  const reminded = () =>
+    page.evaluate((item) => {
+      const all = JSON.parse(localStorage.getItem(item) ?? '[]') as Kept[];
+      return all.map(({ notification }) => notification.body).sort();
+    }, SCHEDULED);
+  await expect.poll(reminded).toEqual(['Paint the boat', 'Water the figs']);
 
   await page.getByRole('tab', { name: 'Settings' }).click();
   await button(page, 'Accounts').click();
   await page.getByTestId('accounts-add').click();
   await signUp(page, 'Omar at work');
   // The next opening finds all of them due.
-  await page.evaluate(() => {
-    const item = 'kv:ovu_scheduled_notifications';
-    const all = JSON.parse(localStorage.getItem(item) ?? '[]') as object[];
+  await page.evaluate((item) => {
+    const all = JSON.parse(localStorage.getItem(item) ?? '[]') as Kept[];
     const due = all.map((one) => ({ ...one, at: Date.now() }));
     localStorage.setItem(item, JSON.stringify(due));
-  });
+  }, SCHEDULED);
   await page.goto(inject('appUrl'));
   const reminders = async () => (await trayOf(page)).sort();
   await expect.poll(reminders).toEqual([
