@@ -85,9 +85,11 @@ function watchOpening(): void {
         if (!known.has(name) && !mayCome) unrest.push(`${name}: came ${at}`);
         known.set(name, place);
       }
+      // A slow phone lays them out a moment before it shows them.
+      const messages = document.querySelectorAll('[data-testid=message]');
       hasMessages ||=
         now.has('No messages yet') ||
-        document.querySelector('[data-testid=message]') !== null;
+        [...messages].some((message) => now.has(nameOf(message)));
     }
     shifts.disconnect();
     return unrest;
