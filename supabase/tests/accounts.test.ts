@@ -147,17 +147,28 @@ test('has one active phone at a time, and few other devices', async () => {
         .from('devices')
         .upsert(ids.map((id) => ({ id, user_id: amal.id }))),
     );
-  const browser = newClient(url);
-  await linkBrowser(browser, amal.client, url);
-  expect(await register([randomUUID()], browser)).toBe('not refused');
+  const link = async () => {
+    const browser = newClient(url);
+    await linkBrowser(browser, amal.client, url);
+    expect(await register([randomUUID()], browser)).toBe('not refused');
+    return browser;
+  };
+  const browser = await link();
   const others = Array.from({ length: 19 }, () => randomUUID());
   const full = 'This account is in use on 20 devices already.';
   expect(await register(others)).toBe(full);
   expect(await register(others.slice(1))).toBe('not refused');
   expect(await register([randomUUID()])).toBe(full);
-  // A browser that has signed out makes room.
+  // A browser that has signed out makes room, and else one that nobody has opened since.
   await browser.auth.signOut({ scope: 'local' });
+  const away = await link();
+  expect(await register([randomUUID()])).toBe(full);
+  await database.run(sql`
+    update auth.sessions set created_at = created_at - interval '2 days',
+      refreshed_at = refreshed_at - interval '2 days'
+    where user_id = ${amal.id}`);
   expect(await register([randomUUID()])).toBe('not refused');
+  expect(await refused(away.from('devices').select())).toBe('PT401');
   expect(await register([randomUUID()])).toBe(full);
   // Those that are known say so at every start.
   expect(await register([first])).toBe('not refused');
