@@ -28,14 +28,21 @@ test.each([
     kept('/weblink?c=code&k=key'),
   ],
   ['anything else', 'ovuwendral://settings', null],
+  [
+    // The router follows what a whole link of this kind holds.
+    'a link to a status within another',
+    'ovuwendral://expo-development-client/?url=ovuwendral%3A%2F%2Fstatus%2Famal',
+    null,
+  ],
 ])(
   '%s that starts the application opens over the main screens',
   async (_, path, awaited) => {
+    const page = path.replace('ovuwendral://', '/');
     const opened = await redirectSystemPath({ path, initial: true });
-    expect(opened).toBe(awaited ? '/' : path);
+    expect(opened).toBe(awaited ? '/' : page);
     expect(takePendingAccountAction()).toEqual(awaited);
     // In use it opens over the screen that is there.
-    expect(await redirectSystemPath({ path, initial: false })).toBe(path);
+    expect(await redirectSystemPath({ path, initial: false })).toBe(page);
     expect(takePendingAccountAction()).toBeNull();
   },
 );
@@ -46,6 +53,11 @@ test.each([
   'ovuwendral://view-once/m1',
   'ovuwendral:///(app)/status/amal?x=1',
   'ovuwendral://watch/harbour',
+  'ovuwendral:status/amal',
+  'status/amal',
+  'ovuwendral://x:status/amal',
+  'ovuwendral://status\\amal',
+  'ovuwendral://sta\ttus/amal',
   'ovuwendral://conversation/c1?initialName=Amal',
 ])('a link to %s opens no page', async (path) => {
   expect(await redirectSystemPath({ path, initial: true })).toBe('/');
@@ -54,7 +66,7 @@ test.each([
 
 test('a link that comes while the application starts waits for its screens', async () => {
   setScreens(false);
-  const path = 'ovuwendral://call-action?action=answer';
+  const path = '/call-action?action=answer';
   const opened = redirectSystemPath({ path, initial: false });
   const soon = new Promise((resolve) => setTimeout(resolve, 0, 'waits'));
   expect(await Promise.race([opened, soon])).toBe('waits');

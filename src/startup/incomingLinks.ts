@@ -45,6 +45,9 @@ export const startPath = () => (accountInSlot(ACTIVE_SLOT) ? '/chats' : '/');
  */
 const IS_FILE = /^(file|content):/i;
 
+/** With such signs the router may read another page than stands there. */
+const HIDES_PAGE = /^[^?#]*([\\:]|[^!-~?#])/;
+
 /** Until then the router drops what it is told. */
 const untilThereAreScreens = () =>
   new Promise<void>((resolve) => {
@@ -69,18 +72,19 @@ export async function redirectSystemPath({
   const link = openingLink.take(path);
   const elsewhere = initial ? startPath() : null;
   if (link === null) return elsewhere;
-  if (IS_FILE.test(link) || isSeenByOthers(link) || isChat(link))
-    return elsewhere;
-  if (isTestUpdatesPath(link)) {
-    handleTestUpdatesLink(link).catch(() => undefined);
+  // Of a whole link, the router may follow another that it holds.
+  const page = link.replace(/^(\w+:)?\/*/, '/');
+  if (IS_FILE.test(link) || HIDES_PAGE.test(page)) return elsewhere;
+  if (isSeenByOthers(page) || isChat(page)) return elsewhere;
+  if (isTestUpdatesPath(page)) {
+    handleTestUpdatesLink(page).catch(() => undefined);
     return elsewhere;
   }
   if (!initial) {
     await untilThereAreScreens();
-    return link;
+    return page;
   }
   // Over the main screens, so that there is a way back to them.
-  const ownPath = link.replace(/^\w+:\/+/, '/');
   const userId = accountInSlot(ACTIVE_SLOT)?.userId ?? null;
-  return ownPath === '/' || keepForLater(ownPath, userId) ? elsewhere : link;
+  return page === '/' || keepForLater(page, userId) ? elsewhere : page;
 }
