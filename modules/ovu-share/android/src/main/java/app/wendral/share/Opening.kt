@@ -46,5 +46,7 @@ object Opening {
    */
   private fun look(intent: Intent) {
     runCatching { intent.hasExtra("") }
+    // Google posts none of our notifications. By this, Expo would take any intent for a tap on one.
+    intent.removeExtra("google.message_id")
   }
 }
