@@ -23,7 +23,8 @@ class CallPushService : ExpoFirebaseMessagingService() {
       Order.Nothing -> Unit
       is Order.Ring -> {
         // The script gets ready meanwhile: whoever answers is heard at once.
-        if (PhoneCalls.ring(this, order.call, order.forMs)) KeepAliveService.start(this)
+        if (PhoneCalls.ring(this, order.call, order.forMs))
+          KeepAliveService.start(this, longestMs = order.forMs)
       }
       is Order.Miss -> PhoneCalls.miss(this, order.call)
       Order.HandOn -> {
