@@ -13,8 +13,8 @@ type Recovery = {
   /** Opens the screen of the call that it finds. */
   navigate?: boolean;
   invitationId?: string | null;
-  /** How often a bad line is tried. */
-  tries?: number;
+  /** Somebody has answered: a bad line is tried for as long as a call rings. */
+  isAwaited?: boolean;
 };
 
 /**
@@ -67,9 +67,9 @@ class CallManagerImpl {
   recoverPendingInvitation({
     navigate = true,
     invitationId = null,
-    tries,
+    isAwaited,
   }: Recovery = {}): Promise<boolean> {
-    return this.engine.recover(invitationId, { show: navigate, tries });
+    return this.engine.recover(invitationId, { show: navigate, isAwaited });
   }
 
   /** Calls that nobody took while the phone was away. Returns how many are new. */

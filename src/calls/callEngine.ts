@@ -121,11 +121,12 @@ export class CallEngine {
   /** Rings for the one that is named, or the newest. True when it rings now. */
   async recover(
     callId: string | null,
-    { show = true, tries = 1 } = {},
+    { show = true, isAwaited = false } = {},
   ): Promise<boolean> {
     const userId = this.state?.userId;
     if (userId && !this.call) {
-      const invitation = await this.find(userId, callId, tries);
+      const forMs = isAwaited ? LOOK_FOR_MS : 0;
+      const invitation = await this.find(userId, callId, forMs);
       if (invitation && this.state?.userId === userId && !this.call)
         this.take({ type: 'found', invitation, show });
     }
@@ -133,17 +134,17 @@ export class CallEngine {
     return call?.stage === 'ringing' && (callId ?? call.callId) === call.callId;
   }
 
-  /** Null also when the line is too bad to tell. */
-  private async find(userId: string, callId: string | null, tries: number) {
-    for (let failures = 0; failures < tries && !this.call; failures += 1) {
-      if (failures > 0) await pauseAfter(failures - 1);
+  /** Null also when the line has been too bad to tell for so long. */
+  private async find(userId: string, callId: string | null, forMs: number) {
+    const end = performance.now() + forMs;
+    for (;;)
       try {
         return await findInvitation(userId, callId);
       } catch {
-        // Tried again, if at all.
+        if (performance.now() >= end) return null;
+        await pauseAfter(1);
+        if (this.call) return null;
       }
-    }
-    return null;
   }
 
   async recoverMissed(): Promise<number> {

@@ -315,7 +315,7 @@ test('whoever answered before the application ran waits on a bad line for their 
     url.includes('/call_invitations') && failures-- > 0 ? 'is lost' : 'arrives',
   );
   omar.engine.start(omar.phone.userId);
-  expect(await omar.engine.recover(callId, { tries: 3 })).toBe(true);
+  expect(await omar.engine.recover(callId, { isAwaited: true })).toBe(true);
   omar.phone.setFate(() => 'arrives');
 });
 

@@ -18,9 +18,6 @@ export function isPresentCall({ conversationId, invitationId }: NamedCall) {
     : callId === invitationId;
 }
 
-/** By the last of them the caller has given up. */
-const TRIES = 5;
-
 /** Until it rings here, by whatever way it comes, or is known to be over. */
 async function bringCall(call: NamedCall): Promise<void> {
   await CallManager.untilStarted();
@@ -31,7 +28,7 @@ async function bringCall(call: NamedCall): Promise<void> {
     });
   });
   const { invitationId } = call;
-  const recovery = { navigate: false, invitationId, tries: TRIES };
+  const recovery = { navigate: false, invitationId, isAwaited: true };
   await Promise.race([isThere, CallManager.recoverPendingInvitation(recovery)]);
   stop?.();
 }
