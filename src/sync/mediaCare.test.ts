@@ -150,7 +150,10 @@ test('a deleted file that the server has let go of comes back from the sender’
   await expect.poll(comesBack).toEqual([hashOf(bytes)]);
 });
 
-test('the right file comes where somebody had put another in its place', async () => {
+test.each([
+  ['had put another in its place', false],
+  ['had put another that the server lets go of just now', true],
+])('the right file comes where somebody %s', async (_, isLetGo) => {
   const mallory = await signUp('Mallory');
   const members = [omar.person, mallory];
   const group = await newGroup(amal.person, 'Harbour', members);
@@ -181,6 +184,9 @@ test('the right file comes where somebody had put another in its place', async (
   };
   await expect.poll(putBack).toBeNull();
 
+  if (isLetGo) await runJob('expire stored media');
+  // Other tests may do so, too, and then whoever was here last is asked.
+  await done(amal.app.supabase.rpc('touch_last_seen'));
   await omar.app.deleteLocalMedia();
   const tapped = { id, localUri: null };
   expect(await omar.app.ensureAttachmentCached(tapped, { force: true })).toBe(
