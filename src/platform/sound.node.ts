@@ -6,6 +6,7 @@ import type { OpenSound, SoundDoor } from './sound.types';
 type TestSound = OpenSound & {
   address: string;
   speed: number;
+  isClosed: boolean;
   /** For tests: it has played up to here. */
   reach(position: number): void;
   end(): void;
@@ -24,6 +25,7 @@ export const sound: SoundDoor = {
     const opened: TestSound = {
       address,
       speed: 1,
+      isClosed: false,
       state: store.getState,
       onChange: store.subscribe,
       onEnd(listener) {
@@ -36,7 +38,10 @@ export const sound: SoundDoor = {
       setSpeed(speed) {
         opened.speed = speed;
       },
-      close: pause,
+      close() {
+        pause();
+        opened.isClosed = true;
+      },
       reach: moveTo,
       end() {
         pause();

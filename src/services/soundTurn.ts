@@ -1,4 +1,5 @@
 import { keepAwake } from '../platform/keepAwake';
+import { phoneSound } from '../platform/phoneSound';
 import type { Playable, PlayState } from '../platform/playable';
 
 /** Whoever plays or records right now, and how that ends. */
@@ -24,8 +25,9 @@ type Played = Pick<
 >;
 
 /**
- * While it can be heard, what plays has the turn, and the screen stays on. Call
- * the returned function when it closes.
+ * While it can be heard, what plays has the turn, and the screen stays on. It pauses
+ * when another one begins or the phone says so. Call the returned function when it
+ * closes.
  */
 export function whileHeard(played: Played): () => void {
   let end: (() => void) | null = null;
@@ -45,8 +47,10 @@ export function whileHeard(played: Played): () => void {
       };
     }
   });
+  const unfollowPhone = phoneSound.onMustStop(played.pause);
   return () => {
     unfollow();
+    unfollowPhone();
     stop();
   };
 }

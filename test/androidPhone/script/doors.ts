@@ -32,6 +32,7 @@ import { openingLink } from '../../../src/platform/openingLink';
 import { orientation } from '../../../src/platform/orientation';
 import { periodicTask } from '../../../src/platform/periodicTask';
 import { permissions } from '../../../src/platform/permissions';
+import { phoneSound } from '../../../src/platform/phoneSound';
 import { photoLibrary } from '../../../src/platform/photoLibrary';
 import { photoPainter } from '../../../src/platform/photoPainter';
 import { pictureCache } from '../../../src/platform/pictureCache';
@@ -457,6 +458,11 @@ export const doors: Record<string, Door> = {
       return answers.flat().every(({ granted }) => granted);
     },
     answers: true,
+  },
+  phoneSound: {
+    ask() {
+      phoneSound.onMustStop(() => undefined)();
+    },
   },
   photoLibrary: {
     async ask() {

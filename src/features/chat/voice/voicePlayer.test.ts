@@ -5,6 +5,7 @@ import { textMessage } from '../../../../test/textMessage';
 import type { Attachment } from '../../../database/records';
 
 const app = await newPhone('listener').start(async () => ({
+  ...(await import('../../../platform/appState.node')),
   ...(await import('../../../platform/files')),
   ...(await import('../../../platform/sound.node')),
   ...(await import('../../../services/soundTurn')),
@@ -51,6 +52,24 @@ test('one voice message plays at a time, each from where it was left', async () 
   expect(app.heardPart(useVoicePlayer.getState(), first)).toBe(1);
   await toggleVoice(first);
   expect(newest().state()).toMatchObject({ isPlaying: true, position: 0 });
+});
+
+test('nothing goes on by itself after an absence or another sound, or begins meanwhile', async () => {
+  await toggleVoice(second);
+  newest().reach(7);
+  app.takeSound(() => undefined)();
+  expect(newest().isClosed).toBe(true);
+
+  await toggleVoice(second);
+  expect(newest().state()).toMatchObject({ isPlaying: true, position: 7 });
+  app.setAppVisibility('background');
+  expect(newest().isClosed).toBe(true);
+
+  await toggleVoice(first);
+  app.setAppVisibility('active');
+  expect(playing()).toBeNull();
+  await toggleVoice(first);
+  expect(playing()).toBe('first');
 });
 
 test('a voice message ends for a recording, with its message and with its chat', async () => {

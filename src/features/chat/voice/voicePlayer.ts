@@ -5,6 +5,7 @@ import { ensureAttachmentAddress } from '../../../media/attachmentCache';
 import type { OpenSound } from '../../../platform/sound.types';
 import { sound as sounds } from '../../../platform/sound';
 import { whileHeard } from '../../../services/soundTurn';
+import { isAppInFront } from '../../../services/visibleChat';
 
 const SPEEDS = [1, 1.5, 2];
 /** Heard up to here, a voice message begins anew. */
@@ -49,8 +50,16 @@ export const heardPart = ({ places }: Heard, { id, durationMs }: VoiceNote) =>
 function load(note: Attachment, sound: OpenSound): void {
   const { id, messageId, durationMs } = note;
   loaded?.close();
-  const endTurn = whileHeard(sound);
+  function close(): void {
+    for (const end of unfollow) end();
+    sound.close();
+    loaded = null;
+    change({ playingId: null });
+  }
   const unfollow = [
+    // What is only paused, a phone goes on with by itself: after the other sound, and
+    // at the return, also behind the PIN lock.
+    whileHeard({ ...sound, pause: close }),
     sound.onChange(() => {
       const { isPlaying, position } = sound.state();
       if (isPlaying !== (heard().playingId === id))
@@ -59,18 +68,7 @@ function load(note: Attachment, sound: OpenSound): void {
     }),
     sound.onEnd(() => setPlace(id, durationMs ?? 0)),
   ];
-  loaded = {
-    id,
-    messageId,
-    sound,
-    close() {
-      for (const end of unfollow) end();
-      endTurn();
-      sound.close();
-      loaded = null;
-      change({ playingId: null });
-    },
-  };
+  loaded = { id, messageId, sound, close };
   sound.setSpeed(heard().speed);
   const place = heard().places[id];
   if (place) sound.seekTo(place / 1_000);
@@ -115,8 +113,8 @@ export async function toggleVoice(note: Attachment): Promise<boolean> {
   if (loaded?.id !== id) {
     const mine = prepare(note);
     const sound = await mine.sound;
-    // Another one was tapped meanwhile, or the chat was left.
-    if (prepared !== mine) return true;
+    // Another one was tapped meanwhile, or the chat or the application was left.
+    if (prepared !== mine || !isAppInFront()) return true;
     prepared = null;
     if (!sound) return false;
     load(note, sound);
