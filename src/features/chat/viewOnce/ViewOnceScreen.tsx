@@ -84,13 +84,14 @@ export function ViewOnceScreen({ id }: { id: string }) {
     setTries(tries + 1);
   }
 
-  const isShown = opened !== null && 'address' in opened;
+  const isRefused = opened !== null && 'refusal' in opened;
+  // Also while its file comes: it would open for nobody.
   useEffect(() => {
-    if (!isShown) return;
+    if (isRefused) return;
     return appState.onChange((visibility) => {
       if (visibility === 'background') close();
     });
-  }, [isShown, close]);
+  }, [isRefused, close]);
 
   return (
     <View

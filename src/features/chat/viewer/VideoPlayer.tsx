@@ -11,6 +11,7 @@ import { useTimeToAct } from '../../../components/useTimeToAct';
 import { useTranslation } from '../../../i18n';
 import { video as videos } from '../../../platform/video';
 import { whileHeard } from '../../../services/soundTurn';
+import { isAppInFront } from '../../../services/visibleChat';
 import { spacing } from '../../../theme/tokens';
 import { SeekBar } from './SeekBar';
 import { playTime } from './playTime';
@@ -57,7 +58,8 @@ function Player({
 
   useEffect(() => {
     const endTurn = whileHeard(video);
-    if (autoPlay) video.play();
+    // It may have come while its person was away.
+    if (autoPlay && isAppInFront()) video.play();
     return () => {
       endTurn();
       video.close();
