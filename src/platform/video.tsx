@@ -1,11 +1,18 @@
 import { createVideoPlayer, type VideoPlayer, VideoView } from 'expo-video';
-import { StyleSheet } from 'react-native';
+import { Platform, StyleSheet } from 'react-native';
 import { createStore } from 'zustand/vanilla';
 
 import { STILL } from './playable';
 import type { OpenVideo, VideoDoor, VideoState } from './video.types';
 
 const REPORT_SECONDS = 0.25;
+
+/**
+ * Other applications' music is softer during a video. Before Android 8 the package
+ * would leave it so for good: there it goes on as it is.
+ */
+const OTHER_SOUND =
+  Number(Platform.Version) < 26 ? 'mixWithOthers' : 'duckOthers';
 
 type PlayerVideo = OpenVideo & {
   player: VideoPlayer;
@@ -16,6 +23,7 @@ type PlayerVideo = OpenVideo & {
 function open(address: string): PlayerVideo {
   const player = createVideoPlayer(address);
   player.timeUpdateEventInterval = REPORT_SECONDS;
+  player.audioMixingMode = OTHER_SOUND;
   const store = createStore<VideoState>()(() => ({
     ...STILL,
     isMuted: false,
