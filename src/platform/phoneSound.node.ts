@@ -6,4 +6,5 @@ export const phoneSound: PhoneSound = {
     appState.onChange((visibility) => {
       if (visibility !== 'active') listener();
     }),
+  quietOthers: () => () => undefined,
 };

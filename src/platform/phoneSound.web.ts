@@ -1,6 +1,9 @@
 import type { PhoneSound } from './phoneSound.types';
 
-/** A browser sees to its headphones, and plays on while its page is hidden. */
+const nothing = () => () => undefined;
+
+/** A browser sees to both, and plays on while its page is hidden. */
 export const phoneSound: PhoneSound = {
-  onMustStop: () => () => undefined,
+  onMustStop: nothing,
+  quietOthers: nothing,
 };

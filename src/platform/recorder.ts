@@ -1,13 +1,12 @@
-import type { AudioRecorder } from 'expo-audio';
-
 import { files } from './files';
+import { phoneSound } from './phoneSound';
 import type { Recorder } from './recorder.types';
 
 const LEVEL_EVERY_MS = 100;
 /** At 128 kbit a second. */
 const BYTES_A_MS = 16;
 
-async function beginToRecord(): Promise<AudioRecorder> {
+async function beginToRecord() {
   const { AudioModule, RecordingPresets } = await import('expo-audio');
   const { android, ...preset } = RecordingPresets.HIGH_QUALITY!;
   const opened = new AudioModule.AudioRecorder({
@@ -15,13 +14,18 @@ async function beginToRecord(): Promise<AudioRecorder> {
     ...android,
     isMeteringEnabled: true,
   });
+  const letOthersPlay = phoneSound.quietOthers();
+  function release(): void {
+    opened.release();
+    letOthersPlay();
+  }
   try {
     await opened.prepareToRecordAsync();
     opened.record();
-    return opened;
+    return { opened, release };
   } catch (error) {
     // Otherwise the microphone would stay taken.
-    opened.release();
+    release();
     throw error;
   }
 }
@@ -29,7 +33,7 @@ async function beginToRecord(): Promise<AudioRecorder> {
 /** The system's own recorder, which writes into the cache. */
 export const recorder: Recorder = {
   async startAsync(uri, onLost) {
-    const opened = await beginToRecord();
+    const { opened, release } = await beginToRecord();
     const levels: number[] = [];
     opened.addListener('recordingStatusUpdate', ({ hasError }) => {
       if (hasError) onLost();
@@ -45,7 +49,7 @@ export const recorder: Recorder = {
         await opened.stop();
         return opened.uri;
       } finally {
-        opened.release();
+        release();
       }
     }
     const end = () => (ended ??= stop());

@@ -462,6 +462,7 @@ export const doors: Record<string, Door> = {
   phoneSound: {
     ask() {
       phoneSound.onMustStop(() => undefined)();
+      phoneSound.quietOthers()();
     },
   },
   photoLibrary: {

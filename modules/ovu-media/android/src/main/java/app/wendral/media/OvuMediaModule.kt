@@ -26,6 +26,8 @@ class OvuMediaModule : Module() {
     OnCreate { sound.follow() }
     OnDestroy { sound.end() }
 
+    Function("quietOthers") { on: Boolean -> sound.quietOthers(on) }
+
     AsyncFunction("readPhoto") { photo: Uri ->
       painter.read(photo)
     }.runOnQueue(appContext.backgroundCoroutineScope)
