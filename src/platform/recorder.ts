@@ -30,6 +30,18 @@ async function beginToRecord() {
   }
 }
 
+/**
+ * The package pauses what still records when somebody leaves. While it is stopping,
+ * which takes a moment, that would end the application.
+ */
+function pause(opened: { pause: () => void }): void {
+  try {
+    opened.pause();
+  } catch {
+    // It has ended by itself.
+  }
+}
+
 /** The system's own recorder, which writes into the cache. */
 export const recorder: Recorder = {
   async startAsync(uri, onLost) {
@@ -46,6 +58,7 @@ export const recorder: Recorder = {
     async function stop(): Promise<string | null> {
       clearInterval(timer);
       try {
+        pause(opened);
         await opened.stop();
         return opened.uri;
       } finally {
