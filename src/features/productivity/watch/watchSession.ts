@@ -2,8 +2,8 @@ import { reuseValue } from '../../../utils/reuse';
 import { isAnyCallOn } from '../../../calls/anyCall';
 import { useCallStore } from '../../../calls/callStore';
 import { useRoomStore } from '../../../calls/rooms/roomStore';
-import { appState } from '../../../platform/appState';
 import { whileHeard } from '../../../services/soundTurn';
+import { isAppInFront, onAppInFront } from '../../../services/visibleChat';
 import { FramePlayer } from './framePlayer';
 import {
   joinWatch,
@@ -98,7 +98,7 @@ export class WatchSession {
     const ends = [
       () => clearInterval(timer),
       this.giveWay(),
-      appState.onChange(this.followFront),
+      onAppInFront(this.followFront),
       useCallStore.subscribe(this.followCalls),
       useRoomStore.subscribe(this.followCalls),
     ];
@@ -124,9 +124,9 @@ export class WatchSession {
     });
   }
 
-  /** Another application in front is the reason for a pause that came with it. */
+  /** What lies in front is the reason for a pause that came with it. */
   private readonly followFront = (): void => {
-    if (appState.current() === 'active') this.goOn();
+    if (isAppInFront()) this.goOn();
     else if (this.watch.player.stoppedAt !== null) this.take({ type: 'hold' });
   };
 
@@ -165,8 +165,7 @@ export class WatchSession {
 
   private readonly look = (phase: Phase, position: number): void => {
     this.take({ type: 'player', phase, position });
-    if (phase === 'paused' && appState.current() !== 'active')
-      this.followFront();
+    if (phase === 'paused' && !isAppInFront()) this.followFront();
   };
 
   private take(event: WatchEvent): void {
