@@ -18,6 +18,19 @@ module.exports = defineConfig([
     },
   },
   {
+    files: ['src/**/*.{ts,tsx}'],
+    rules: {
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector: "Property[key.name='textTransform']",
+          message:
+            "Take toUpperCase: a phone goes by its own language, and a Turkish one writes 'PİNNED'.",
+        },
+      ],
+    },
+  },
+  {
     files: ['src/**/*.tsx'],
     ignores: ['src/components/{Overlay,TopWindow,Window}.tsx'],
     rules: {

@@ -40,7 +40,7 @@ export function ScheduledCard({ message, onEdit, onCancel }: Props) {
           })}
         </Text>
         <Text style={[styles.state, { color: stateColor }]}>
-          {t('scheduledScreen', state)}
+          {t('scheduledScreen', state).toUpperCase()}
         </Text>
       </View>
       <Text
@@ -104,11 +104,7 @@ const styles = StyleSheet.create({
     fontSize: typography.sizeSm,
     fontWeight: typography.weightSemibold,
   },
-  state: {
-    fontSize: 11,
-    fontWeight: typography.weightBold,
-    textTransform: 'uppercase',
-  },
+  state: { fontSize: 11, fontWeight: typography.weightBold },
   text: { fontSize: typography.sizeMd, lineHeight: 22 },
   reason: { fontSize: 13, lineHeight: 19 },
   actions: {

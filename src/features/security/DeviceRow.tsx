@@ -76,7 +76,7 @@ export function DeviceRow({ device, isOwn, divider, onEnded }: Props) {
               ]}
             >
               <Text style={[styles.current, { color: theme.success }]}>
-                {t('devicesScreen', 'current')}
+                {t('devicesScreen', 'current').toUpperCase()}
               </Text>
             </View>
           )}
@@ -128,7 +128,6 @@ const styles = StyleSheet.create({
     fontSize: 10.5,
     lineHeight: 17,
     fontWeight: '700',
-    textTransform: 'uppercase',
   },
   about: { fontSize: 13, lineHeight: 18 },
   action: { fontSize: typography.sizeSm, fontWeight: '600' },

@@ -37,9 +37,11 @@ export function SystemLine({ message, isOwnMessage }: Props) {
         time={formatClockTime(message.createdAt)}
       />
     );
+  const words = formatSystemMessage(message.content);
   return (
     <Text style={[styles.notice, onWallpaper(theme)]}>
-      {formatSystemMessage(message.content)}
+      {/* Names keep their letters where the words around them have no capitals. */}
+      {ARABIC_LAYOUT ? words : words.toUpperCase()}
     </Text>
   );
 }
@@ -87,8 +89,6 @@ const styles = StyleSheet.create({
     paddingVertical: 3,
     borderRadius: radius.md,
     textAlign: 'center',
-    // Names keep their letters where the words around them have no capitals.
-    textTransform: ARABIC_LAYOUT ? 'none' : 'uppercase',
     fontSize: 11,
     lineHeight: 16,
     fontWeight: '700',

@@ -178,7 +178,7 @@ export function LocationBubble({
                 numberOfLines={1}
                 style={[styles.hint, { color: colors.accent }]}
               >
-                {t('bubble', 'openInMaps')}
+                {t('bubble', 'openInMaps').toUpperCase()}
               </Text>
             )
           )}
@@ -201,7 +201,6 @@ const styles = StyleSheet.create({
   hint: {
     fontSize: 11,
     fontWeight: '700',
-    textTransform: 'uppercase',
     letterSpacing: letterSpacing(0.4),
   },
   stop: { paddingHorizontal: 12, borderRadius: radius.pill },

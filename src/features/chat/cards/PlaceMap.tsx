@@ -76,7 +76,9 @@ export function PlaceMap({ place, isLive, isInSight }: Props) {
       )}
       {isLive && (
         <View style={styles.badge}>
-          <Text style={styles.badgeText}>{t('bubble', 'live')}</Text>
+          <Text style={styles.badgeText}>
+            {t('bubble', 'live').toUpperCase()}
+          </Text>
         </View>
       )}
       <Text style={styles.attribution}>{MAP_ATTRIBUTION}</Text>
@@ -131,7 +133,6 @@ const styles = StyleSheet.create({
     fontSize: 11,
     lineHeight: 18,
     fontWeight: '700',
-    textTransform: 'uppercase',
   },
   attribution: {
     position: 'absolute',

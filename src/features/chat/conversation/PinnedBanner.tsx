@@ -36,7 +36,7 @@ export function PinnedBanner({ feed }: { feed: MessageFeed }) {
       <Icon name="pin" size={18} color={theme.brand} />
       <View style={styles.texts}>
         <Text style={[styles.label, { color: theme.brand }]}>
-          {t('conversation', 'pinnedMessage')}
+          {t('conversation', 'pinnedMessage').toUpperCase()}
         </Text>
         <Text
           numberOfLines={1}
@@ -74,6 +74,5 @@ const styles = StyleSheet.create({
     fontSize: 11,
     fontWeight: '700',
     letterSpacing: letterSpacing(0.4),
-    textTransform: 'uppercase',
   },
 });

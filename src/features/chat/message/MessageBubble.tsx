@@ -179,7 +179,7 @@ function WrittenMessage({
         <Badge
           icon="pin"
           color={theme.brand}
-          text={t('bubble', 'pinned')}
+          text={t('bubble', 'pinned').toUpperCase()}
           style={styles.smallCapitals}
         />
       )}
@@ -414,11 +414,7 @@ const styles = StyleSheet.create({
     lineHeight: 16,
     fontWeight: '700',
   },
-  smallCapitals: {
-    fontSize: 10,
-    textTransform: 'uppercase',
-    letterSpacing: letterSpacing(0.4),
-  },
+  smallCapitals: { fontSize: 10, letterSpacing: letterSpacing(0.4) },
   bubble: {
     maxWidth: '91%',
     paddingHorizontal: INSET,
