@@ -22,6 +22,8 @@ export const partStyle = (
   fontSize: Math.round(typography.sizeMd * scale),
   lineHeight: lineHeightOf(scale),
   textAlign: layoutDirection.textAlignFor(isRtl ? 'rtl' : 'ltr'),
+  // For browsers, which take a flag or Arabic digits for English.
+  writingDirection: isRtl ? 'rtl' : 'ltr',
 });
 
 export const markStyle = (mark: Mark, scale: number): StyleProp<TextStyle> => [

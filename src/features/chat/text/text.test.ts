@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 
 import {
+  inOneDirection,
   isRtlText,
   splitByDirection,
   splitInOneDirection,
@@ -132,6 +133,26 @@ test('what is written in two languages falls apart where one ends', () => {
   ]);
   expect(parts('😀\nمرحبا John')).toEqual([[true, '😀\nمرحبا John']]);
   expect(parts('')).toEqual([[false, '']]);
+});
+
+test('each line that a phone draws runs as the others of its part', () => {
+  const drawn = (text: string) => splitByDirection(text).map(inOneDirection);
+  expect(drawn('4821')).toEqual(['\u200e4821']);
+  expect(drawn('رقمي:\n\n0944 123 456\nHi')).toEqual([
+    'رقمي:\n\n\u200f0944 123 456',
+    'Hi',
+  ]);
+  // The name alone would not count, and the flag would count as English.
+  expect(drawn('@omar مرحبا')).toEqual(['\u200e@omar مرحبا']);
+  expect(drawn('🇱🇧 لبنان')).toEqual(['\u200f🇱🇧 لبنان']);
+
+  const [signed = ''] = drawn('*12* @omar');
+  expect(parseRichText(signed)).toMatchObject([
+    { text: '\u200e' },
+    { text: '12', mark: 'bold' },
+    { text: ' ' },
+    { kind: 'mention', username: 'omar' },
+  ]);
 });
 
 test('a text in one language keeps its side where a line begins with another', () => {
