@@ -78,7 +78,8 @@ export function AnswerText({
               style={[
                 partStyle({ isRtl: false }, scale),
                 markStyle('code', scale),
-                { color },
+                // In here left is left, on a phone in Arabic as well.
+                { color, textAlign: 'left' },
               ]}
             >
               {words}
