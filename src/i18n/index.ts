@@ -80,7 +80,7 @@ function readChoice(): Language | null {
 
 async function start(): Promise<void> {
   chosen = readChoice();
-  await speak(chosen ?? deviceLanguage()).catch((error: unknown) => {
+  await speak(chosen).catch((error: unknown) => {
     console.warn('[i18n] texts not loaded, staying with English', error);
   });
   tellListeners();
@@ -95,7 +95,7 @@ export async function setLanguage(language: Language): Promise<LanguageChange> {
 }
 
 export async function followDeviceLanguage(): Promise<LanguageChange> {
-  const change = await speak(deviceLanguage());
+  const change = await speak(null);
   chosen = null;
   await secureStore.deleteItemAsync(CHOICE_KEY).catch(ignored);
   tellListeners();
@@ -113,11 +113,14 @@ function deviceLanguage(): Language {
   return locale.languages().find(isLanguage) ?? 'en';
 }
 
-async function speak(language: Language): Promise<LanguageChange> {
+/** Null: as the phone does. */
+async function speak(choice: Language | null): Promise<LanguageChange> {
+  const language = choice ?? deviceLanguage();
   const table = await tables[language]();
   const requiresRestart = isRtlLanguage(language) !== current.isRtl;
   current = translationOf(language, table);
-  layoutDirection.follow(language, current.isRtl);
+  const { isRtl } = current;
+  layoutDirection.follow(language, { isRtl, isChosen: choice !== null });
   return { requiresRestart };
 }
 

@@ -5,7 +5,7 @@ let rightToLeft: boolean | undefined;
 export const layoutDirection: LayoutDirection = {
   isRtl: () => rightToLeft === true,
   textAlignFor: (script) => (script === 'rtl' ? 'right' : 'left'),
-  follow: (_language, rtl) => {
-    rightToLeft ??= rtl;
+  follow: (_language, { isRtl }) => {
+    rightToLeft ??= isRtl;
   },
 };

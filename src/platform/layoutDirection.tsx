@@ -10,10 +10,11 @@ export const layoutDirection: LayoutDirection = {
   // Left and right change places with the layout.
   textAlignFor: (script) =>
     (script === 'rtl') === I18nManager.isRTL ? 'left' : 'right',
-  // The system keeps both flags and reads them when the runtime starts.
-  follow: (_language, rtl) => {
-    I18nManager.allowRTL(rtl);
-    I18nManager.forceRTL(rtl);
+  // Both are kept for the next start. Where the first allows it, the phone's language
+  // of that day takes the place of the second: see PhoneDirection.kt.
+  follow: (_language, { isRtl, isChosen }) => {
+    I18nManager.allowRTL(!isChosen);
+    I18nManager.forceRTL(isRtl);
   },
 };
 

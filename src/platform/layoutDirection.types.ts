@@ -7,9 +7,10 @@ export interface LayoutDirection {
   textAlignFor(script: 'rtl' | 'ltr'): 'left' | 'right';
   /**
    * Lays the application out for a language. Once anything was drawn, a new
-   * direction shows only after a restart.
+   * direction shows only after a restart. `isChosen`: by a person, and not by the
+   * phone's own language.
    */
-  follow(language: string, rtl: boolean): void;
+  follow(language: string, of: { isRtl: boolean; isChosen: boolean }): void;
 }
 
 /** Stands around everything that the application draws. */

@@ -42,8 +42,8 @@ turnPage();
 export const layoutDirection: LayoutDirection = {
   isRtl: () => direction === 'rtl',
   textAlignFor: (script) => (script === 'rtl' ? 'right' : 'left'),
-  follow: (language, rtl) => {
-    const wanted = rtl ? 'rtl' : 'ltr';
+  follow: (language, { isRtl }) => {
+    const wanted = isRtl ? 'rtl' : 'ltr';
     localStorage.setItem(STORED, wanted);
     document.documentElement.lang = language;
     if (settled) return;

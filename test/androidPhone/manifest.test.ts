@@ -15,7 +15,7 @@ import { expect, test } from 'vitest';
 import configure from '../../app.config.js';
 import { generateAndroidProject } from '../../scripts/build.mjs';
 import { expoEnvironment, root, run, tool } from '../../scripts/steps.mjs';
-import { autolinking } from './androidSources';
+import { androidSources, autolinking } from './androidSources';
 
 const UPDATES = 'expo.modules.updates.';
 const linkedModules = () => autolinking('resolve');
@@ -308,6 +308,20 @@ test('every class that the own modules tell Android of is there', () => {
       expect.arrayContaining(classes),
     );
   }
+});
+
+test('the direction of the layout is read where React Native keeps it', () => {
+  const own = readFileSync(
+    join(
+      root,
+      'modules/ovu-screen/android/src/main/java/app/wendral/screen/PhoneDirection.kt',
+    ),
+    'utf8',
+  );
+  const names = [...own.matchAll(/const val .+ = (".+")/g)];
+  expect(names).toHaveLength(2);
+  const [theirs] = androidSources(/\/react-native$/, /^.*\/I18nUtil\.kt$/);
+  for (const [, name] of names) expect(theirs).toContain(name);
 });
 
 test('overdue reminders are shown before the package for notifications forgets them', () => {

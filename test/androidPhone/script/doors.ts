@@ -301,7 +301,7 @@ export const doors: Record<string, Door> = {
   },
   layoutDirection: {
     ask() {
-      layoutDirection.follow('en', false);
+      layoutDirection.follow('en', { isRtl: false, isChosen: true });
       return [layoutDirection.isRtl(), layoutDirection.textAlignFor('rtl')];
     },
     answers: [false, 'right'],
