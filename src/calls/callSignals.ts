@@ -1,9 +1,17 @@
+import { nullable, number, type Row, rowShape, text } from '../utils/rowShape';
+
+const candidateShape = rowShape('way to reach a phone', {
+  candidate: text,
+  sdpMid: nullable(text),
+  sdpMLineIndex: nullable(number),
+});
+
 /** How the other phone may reach this one. */
-export type Candidate = {
-  candidate: string;
-  sdpMid: string | null;
-  sdpMLineIndex: number | null;
-};
+export type Candidate = Row<typeof candidateShape>;
+
+/** A phone that is handed anything else ends the application. */
+export const isCandidate = (value: unknown): value is Candidate =>
+  candidateShape.read(value) !== null;
 
 /** About a call's sound and picture. */
 export type MediaSignal =
@@ -65,6 +73,6 @@ export function isCallSignal(value: unknown): value is CallSignal {
   const fields = Object.entries(FIELDS[kind as CallSignal['kind']]);
   return (
     fields.every(([name, types]) => types.includes(typeof signal[name])) &&
-    (kind !== 'ice' || signal.candidate !== null)
+    (kind !== 'ice' || isCandidate(signal.candidate))
   );
 }

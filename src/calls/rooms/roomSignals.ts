@@ -1,4 +1,4 @@
-import type { Candidate } from '../callSignals';
+import { type Candidate, isCandidate } from '../callSignals';
 
 /** What two phones in a room say to each other about their connection. */
 export type RoomSignal =
@@ -18,6 +18,6 @@ export function isRoomSignal(value: unknown): value is AddressedSignal {
   const { type, from, to, sdp, candidate } = value as Record<string, unknown>;
   if (typeof from !== 'string' || typeof to !== 'string') return false;
   if (type === 'offer' || type === 'answer') return typeof sdp === 'string';
-  if (type === 'ice') return typeof candidate === 'object' && !!candidate;
+  if (type === 'ice') return isCandidate(candidate);
   return type === 'ask';
 }
