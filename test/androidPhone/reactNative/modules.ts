@@ -196,7 +196,7 @@ export function installNativeModules(
       setFocusTo: nothing,
     },
     ...animationPackages(runtime),
-    WebRTCModule: webRtcModule,
+    WebRTCModule: webRtcModule(emit, (error) => faults.add(error)),
     Libsodium: { install: () => installSodium(runtime) },
   };
 

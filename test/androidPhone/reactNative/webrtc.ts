@@ -34,13 +34,58 @@ const transceiver = (id: string) => ({
 
 const nothing = () => undefined;
 
-const described = async (
-  _: number,
-  sdpInfo: object = { type: 'answer', sdp: SDP },
-) => ({ sdpInfo, newTransceivers: [], transceiversInfo: [] });
+type Module = Record<string, Native>;
 
-/** Microphone, camera and a connection over which nothing comes. */
-export const webRtcModule: Record<string, Native> = {
+/** Nothing comes over them. */
+function connections(
+  emit: (event: string, value: object) => void,
+  fail: (error: string) => void,
+): Module {
+  const open = new Set<number>();
+  function find(id: number): void {
+    if (!open.has(id)) throw new Error('PeerConnection not found');
+  }
+  /** Where the package doesn't look for it, no script can catch what follows. */
+  function trust(id: number): void {
+    if (!open.has(id)) fail(`connection ${id} is used after its end`);
+  }
+  const describes =
+    (check: (id: number) => void, made?: object) =>
+    async (id: number, given?: object) => {
+      check(id);
+      const sdpInfo = made ?? given;
+      return { sdpInfo, newTransceivers: [], transceiversInfo: [] };
+    };
+  return {
+    peerConnectionInit: (_: object, id: number) => !!open.add(id),
+    peerConnectionCreateOffer: describes(trust, { type: 'offer', sdp: SDP }),
+    peerConnectionCreateAnswer: describes(find, { type: 'answer', sdp: SDP }),
+    peerConnectionSetLocalDescription: describes(find),
+    peerConnectionSetRemoteDescription: describes(trust),
+    peerConnectionClose(pcId: number) {
+      const closed = {
+        pcId,
+        connectionState: 'closed',
+        signalingState: 'closed',
+      };
+      setImmediate(emit, 'peerConnectionStateChanged', closed);
+      setImmediate(emit, 'peerConnectionSignalingStateChanged', closed);
+    },
+    peerConnectionDispose(id: number) {
+      trust(id);
+      open.delete(id);
+    },
+  };
+}
+
+/**
+ * Microphone, camera and connections. `fail` is for what ends an application without
+ * a word to its script.
+ */
+export const webRtcModule = (
+  ...told: Parameters<typeof connections>
+): Module => ({
+  ...connections(...told),
   addListener: nothing,
   removeListeners: nothing,
   getUserMedia(wanted: Wanted, done: Call) {
@@ -53,26 +98,19 @@ export const webRtcModule: Record<string, Native> = {
   mediaStreamTrackRelease: nothing,
   mediaStreamRemoveTrack: nothing,
   mediaStreamRelease: nothing,
-  peerConnectionInit: () => true,
   peerConnectionAddTrack: (_: number, trackId: string) => ({
     transceiverOrder: 0,
     transceiver: transceiver(trackId),
     sender: { id: trackId },
   }),
-  peerConnectionCreateOffer: (id: number) =>
-    described(id, { type: 'offer', sdp: SDP }),
-  peerConnectionCreateAnswer: (id: number) => described(id),
-  peerConnectionSetLocalDescription: described,
-  peerConnectionSetRemoteDescription: described,
   peerConnectionAddICECandidate: async () => ({ type: 'answer', sdp: SDP }),
   peerConnectionGetStats: async () => '[]',
   peerConnectionSetConfiguration: nothing,
   peerConnectionRestartIce: nothing,
   transceiverSetCodecPreferences: nothing,
   senderSetParameters: async () => rtpParameters,
-  peerConnectionClose: nothing,
   senderGetCapabilities: () => ({
     codecs: [{ mimeType: 'video/H264', clockRate: 90_000 }],
     headerExtensions: [],
   }),
-};
+});

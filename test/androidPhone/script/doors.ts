@@ -594,7 +594,15 @@ export const doors: Record<string, Door> = {
       connection.close();
       rtc.release(screen);
       rtc.release(own);
+      await new Promise((done) =>
+        connection.addEventListener('signalingstatechange', done),
+      );
+      const late = await Promise.allSettled([
+        connection.createOffer(),
+        connection.setRemoteDescription({ type: 'answer', sdp }),
+      ]);
       return [
+        ...late.map(({ status }) => status),
         rtc.addressOf(own),
         connection.getSenders().length,
         sdp,
@@ -602,7 +610,10 @@ export const doors: Record<string, Door> = {
         rtc.videoCodecs()[0]?.mimeType,
       ];
     },
-    answers: ['own', 0, 'v=0\r\n', 'environment', 'video/H264'],
+    answers: [
+      ...['rejected', 'rejected'],
+      ...['own', 0, 'v=0\r\n', 'environment', 'video/H264'],
+    ],
   },
   satelliteLink: {
     // Without its module nothing is reported.
