@@ -135,6 +135,16 @@ test('whoever was muted or unseen before the devices opened stays so', async () 
   expect(omar.call().localStreamUrl).not.toBeNull();
 });
 
+test('a camera that could not be turned still looks the same way', async () => {
+  await talk('video');
+  amal.media.toggleCamera();
+  await expect(amal.media.flipCamera()).rejects.toThrow();
+  expect(amal.call().cameraFacing).toBe('user');
+  amal.media.toggleCamera();
+  await amal.media.flipCamera();
+  expect(amal.call().cameraFacing).toBe('environment');
+});
+
 test('a camera that was asked for while the microphone opened goes on', async () => {
   const { rtc } = omar;
   const openDevices = rtc.openDevices;

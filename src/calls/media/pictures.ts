@@ -68,10 +68,12 @@ export class Pictures {
     const { camera } = own;
     if (!camera || this.isTurning) return;
     this.isTurning = true;
-    store().flipCamera();
+    // The only one can't be turned, nor on phones one that is off.
     const turned = await own
-      .turnCamera(store().cameraFacing)
+      .turnCamera(store().cameraFacing === 'user' ? 'environment' : 'user')
       .finally(() => (this.isTurning = false));
+    if (this.isClosed) return;
+    store().flipCamera();
     const sender = line()
       ?.connection.getSenders()
       .find(({ track }) => track === camera);

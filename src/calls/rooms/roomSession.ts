@@ -168,10 +168,12 @@ export class RoomSession {
     if (!camera || this.isChangingCamera) return;
     this.isChangingCamera = true;
     const facing = store().cameraFacing === 'user' ? 'environment' : 'user';
-    store().patch({ cameraFacing: facing });
+    // The only one can't be turned, nor on phones one that is off.
     const turned = await this.own
       .turnCamera(facing)
       .finally(() => (this.isChangingCamera = false));
+    if (this.isClosed) return;
+    store().patch({ cameraFacing: facing });
     if (!turned || turned === camera) return;
     const links = [...this.links.values()];
     await Promise.all(links.map((link) => link.replaceCamera(turned)));
