@@ -36,6 +36,7 @@ declare class OvuCall extends NativeModule<{
   requestIgnoreBatteryOptimizations(): boolean;
   isPipSupported(): boolean;
   setPipEnabled(enabled: boolean, width: number, height: number): void;
+  stayLarge(on: boolean): void;
   enterPip(): boolean;
   isInPip(): boolean;
 }
@@ -97,6 +98,7 @@ export const callDevice: CallDevice = {
   isPipSupported: () => module?.isPipSupported() ?? false,
   setPipEnabled: (enabled, width = 9, height = 16) =>
     module?.setPipEnabled(enabled, width, height),
+  stayLarge: (on) => module?.stayLarge(on),
   enterPip: () => module?.enterPip() ?? false,
   isInPip: () => module?.isInPip() ?? false,
   addPipListener: (listener) =>

@@ -71,6 +71,11 @@ export interface CallDevice {
   isPipSupported(): boolean;
   /** Whether leaving the application shrinks it to a small window. */
   setPipEnabled(enabled: boolean, width?: number, height?: number): void;
+  /**
+   * Until it is off again, what opens over the application doesn't count as leaving
+   * it. Android 12 and newer know by themselves.
+   */
+  stayLarge(on: boolean): void;
   enterPip(): boolean;
   isInPip(): boolean;
   addPipListener(listener: (isInPip: boolean) => void): Subscription;

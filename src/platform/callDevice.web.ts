@@ -29,6 +29,7 @@ export const callDevice: CallDevice = {
   requestIgnoreBatteryOptimizations: () => false,
   isPipSupported: () => false,
   setPipEnabled: () => undefined,
+  stayLarge: () => undefined,
   enterPip: () => false,
   isInPip: () => false,
   addPipListener: () => nothing,

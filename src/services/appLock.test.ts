@@ -15,6 +15,7 @@ const start = () =>
     ...(await import('./visibleChat')),
     ...(await import('../platform/appState.node')),
     ...(await import('../platform/secureStore')),
+    ...(await import('../platform/callDevice')),
     ...(await import('../platform/returnCover')),
     ...(await import('./appLockHold')),
     ...(await import('./authStore')),
@@ -200,6 +201,17 @@ describe('whoever comes back', () => {
     });
     expect(reasons).toBe(0);
     expect(await leaveWhile(() => sleep(10 * MINUTE))).toBe(true);
+  });
+
+  test('takes a video call along only from another application', async () => {
+    const stayLarge = vi.spyOn(app.callDevice, 'stayLarge');
+    for (const [open, stays] of [
+      [app.withAppLockHeld, true],
+      [app.inOtherApp, false],
+    ] as const) {
+      await open(async () => expect(stayLarge).toHaveBeenLastCalledWith(stays));
+      expect(stayLarge).toHaveBeenLastCalledWith(false);
+    }
   });
 
   test('from a window of the system that never answers is asked the next time', async () => {

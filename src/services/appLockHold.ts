@@ -1,4 +1,5 @@
 import { appState } from '../platform/appState';
+import { callDevice } from '../platform/callDevice';
 import { returnCover } from '../platform/returnCover';
 import { steadyClock } from '../platform/steadyClock';
 
@@ -8,14 +9,23 @@ const GRACE_MS = 3_000;
 let holds = 0;
 let releasedAt = 0;
 
+type Task<Result> = () => Promise<Result>;
+
 /**
- * Runs what sends the person into a window of the system or of another
- * application, so that coming back doesn't count as having been away.
+ * Runs what sends the person into a window of the system, so that coming back doesn't
+ * count as having been away.
  */
-export async function withAppLockHeld<Result>(
-  task: () => Promise<Result>,
-): Promise<Result> {
-  const release = hold();
+export const withAppLockHeld = <Result>(task: Task<Result>) =>
+  run(task, { staysLarge: true });
+
+/** The same for another application. A video call goes along in its small window. */
+export const inOtherApp = <Result>(task: Task<Result>) =>
+  run(task, { staysLarge: false });
+
+type Call = { staysLarge: boolean };
+
+async function run<Result>(task: Task<Result>, call: Call): Promise<Result> {
+  const release = hold(call);
   try {
     return await task();
   } finally {
@@ -23,9 +33,10 @@ export async function withAppLockHeld<Result>(
   }
 }
 
-function hold(): () => void {
+function hold({ staysLarge }: Call): () => void {
   holds += 1;
   const endHold = returnCover.holdOff();
+  callDevice.stayLarge(staysLarge);
   let isOver = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
   // Android answers nobody whose screen it has made anew meanwhile.
@@ -40,6 +51,7 @@ function hold(): () => void {
     stopFollowing();
     holds -= 1;
     endHold();
+    callDevice.stayLarge(false);
     releasedAt = steadyClock.now();
   }
   return release;

@@ -1,6 +1,6 @@
 import { backendAddress } from '../platform/backendAddress';
 import { share } from '../platform/share';
-import { withAppLockHeld } from './appLockHold';
+import { inOtherApp } from './appLockHold';
 import { useAuthStore } from './authStore';
 import { DOWNLOAD_LINK } from './links';
 import { shareText } from './shareText';
@@ -36,7 +36,7 @@ export async function shareMyLink(): Promise<void> {
 
 /** By text message; where there is none, by whatever the person chooses. */
 export async function inviteBySms(number: string): Promise<void> {
-  await withAppLockHeld(() => share.smsAsync(number, inviteMessage())).catch(
+  await inOtherApp(() => share.smsAsync(number, inviteMessage())).catch(
     shareInvite,
   );
 }

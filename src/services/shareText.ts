@@ -1,7 +1,7 @@
 import { t } from '../i18n';
 import { share } from '../platform/share';
 import { showToast } from '../store/toasts';
-import { withAppLockHeld } from './appLockHold';
+import { inOtherApp } from './appLockHold';
 
 /** Offers a text to other applications; people may change their mind there. */
 export async function shareText(
@@ -9,7 +9,7 @@ export async function shareText(
   /** What to tell them where there is nothing to offer it to. */
   failure?: string,
 ): Promise<void> {
-  const outcome = await withAppLockHeld(() => share.textAsync(text)).catch(
+  const outcome = await inOtherApp(() => share.textAsync(text)).catch(
     () => null,
   );
   if (outcome === 'copied') showToast(t('chat', 'copied'), 'success');

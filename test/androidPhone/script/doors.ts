@@ -119,6 +119,7 @@ export const doors: Record<string, Door> = {
       callDevice.cancelIncomingCallNotification();
       callDevice.setShowOverLockScreen(false);
       callDevice.setPipEnabled(true);
+      callDevice.stayLarge(false);
       return [
         callDevice.showIncomingCallNotification(call),
         callDevice.isOwnLink('seal'),

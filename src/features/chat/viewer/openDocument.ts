@@ -1,7 +1,7 @@
 import type { Attachment } from '../../../database/records';
 import { t } from '../../../i18n';
 import { handOver } from '../../../platform/handOver';
-import { withAppLockHeld } from '../../../services/appLockHold';
+import { inOtherApp } from '../../../services/appLockHold';
 import { showAlert } from '../../../store/dialogs';
 import { givenFile } from './saveFile';
 
@@ -25,7 +25,7 @@ export async function openDocument(
 ): Promise<void> {
   const file = { ...givenFile(document, uri), mimeType: openingType(document) };
   try {
-    await withAppLockHeld(() => handOver.openAsync(file));
+    await inOtherApp(() => handOver.openAsync(file));
   } catch (error) {
     console.warn('[MediaViewer] Could not open a document elsewhere:', error);
     showAlert(t('viewer', 'noPreviewApp'), t('viewer', 'noPreviewAppBody'));
@@ -39,7 +39,7 @@ export async function shareDocument(
   const title = document.fileName || t('preview', 'document');
   try {
     const file = givenFile(document, uri);
-    if (!(await withAppLockHeld(() => handOver.shareAsync(file, title))))
+    if (!(await inOtherApp(() => handOver.shareAsync(file, title))))
       showAlert(t('chat', 'notSupported'), t('viewer', 'sharingUnavailable'));
   } catch (error) {
     console.warn('[MediaViewer] Could not share a document:', error);

@@ -6,7 +6,7 @@ import { extensionOf } from '../../../media/mediaFolder';
 import { typeLabel } from '../../../messages/typeLabel';
 import { handOver } from '../../../platform/handOver';
 import type { GivenFile } from '../../../platform/handOver.types';
-import { withAppLockHeld } from '../../../services/appLockHold';
+import { inOtherApp } from '../../../services/appLockHold';
 import { ensureMediaLibraryPermission } from '../../../services/permissions';
 import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
@@ -56,7 +56,7 @@ function reportFailure(error: unknown, text = t('chat', 'saveWrong')): void {
 async function saveDocument(file: GivenFile): Promise<void> {
   const title = t('chat', 'saveName', { name: file.name });
   try {
-    if (!(await withAppLockHeld(() => handOver.shareAsync(file, title))))
+    if (!(await inOtherApp(() => handOver.shareAsync(file, title))))
       showAlert(t('chat', 'notSupported'), t('chat', 'savingUnsupported'));
   } catch (error) {
     reportFailure(error);

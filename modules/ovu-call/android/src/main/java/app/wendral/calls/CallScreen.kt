@@ -17,6 +17,9 @@ internal object CallScreen {
   private var ear: PowerManager.WakeLock? = null
   private var isPipWanted = false
   private var shape = 9 to 16
+
+  /** A window opens from which the person comes back with something. */
+  @Volatile var staysLarge = false
   private val main = Handler(Looper.getMainLooper())
 
   /** A call may outlive its window: the screen must not stay dark at the ear after it. */
@@ -58,7 +61,7 @@ internal object CallScreen {
 
   /** Newer phones shrink it by themselves. */
   fun onLeave(activity: Activity) {
-    if (isPipWanted && Build.VERSION.SDK_INT < Build.VERSION_CODES.S) shrink(activity)
+    if (isPipWanted && !staysLarge && Build.VERSION.SDK_INT < Build.VERSION_CODES.S) shrink(activity)
   }
 
   private fun params(): PictureInPictureParams {

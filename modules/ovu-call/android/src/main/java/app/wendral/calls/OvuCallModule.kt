@@ -101,6 +101,7 @@ class OvuCallModule : Module() {
     Function("setPipEnabled") { enabled: Boolean, width: Int, height: Int ->
       CallScreen.letShrink(activity, enabled, width, height)
     }
+    Function("stayLarge") { on: Boolean -> CallScreen.staysLarge = on }
     Function("enterPip") { -> activity?.let(CallScreen::shrink) ?: false }
     Function("isInPip") { -> activity?.isInPictureInPictureMode == true }
   }
