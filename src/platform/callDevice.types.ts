@@ -69,7 +69,10 @@ export interface CallDevice {
   requestIgnoreBatteryOptimizations(): boolean;
 
   isPipSupported(): boolean;
-  /** Whether leaving the application shrinks it to a small window. */
+  /**
+   * Whether leaving the application shrinks it to a small window. One that is there
+   * closes when it no longer does.
+   */
   setPipEnabled(enabled: boolean, width?: number, height?: number): void;
   /**
    * Until it is off again, what opens over the application doesn't count as leaving

@@ -12,6 +12,9 @@ import android.os.PowerManager
 import android.util.Rational
 import android.view.WindowManager
 
+/** Whoever answers another call from its notification is out of the small window by then. */
+private const val CLOSING_MS = 1_000L
+
 /** What the phone does with the screen during calls. */
 internal object CallScreen {
   private var ear: PowerManager.WakeLock? = null
@@ -50,14 +53,25 @@ internal object CallScreen {
   fun letShrink(activity: Activity?, wanted: Boolean, width: Int, height: Int) {
     isPipWanted = wanted
     shape = width to height
-    if (activity != null && Build.VERSION.SDK_INT >= Build.VERSION_CODES.S && canShrink(activity))
+    if (activity == null || !canShrink(activity)) return
+    if (Build.VERSION.SDK_INT >= Build.VERSION_CODES.S)
       main.post { if (!activity.isDestroyed) activity.setPictureInPictureParams(params()) }
+    if (!wanted) main.postDelayed({ closeSmall(activity) }, CLOSING_MS)
   }
 
-  fun shrink(activity: Activity): Boolean =
+  /** Without a call there is nothing to see in it. */
+  private fun closeSmall(activity: Activity) {
+    if (!PhoneCalls.desk.isInCall && activity.isInPictureInPictureMode) activity.moveTaskToBack(false)
+  }
+
+  fun shrink(activity: Activity): Boolean = try {
     Build.VERSION.SDK_INT >= Build.VERSION_CODES.O &&
       canShrink(activity) &&
       activity.enterPictureInPictureMode(params())
+  } catch (_: IllegalStateException) {
+    // The person has left before the script heard of the button.
+    false
+  }
 
   /** Newer phones shrink it by themselves. */
   fun onLeave(activity: Activity) {
