@@ -5,6 +5,18 @@ import { done, type Person } from '../../test/people';
 export const openChat = (me: Person, other: Person): Promise<string> =>
   done(me.client.rpc('create_direct_conversation', { other_user: other.id }));
 
+const message = (sender: Person, conversation_id: string) => ({
+  client_message_id: randomUUID(),
+  conversation_id,
+  content: 'Hello',
+  ciphertext: null,
+  message_type: 'text',
+  reply_to_message_id: null,
+  encryption_version: 0,
+  key_epoch: 0,
+  sender_id: sender.id,
+});
+
 /** A message as a phone sends it; `fields` replace what it says. */
 export const write = (
   sender: Person,
@@ -13,20 +25,16 @@ export const write = (
 ) =>
   sender.client
     .from('messages')
-    .insert({
-      client_message_id: randomUUID(),
-      conversation_id,
-      content: 'Hello',
-      ciphertext: null,
-      message_type: 'text',
-      reply_to_message_id: null,
-      encryption_version: 0,
-      key_epoch: 0,
-      sender_id: sender.id,
-      ...fields,
-    })
+    .insert({ ...message(sender, conversation_id), ...fields })
     .select('id, created_at')
     .single();
+
+/** One for each of these chats with a single request, as no phone does it. */
+export const writeMany = (sender: Person, chats: string[]) =>
+  sender.client
+    .from('messages')
+    .insert(chats.map((chat) => message(sender, chat)))
+    .select('id');
 
 /** How a call was, as a phone reports it. */
 export const callReport = (conversation_id: string) => ({

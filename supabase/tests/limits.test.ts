@@ -15,7 +15,7 @@ import {
   signUp,
 } from '../../test/people';
 import { runJob } from '../../test/runJob';
-import { openChat, readChat, readNotices, write } from './chats';
+import { openChat, readChat, readNotices, write, writeMany } from './chats';
 
 const { database, url } = await ownServer();
 
@@ -585,9 +585,22 @@ test('tells of what is never refused only in measure', async () => {
   expect(await told('9 minutes', whisper)).toEqual([
     ...['conversation_update', 'conversation_update'],
     ...['key_request', 'key_request', 'membership_change'],
-    // One is the notice of the setting.
-    ...Array<string>(4).fill('message_insert'),
-    ...['message_update', 'message_update', 'reaction', 'reaction'],
+    // One is the notice of the setting, one the answer.
+    ...Array<string>(6).fill('message_insert'),
+    ...['message_update', 'message_update', 'reaction', 'reaction', 'receipt'],
   ]);
   expect(await told('1 hour', whisper)).toEqual([]);
+    const answer = await done(write(omar, direct));
+    await done(
+      rami.client.rpc('mark_messages_read', {
+        target_conversation: direct,
+        target_messages: [answer.id],
+      }),
+    );
 });
+
+  const flood = async () =>
+    expect(
+      await done(writeMany(rami, Array<string>(1_600).fill(direct))),
+    ).toHaveLength(1_600);
+  expect(await told('0', flood)).toHaveLength(3_000);
