@@ -5,7 +5,7 @@ import { ownServer } from '../../test/ownServer';
 import { done, newGroup, type Person, signUp } from '../../test/people';
 import { claimToken, pushesTo } from '../../test/pushes';
 import { runJob } from '../../test/runJob';
-import { openChat, write } from './chats';
+import { openChat, write, writeMany } from './chats';
 
 const { url, database } = await ownServer();
 const [amal, omar, lina, sami] = [
@@ -236,6 +236,28 @@ test('tells of a message once, also when its sender’s phone closes right after
   expect(await told()).toEqual([first, second, third]);
   const waiting = await database.run(sql`select from private.pending_pushes`);
   expect(waiting).toEqual([]);
+});
+
+test('wakes nobody for each text of a flood, but for its last', async () => {
+  const [rami, dina] = [await signUp('Rami', url), await signUp('Dina', url)];
+  await claimToken(dina);
+  const toldOfMany = async (chat: string) => {
+    const before = (await toldOf(dina)).length;
+    const many = Array<string>(90).fill(chat);
+    const sent = await done(writeMany(rami, many));
+    await makeDue();
+    await sendOverdue();
+    const told = (await toldOf(dina)).slice(before);
+    const expected = [...sent.slice(0, told.length - 1), sent.at(-1)];
+    expect(told.sort()).toEqual(expected.map((one) => one?.id).sort());
+    return told.length;
+  };
+  expect(await toldOfMany(await openChat(rami, dina))).toBe(61);
+  // As after 300 of them in all chats together.
+  await database.run(sql`
+    update private.broadcast_allowances set used_until = now() + interval '1 hour'
+    where user_id = md5('pushes of ' || ${rami.id})::uuid`);
+  expect(await toldOfMany(await newGroup(rami, 'Hi', [dina]))).toBe(1);
 });
 
 test('reaches everybody else when the relay refuses a token or knows it no longer', async () => {
