@@ -32,10 +32,16 @@ test('takes long texts, but none that a slow line couldn’t carry', async () =>
     encryption_version: 1,
   });
   const { id } = await done(write(amal, chat, { content: 'ش'.repeat(65_536) }));
-  await done(write(amal, chat, sealed(400_000)));
+  const group = await newGroup(amal, 'Sealed', [omar]);
+  // Phones would believe no readable word after it.
+  expect(await refused(write(omar, group, sealed(1)))).toBe('42501');
+  await database.run(sql`
+    set local session_replication_role = replica;
+    update public.conversations set encryption_version = 1 where id = ${group}`);
+  await done(write(amal, group, sealed(400_000)));
   const long = { content: 'x'.repeat(100_001) };
   expect(await refused(write(amal, chat, long))).toBe('23514');
-  expect(await refused(write(amal, chat, sealed(400_001)))).toBe('23514');
+  expect(await refused(write(amal, group, sealed(400_001)))).toBe('23514');
   const edit = (fields: object) =>
     refused(amal.client.from('messages').update(fields).eq('id', id));
   expect(await edit(long)).toBe('23514');
@@ -51,10 +57,10 @@ test('takes long texts, but none that a slow line couldn’t carry', async () =>
 
   // A phone on a weak line asks for few rows, and gets no more than it can take.
   for (let count = 0; count < 3; count += 1)
-    await done(write(amal, chat, sealed(60_000)));
+    await done(write(amal, group, sealed(60_000)));
   const page = await done<{ messages: object[]; more: boolean }>(
     omar.client.rpc('sync_messages', {
-      cursors: [{ c: chat, t: new Date(0).toISOString() }],
+      cursors: [{ c: group, t: new Date(0).toISOString() }],
       max_rows: 20,
     }),
   );
