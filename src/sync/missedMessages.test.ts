@@ -5,7 +5,9 @@ import { twoInChat } from '../../test/chatPhone';
 const { amal, omar, chat } = await twoInChat({
   with: () => [
     import('../features/chat/sending/changeMessage'),
+    import('../database/dao/reactionsDao'),
     import('./deleteConversation'),
+    import('./liveEvents'),
     import('./missedMessages'),
     import('./reactions'),
   ],
@@ -93,6 +95,33 @@ test.each<[string, (lost: Lost) => Promise<unknown>, number]>([
     expect(caughtUp()).toBe(catchUps);
   },
 );
+
+test.each<[string, () => Promise<unknown>]>([
+  ['looks by itself', () => omar.app.lookForMissed()],
+  ['comes to the front', () => omar.app.runFullSyncPass()],
+  ['opens the chat', () => omar.app.catchUpConversationOnce(chat)],
+])('a phone finds what became of reactions when it %s', async (_, look) => {
+  const message = await amal.send(chat, 'Shall we?');
+  await react(message, '👍');
+  const shown = async () =>
+    (await omar.app.getReactionsForMessages([message]))
+      .get(message)
+      ?.map(({ emoji }) => emoji);
+  await expect.poll(shown).toEqual(['👍']);
+  const stop = omar.app.watchChat(chat);
+
+  omar.setUnheard(/reaction/);
+  // As many as before, and then fewer.
+  for (const [changes, left] of [
+    [['👍', '🎉'], ['🎉']],
+    [['🎉'], undefined],
+  ] as const) {
+    for (const emoji of changes) await react(message, emoji);
+    await look();
+    expect(await shown()).toEqual(left);
+  }
+  stop();
+});
 
 test('a message that was cleared away is no reason to catch up', async () => {
   const gone = await amal.send(chat, 'Long ago');

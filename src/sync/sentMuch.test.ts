@@ -59,10 +59,8 @@ test('who has sent very much to groups is heard there later, in order, and by fr
   expect(await states(soup)).toEqual(['sent', 'sending', 'sending']);
 
   const sorry = 'That was a lot at once. Please try again in a few minutes.';
-  await expect(app.toggleReaction(first, soup, userId, '👍')).rejects.toThrow(
-    sorry,
-  );
-  expect(await app.getReactionsForMessages([first])).toEqual(new Map());
+  await app.toggleReaction(first, soup, userId, '👍');
+  expect((await app.getReactionsForMessages([first])).size).toBe(1);
   const [message] = await omar.read(soup);
   await expect(app.editMessage(message!, 'Last')).rejects.toThrow(
     new app.EditRefused(sorry),

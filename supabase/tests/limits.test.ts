@@ -410,8 +410,6 @@ test('lets nobody flood a large group, and keeps nobody from what matters', asyn
     [() => post(group), 60],
     [() => change({ content: 'Sunset' }), 60],
     [() => change({ content: 'ش'.repeat(20_000) }), 180],
-    [react, 60],
-    [react, 60],
     [() => call('update_group', { group_id: group, new_title: 'Port' }), 120],
     [
       () => call('set_group_member_role', { ...inGroup, new_role: 'admin' }),
@@ -459,7 +457,17 @@ test('lets nobody flood a large group, and keeps nobody from what matters', asyn
     expect(await spent()).toBe(cost);
   }
 
-  await use('1 hour');
+  // Texts don't wait for hearts.
+  for (const [time, cost] of [
+    ['4 minutes', 60],
+    ['6 minutes', 0],
+    ['1 hour', 0],
+  ] as const) {
+    await use(time);
+    expect(await react()).toBe('not refused');
+    expect(await spent()).toBe(cost);
+  }
+
   const { error } = await write(rami, group);
   expect(error?.code).toBe('53400');
   expect(Number(error?.details)).toBeGreaterThan(2900);
@@ -519,6 +527,7 @@ test('tells of what is never refused only in measure', async () => {
     done(
       rami.client.rpc('post_status', {
         status: randomUUID(),
+  const { id: theirs } = await done(write(omar, group));
         kind: 'text',
         content: 'Good morning',
         audience: 'everyone',
@@ -596,14 +605,16 @@ test('tells of what is never refused only in measure', async () => {
     ...['message_update', 'message_update', 'reaction', 'reaction', 'receipt'],
   ]);
   expect(await told('1 hour', whisper)).toEqual([]);
-    const answer = await done(write(omar, direct));
-    await done(
-      rami.client.rpc('mark_messages_read', {
-        target_conversation: direct,
-        target_messages: [answer.id],
+
+  const react = () =>
+    done(
+      rami.client.rpc('toggle_message_reaction', {
+        target_message: theirs,
+        target_emoji: '👍',
       }),
     );
-});
+  expect(await told('4 minutes', react)).toHaveLength(3);
+  expect(await told('6 minutes', react)).toEqual([]);
 
   const flood = async () =>
     expect(
