@@ -502,6 +502,20 @@ test('lets nobody flood a large group, and keeps nobody from what matters', asyn
 
   await use('9 minutes');
   expect(await sendLater()).toEqual([{ state: 'sent' }]);
+
+  // Whoever has used it up may have to end a flood.
+  const closed = { group_id: group, new_admins_only_send: true };
+  for (const request of [
+    () => call('update_group', closed),
+    () => call('update_group_moderation', closed),
+    () => call('remove_group_member', inGroup),
+  ]) {
+    await use('21 minutes');
+    expect(await request()).toMatch(/^That was a lot at once/);
+    await use('19 minutes');
+    expect(await request()).toBe('not refused');
+    expect(await spent()).toBe(120);
+  }
   await use('1 hour');
   expect(await call('leave_conversation', { target_conversation: group })).toBe(
     'not refused',
