@@ -527,6 +527,7 @@ test('tells of what is never refused only in measure', async () => {
   for (const friend of [omar, dina]) await keepContact(rami, friend);
   const group = await newGroup(rami, 'Harbour', [omar, dina]);
   const direct = await openChat(rami, omar);
+  const { id: theirs } = await done(write(omar, group));
   await database.run(sql`
     create table public.told (event text);
     create function public.note_told() returns trigger
@@ -541,7 +542,6 @@ test('tells of what is never refused only in measure', async () => {
     done(
       rami.client.rpc('post_status', {
         status: randomUUID(),
-  const { id: theirs } = await done(write(omar, group));
         kind: 'text',
         content: 'Good morning',
         audience: 'everyone',
@@ -590,6 +590,13 @@ test('tells of what is never refused only in measure', async () => {
     );
     const { id } = await done(write(rami, direct));
     await change(id, { content: 'Hello!' });
+    const answer = await done(write(omar, direct));
+    await done(
+      rami.client.rpc('mark_messages_read', {
+        target_conversation: direct,
+        target_messages: [answer.id],
+      }),
+    );
     await done(
       rami.client.rpc('toggle_message_reaction', {
         target_message: id,
@@ -635,3 +642,35 @@ test('tells of what is never refused only in measure', async () => {
       await done(writeMany(rami, Array<string>(1_600).fill(direct))),
     ).toHaveLength(1_600);
   expect(await told('0', flood)).toHaveLength(3_000);
+});
+
+test('lets one person make 100 groups a day, and put somebody into as many old ones', async () => {
+  const [rami, dina] = [await signUp('Rami', url), await signUp('Dina', url)];
+  for (const friend of [omar, dina]) await keepContact(friend, rami);
+  const groups: string[] = [];
+  const create = async () => {
+    const { data, error } = await rami.client.rpc('create_group_conversation', {
+      group_title: 'Hello',
+      member_ids: [omar.id],
+    });
+    if (data) groups.push(data as string);
+    return error?.message;
+  };
+  const add = async () => {
+    const { error } = await rami.client.rpc('add_group_member', {
+      group_id: groups.at(-1),
+      member_id: dina.id,
+    });
+    if (!error) groups.pop();
+    return error?.message;
+  };
+  for (const deed of [create, add]) {
+    for (let count = 0; count < 100; count += 1)
+      expect(await deed()).toBeUndefined();
+    expect(await deed()).toMatch(/^That was a lot at once/);
+    await database.run(sql`
+      update private.broadcast_allowances
+      set used_until = used_until - interval '15 minutes'`);
+    expect(await deed()).toBeUndefined();
+  }
+});
