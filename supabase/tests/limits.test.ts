@@ -644,6 +644,23 @@ test('tells of what is never refused only in measure', async () => {
   expect(await told('0', flood)).toHaveLength(3_000);
 });
 
+test('nobody keeps a chat from others by changing much with one request', async () => {
+  const [group, other] = [
+    await newGroup(amal, 'Harbour', [omar]),
+    await newGroup(amal, 'Port', [omar]),
+  ];
+  const post = (chats: string[]) => refused(writeMany(omar, chats));
+  expect(await post(Array<string>(100).fill(group))).toBe('not refused');
+  expect(await post(Array<string>(101).fill(group))).toBe('42501');
+  expect(await post([group, other])).toBe('42501');
+  const changed = omar.client
+    .from('conversations')
+    .update({ current_epoch: 0 })
+    .in('id', [group, other])
+    .select('id');
+  expect(await done(changed)).toHaveLength(1);
+});
+
 test('lets one person make 100 groups a day, and put somebody into as many old ones', async () => {
   const [rami, dina] = [await signUp('Rami', url), await signUp('Dina', url)];
   for (const friend of [omar, dina]) await keepContact(friend, rami);
