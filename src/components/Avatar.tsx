@@ -9,7 +9,7 @@ import {
 
 import { getAvatarGradient } from '../theme/avatarColors';
 import { useTheme } from '../theme/ThemeProvider';
-import { nameStyle, radius } from '../theme/tokens';
+import { nameStyle, radius, withoutAccentRoom } from '../theme/tokens';
 import { initialsOf } from '../utils/initials';
 import { AvatarGround } from './AvatarGround';
 import { FacePicture } from './FacePicture';
@@ -90,6 +90,6 @@ export const Avatar = memo(function Avatar({
 
 const styles = StyleSheet.create({
   picture: { flex: 1, overflow: 'hidden' },
-  initials: { color: '#FFFFFF' },
+  initials: { color: '#FFFFFF', ...withoutAccentRoom },
   dot: { position: 'absolute', end: 0, bottom: 0 },
 });

@@ -1,4 +1,6 @@
-import { Platform, type TextStyle } from 'react-native';
+import type { TextStyle } from 'react-native';
+
+import { withoutAccentRoom } from '../../theme/tokens';
 
 export const LABEL_SIZE = 30;
 /** Arabic letters reach far above and below their line. */
@@ -12,7 +14,7 @@ export const labelLetters = (size: number) => ({
   lineHeight: size * LINE_SHARE,
   fontWeight: '800' as const,
   textAlign: 'center' as const,
-  ...(Platform.OS === 'android' && { includeFontPadding: false }),
+  ...withoutAccentRoom,
 });
 
 /** Light words stay readable on a light photo. */
