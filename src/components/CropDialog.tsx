@@ -196,6 +196,7 @@ export function CropHost() {
       key={lastId}
       visible={request !== null}
       label={t('editor', 'crop')}
+      isDark
       animationType="fade"
       // Its picture goes first; a white page must not stay behind.
       transparent

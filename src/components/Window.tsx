@@ -7,6 +7,7 @@ import {
 
 import { noteWindow } from '../store/appLockState';
 import { InsetAboveContext } from './insetAbove';
+import { SystemSigns } from './SystemSigns';
 import { useBackOverWindow } from './useBackOverWindow';
 import { useOpensUnlocked } from './useOpensUnlocked';
 
@@ -16,10 +17,19 @@ type Props = Omit<ModalProps, 'onRequestClose'> & {
   label: string;
   /** Escape, or the back button. */
   onClose: () => void;
+  /** In every theme. */
+  isDark?: boolean;
 };
 
 /** Covers the whole page, also under the system's bars. */
-export function Window({ visible, label, onClose, children, ...props }: Props) {
+export function Window({
+  visible,
+  label,
+  onClose,
+  isDark,
+  children,
+  ...props
+}: Props) {
   const isOpen = useOpensUnlocked(visible);
   const insets = useSafeAreaInsets();
   const top = insets.top - use(InsetAboveContext);
@@ -34,6 +44,7 @@ export function Window({ visible, label, onClose, children, ...props }: Props) {
       onRequestClose={onClose}
       aria-label={label}
     >
+      <SystemSigns overDark={isDark} />
       <SafeAreaInsetsContext value={{ ...insets, top }}>
         <InsetAboveContext value={0}>{children}</InsetAboveContext>
       </SafeAreaInsetsContext>

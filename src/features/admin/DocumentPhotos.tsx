@@ -72,6 +72,7 @@ function Preview(props: { photo: Photo; onClose: () => void }) {
     <Window
       visible
       transparent
+      isDark
       animationType="fade"
       label={props.photo.label}
       onClose={props.onClose}

@@ -5,6 +5,7 @@ import Animated, { FadeIn, ReduceMotion } from 'react-native-reanimated';
 import { DialogCard } from '../../components/DialogCard';
 import { FormError } from '../../components/FormError';
 import { Pressable } from '../../components/Pressable';
+import { SystemSigns } from '../../components/SystemSigns';
 import { TopWindow } from '../../components/TopWindow';
 import { useReducedMotion } from '../../components/useReducedMotion';
 import { useStableCallback } from '../../components/useStableCallback';
@@ -43,14 +44,22 @@ function open(): Promise<void> {
 
 type LeavingProps = Omit<Props, 'mode'>;
 
-function LockWindow(props: {
+function LockWindow({
+  children,
+  ...props
+}: {
   label: string;
   onBack: () => void;
   isLeaving: boolean;
   children: ReactNode;
 }) {
   const isCovered = useAppLockState(({ callAbove }) => callAbove);
-  return <TopWindow isCovered={isCovered} {...props} />;
+  return (
+    <TopWindow isCovered={isCovered} {...props}>
+      {!isCovered && <SystemSigns />}
+      {children}
+    </TopWindow>
+  );
 }
 
 function Fading(props: LeavingProps & { children: ReactNode }) {
