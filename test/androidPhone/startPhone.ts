@@ -108,7 +108,7 @@ function systemOf(folder: string): NotificationSystem {
  * Runs the application's Android script in Node and answers it as a phone does.
  * The folder is what the phone keeps: starting there again is the next start.
  * `forTask`: the system starts it without screens. `endsBehindCamera`: and ends it
- * while its owner takes a photo.
+ * while its owner takes a photo. `allowsSomePhotos`: the owner has chosen which.
  */
 export function startPhone(
   folder: string,
@@ -116,8 +116,13 @@ export function startPhone(
   {
     forTask = false,
     endsBehindCamera = false,
+    allowsSomePhotos = false,
     ...opened
-  }: { forTask?: boolean; endsBehindCamera?: boolean } & Opened = {},
+  }: {
+    forTask?: boolean;
+    endsBehindCamera?: boolean;
+    allowsSomePhotos?: boolean;
+  } & Opened = {},
 ) {
   const system = systemOf(folder);
   const runtime = createRuntime(system.aheadMs);
@@ -161,9 +166,15 @@ export function startPhone(
   const window = ownWindow();
   const shared = shares((...event) => tell(...event));
   const tell = installExpoModules(runtime, {
-    ...device(make, join(folder, 'gallery'), elapsedRealtime, () => {
-      wantsReload = true;
-    }),
+    ...device(
+      make,
+      join(folder, 'gallery'),
+      elapsedRealtime,
+      () => {
+        wantsReload = true;
+      },
+      allowsSomePhotos,
+    ),
     ...(endsBehindCamera && {
       ExponentImagePicker: lonelyCamera(cache, runtime.end),
     }),

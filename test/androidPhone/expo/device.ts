@@ -61,6 +61,15 @@ export const lonelyCamera = (cache: string, end: () => void): Answers => ({
   },
 });
 
+/** Android 14 calls it refused, and the package allowed. */
+const someOnly = () => ({
+  status: 'granted',
+  granted: true,
+  canAskAgain: true,
+  expires: 'never',
+  accessPrivileges: 'limited',
+});
+
 type Source = { uri: string };
 
 const digest = (algorithm: string, text: string) =>
@@ -91,6 +100,7 @@ export function device(
   gallery: string,
   elapsedRealtime: () => number,
   reload: () => void,
+  allowsSomePhotos: boolean,
 ) {
   const photo = libraryPhoto(gallery);
   let copied = '';
@@ -182,6 +192,7 @@ export function device(
         SortBy: { default: 'default' },
       },
       functions: {
+        ...(allowsSomePhotos && { getPermissions: someOnly }),
         getAlbums: () => [{ id: '7', title: 'Camera', assetCount: 61 }],
         getAssets: ({ after }: { after?: string }) => ({
           assets: [after ? photo : libraryVideo],

@@ -109,8 +109,9 @@ function SheetBody({
 
   const collapsedHeight = usePanelRoom();
   const drop = Math.max(0, height - collapsedHeight);
-  const isGranted = gallery.photoAccess === 'granted';
-  const canExpand = isGranted && drop > LEAST_DROP;
+  // Whoever has allowed only some finds all in the system's own picker.
+  const hasAll = gallery.photoAccess === 'all';
+  const canExpand = hasAll && drop > LEAST_DROP;
 
   const motion = useSheetMotion({
     drop,
@@ -229,7 +230,7 @@ function SheetBody({
               <SelectionBar {...selection} />
             </Animated.View>
           )}
-          {isGranted && !hasSelection && !albumsOpen && (
+          {hasAll && !hasSelection && !albumsOpen && (
             <Animated.View
               style={[
                 styles.several,

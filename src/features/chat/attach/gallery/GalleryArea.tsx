@@ -16,7 +16,8 @@ export function GalleryArea(props: GalleryGridProps) {
   switch (photoAccess) {
     case 'checking':
       return null;
-    case 'granted':
+    case 'all':
+    case 'some':
       return <GalleryGrid {...props} />;
     case 'denied':
       return (
