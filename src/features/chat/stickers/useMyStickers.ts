@@ -11,6 +11,7 @@ import {
 } from '../../../media/myStickers';
 import { files } from '../../../platform/files';
 import { showAlert } from '../../../store/dialogs';
+import { showToast } from '../../../store/toasts';
 
 export type ShownSticker = {
   uri: string;
@@ -73,8 +74,14 @@ export function useMyStickers() {
     photo,
     isMaking,
     async pickPhoto() {
-      const picked = await pickImageFromLibrary();
-      if (picked) setPhoto(picked.uri);
+      try {
+        const picked = await pickImageFromLibrary();
+        if (picked) setPhoto(picked.uri);
+      } catch (error) {
+        // A phone copies what is picked, and may have no room.
+        console.warn('[MyStickers] Could not take what was picked:', error);
+        showToast(t('updates', 'unreadable'), 'error');
+      }
     },
     make,
     /** Nothing comes of it, though the sticker may be half made. */
