@@ -2,7 +2,6 @@ import { imagePicker } from '../platform/imagePicker';
 import {
   PickerLostError,
   type PickedMedia,
-  type PickRequest,
 } from '../platform/imagePicker.types';
 import { withAppLockHeld } from '../services/appLockHold';
 import { reportError } from '../services/crashReporter';
@@ -10,8 +9,9 @@ import { ensureCameraPermission } from '../services/permissions';
 import { restartApp } from '../services/restartApp';
 import { showAlert } from '../store/dialogs';
 import { noteCamera } from './leftPhoto';
+import { mediaFrom } from './mediaFrom';
 
-const DEFAULT_LIMIT = 20;
+const LIMIT = 20;
 
 /** What the picker gives, or the other value when the system has lost it. */
 async function launch<T>(
@@ -39,20 +39,15 @@ async function launch<T>(
   }
 }
 
-const pick = (request: PickRequest) =>
-  launch(() => imagePicker.pickAsync(request), []);
-
-async function pickOne(kinds: PickRequest['kinds']) {
-  const [picked] = await pick({ kinds, limit: 1 });
-  return picked ?? null;
-}
+const pickOne = (kinds: PickedMedia['kind'][]) =>
+  launch(() => imagePicker.pickAsync(kinds), null);
 
 // Empty-handed when the person backs out.
 
 export const pickFromLibrary = () => pickOne(['image', 'video']);
 export const pickImageFromLibrary = () => pickOne(['image']);
-export const pickMultipleFromLibrary = (selectionLimit = DEFAULT_LIMIT) =>
-  pick({ kinds: ['image', 'video'], limit: selectionLimit });
+export const pickMultipleFromLibrary = async () =>
+  mediaFrom(await launch(() => imagePicker.pickSeveralAsync(LIMIT), []));
 
 /**
  * Null also when the camera may not be used. A photo for a chat waits there when

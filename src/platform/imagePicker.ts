@@ -1,3 +1,4 @@
+import { requireNativeModule } from 'expo';
 import {
   launchCameraAsync,
   launchImageLibraryAsync,
@@ -10,6 +11,9 @@ import {
   type ImagePicker,
   type PickedMedia,
 } from './imagePicker.types';
+import type { SharedFile } from './sharedContent.types';
+
+type ShareModule = { pickMedia(limit: number): Promise<SharedFile[]> };
 
 function pickedMedia(asset: ImagePickerAsset): PickedMedia {
   const video = asset.type === 'video';
@@ -26,9 +30,10 @@ function pickedMedia(asset: ImagePickerAsset): PickedMedia {
 
 async function pickedFrom(
   launched: Promise<ImagePickerResult>,
-): Promise<PickedMedia[]> {
+): Promise<PickedMedia | null> {
   try {
-    return ((await launched).assets ?? []).map(pickedMedia);
+    const [asset] = (await launched).assets ?? [];
+    return asset ? pickedMedia(asset) : null;
   } catch (error) {
     // The system has no code for it, only this text.
     if (/unregistered ActivityResultLauncher/i.test(String(error)))
@@ -42,21 +47,24 @@ const typeOf = { image: 'images', video: 'videos' } as const;
 const quality = 1;
 
 export const imagePicker: ImagePicker = {
-  pickAsync: ({ kinds, limit }) =>
+  pickAsync: (kinds) =>
     pickedFrom(
       launchImageLibraryAsync({
         mediaTypes: kinds.map((kind) => typeOf[kind]),
-        allowsMultipleSelection: limit > 1,
-        selectionLimit: limit,
-        orderedSelection: true,
         quality,
       }),
     ),
-  async captureAsync(kind) {
-    const mediaTypes = [typeOf[kind === 'video' ? 'video' : 'image']];
-    const [taken] = await pickedFrom(
-      launchCameraAsync({ mediaTypes, quality }),
-    );
-    return taken ?? null;
+  async pickSeveralAsync(limit) {
+    const module = requireNativeModule<ShareModule>('OvuShare');
+    const chosen = await module.pickMedia(limit);
+    // Not every phone's picker counts.
+    return chosen.slice(0, limit);
   },
+  captureAsync: (kind) =>
+    pickedFrom(
+      launchCameraAsync({
+        mediaTypes: [typeOf[kind === 'video' ? 'video' : 'image']],
+        quality,
+      }),
+    ),
 };

@@ -1,3 +1,5 @@
+import type { SharedFile } from './sharedContent.types';
+
 export type PickedMedia = {
   uri: string;
   kind: 'image' | 'video';
@@ -15,12 +17,15 @@ export type PickedMedia = {
 /** The system lost the way back from its picker; only a restart mends it. */
 export class PickerLostError extends Error {}
 
-export type PickRequest = { kinds: PickedMedia['kind'][]; limit: number };
-
 /** The system's picker and camera. */
 export interface ImagePicker {
-  /** In the order in which they were chosen; none when the person backs out. */
-  pickAsync(request: PickRequest): Promise<PickedMedia[]>;
+  /** Null when the person backs out. */
+  pickAsync(kinds: PickedMedia['kind'][]): Promise<PickedMedia | null>;
+  /**
+   * Photos and videos in the order in which they were chosen; none when the person
+   * backs out. Nothing is copied: one that can't be read keeps no other back.
+   */
+  pickSeveralAsync(limit: number): Promise<SharedFile[]>;
   /** Null when the person backs out. */
   captureAsync(kind: 'photo' | 'video'): Promise<PickedMedia | null>;
 }

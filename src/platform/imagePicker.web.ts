@@ -1,12 +1,18 @@
 import { chooseFiles } from './chooseFiles.web';
 import type { ImagePicker } from './imagePicker.types';
 import { pickedFile } from './pickedFile.web';
+import { sharedFile } from './sharedFile.web';
 import { takePhoto } from './webcam.web';
 
 export const imagePicker: ImagePicker = {
-  async pickAsync({ kinds, limit }) {
+  async pickAsync(kinds) {
     const accept = kinds.map((kind) => `${kind}/*`).join();
-    return Promise.all((await chooseFiles(accept, limit)).map(pickedFile));
+    const [file] = await chooseFiles(accept, 1);
+    return file ? pickedFile(file) : null;
+  },
+  async pickSeveralAsync(limit) {
+    const chosen = await chooseFiles('image/*,video/*', limit);
+    return chosen.map(sharedFile);
   },
   async captureAsync(kind) {
     // Nothing records videos in a browser: as on a phone whose camera is missing.

@@ -1,5 +1,5 @@
-import { addressOf } from './blobAddresses.web';
 import type { SharedContentSource } from './sharedContent.types';
+import { sharedFile } from './sharedFile.web';
 
 type Dropped = { text: string | null; files: File[]; isPasted?: boolean };
 
@@ -103,12 +103,7 @@ export const sharedContent: SharedContentSource = {
       taken && {
         text: taken.text,
         subject: null,
-        files: taken.files.map((file) => ({
-          uri: addressOf(file),
-          name: file.name,
-          mimeType: file.type || 'application/octet-stream',
-          size: file.size,
-        })),
+        files: taken.files.map(sharedFile),
         blocked: 0,
         isPasted: taken.isPasted,
       }

@@ -3,12 +3,15 @@
 // What the native modules call of Expo; its own sources can't be compiled alone.
 package expo.modules.kotlin.modules
 
+import android.app.Activity
 import android.content.Intent
 import expo.modules.kotlin.AppContext
 import expo.modules.kotlin.Promise
 import expo.modules.kotlin.functions.BaseAsyncFunctionComponent
 
 interface ModuleDefinitionData
+
+data class OnActivityResultPayload(val requestCode: Int, val resultCode: Int, val data: Intent?)
 
 abstract class Module {
   val appContext: AppContext get() = TODO()
@@ -28,6 +31,7 @@ class ModuleDefinitionBuilder {
   fun OnActivityEntersBackground(body: () -> Unit) = Unit
   fun OnUserLeavesActivity(body: () -> Unit) = Unit
   fun OnNewIntent(body: (Intent) -> Unit) = Unit
+  fun OnActivityResult(body: (Activity, OnActivityResultPayload) -> Unit) = Unit
 
   fun <R> Function(name: String, body: () -> R) = Unit
   fun <R, A> Function(name: String, body: (A) -> R) = Unit

@@ -6,6 +6,15 @@ import type { Answers } from './answers';
 
 const PAGES = new TextEncoder().encode('pages');
 
+const photo = (name: string) => ({
+  uri: `content://photos/${name}`,
+  name,
+  mimeType: 'image/jpeg',
+  size: PAGES.length,
+});
+/** Its cloud can't be reached. */
+const farPhoto = photo('far.jpg');
+
 /** What other applications hand over waits in the module until the script takes it. */
 export function shares(
   tell: (module: string, event: string, value: object) => void,
@@ -25,8 +34,14 @@ export function shares(
         return taken;
       },
       sizeOf: () => PAGES.length,
-      copy: (_address: string, to: string) =>
-        writeFileSync(fileURLToPath(to), PAGES),
+      copy(address: string, to: string) {
+        if (address === farPhoto.uri) throw new Error('No such file');
+        writeFileSync(fileURLToPath(to), PAGES);
+      },
+      pickMedia(limit: number) {
+        if (limit < 2) throw new Error('The picker is one for several');
+        return [photo('sea.jpg'), farPhoto, photo('town.jpg')];
+      },
       readPiece: (_address: string, from: number, length: number) =>
         PAGES.subarray(from, from + length),
     },

@@ -280,10 +280,11 @@ export const doors: Record<string, Door> = {
   },
   imagePicker: {
     ask: async () => [
-      (await imagePicker.pickAsync({ kinds: ['image'], limit: 2 })).length,
+      (await imagePicker.pickAsync(['image']))?.kind,
+      (await imagePicker.pickSeveralAsync(2)).length,
       (await imagePicker.captureAsync('video'))?.mimeType,
     ],
-    answers: [1, 'image/png'],
+    answers: ['image', 2, 'image/png'],
   },
   keepAwake: { ask: () => keepAwake()() },
   keyValueStore: {

@@ -4,6 +4,7 @@ import { type RefObject, useEffect, useState } from 'react';
 import { useStableCallback } from '../../../components/useStableCallback';
 import { t } from '../../../i18n';
 import { discardPicked } from '../../../media/mediaFolder';
+import { mediaFrom } from '../../../media/mediaFrom';
 import {
   documentFrom,
   DocumentTooLargeError,
@@ -11,7 +12,6 @@ import {
 } from '../../../media/pickDocument';
 import { imageEditor } from '../../../platform/imageEditor';
 import type { PickedMedia } from '../../../platform/imagePicker.types';
-import { measureVideo } from '../../../platform/measureVideo';
 import type { SharedFile } from '../../../platform/sharedContent.types';
 import { showAlert } from '../../../store/dialogs';
 import { useShareStore } from '../../../store/shareStore';
@@ -46,33 +46,12 @@ async function mediaAmong(files: SharedFile[]): Promise<SharedFile[]> {
   return media.filter((file) => !undrawn.has(file));
 }
 
-/** As they are picked, and no more of them. */
-async function mediaFrom(files: SharedFile[]): Promise<PickedMedia[]> {
-  const taken = files.slice(0, MAX_SELECTED);
-  if (taken.length < files.length) {
-    showToast(t('gallery', 'maxSelected', { count: MAX_SELECTED }));
-    discardAll(files.slice(MAX_SELECTED));
-  }
-  const media = taken.map(({ uri, mimeType, size }): PickedMedia => ({
-    uri,
-    kind: mimeType.startsWith('video/') ? 'video' : 'image',
-    width: null,
-    height: null,
-    durationMs: null,
-    byteSize: size,
-    mimeType,
-  }));
-  // Photos are measured when they are made ready for their way.
-  const videos = media.filter(({ kind }) => kind === 'video');
-  async function measure() {
-    for (const video of videos)
-      await measureVideo(video.uri).then(
-        (measures) => Object.assign(video, measures),
-        () => undefined,
-      );
-  }
-  if (videos.length > 0) await within(LONGEST_LOOK_MS, measure());
-  return media.map((item) => ({ ...item }));
+/** No more of them than are picked. */
+function upToMost(files: SharedFile[]): SharedFile[] {
+  if (files.length <= MAX_SELECTED) return files;
+  showToast(t('gallery', 'maxSelected', { count: MAX_SELECTED }));
+  discardAll(files.slice(MAX_SELECTED));
+  return files.slice(0, MAX_SELECTED);
 }
 
 /** Tells of those that are too large, as when they are picked. */
@@ -155,7 +134,7 @@ export function useSharedContent({
     const said = [subject, text].filter((part) => part?.trim()).join('\n');
     if (said !== '') await words.current?.add(said.trim());
     const shown = await mediaAmong(files);
-    const arrived = await mediaFrom(shown);
+    const arrived = await mediaFrom(upToMost(shown));
     setMedia((waiting) => [...waiting, ...arrived]);
     setOthers((waiting) => [
       ...waiting,

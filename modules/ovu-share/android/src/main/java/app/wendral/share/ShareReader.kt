@@ -21,8 +21,7 @@ internal class ShareReader(private val context: Context) {
 
   fun read(intent: Intent): Map<String, Any?> {
     val isOpened = intent.action == Intent.ACTION_VIEW
-    val named = if (isOpened) listOfNotNull(intent.data) else filesOf(intent)
-    val files = SharedFiles(named.map(Uri::toString), ownProviders())
+    val files = foreign(if (isOpened) listOfNotNull(intent.data) else filesOf(intent))
     return mapOf(
       "text" to if (isOpened) null else textOf(intent),
       "subject" to intent.extra(Intent.EXTRA_SUBJECT)?.toString(),
@@ -30,6 +29,14 @@ internal class ShareReader(private val context: Context) {
       "blocked" to files.blocked,
     )
   }
+
+  /** What a picker answers: the first or only file may stand apart from the others. */
+  fun readPicked(answer: Intent): List<Map<String, Any?>> {
+    val others = answer.clipItems().mapNotNull { it.uri }
+    return describe(foreign((listOfNotNull(answer.data) + others).distinct()).addresses)
+  }
+
+  private fun foreign(named: List<Uri>) = SharedFiles(named.map(Uri::toString), ownProviders())
 
   private fun filesOf(intent: Intent): List<Uri> =
     intent.extra(Intent.EXTRA_STREAM).each<Uri>()
