@@ -17,7 +17,7 @@ import { CoveredContext } from '../platform/coveredScreen';
 import { forgetHeldFinger } from '../platform/heldFinger';
 import { useTheme } from '../theme/ThemeProvider';
 import { layout, motion } from '../theme/tokens';
-import { noteClosing } from './bringKeyboard';
+import { noteClosing, useNoteOpening } from './bringKeyboard';
 import { Lingering } from './Lingering';
 import { noOutline } from './noOutline';
 import { Pressable } from './Pressable';
@@ -111,6 +111,7 @@ function OverlayWindow({
   const theme = useTheme();
   const { width, height } = useWindowDimensions();
   const isOnTop = useOpensUnlocked(!isCovered);
+  const noteShown = useNoteOpening(isOnTop);
   useBackOverWindow(visible, onBack);
   useQuietReturn(true);
   useEffect(() => {
@@ -146,6 +147,7 @@ function OverlayWindow({
       statusBarTranslucent
       navigationBarTranslucent
       animationType="none"
+      onShow={noteShown}
       onRequestClose={onBack}
       aria-label={isEmpty ? undefined : label}
     >

@@ -6,6 +6,7 @@ import {
 } from 'react-native-safe-area-context';
 
 import { noteWindow } from '../store/appLockState';
+import { useNoteOpening } from './bringKeyboard';
 import { InsetAboveContext } from './insetAbove';
 import { SystemSigns } from './SystemSigns';
 import { useBackOverWindow } from './useBackOverWindow';
@@ -33,6 +34,7 @@ export function Window({
   const isOpen = useOpensUnlocked(visible);
   const insets = useSafeAreaInsets();
   const top = insets.top - use(InsetAboveContext);
+  const noteShown = useNoteOpening(isOpen);
   useBackOverWindow(isOpen, onClose);
   useEffect(() => (isOpen ? noteWindow() : undefined), [isOpen]);
   return (
@@ -41,6 +43,7 @@ export function Window({
       navigationBarTranslucent
       {...props}
       visible={isOpen}
+      onShow={noteShown}
       onRequestClose={onClose}
       aria-label={label}
     >

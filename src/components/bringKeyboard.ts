@@ -1,27 +1,50 @@
-import { useEffect, useRef, type RefObject } from 'react';
+import { useEffect, useLayoutEffect, useRef, type RefObject } from 'react';
 import { Platform, type TextInput } from 'react-native';
 
 const LOOK_AGAIN_MS = 50;
 const KEYBOARD_RETURNS_MS = 60;
 
-/** Sheets and dialogs on their way out. They still hold the focus. */
-let closing = 0;
+/** How long after showing a window a phone may need to give it the focus. */
+const FOCUS_COMES_MS = 150;
 
-/** Returns what to call when it has gone. */
-export function noteClosing(): () => void {
-  closing += 1;
+/** Windows that have no focus yet, or still hold it on their way out. */
+let unsettled = 0;
+
+/** Returns what to call when the window has come or gone. */
+function noteUnsettled(afterMs: number): () => void {
+  let isOver = false;
+  unsettled += 1;
   return () => {
-    // What was in use before it gets the focus back first.
+    if (isOver) return;
+    isOver = true;
     setTimeout(() => {
-      closing -= 1;
-    }, LOOK_AGAIN_MS);
+      unsettled -= 1;
+    }, afterMs);
   };
+}
+
+/** What was in use before it gets the focus back first. */
+export const noteClosing = () => noteUnsettled(LOOK_AGAIN_MS);
+
+/**
+ * For a window while it is there: Android forgets the wish for a keyboard in one that
+ * is only opening. Returns what to call when it is shown.
+ */
+export function useNoteOpening(isThere: boolean): () => void {
+  const shown = useRef<() => void>(undefined);
+  useLayoutEffect(() => {
+    if (!isThere || Platform.OS === 'web') return;
+    const noteShown = noteUnsettled(FOCUS_COMES_MS);
+    shown.current = noteShown;
+    return noteShown;
+  }, [isThere]);
+  return () => shown.current?.();
 }
 
 /** Lets the person type into a field as soon as nothing covers it any more. */
 export function bringKeyboard(field: RefObject<TextInput | null>): void {
   setTimeout(() => {
-    if (closing > 0) return bringKeyboard(field);
+    if (unsettled > 0) return bringKeyboard(field);
     if (!field.current?.isFocused()) return field.current?.focus();
     if (Platform.OS === 'web') return;
     // On a phone, a field that has the focus already brings no keyboard.

@@ -6,6 +6,7 @@ import { useTranslation } from '../../i18n';
 import { useTheme } from '../../theme/ThemeProvider';
 import { layout, spacing, typeStyles, typography } from '../../theme/tokens';
 import { leftToRight } from '../../utils/leftToRight';
+import { useKeyboardAtOnce } from '../bringKeyboard';
 import { Icon } from '../Icon';
 import { IconButton } from '../IconButton';
 import { PressableRow } from '../PressableRow';
@@ -66,11 +67,11 @@ function Countries({ selectedIso, onSelect, onClose }: Omit<Props, 'visible'>) {
         </View>
         <View style={styles.search}>
           <SearchInput
+            ref={useKeyboardAtOnce()}
             testID="country-search"
             value={query}
             onChangeText={setQuery}
             placeholder={t('countryPicker', 'searchPlaceholder')}
-            autoFocus
           />
         </View>
         <FlatList

@@ -14,6 +14,9 @@ const isKnown = (name: string) =>
 const LATER = 0;
 const AT_ONCE = 1;
 
+/** How long after it is shown a window gets the focus. */
+const FOCUS_COMES_MS = 100;
+
 function changed(props: Props, changes: Props | null): Props {
   const next = { ...props, ...changes };
   for (const name in next) if (next[name] === null) delete next[name];
@@ -31,6 +34,8 @@ export function createScreen({ global, give, safely, faults }: Runtime) {
   let isWaiting = false;
   let focused: Identity | null = null;
   const watchers = new Set<() => void>();
+  const windows = new Set<Identity>();
+  const focusedWindows = new Set<Identity>();
 
   function tell(view: View, event: string, payload: object, urgency = AT_ONCE) {
     const { handle, tag } = view.identity;
@@ -38,6 +43,29 @@ export function createScreen({ global, give, safely, faults }: Runtime) {
     safely(() => handler?.(handle, event, give({ ...payload, target: tag })));
     priority = LATER;
   }
+
+  /** A new one takes the keyboard from what lies below. */
+  function openWindows() {
+    for (const window of views()) {
+      const { identity } = window;
+      if (!window.isWindow || windows.has(identity)) continue;
+      windows.add(identity);
+      focused = null;
+      setImmediate(() => tell(window, 'topShow', {}, LATER));
+      setTimeout(() => focusedWindows.add(identity), FOCUS_COMES_MS);
+    }
+  }
+
+  /** Android forgets that a keyboard is wanted in a window that is only opening. */
+  const hasFocus = (field: View) =>
+    views().every(
+      (view) =>
+        !view.isWindow ||
+        focusedWindows.has(view.identity) ||
+        ![...everyView(view.children)].some(
+          ({ identity }) => identity === field.identity,
+        ),
+    );
 
   function show() {
     isWaiting = false;
@@ -108,6 +136,7 @@ export function createScreen({ global, give, safely, faults }: Runtime) {
     appendChildToSet: (views: View[], view: View) => void views.push(view),
     completeRoot(root: number, views: View[]) {
       roots.set(root, views);
+      openWindows();
       watchers.forEach((look) => look());
       if (!isWaiting) setImmediate(show);
       isWaiting = true;
@@ -126,8 +155,11 @@ export function createScreen({ global, give, safely, faults }: Runtime) {
       if (!view.isField) return;
       if (command === 'focus') tell(view, 'topFocus', {});
       if (command === 'blur') tell(view, 'topBlur', {});
-      focused = command === 'focus' ? view.identity : null;
+      focused = command === 'focus' && hasFocus(view) ? view.identity : null;
     },
+    // For a view that React has taken away.
+    findShadowNodeByTag_DEPRECATED: (tag: number) =>
+      views().find(({ identity }) => identity.tag === tag) ?? null,
     setIsJSResponder: () => undefined,
     sendAccessibilityEvent: () => undefined,
   };

@@ -34,6 +34,10 @@ export class View {
   get isField(): boolean {
     return this.name === 'AndroidTextInput';
   }
+  /** A sheet, a dialog or another that lies over the screen. */
+  get isWindow(): boolean {
+    return this.name === 'RCTModalHostView';
+  }
   get isDisabled(): boolean {
     const state = this.props.accessibilityState as { disabled?: boolean };
     return state?.disabled ?? false;
