@@ -86,13 +86,15 @@ test('tells everybody concerned what happened, and nobody else', async () => {
       .eq('conversation_id', chat)
       .eq('user_id', amal.id),
   );
-  await done(
-    amal.client.rpc('request_conversation_keys', {
-      target_conversation: chat,
-      target_epoch: 1,
-      calling_device: crypto.randomUUID(),
-    }),
-  );
+  const askForKey = () =>
+    done(
+      amal.client.rpc('request_conversation_keys', {
+        target_conversation: chat,
+        target_epoch: 1,
+        calling_device: crypto.randomUUID(),
+      }),
+    );
+  await askForKey();
   expect(await amal.hears(5)).toEqual([
     'message_insert',
     'receipt',
@@ -106,6 +108,11 @@ test('tells everybody concerned what happened, and nobody else', async () => {
     'message_update',
     'key_request',
   ]);
+  const block = { blocked_id: amal.id };
+  await done(omar.client.from('blocked_users').insert(block));
+  await askForKey();
+  await done(write(omar, chat));
+  expect(await omar.hears(1)).toEqual(['message_insert']);
   expect(await stranger.hears(0)).toEqual([]);
 });
 
