@@ -41,7 +41,6 @@ type Member = {
   topic: string;
   joinRef: string | null;
   caller: Caller;
-  private: boolean;
   maySend: boolean;
   hearsItself: boolean;
   wantsAnswers: boolean;
@@ -60,7 +59,10 @@ const hasExpired = ({ caller }: Member): boolean =>
 
 type Presences = Record<string, { metas: object[] }>;
 
-/** Channels: broadcasts, presence, and changes of rows. */
+/**
+ * Channels: broadcasts, presence, and changes of rows. As in a hosted project without
+ * public access, all are private: the policies on `realtime.messages` rule each.
+ */
 export class Realtime {
   private readonly sockets = new WebSocketServer({
     noServer: true,
@@ -218,7 +220,6 @@ export class Realtime {
         if (member.maySend)
           this.broadcast(
             topic,
-            member.private,
             payload as Broadcast,
             (other) => other !== member || member.hearsItself,
           );
@@ -245,14 +246,18 @@ export class Realtime {
     { topic, joinRef }: Frame,
     { config = {}, access_token }: JoinRequest,
   ): Promise<Member | { refusal: string }> {
+    if (!config.private)
+      return {
+        refusal: 'PrivateOnly: This project only allows private channels',
+      };
     let caller = anybody;
-    let access: Access = { listen: true, send: true };
+    let access: Access;
     let changes: Subscription[];
     const name = topic.slice(PREFIX.length);
     try {
       if (access_token)
         caller = this.tokens.callerOf(access_token, connection.key);
-      if (config.private) access = await this.access(caller, name);
+      access = await this.access(caller, name);
       changes = await this.changes.subscribe(config.postgres_changes ?? []);
     } catch (error) {
       return { refusal: error instanceof Error ? error.message : 'refused' };
@@ -266,7 +271,6 @@ export class Realtime {
       topic,
       joinRef,
       caller,
-      private: config.private ?? false,
       maySend: access.send,
       hearsItself: config.broadcast?.self ?? false,
       wantsAnswers: config.broadcast?.ack ?? false,
@@ -287,14 +291,11 @@ export class Realtime {
   private async renew(member: Member, token: string): Promise<boolean> {
     try {
       member.caller = this.tokens.callerOf(token, member.connection.key);
-      if (member.private) {
-        const name = member.topic.slice(PREFIX.length);
-        const { listen, send } = await this.access(member.caller, name);
-        member.maySend = send;
-        if (!listen) return false;
-      }
-      this.followChanges(member);
-      return true;
+      const name = member.topic.slice(PREFIX.length);
+      const { listen, send } = await this.access(member.caller, name);
+      member.maySend = send;
+      if (listen) this.followChanges(member);
+      return listen;
     } catch {
       return false;
     }
@@ -346,7 +347,7 @@ export class Realtime {
     await this.deliverMessages();
     const members = [...this.channels.values()]
       .flatMap((channel) => [...channel])
-      .filter((member) => member.private && member.caller.claims.session_id);
+      .filter((member) => member.caller.claims.session_id);
     const sessions = members.map(({ caller }) => caller.claims.session_id);
     const alive = await this.database.run<{ id: string }>(sql`
       select id from auth.sessions
@@ -361,17 +362,15 @@ export class Realtime {
     return this.broadcasts.total / 60 >= this.limits.broadcastsASecond;
   }
 
-  /** A private broadcast reaches only those who joined the channel as private. */
   private broadcast(
     topic: string,
-    isPrivate: boolean,
     broadcast: Broadcast,
     isHeardBy: (member: Member) => boolean = () => true,
   ): void {
     const { isFull } = this;
     this.broadcasts.add();
     for (const member of this.channels.get(topic) ?? []) {
-      if (member.private !== isPrivate || !isHeardBy(member)) continue;
+      if (!isHeardBy(member)) continue;
       if (hasExpired(member)) this.expel(member, 'Token has expired');
       else if (isFull) this.expel(member, 'Too many messages per second');
       else {
@@ -390,16 +389,14 @@ export class Realtime {
       presence ? { [member.presenceKey]: { metas: [presence] } } : {};
     const difference = { joins: entry(member.presence), leaves: entry(before) };
     for (const other of this.channels.get(member.topic) ?? [])
-      if (other.followsPresence && other.private === member.private)
-        this.tell(other, 'presence_diff', difference);
+      if (other.followsPresence) this.tell(other, 'presence_diff', difference);
   }
 
-  /** As with broadcasts, private and ordinary members know nothing of each other. */
   private presences(newcomer: Member): Presences {
     // Keys are the clients' own, "__proto__" included.
     const all = Object.create(null) as Presences;
     for (const member of this.channels.get(newcomer.topic) ?? [])
-      if (member.presence && member.private === newcomer.private)
+      if (member.presence)
         (all[member.presenceKey] ??= { metas: [] }).metas.push(member.presence);
     return all;
   }
@@ -410,27 +407,26 @@ export class Realtime {
     const heard = [...this.channels.keys()].map((topic) =>
       topic.slice(PREFIX.length),
     );
-    type Message = Broadcast & { topic: string; private: boolean };
+    type Message = Broadcast & { topic: string };
     const [taken] = await this.database.run<{
       messages: Message[];
       unheard: number;
     }>(sql`
       with taken as (
         delete from realtime.messages returning *,
-          topic in (select jsonb_array_elements_text(${heard})) as is_heard)
+          private and topic in (select jsonb_array_elements_text(${heard})) as is_heard)
       select count(*) filter (where not is_heard)::int as unheard,
         coalesce(jsonb_agg(jsonb_build_object('topic', topic, 'event', event,
-          'payload', payload, 'private', private) order by position)
+          'payload', payload) order by position)
           filter (where is_heard), '[]') as messages
       from taken`);
     if (!taken || this.isFull) return;
     this.broadcasts.add(taken.unheard);
-    for (const { topic, private: isPrivate, ...message } of taken.messages) {
+    for (const { topic, ...message } of taken.messages) {
       // The rest is lost, and nobody learns it.
       if (this.isFull) return;
       this.broadcast(
         PREFIX + topic,
-        isPrivate,
         message,
         ({ hearsDatabase }) => hearsDatabase,
       );
@@ -468,8 +464,8 @@ export class Realtime {
       private: isPrivate = false,
       ...message
     } of messages)
-      if (!isPrivate || (await this.access(caller, name)).send)
-        this.broadcast(PREFIX + name, isPrivate, message);
+      if (isPrivate && (await this.access(caller, name)).send)
+        this.broadcast(PREFIX + name, message);
     return new Response(null, { status: 202 });
   }
 }

@@ -210,11 +210,13 @@ const join = (channel: ReturnType<Person['client']['channel']>) =>
   new Promise<string>((resolve) => channel.subscribe(resolve));
 
 test('shows who is there, and who has gone without a word', async () => {
-  const room = ({ id, client }: Person) =>
-    client.channel(`conversation-presence:${chat}`, {
-      config: { presence: { key: id } },
+  const room = async ({ id, client }: Person) => {
+    await client.realtime.setAuth();
+    return client.channel(`conversation-presence:${chat}`, {
+      config: { private: true, presence: { key: id } },
     });
-  const [here, there] = [room(amal), room(omar)];
+  };
+  const [here, there] = [await room(amal), await room(omar)];
   const seen = () => Object.keys(here.presenceState()).sort();
   here.on('presence', { event: 'sync' }, () => undefined);
   await join(here);
@@ -235,18 +237,20 @@ test('keeps the limits of the hosted service where it is asked to', async () => 
       presenceUpdates: 2,
     },
   });
+  await database.run(sql`
+    create policy anybody on realtime.messages to anon using (true)`);
   const client = newClient(own);
   const said: string[] = [];
   const enter = async (name: string) => {
     const channel = client.channel(name, {
-      config: { broadcast: { self: true, ack: true } },
+      config: { private: true, broadcast: { self: true, ack: true } },
     });
     channel.on('system', {}, ({ message }) => said.push(message));
     return { channel, state: await join(channel) };
   };
   const [shown, loud] = [await enter('shown'), await enter('loud')];
   const told = client.channel('told', {
-    config: { broadcast: { replication_ready: true } },
+    config: { private: true, broadcast: { replication_ready: true } },
   });
   const flows = new Promise((resolve) => told.on('system', {}, resolve));
   const heard: string[] = [];
@@ -254,7 +258,7 @@ test('keeps the limits of the hosted service where it is asked to', async () => 
   await join(told);
   await flows;
   const announce = (event: string) =>
-    database.run(sql`select realtime.send('{}', ${event}, 'told', false)`);
+    database.run(sql`select realtime.send('{}', ${event}, 'told')`);
   for (const state of [1, 2, 3]) void shown.channel.track({ state });
   await expect
     .poll(() => said)
@@ -289,27 +293,29 @@ test('keeps the limits of the hosted service where it is asked to', async () => 
   await client.removeAllChannels();
 });
 
-test('keeps private channels to those whom the policies name', async () => {
+test('keeps channels to those whom the policies name', async () => {
   const heard: unknown[] = [];
-  const listen = async ({ client }: Person, isPrivate: boolean) => {
+  const listen = async (
+    { client }: Person,
+    name = `account:${amal.id}`,
+    isPrivate = true,
+  ) => {
     await client.realtime.setAuth();
-    const config = { private: isPrivate };
-    const channel = client.channel(`account:${amal.id}`, { config });
+    const channel = client.channel(name, { config: { private: isPrivate } });
     channel.on('broadcast', { event: '*' }, ({ payload }) =>
-      heard.push([client === amal.client, payload]),
+      heard.push(payload),
     );
     return join(channel);
   };
-  expect(await listen(stranger, true)).toBe('CHANNEL_ERROR');
-  await stranger.client.removeAllChannels();
-  // An ordinary channel of the same name is another one.
-  expect(await listen(stranger, false)).toBe('SUBSCRIBED');
-  expect(await listen(amal, true)).toBe('SUBSCRIBED');
+  expect(await listen(stranger)).toBe('CHANNEL_ERROR');
+  // Without public access there are no others, whatever their name.
+  expect(await listen(stranger, 'my own', false)).toBe('CHANNEL_ERROR');
+  expect(await listen(amal)).toBe('SUBSCRIBED');
 
-  const send = async ({ client }: Person, text: string) => {
+  const send = async ({ client }: Person, text: string, isPrivate = true) => {
     const { data } = await client.auth.getSession();
     const path = `realtime/v1/api/broadcast/account:${amal.id}/events/news`;
-    await fetch(`${url}/${path}?private=true`, {
+    await fetch(`${url}/${path}?private=${isPrivate}`, {
       method: 'POST',
       headers: {
         authorization: `Bearer ${data.session?.access_token}`,
@@ -319,8 +325,9 @@ test('keeps private channels to those whom the policies name', async () => {
     });
   };
   await send(stranger, 'forged');
+  await send(stranger, 'forged', false);
   await send(amal, 'true');
-  await expect.poll(() => heard).toEqual([[true, { text: 'true' }]]);
+  await expect.poll(() => heard).toEqual([{ text: 'true' }]);
   await Promise.all(
     [amal, stranger].map(({ client }) => client.removeAllChannels()),
   );
@@ -328,10 +335,11 @@ test('keeps private channels to those whom the policies name', async () => {
 
 test('tells of changed rows only those who may read them', async () => {
   const heard: string[] = [];
-  const outsider = newClient();
-  const follow = async (name: string, client: Person['client']) => {
+  const follow = async (name: string, { id, client }: Person) => {
     await client.realtime.setAuth();
-    const channel = client.channel(`conversation-changes:${chat}`);
+    const channel = client.channel(`account-changes:${id}`, {
+      config: { private: true },
+    });
     channel.on(
       'postgres_changes',
       {
@@ -344,10 +352,8 @@ test('tells of changed rows only those who may read them', async () => {
     );
     return join(channel);
   };
-  // Refused is the one who isn't even signed in, not those who come after.
-  await follow('outsider', outsider);
-  await follow('stranger', stranger.client);
-  await follow('Omar', omar.client);
+  await follow('stranger', stranger);
+  await follow('Omar', omar);
   await done(
     amal.client.from('messages').insert({
       client_message_id: crypto.randomUUID(),
@@ -358,9 +364,7 @@ test('tells of changed rows only those who may read them', async () => {
   );
   await expect.poll(() => heard).toEqual(['Omar: Hello']);
   await Promise.all(
-    [omar.client, stranger.client, outsider].map((client) =>
-      client.removeAllChannels(),
-    ),
+    [omar, stranger].map(({ client }) => client.removeAllChannels()),
   );
 });
 
@@ -368,7 +372,9 @@ test('a request that breaks the database down fails alone', async () => {
   const own = await ownServer();
   const { id, client } = await signUp('Amal', own.url);
   const settings = () => client.from('user_settings');
-  const inbox = client.channel('news');
+  await client.realtime.setAuth();
+  const config = { private: true };
+  const inbox = client.channel(`inbox:${id}`, { config });
   expect(await join(inbox)).toBe('SUBSCRIBED');
 
   const { data } = await client.auth.getSession();

@@ -90,7 +90,7 @@ export class BarePhone {
     this.socket = socket;
     socket.on('open', () => {
       this.tries = 0;
-      this.join(`inbox:${this.id}`, true);
+      this.join(`inbox:${this.id}`);
       if (!this.letsOthersFirst) this.joinRest();
     });
     socket.on('message', (data: Buffer) =>
@@ -108,13 +108,13 @@ export class BarePhone {
   }
 
   private joinRest(): void {
-    this.join(`call:${this.id}`, true);
+    this.join(`call:${this.id}`);
     this.join(`account:${this.id}`);
   }
 
-  private join(name: string, isPrivate = false): void {
+  private join(name: string): void {
     const payload = {
-      config: { private: isPrivate, broadcast: { replication_ready: true } },
+      config: { private: true, broadcast: { replication_ready: true } },
       access_token: this.token,
     };
     const { socket } = this;
@@ -132,7 +132,7 @@ export class BarePhone {
     if (event === 'system' && status === 'error' && isRush(message)) {
       this.sentAway += 1;
       if (isInbox) this.isFlowing = false;
-      this.later(pauseInRush(), () => this.join(name, isInbox));
+      this.later(pauseInRush(), () => this.join(name));
     } else if (event === 'system' && isInbox) this.begin();
     if (event === 'broadcast' && payload.event === 'message_insert')
       this.take(payload.payload as RealtimeRow);

@@ -41,6 +41,10 @@ beforeAll(async () => {
   vi.spyOn(console, 'info').mockReturnValue();
   vi.spyOn(console, 'warn').mockReturnValue();
   writer = await signUp('Amal', url);
+  // Where they would hear who types, had they as many chats as people have.
+  await database.run(sql`
+    create policy "typing of bare phones" on realtime.messages to authenticated
+    using (realtime.topic() like 'typing %')`);
   for (let place = 0; place < REAL; place += 1) {
     const phone = await newChatPhone(`phone ${place}`, {
       url,

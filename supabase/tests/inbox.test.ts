@@ -218,26 +218,26 @@ test.each([
   const stranger = await signUp('Sami');
   people.push(amal, omar, stranger);
   const topic = `${kind}:${await openChat(amal, omar)}`;
-  const enter = async ({ client, id }: Person, isPrivate: boolean) => {
+  const enter = async ({ client, id }: Person) => {
     await client.realtime.setAuth();
-    const config = { private: isPrivate, presence: { key: id } };
+    const config = { private: true, presence: { key: id } };
     const channel = client.channel(topic, { config });
     channel.on('presence', { event: 'sync' }, () => undefined);
     const answer = await join(channel);
     if (answer === 'SUBSCRIBED') await channel.track({});
-    return { answer, present: () => Object.keys(channel.presenceState()) };
+    return {
+      answer,
+      present: () => Object.keys(channel.presenceState()).sort(),
+    };
   };
 
-  const here = await enter(amal, true);
-  await enter(omar, true);
-  // An ordinary channel of the same name is another one.
-  const outside = await enter(stranger, false);
-  await expect.poll(outside.present).toEqual([stranger.id]);
-  await expect.poll(here.present).toHaveLength(2);
-  expect(here.present()).not.toContain(stranger.id);
+  const here = await enter(amal);
+  await enter(omar);
+  expect((await enter(stranger)).answer).toBe('CHANNEL_ERROR');
+  await expect.poll(here.present).toEqual([amal.id, omar.id].sort());
 
   await omar.client.removeAllChannels();
   const block = { blocker_id: amal.id, blocked_id: omar.id };
   await done(amal.client.from('blocked_users').insert(block));
-  expect((await enter(omar, true)).answer).toBe('CHANNEL_ERROR');
+  expect((await enter(omar)).answer).toBe('CHANNEL_ERROR');
 });

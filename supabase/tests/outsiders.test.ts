@@ -283,10 +283,11 @@ test('nobody follows the changes of other people’s chats', async () => {
   const [amal, omar] = [await signUp('Amal', url), await signUp('Omar', url)];
   const followed = tables.filter(({ followed }) => followed);
   type Change = { table: string; eventType: string; new: Row };
-  const follow = async ({ client }: Person) => {
+  const follow = async ({ id, client }: Person) => {
     const heard: Change[] = [];
     await client.realtime.setAuth();
-    const channel = client.channel('changes');
+    const config = { private: true };
+    const channel = client.channel(`account-changes:${id}`, { config });
     for (const { schema, name: table } of followed)
       channel.on('postgres_changes', { event: '*', schema, table }, (change) =>
         heard.push(change),
