@@ -297,11 +297,12 @@ test('stops what a blocked person writes to the blocker', async () => {
   const react = sami.client.rpc('toggle_message_reaction', words);
   expect(await refused(react)).toBe('42501');
   expect(await openChat(sami, lina)).toBe(chat);
-  expect(
-    await refused(
+  const block = (...people: Person[]) =>
+    refused(
       amal.client
         .from('blocked_users')
-        .insert({ blocker_id: amal.id, blocked_id: amal.id }),
-    ),
-  ).toBe("You can't block yourself.");
+        .insert(people.map(({ id }) => ({ blocked_id: id }))),
+    );
+  expect(await block(amal)).toBe("You can't block yourself.");
+  expect(await block(lina, sami)).toBe('You can block one person at a time.');
 });
