@@ -357,8 +357,9 @@ class RealtimeManagerImpl {
           );
         }),
       onJoined: () => tell(this.joinListeners, undefined),
-      // Whoever is out of a chat has nothing to hear of it any more.
-      onLost: (error) => (isRefusal(error) ? feed.leave() : pausePresence()),
+      // Whoever is out of a chat for good asks less and less often. A phone that had no
+      // sign-in at that moment is let in again.
+      onLost: (error) => (isRefusal(error) ? feed.joinAnew() : pausePresence()),
     });
     return feed;
   }
