@@ -52,6 +52,17 @@ test('people see each other typing and online, also after a break', async () => 
     expect(watching.onTyping).toHaveBeenCalledWith(typing),
   );
 
+  // Somebody may say it without end, and all within a moment.
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0);
+  for (let said = 0; said < 500; said += 1) open.sendTyping('typing');
+  open.sendTyping('idle');
+  const idle = { userId: amal.id, state: 'idle' };
+  await vi.waitFor(() =>
+    expect(watching.onTyping).toHaveBeenLastCalledWith(idle),
+  );
+  clock.mockRestore();
+  expect(watching.onTyping.mock.calls.length).toBeLessThan(50);
+
   amal.phone.setOnline(false);
   await expect.poll(watching.present).toEqual([]);
   amal.phone.setOnline(true);

@@ -2,6 +2,7 @@ import type { RealtimeChannel } from '@supabase/supabase-js';
 
 import { appState } from '../platform/appState';
 import { useNetworkStore } from '../store/networkStore';
+import { atMost } from '../utils/atMost';
 import { isRefusal, LastingChannel } from './lastingChannel';
 import { isInRush, pauseUntilCalm } from './rush';
 
@@ -60,12 +61,17 @@ function isTyping(payload: unknown): payload is TypingPayload {
   );
 }
 
+/** Of more people who write at once nobody could read the names. */
+const mayBegin = atMost(20);
+
+/** Anybody in a chat can say it without end, and under any name. */
 function hearTyping(entry: PresenceEntry, payload: TypingPayload): void {
+  const { userId, state } = payload;
+  if (state !== 'idle' && !mayBegin()) return;
   const tell = (news: TypingPayload) =>
     [...entry.typingHandlers].forEach((handler) => handler(news));
   tell(payload);
 
-  const { userId, state } = payload;
   clearTimeout(entry.typingTimers.get(userId));
   entry.typingTimers.delete(userId);
   if (state === 'idle') return;

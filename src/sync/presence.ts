@@ -37,8 +37,11 @@ const lastTyping = new Map<string, Typists[string]>();
 export const useTypingStore = create<TypingStore>()((set) => ({
   typingByConversation: {},
   setTypingState: (conversationId, userId, state) =>
-    set(({ typingByConversation }) => {
+    set((store) => {
+      const { typingByConversation } = store;
       const typists = typingByConversation[conversationId] ?? {};
+      // The same object: nobody draws anything anew.
+      if ((typists[userId] ?? 'idle') === state) return store;
       return {
         typingByConversation: {
           ...typingByConversation,

@@ -1,5 +1,6 @@
 import { isRefusal, LastingChannel } from '../../../services/lastingChannel';
 import { isVideoId } from '../../../messages/watchInvite';
+import { atMost } from '../../../utils/atMost';
 import { cutWhole } from '../../../utils/cutWhole';
 import { LAST_TURN, type Word } from './watchMachine';
 
@@ -64,19 +65,6 @@ export function readWatchReaction(payload: unknown): WatchReaction | null {
   const name = readName(rest.name);
   const known = REACTIONS.find((one) => one === emoji);
   return known && name !== null ? { emoji: known, name } : null;
-}
-
-/** Lets so many through within each second. */
-function atMost(count: number): () => boolean {
-  let second = -1;
-  let passed = 0;
-  return () => {
-    const now = Math.floor(performance.now() / 1_000);
-    if (now !== second) passed = 0;
-    second = now;
-    passed += 1;
-    return passed <= count;
-  };
 }
 
 /** Where the phones of a chat that watch a video together talk to each other. */
