@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { twoInChat } from '../../test/chatPhone';
 import { done } from '../../test/people';
 import { jpegOf, pngOf } from '../../test/pictureHeaders';
+import type { MessageType } from '../database/records';
 import type { RemoteAttachment } from '../services/backendRows';
 
 const { amal, omar, chat } = await twoInChat({
@@ -14,7 +15,9 @@ const { amal, omar, chat } = await twoInChat({
     import('./mediaFolder'),
   ],
 });
-omar.app.useAutoDownloadStore.getState().setPolicy('documents', 'never');
+const { setPolicy } = omar.app.useAutoDownloadStore.getState();
+setPolicy('documents', 'never');
+setPolicy('photos', 'never');
 
 const PREVIEW = jpegOf(320, 240);
 const someBytes = (length: number) => {
@@ -25,10 +28,13 @@ const someBytes = (length: number) => {
   return bytes;
 };
 
-/** A document that Omar has heard of and not fetched. */
-async function receive(bytes = someBytes(5_000)) {
+/** A file that Omar has heard of and not fetched. */
+async function receive(
+  bytes = someBytes(5_000),
+  messageType: MessageType = 'document',
+) {
   const { clientMessageId } = await amal.sendFile(chat, bytes, {
-    messageType: 'document',
+    messageType,
     storageBucket: 'documents',
     thumbnail: PREVIEW,
     fileName: 'holiday\u202egpj.exe',
@@ -169,16 +175,18 @@ test('a server shows nobody a file or preview that isn’t the sender’s', asyn
   expect((await fetched(file.id))?.equals(bytes)).toBe(true);
 });
 
-test.each([
-  ['a photo', 4_000, 500, true],
-  ['a few bytes that claim 529 million points', 23_000, 23_000, false],
-  ['a screenshot of a large phone', 1_440, 3_200, true],
-  ['one that moves', 1_440, 3_200, false, 262_140],
+test.each<[string, MessageType, [number, number, number?], boolean]>([
+  ['the largest photo that is sent', 'image', [4_096, 4_096], true],
+  ['a photo that nobody made smaller', 'image', [9_999, 9_999], false],
+  ['a scan', 'document', [9_999, 9_999], true],
+  ['what claims 529 million points', 'document', [23_000, 23_000], false],
+  ['a screenshot of a large phone', 'document', [1_440, 3_200], true],
+  ['one that moves', 'document', [1_440, 3_200, 262_140], false],
 ])(
   '%s is drawn only when that is bearable',
-  async (_, width, height, isDrawn, movesAt?: number) => {
-    const bytes = pngOf(width, height, movesAt);
-    const { file, read } = await receive(bytes);
+  async (_, messageType, header, isDrawn) => {
+    const bytes = pngOf(...header);
+    const { file, read } = await receive(bytes, messageType);
     const { app } = omar;
     expect((await fetched(file.id))?.equals(bytes)).toBe(true);
     const address = app.peekAttachmentAddress({ id: file.id, localUri: null });

@@ -215,7 +215,7 @@ async function findOrFetch(
       : null;
   }
   if (uri === null) return null;
-  uri = await markUndrawn(uri);
+  uri = await markUndrawn(uri, attachment);
   if (!(await setAttachmentLocalUri(id, uri))) {
     // Deleted while it was on its way.
     await files.removeAsync(uri);

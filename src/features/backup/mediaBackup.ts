@@ -238,7 +238,7 @@ async function bringBack(
     await clearAttachmentsBackedUp([id]);
     return null;
   }
-  const uri = await markUndrawn(target);
+  const uri = await markUndrawn(target, attachment);
   const isWanted = !signal.aborted && (await isMediaRestoreWanted());
   if (!isWanted || !(await setAttachmentLocalUri(id, uri))) {
     await files.removeAsync(uri);
