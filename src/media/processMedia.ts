@@ -2,6 +2,7 @@ import { THUMBNAIL_MAX_CHARS } from '../crypto/thumbnails';
 import { files } from '../platform/files';
 import { imageEditor } from '../platform/imageEditor';
 import type { PickedMedia } from '../platform/imagePicker.types';
+import { photoPainter } from '../platform/photoPainter';
 import { sodium } from '../platform/sodium';
 import { videoFrames } from '../platform/videoFrames';
 
@@ -31,6 +32,12 @@ export const PREVIEW_MAX_CHARS = THUMBNAIL_MAX_CHARS - SEAL_CHARS;
 
 const VIDEO_FRAME_MS = 1_000;
 
+const NOTHING_DRAWN = {
+  shown: { width: 1, height: 1 },
+  strokes: [],
+  labels: [],
+};
+
 /**
  * The photo as it is sent: a JPEG of a sensible size, without what its camera
  * noted about place and time. One that can't be read goes as it is.
@@ -39,19 +46,23 @@ export async function processImage(
   picked: Pick<PickedMedia, 'uri' | 'width' | 'height' | 'byteSize'>,
   { hd = false } = {},
 ): Promise<ProcessedImage> {
-  const { longestSide, quality } = photoLimits(hd);
+  const limits = photoLimits(hd);
   try {
     const { width, height } =
       picked.width && picked.height
         ? { width: picked.width, height: picked.height }
         : await imageEditor.sizeAsync(picked.uri);
-    const isTooLarge = Math.max(width, height) > longestSide;
-    const limit =
-      width >= height ? { width: longestSide } : { height: longestSide };
-    const sent = await imageEditor.saveJpegAsync(picked.uri, {
-      resize: isTooLarge ? limit : undefined,
-      quality,
-    });
+    // Few phones could hold the largest whole, and nobody would draw them.
+    const sent =
+      Math.max(width, height) > limits.longestSide
+        ? await photoPainter.paintAsync(
+            { uri: picked.uri, quarterTurns: 0 },
+            NOTHING_DRAWN,
+            limits,
+          )
+        : await imageEditor.saveJpegAsync(picked.uri, {
+            quality: limits.quality,
+          });
     return {
       ...sent,
       byteSize: (await files.infoAsync(sent.uri))?.size ?? picked.byteSize,
