@@ -22,8 +22,6 @@ const RELEASE_MS = 4_000;
 let savedToken: string | null = null;
 let claiming: Promise<void> = Promise.resolve();
 
-export const getsPushes = (): boolean => savedToken !== null;
-
 const logged = (what: string) => (error: unknown) =>
   console.warn(`[push] Could not ${what}:`, error);
 

@@ -18,7 +18,7 @@ export const pauseUntilCalm = (): number => between(60_000, 240_000);
 /** After a sign that news are missing: by then those on their way have come. */
 export const pauseForNews = (): number => between(5_000, 60_000);
 
-/** For who learns only by asking whether something is missing. */
+/** For whoever hears what happens: only by asking they learn whether it was all. */
 export const pauseBetweenLooks = (): number => between(180_000, 300_000);
 
 /** The server says so in words alone. */

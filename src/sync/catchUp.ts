@@ -167,7 +167,8 @@ export const catchUpAllConversations = coalesced(async () => {
   await claimAccountIfFresh().catch(() => undefined); // The guard reports it.
   const held = await listHeldChats();
   const groups = await listGroups();
-  const { conversationIds, newest } = await syncConversations();
+  const { writtenAt, newest } = await syncConversations();
+  const conversationIds = [...writtenAt.keys()];
   await syncOwnMembership(groups, conversationIds);
   const changesSince = await beginChanges(newest);
   const settleReadMarks = await syncReadMarks(userId);
@@ -190,15 +191,13 @@ export async function lookForMissed(): Promise<void> {
   const userId = signedInUserId();
   const since = await beginChanges(null);
   if (!userId || since === null) return;
-  const { conversationIds, newest } = await syncConversations(
-    shortlyBefore(since),
-  );
+  const { writtenAt, newest } = await syncConversations(shortlyBefore(since));
   const cursors = await readCursors();
-  const active = conversationIds.map((id): [string, string] => [
-    id,
-    cursors.get(id) ?? '',
-  ]);
-  await pullMessages(new Map(active), userId);
+  const behind = [...writtenAt].flatMap(([id, time]): [string, string][] => {
+    const cursor = cursors.get(id) ?? '';
+    return cursor === time ? [] : [[id, cursor]];
+  });
+  await pullMessages(new Map(behind), userId);
   await restoreConversationsWithNewMessages();
   await followMessages(userId, since, newest);
 }

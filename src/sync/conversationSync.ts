@@ -32,14 +32,14 @@ async function readPage(
 /**
  * Reads all chats of the account, since a chat that began or changed while
  * nobody listened is announced to nobody, or those with messages since then.
- * Returns their ids, and the time of the newest message by the server's clock.
+ * Returns when somebody last wrote in each, and the newest of these times.
  */
 export async function syncConversations(changedSince = '-infinity'): Promise<{
-  conversationIds: string[];
+  writtenAt: Map<string, string>;
   newest: string | null;
 }> {
   const userId = requireUserId();
-  const conversationIds: string[] = [];
+  const writtenAt = new Map<string, string>();
   let newest: string | null = null;
   let lastId: string | null = null;
   let isFull = true;
@@ -49,13 +49,13 @@ export async function syncConversations(changedSince = '-infinity'): Promise<{
     const rows = remoteConversation.readAll(page);
     chatsChanged(await upsertLocalConversations(rows));
     for (const { id, updated_at } of rows) {
-      conversationIds.push(id);
+      writtenAt.set(id, updated_at);
       if (newest === null || updated_at > newest) newest = updated_at;
     }
     lastId = rows.at(-1)?.id ?? null;
     isFull = page.length === CHATS_A_PAGE && lastId !== null;
   }
-  return { conversationIds, newest };
+  return { writtenAt, newest };
 }
 
 /** Chats that this phone hears of for the first time. */

@@ -4,6 +4,7 @@ import { twoInChat } from '../../test/chatPhone';
 
 const { amal, omar, chat } = await twoInChat({
   with: () => [
+    import('../database/dao/reactionsDao'),
     import('../features/chat/sending/changeMessage'),
     import('../database/dao/reactionsDao'),
     import('./deleteConversation'),
@@ -121,6 +122,17 @@ test.each<[string, () => Promise<unknown>]>([
     expect(await shown()).toEqual(left);
   }
   stop();
+});
+
+test('a look finds what was deleted', async () => {
+  await amal.send(chat, 'Our secret');
+  await expect.poll(() => omar.texts(chat)).toHaveLength(1);
+  omar.setUnheard(/message_update/);
+  const [secret] = await amal.read(chat);
+  if (secret) await amal.app.deleteForEveryone(secret);
+
+  await omar.app.lookForMissed();
+  expect(await omar.texts(chat)).toEqual([null]);
 });
 
 test('a message that was cleared away is no reason to catch up', async () => {

@@ -10,7 +10,7 @@ import {
   startNetworkMonitor,
   stopNetworkMonitor,
 } from '../services/networkMonitor';
-import { getsPushes, refreshPushRegistration } from '../services/pushToken';
+import { refreshPushRegistration } from '../services/pushToken';
 import { RealtimeManager } from '../services/RealtimeManager';
 import { pauseBetweenLooks } from '../services/rush';
 import { during } from '../services/slowReports';
@@ -129,10 +129,20 @@ async function catchUp(): Promise<boolean> {
   }
 }
 
-/** Without pushes nothing tells whoever looks at the screen that a text is missing. */
+let lastPassAt = 0;
+
+/** In either direction: the phone's clock may have been set meanwhile. */
+const hasJustPassed = (): boolean =>
+  Math.abs(Date.now() - lastPassAt) <= FOREGROUND_PASS_EVERY_MS;
+
+/**
+ * What the server doesn't announce, whoever looks at the screen would miss: no push
+ * tells of a muted group, nor of what was deleted.
+ */
 async function lookNowAndThen(): Promise<void> {
-  if (getsPushes() || appState.current() !== 'active') return;
-  if (isCurrentlyOnline()) await lookForMissed().catch(report);
+  if (appState.current() !== 'active' || !isCurrentlyOnline()) return;
+  // Behind another application time stands still: on the return this is due as well.
+  if (!hasJustPassed()) await lookForMissed().catch(report);
 }
 
 /**
@@ -161,8 +171,6 @@ export function afterFullPass(follow: PassFollower): () => void {
   followers.add(follow);
   return () => void followers.delete(follow);
 }
-
-let lastPassAt = 0;
 
 /** Sends, fetches and tidies everything once. Never fails. */
 export async function runFullSyncPass({
@@ -255,10 +263,7 @@ export function startSyncEngine(userId: string): () => void {
     startMediaRestoreListener(),
     useNetworkStore.subscribe(followNetwork),
     appState.onChange((visibility) => {
-      // Either way: the phone's clock may have been set meanwhile.
-      const elapsed = Math.abs(Date.now() - lastPassAt);
-      const isDue = elapsed > FOREGROUND_PASS_EVERY_MS;
-      if (visibility === 'active' && isDue) void runFullSyncPass();
+      if (visibility === 'active' && !hasJustPassed()) void runFullSyncPass();
     }),
   ];
   stopRunning = () => {

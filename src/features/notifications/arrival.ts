@@ -176,7 +176,8 @@ async function receiveMessage(record: MessageData): Promise<boolean> {
     if (!row) return known;
     // The server shows a group to its members only.
     if (known.isOut) await noteReturns([conversationId]);
-    await noteUnannounced([row]);
+    // Nothing is announced to a phone that doesn't follow.
+    if (isFollowed()) await noteUnannounced([row]);
     await storeReceivedMessages([row], { userId });
     alongside('bring the chat', welcomeMessages([row]));
     return readNewsOf(record);

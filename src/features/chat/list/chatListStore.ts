@@ -292,8 +292,8 @@ async function begin(userId: string): Promise<void> {
     askWhoIsVerified();
     if (anyNamed(useChatListStore.getState().chats)) return;
     // A new phone: the account may have many chats all the same.
-    const { conversationIds } = await syncConversations();
-    if (conversationIds.length === 0) await finishFirstCatchUp();
+    const { writtenAt } = await syncConversations();
+    if (writtenAt.size === 0) await finishFirstCatchUp();
     await read(userId);
     await findNames(userId).catch(() => undefined); // Asked again in a while.
     await show(userId);
