@@ -1,3 +1,4 @@
+import { extractExpoPathFromURL } from 'expo-router/build/fork/extractPathFromURL';
 import { beforeEach, expect, test } from 'vitest';
 
 import { takePendingAccountAction } from '../services/accountSlots';
@@ -34,6 +35,11 @@ test.each([
     'ovuwendral://expo-development-client/?url=ovuwendral%3A%2F%2Fstatus%2Famal',
     null,
   ],
+  [
+    'the same behind a name',
+    'ovuwendral://x@expo-development-client/?url=ovuwendral%3A%2F%2Fstatus%2Famal',
+    null,
+  ],
 ])(
   '%s that starts the application opens over the main screens',
   async (_, path, awaited) => {
@@ -44,6 +50,8 @@ test.each([
     // In use it opens over the screen that is there.
     expect(await redirectSystemPath({ path, initial: false })).toBe(page);
     expect(takePendingAccountAction()).toBeNull();
+    // The router reads no other page there.
+    expect(extractExpoPathFromURL([], page)).toBe(page.slice(1));
   },
 );
 
