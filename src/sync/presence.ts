@@ -155,6 +155,8 @@ export async function applyPresence(
   presentUserIds: string[] | null,
   ownUserId: string,
 ): Promise<void> {
+  // Somebody may say without end that they are here.
+  if (String(lastWords.get(conversationId)) === String(presentUserIds)) return;
   lastWords.set(conversationId, presentUserIds);
   const peer = (await getLocalConversation(conversationId))?.peerUserId;
   if (!peer || peer === ownUserId) return;
