@@ -4,7 +4,6 @@ import { twoInChat } from '../../test/chatPhone';
 
 const { amal, omar, chat } = await twoInChat({
   with: () => [
-    import('../database/dao/reactionsDao'),
     import('../features/chat/sending/changeMessage'),
     import('../database/dao/reactionsDao'),
     import('./deleteConversation'),
@@ -128,7 +127,7 @@ test('a look finds what was deleted', async () => {
   await amal.send(chat, 'Our secret');
   await expect.poll(() => omar.texts(chat)).toHaveLength(1);
   omar.setUnheard(/message_update/);
-  const [secret] = await amal.read(chat);
+  const secret = (await amal.read(chat)).at(-1);
   if (secret) await amal.app.deleteForEveryone(secret);
 
   await omar.app.lookForMissed();
