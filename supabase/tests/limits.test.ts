@@ -653,6 +653,11 @@ test('nobody keeps a chat from others by changing much with one request', async 
   expect(await post(Array<string>(100).fill(group))).toBe('not refused');
   expect(await post(Array<string>(101).fill(group))).toBe('42501');
   expect(await post([group, other])).toBe('42501');
+  // Others would wait for the answer, too.
+  const withAll = writeMany(omar, [group]).select(
+    'conversations(messages(id))',
+  );
+  expect(await refused(withAll)).toBe('42501');
   const changed = omar.client
     .from('conversations')
     .update({ current_epoch: 0 })
