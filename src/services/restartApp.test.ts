@@ -22,3 +22,16 @@ test('the application starts after an error, and anew, while the disk is full', 
   await app.restartApp();
   expect(app.restartCount()).toBe(1);
 });
+
+test('a call ends before the application starts anew', async () => {
+  const app = await newPhone('caller', { backendUrl: '' }).start(async () => ({
+    ...(await import('./restartApp')),
+    ...(await import('./callActivity')),
+    ...(await import('../platform/restart.node')),
+  }));
+  const restartsBefore: number[] = [];
+  const hangUp = () => restartsBefore.push(app.restartCount());
+  app.watchCallActivity({ isBusy: () => true, hangUp });
+  await app.restartApp();
+  expect(restartsBefore).toEqual([0]);
+});

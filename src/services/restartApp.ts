@@ -1,6 +1,7 @@
 import { keyValueStore } from '../platform/keyValueStore';
 import { restartRuntime } from '../platform/restart';
 import { within } from '../utils/within';
+import { endCall } from './callActivity';
 
 /** Nothing that hangs may keep anybody in the wrong account. */
 const CLOSE_LIMIT_MS = 3_000;
@@ -33,6 +34,8 @@ export function beforeRestart(close: () => Promise<void>): void {
 
 /** Loads the application anew. Nothing that is in memory survives. */
 export async function restartApp(): Promise<void> {
+  // A phone's microphone goes on without the script, and nobody could end it.
+  endCall();
   await within(
     CLOSE_LIMIT_MS,
     Promise.allSettled(closers.map((close) => close())),
