@@ -1,12 +1,15 @@
+import { useFocusEffect } from 'expo-router/react-navigation';
 import { StatusBar } from 'expo-status-bar';
-import { use, useState } from 'react';
+import { use, useCallback, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
+import { useRoomStore } from '../../../calls/rooms/roomStore';
 import { LeftToRight } from '../../../components/LeftToRight';
 import { useNavigationBarOverride } from '../../../components/navigationBar';
 import { AboveLockContext } from '../../../components/useOpensUnlocked';
 import { useTranslation } from '../../../i18n';
+import { callDevice } from '../../../platform/callDevice';
 import { useRegisterCallScreen } from '../callScreens';
 import { CallBackdrop } from '../kit/CallBackdrop';
 import { PictureShade } from '../kit/PictureShade';
@@ -39,6 +42,15 @@ export function RoomScreen({ roomId }: { roomId?: string }) {
 
   useRegisterCallScreen(roomId ? `/room/${roomId}` : null);
   useNavigationBarOverride(false);
+  const isVideo = useRoomStore(
+    ({ status, callType }) => status === 'active' && callType === 'video',
+  );
+  useFocusEffect(
+    useCallback(() => {
+      // It is gone after any video, and where the phone has made the window anew.
+      if (isVideo) callDevice.setPipEnabled(true, 9, 16);
+    }, [isVideo]),
+  );
 
   if (failure !== undefined) return <OutsideRoom message={failure} />;
   if (join) return <OutsideRoom message={t('room', 'ask')} onJoin={join} />;
