@@ -4,7 +4,7 @@ import { measureVideo } from '../platform/measureVideo';
 import type { SharedFile } from '../platform/sharedContent.types';
 import { within } from '../utils/within';
 
-/** A slow cloud may have it. The others aren't looked at then. */
+/** For all together, since nothing is shown before. A slow cloud may have them. */
 const LONGEST_LOOK_MS = 3_000;
 
 type Measures = Pick<PickedMedia, 'width' | 'height' | 'durationMs'>;
@@ -23,16 +23,13 @@ async function measure(
  * missing alone, when it is sent.
  */
 export async function mediaFrom(files: SharedFile[]): Promise<PickedMedia[]> {
+  const lookUntil = Date.now() + LONGEST_LOOK_MS;
   const media: PickedMedia[] = [];
-  let isSlow = false;
   for (const { uri, mimeType, size: byteSize } of files) {
     const kind = mimeType.startsWith('video/') ? 'video' : 'image';
-    const look = () => measure(uri, kind).catch(() => UNKNOWN);
-    const measures: Measures | null = isSlow
-      ? null
-      : await within(LONGEST_LOOK_MS, look());
-    isSlow = measures === null;
-    media.push({ uri, kind, ...(measures ?? UNKNOWN), byteSize, mimeType });
+    const leftMs = lookUntil - Date.now();
+    const measures = leftMs > 0 && (await within(leftMs, measure(uri, kind)));
+    media.push({ uri, kind, ...(measures || UNKNOWN), byteSize, mimeType });
   }
   return media;
 }
