@@ -2,6 +2,7 @@ import { ImageManipulator, SaveFormat } from 'expo-image-manipulator';
 import { createVideoPlayer, type VideoPlayer } from 'expo-video';
 import { PixelRatio } from 'react-native';
 
+import { files } from './files';
 import type { VideoFrames } from './videoFrames.types';
 
 const QUALITY = 0.5;
@@ -30,6 +31,9 @@ async function withVideo<Result>(
   uri: string,
   read: (player: VideoPlayer) => Promise<Result>,
 ): Promise<Result> {
+  // The package would open it where all modules wait, and some clouds fetch the file
+  // first. Here nothing else waits for them.
+  if (uri.startsWith('content:')) await files.infoAsync(uri);
   // The package takes pictures from a path, and removes only what stands before it.
   const place = uri.startsWith('file:') ? decodeURIComponent(uri) : uri;
   const player = createVideoPlayer(place);
