@@ -145,6 +145,8 @@ test('each line that a phone draws runs as the others of its part', () => {
   // The name alone would not count, and the flag would count as English.
   expect(drawn('@omar مرحبا')).toEqual(['\u200e@omar مرحبا']);
   expect(drawn('🇱🇧 لبنان')).toEqual(['\u200f🇱🇧 لبنان']);
+  // A phone knows more letters than those that part a text.
+  expect(drawn('مرحبا\nनमस्ते\n١٢')).toEqual(['مرحبا\n\u200fनमस्ते\n\u200f١٢']);
 
   const [signed = ''] = drawn('*12* @omar');
   expect(parseRichText(signed)).toMatchObject([
