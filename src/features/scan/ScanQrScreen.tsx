@@ -137,9 +137,13 @@ export function ScanQrScreen({ forWeb }: { forWeb: boolean }) {
   }
 
   async function readPicture() {
-    const picture = await pickImageFromLibrary().catch(() => null);
-    if (picture)
-      read(await qrCamera.readPictureAsync(picture.uri).catch(() => null));
+    try {
+      const picture = await pickImageFromLibrary();
+      if (picture) read(await qrCamera.readPictureAsync(picture.uri));
+    } catch (error) {
+      console.warn('[ScanQr] Could not read a picture:', error);
+      read(null);
+    }
   }
 
   return (
