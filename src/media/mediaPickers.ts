@@ -1,3 +1,4 @@
+import { t } from '../i18n';
 import { imagePicker } from '../platform/imagePicker';
 import {
   PickerLostError,
@@ -8,6 +9,7 @@ import { reportError } from '../services/crashReporter';
 import { ensureCameraPermission } from '../services/permissions';
 import { restartApp } from '../services/restartApp';
 import { showAlert } from '../store/dialogs';
+import { showToast } from '../store/toasts';
 import { noteCamera } from './leftPhoto';
 import { mediaFrom } from './mediaFrom';
 
@@ -46,8 +48,12 @@ const pickOne = (kinds: PickedMedia['kind'][]) =>
 
 export const pickFromLibrary = () => pickOne(['image', 'video']);
 export const pickImageFromLibrary = () => pickOne(['image']);
-export const pickMultipleFromLibrary = async () =>
-  mediaFrom(await launch(() => imagePicker.pickSeveralAsync(LIMIT), []));
+export async function pickMultipleFromLibrary(): Promise<PickedMedia[]> {
+  const picked = await launch(() => imagePicker.pickSeveralAsync(LIMIT), []);
+  if (picked.length > LIMIT)
+    showToast(t('gallery', 'maxSelected', { count: LIMIT }));
+  return mediaFrom(picked.slice(0, LIMIT));
+}
 
 /**
  * Null also when the camera may not be used. A photo for a chat waits there when

@@ -54,12 +54,8 @@ export const imagePicker: ImagePicker = {
         quality,
       }),
     ),
-  async pickSeveralAsync(limit) {
-    const module = requireNativeModule<ShareModule>('OvuShare');
-    const chosen = await module.pickMedia(limit);
-    // Not every phone's picker counts.
-    return chosen.slice(0, limit);
-  },
+  pickSeveralAsync: (limit) =>
+    requireNativeModule<ShareModule>('OvuShare').pickMedia(limit),
   captureAsync: (kind) =>
     pickedFrom(
       launchCameraAsync({

@@ -24,6 +24,7 @@ export interface ImagePicker {
   /**
    * Photos and videos in the order in which they were chosen; none when the person
    * backs out. Nothing is copied: one that can't be read keeps no other back.
+   * Not every picker counts: there may be more than the limit.
    */
   pickSeveralAsync(limit: number): Promise<SharedFile[]>;
   /** Null when the person backs out. */

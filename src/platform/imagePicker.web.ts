@@ -10,8 +10,8 @@ export const imagePicker: ImagePicker = {
     const [file] = await chooseFiles(accept, 1);
     return file ? pickedFile(file) : null;
   },
-  async pickSeveralAsync(limit) {
-    const chosen = await chooseFiles('image/*,video/*', limit);
+  async pickSeveralAsync() {
+    const chosen = await chooseFiles('image/*,video/*', Infinity);
     return chosen.map(sharedFile);
   },
   async captureAsync(kind) {

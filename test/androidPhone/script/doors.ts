@@ -284,7 +284,7 @@ export const doors: Record<string, Door> = {
       (await imagePicker.pickSeveralAsync(2)).length,
       (await imagePicker.captureAsync('video'))?.mimeType,
     ],
-    answers: ['image', 2, 'image/png'],
+    answers: ['image', 3, 'image/png'],
   },
   keepAwake: { ask: () => keepAwake()() },
   keyValueStore: {
