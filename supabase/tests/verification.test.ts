@@ -160,7 +160,7 @@ test('takes only photos that their owner has just stored', async () => {
   await database.run(sql`
     update storage.objects set created_at = now() - interval '25 hours'
     where name in (${own}, ${unused})`);
-  await runJob('clear leftovers', url);
+  await runJob('clear documents', url);
   expect(await stored()).toContain(own);
   expect(await stored()).not.toContain(unused);
 
