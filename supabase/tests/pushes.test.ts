@@ -1,5 +1,8 @@
+import { join } from 'node:path';
+
 import { afterEach, expect, test, vi } from 'vitest';
 
+import { Functions } from '../../backend/functions';
 import { sql } from '../../backend/sql';
 import { ownServer } from '../../test/ownServer';
 import { done, newGroup, type Person, signUp } from '../../test/people';
@@ -278,4 +281,29 @@ test('reaches everybody else when the relay refuses a token or knows it no longe
   answerForRelay(() => Response.json({ data: [{ status: 'error', details }] }));
   await notify(amal, { kind: 'message', messageId: next.id });
   expect(await tokens(omar)).toEqual([]);
+});
+
+test('lets the scheduler in with any of the project’s secret keys, whatever their names', async () => {
+  const [stored] = await database.run<{ secret: string }>(
+    sql`select secret from vault.secrets where name = 'service_role_key'`,
+  );
+  const functions = new Functions(join(__dirname, '../functions'), {
+    SUPABASE_URL: url,
+    SUPABASE_SECRET_KEYS: JSON.stringify({
+      after_the_leak: stored?.secret,
+      spare: 'sb_secret_spare',
+    }),
+  });
+  const address = new URL(`${url}/functions/v1/overdue-pushes`);
+  const statusWith = async (apikey: string) => {
+    const request = new Request(address, {
+      method: 'POST',
+      headers: { apikey },
+    });
+    return (await functions.answer(request, address)).status;
+  };
+  expect(await statusWith(stored!.secret)).toBe(200);
+  expect(await statusWith('sb_secret_spare')).toBe(200);
+  expect(await statusWith('sb_secret_leaked')).toBe(403);
+  expect(await statusWith('')).toBe(403);
 });
