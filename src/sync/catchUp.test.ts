@@ -83,7 +83,7 @@ test('nobody was out of a chat that begins while they catch up', async () => {
   expect(lookedBack).toEqual([]);
 });
 
-test('an account that ends takes its words from the phones of others', async () => {
+test('an account that ends takes its words from the phones of others, and gets no more', async () => {
   const sara = await newChatPhone('sara');
   const chats = [];
   for (const phone of [amal, omar]) {
@@ -113,4 +113,23 @@ test('an account that ends takes its words from the phones of others', async () 
         [null, true],
         ['yours', false],
       ]);
+
+  const gone = ['failed', 'This person is not here any more.'];
+  for (const { phone, chatWithSara } of chats) {
+    phone.setOnline(false);
+    await phone.write(chatWithSara, 'Where are you?');
+    await phone.sendFile(chatWithSara, new Uint8Array(9));
+    phone.setOnline(true);
+    await expect
+      .poll(async () =>
+        (await phone.read(chatWithSara))
+          .slice(2)
+          .map(({ syncStatus, refusal }) => [syncStatus, refusal]),
+      )
+      .toEqual([gone, gone]);
+    // What was said before is still theirs.
+    const [, before] = await phone.read(chatWithSara);
+    await phone.app.editMessage(before!, 'ours');
+    await phone.app.deleteForEveryone(before!);
+  }
 });

@@ -100,8 +100,10 @@ test('refuses what its writer couldn’t send by then, and sends the rest', asyn
     open: await newGroup(amal, 'Family', [dina]),
   };
   const blocked = await openChat(dina, omar);
+  const friend = await signUp('Rana', url);
+  const gone = await openChat(dina, friend);
   const ids: Record<string, string> = {};
-  for (const [name, chat] of Object.entries({ ...groups, blocked }))
+  for (const [name, chat] of Object.entries({ ...groups, blocked, gone }))
     ids[name] = (await done(schedule(dina, chat, name))).id;
 
   await done(
@@ -111,6 +113,7 @@ test('refuses what its writer couldn’t send by then, and sends the rest', asyn
     }),
   );
   await done(omar.client.from('blocked_users').insert({ blocked_id: dina.id }));
+  await done(friend.client.rpc('delete_own_account'));
   await done(write(dina, groups.slow));
   const change = (id: string, changes: object) =>
     database.run(sql`
@@ -135,6 +138,7 @@ test('refuses what its writer couldn’t send by then, and sends the rest', asyn
     adminsOnly: 'Only admins can write in this group.',
     encrypted: 'This chat is encrypted now. Edit the message to send it.',
     blocked: "This message can't be delivered.",
+    gone: 'This person is not here any more.',
     slow: 'pending',
     open: 'sent',
   });
