@@ -654,16 +654,21 @@ test('nobody keeps a chat from others by changing much with one request', async 
   expect(await post(Array<string>(101).fill(group))).toBe('42501');
   expect(await post([group, other])).toBe('42501');
   // Others would wait for the answer, too.
-  const withAll = writeMany(omar, [group]).select(
-    'conversations(messages(id))',
-  );
-  expect(await refused(withAll)).toBe('42501');
-  const changed = omar.client
-    .from('conversations')
-    .update({ current_epoch: 0 })
-    .in('id', [group, other])
-    .select('id');
-  expect(await done(changed)).toHaveLength(1);
+  for (const answer of ['conversations(messages(id))', 'id, again:content'])
+    expect(await refused(writeMany(omar, [group]).select(answer))).toBe(
+      '42501',
+    );
+  const content = `It's "returning" the "content", then join lateral`;
+  await done(write(omar, group, { content }));
+
+  const from = (table: string) => omar.client.from(table);
+  const both = [group, other];
+  const changed = from('conversations').update({ current_epoch: 0 });
+  expect(await done(changed.in('id', both).select('id'))).toHaveLength(1);
+  const muted = from('conversation_members')
+    .update({ muted_until: null })
+    .in('conversation_id', both);
+  expect(await done(muted.select('conversation_id'))).toHaveLength(1);
 });
 
 test('lets one person make 100 groups a day, and put somebody into as many old ones', async () => {
