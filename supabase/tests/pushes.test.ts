@@ -266,15 +266,16 @@ test('wakes nobody for each text of a flood, but for its last', async () => {
 test('reaches everybody else when the relay refuses a token or knows it no longer', async () => {
   const spoiler = await signUp('Ziad', url);
   for (const person of [omar, lina, spoiler]) await claimToken(person);
+  // A phone has one.
   await claimToken(spoiler, 'no token at all');
+  expect(await tokens(spoiler)).toEqual(['no token at all']);
   const tooLarge = 'x'.repeat(100_000);
   await expect(claimToken(spoiler, tooLarge)).rejects.toThrow('23514');
   const group = await newGroup(amal, 'Family', [omar, spoiler, lina]);
   const { id } = await done(write(amal, group));
   await notify(amal, { kind: 'message', messageId: id });
-  for (const person of [omar, lina, spoiler])
-    expect(await toldOf(person)).toContain(id);
-  expect(await tokens(spoiler)).toEqual([`ExponentPushToken[${spoiler.id}]`]);
+  for (const person of [omar, lina]) expect(await toldOf(person)).toContain(id);
+  expect(await tokens(spoiler)).toEqual([]);
 
   const next = await done(write(amal, await openChat(amal, omar)));
   const details = { error: 'DeviceNotRegistered' };
