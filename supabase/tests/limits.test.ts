@@ -580,7 +580,21 @@ test('tells of what is never refused only in measure', async () => {
 
   // Thousands of these fit into one request, and each one for a key goes to eight people.
   let seconds = 0;
+  let epoch = 0;
+  const device = randomUUID();
+  await done(
+    rami.client.from('devices').insert({ id: device, user_id: rami.id }),
+  );
   const whisper = async () => {
+    epoch += 1;
+    await done(
+      rami.client.rpc('store_conversation_session_keys', {
+        target_conversation: group,
+        target_epoch: epoch,
+        calling_device: device,
+        keys: [{ device_id: device, wrapped_key: 'sealed' }],
+      }),
+    );
     seconds = seconds === 86_400 ? 604_800 : 86_400;
     await done(
       rami.client.rpc('set_disappearing_messages', {
@@ -606,8 +620,8 @@ test('tells of what is never refused only in measure', async () => {
     await done(
       rami.client.rpc('request_conversation_keys', {
         target_conversation: group,
-        target_epoch: 1,
-        calling_device: randomUUID(),
+        target_epoch: epoch + 1,
+        calling_device: device,
       }),
     );
     await done(
@@ -624,6 +638,7 @@ test('tells of what is never refused only in measure', async () => {
     // One is the notice of the setting, one the answer.
     ...Array<string>(6).fill('message_insert'),
     ...['message_update', 'message_update', 'reaction', 'reaction', 'receipt'],
+    'session_key',
   ]);
   expect(await told('1 hour', whisper)).toEqual([]);
 
