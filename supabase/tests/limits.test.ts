@@ -671,7 +671,7 @@ test('nobody keeps a chat from others by changing much with one request', async 
   // Others would wait for the answer, too.
   for (const answer of ['conversations(messages(id))', 'id, again:content'])
     expect(await refused(writeMany(omar, [group]).select(answer))).toBe(
-      '42501',
+      'This answer may tell only ids and times.',
     );
   const content = `It's "returning" the "content", then join lateral`;
   await done(write(omar, group, { content }));
