@@ -104,7 +104,8 @@ export function joinWatch(
       send('hello', {});
     },
     onLost(error) {
-      if (isRefusal(error)) channel.leave();
+      // As in a moment without a sign-in. The client would knock all the time.
+      if (isRefusal(error)) channel.joinAnew();
     },
   });
   return {
