@@ -63,9 +63,7 @@ export function PhotoPage({ file, page, onSize }: Props) {
               : t('bubble', 'photoUnreadable')
           }
         >
-          {address !== null && attachment.fileName && (
-            <OpenElsewhere document={attachment} />
-          )}
+          {address !== null && <OpenElsewhere photo={attachment} />}
         </PageNote>
       )}
       {address === null && !isFutile && <PageProgress id={attachment.id} />}
@@ -73,13 +71,13 @@ export function PhotoPage({ file, page, onSize }: Props) {
   );
 }
 
-/** A large scan that was sent as a document is too much for a page, but not for them. */
-function OpenElsewhere({ document }: { document: Attachment }) {
+/** What is too large for a page, as many a scan, isn't for them. */
+function OpenElsewhere({ photo }: { photo: Attachment }) {
   const { t } = useTranslation();
   const [isOpening, openOnce] = useBusy();
   async function open() {
-    const uri = await ensureAttachmentCached(document);
-    if (uri !== null) await openDocument(document, uri);
+    const uri = await ensureAttachmentCached(photo);
+    if (uri !== null) await openDocument(photo, uri);
   }
   return (
     <Button
