@@ -143,37 +143,30 @@ test('what is kept is over after a day, also without a network, and goes with th
   await expect.poll(kept).toBeNull();
 });
 
-test.each([
-  ['needn’t ask', false],
-  ['asks for what has changed since', true],
-])(
-  'whoever first opens the tab finds its rows there, and %s',
-  async (_, hasChanged) => {
-    const { amal, omar } = await friends(hasChanged ? 'nour' : 'samir');
-    await shareStatus(omar, { kind: 'text', content: 'Good morning' });
-    await shareStatus(amal.person, { kind: 'text', content: 'My own' });
-    const { app } = amal;
-    const end = app.StatusService.init();
-    const questions = () =>
-      requests.filter((path) => path.endsWith('/statuses')).length;
-    const requests = noteRequests(amal);
-    const stop = app.awaitStatusFeed();
-    await expect.poll(app.useStatusFeed.getState).toMatchObject({
-      mine: [{ content: 'My own' }],
-      authors: [{ authorName: 'Omar', unseen: 1 }],
-      state: 'known',
-    });
-    stop();
-    expect(questions()).toBe(1);
+test('whoever first opens the tab finds its rows there, and soon what came unannounced', async () => {
+  const { amal, omar } = await friends('nour');
+  await shareStatus(omar, { kind: 'text', content: 'Good morning' });
+  await shareStatus(amal.person, { kind: 'text', content: 'My own' });
+  const { app } = amal;
+  const end = app.StatusService.init();
+  const requests = noteRequests(amal);
+  const stop = app.awaitStatusFeed();
+  const feed = app.useStatusFeed.getState;
+  await expect.poll(feed).toMatchObject({
+    mine: [{ content: 'My own' }],
+    authors: [{ authorName: 'Omar', unseen: 1 }],
+    state: 'known',
+  });
+  stop();
+  end();
+  expect(requests.filter((path) => path.endsWith('/statuses'))).toHaveLength(1);
 
-    if (hasChanged) app.statusesChanged();
-    app.followStatusFeed()();
-    // Waits for what was asked before, too.
-    await app.loadStatusFeed();
-    expect(questions()).toBe(hasChanged ? 5 : 3);
-    end();
-  },
-);
+  await shareStatus(omar, { kind: 'text', content: 'Good evening' });
+  const leave = app.followStatusFeed();
+  expect(feed()).toMatchObject({ authors: [{ unseen: 1 }], state: 'known' });
+  await expect.poll(feed).toMatchObject({ authors: [{ unseen: 2 }] });
+  leave();
+});
 
 test('each status leaves its author’s ring when it ends, also without a network', async () => {
   const { amal, omar } = await friends('zeina');

@@ -5,7 +5,6 @@ import { whenCalm } from '../../../services/chatOpening';
 import { RealtimeManager } from '../../../services/RealtimeManager';
 import { signedInUserId } from '../../../services/signedInUser';
 import { onSignOut } from '../../../services/signOutHooks';
-import { onStatusesChanged } from '../../../services/statusChanges';
 import { coalesced } from '../../../utils/coalesced';
 import { restInFront } from '../../../utils/restInFront';
 import { reuseItems } from '../../../utils/reuse';
@@ -44,18 +43,7 @@ const UNKNOWN: StatusFeed = { mine: [], authors: [], state: 'loading' };
 /** Outlives the screen: whoever comes back sees at once what was there. */
 export const useStatusFeed = create<StatusFeed>()(() => UNKNOWN);
 
-/** What was asked for after the last of them is as the server has it. */
-let changes = 0;
-onStatusesChanged(() => {
-  changes += 1;
-});
-/** After how many changes it was asked for ahead, until somebody has looked. */
-let aheadAt: number | null = null;
-
-onSignOut(() => {
-  aheadAt = null;
-  useStatusFeed.setState(UNKNOWN);
-});
+onSignOut(() => useStatusFeed.setState(UNKNOWN));
 
 const idOf = ({ id }: ListedStatus) => id;
 const authorOf = ({ authorId }: Pick<ListedStatus, 'authorId'>) => authorId;
@@ -106,17 +94,15 @@ async function loadAhead(): Promise<void> {
   await whenCalm();
   const userId = signedInUserId();
   if (userId === null || !isUnknown()) return;
-  const before = changes;
   const feed = await getFeedAhead(userId).catch(() => null);
   if (!feed || !isUnknown() || signedInUserId() !== userId) return;
   show(feed.mine, feed.authors);
-  aheadAt = before;
 }
 
 /**
  * Asks once after a start, so that whoever opens the tab finds its rows there. Only
- * when the server tells of changes: before, what it said would not be known to hold.
- * Returns what ends the waiting.
+ * when the server tells of changes: before, it may be out of reach. Returns what ends
+ * the waiting.
  */
 export function awaitStatusFeed(): () => void {
   if (!isUnknown()) return () => undefined;
@@ -170,8 +156,7 @@ export function followStatusFeed(): () => void {
   dropOver();
   countSeen().catch(() => undefined); // The load counts them, too.
   const looking = setInterval(dropOver, LOOK_EVERY_MS);
-  void (aheadAt === changes ? warmOnceCalm() : loadStatusFeed());
-  aheadAt = null;
+  void loadStatusFeed();
   return () => {
     unsubscribe();
     clearInterval(looking);
