@@ -91,6 +91,43 @@ test('a phone that missed its key has it as soon as it can', async () => {
   expect(await key).toBeTruthy();
 });
 
+test('a key that nobody has any more takes no tries from one that is missing later', async () => {
+  const amal = await encryptedPhone('amal');
+  const omar = await encryptedPhone('omar');
+  const old = await encryptedGroup(amal, omar);
+  const recent = await encryptedGroup(amal, omar);
+  amal.setFate((url) =>
+    url.includes('request_conversation_keys')
+      ? new Response('{}', { status: 400 })
+      : 'arrives',
+  );
+  const db = await amal.getDatabase();
+  async function missKeyOf(chat: string): Promise<void> {
+    await db.runAsync(
+      `INSERT INTO messages (id, client_message_id, conversation_id, sender_id,
+         content, encryption_version, key_epoch, created_at)
+       VALUES (?, '', ?, '', 'sealed', 1, 9, '')`,
+      [chat, chat],
+    );
+    await amal.SessionKeyService.getLocalSessionKey(chat, 9);
+  }
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const timer = vi.spyOn(globalThis, 'setTimeout');
+  async function askAgainAfter(seconds: number): Promise<void> {
+    const ms = seconds * 1_000;
+    await vi.waitUntil(() => timer.mock.calls.some((call) => call[1] === ms));
+    timer.mockClear();
+    vi.advanceTimersByTime(ms);
+  }
+
+  await missKeyOf(old);
+  for (const seconds of [12, 30, 60, 120, 240]) await askAgainAfter(seconds);
+  await missKeyOf(recent);
+  await askAgainAfter(12);
+  timer.mockRestore();
+  vi.useRealTimers();
+});
+
 test('who leaves while a new key is being made does not keep it', async () => {
   const amal = await encryptedPhone('amal');
   const omar = await encryptedPhone('omar');

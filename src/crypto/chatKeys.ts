@@ -33,13 +33,20 @@ const lastRequestAt = new Map<string, number>();
 /** How often keys of each chat have come. */
 const arrivals = new Map<string, number>();
 const fetchingForDisplay = new Set<string>();
+/** For these `askedAgain` counts. */
+const known = new Set<string>();
 let askedAgain = 0;
 let nextAsking: ReturnType<typeof setTimeout> | undefined;
 
-function stopAsking(): void {
+function beginAnew(): void {
   clearTimeout(nextAsking);
   nextAsking = undefined;
   askedAgain = 0;
+}
+
+function stopAsking(): void {
+  beginAnew();
+  known.clear();
 }
 
 onSignOut(() => {
@@ -171,7 +178,7 @@ async function fetchForDisplay({ conversationId, epoch }: ChatEpoch) {
   fetchingForDisplay.add(name);
   try {
     if (await getSessionKey(conversationId, epoch)) keysArrived(conversationId);
-    else askAgainLater();
+    else askAgainLater([{ conversationId, epoch }]);
   } catch (error) {
     console.warn('[Crypto] Could not fetch a key to show messages:', error);
   } finally {
@@ -192,7 +199,13 @@ export async function getLocalSessionKey(
   return local;
 }
 
-function askAgainLater(): void {
+/** What nobody has any more uses up no tries of what is missing only now. */
+function askAgainLater(missing: ChatEpoch[]): void {
+  const names = missing.map((one) => nameOf(one.conversationId, one.epoch));
+  const isNews = names.some((name) => !known.has(name));
+  for (const name of names) known.add(name);
+  // The first of them is soon enough for all, and isn't put off again and again.
+  if (isNews && askedAgain > 1) beginAnew();
   const pause = ASK_AGAIN_AFTER_MS[askedAgain];
   if (nextAsking !== undefined || pause === undefined) return;
   askedAgain += 1;
@@ -212,15 +225,16 @@ export async function resolveLockedConversations(): Promise<number> {
   const missing = new Map<string, ChatEpoch>();
   for (const place of [...listBrokenKeys(), ...(await listMissingKeys())])
     missing.set(place.conversationId, place);
-  let sealed = 0;
-  for (const { conversationId, epoch } of missing.values()) {
+  const sealed: ChatEpoch[] = [];
+  for (const place of missing.values()) {
+    const { conversationId, epoch } = place;
     const key = await getSessionKey(conversationId, epoch, {
       force: true,
     }).catch(() => null);
     if (key) keysArrived(conversationId);
-    else sealed += 1;
+    else sealed.push(place);
   }
-  if (sealed > 0) askAgainLater();
+  if (sealed.length > 0) askAgainLater(sealed);
   else stopAsking();
-  return sealed;
+  return sealed.length;
 }
