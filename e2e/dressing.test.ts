@@ -74,10 +74,10 @@ test('what lies on a photo goes where a finger takes it, and no further', async 
   await button(page, '🔥').click();
   for (const [answer, left] of [
     ['Cancel', ['🔥']],
-    ['Discard', []],
+    ['Remove', []],
   ] as const) {
     await button(page, 'Remove all text and emoji').click();
-    const question = page.getByText('Discard your drawing?');
+    const question = page.getByText('Remove all text and emoji?');
     await question.waitFor();
     await button(page, answer).last().click();
     await question.waitFor({ state: 'detached' });

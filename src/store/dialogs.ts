@@ -91,7 +91,7 @@ export const showFailure = (title: string, error: unknown): void =>
 
 type Question = {
   title: string;
-  body: string;
+  body?: string;
   /** What the person says yes to. */
   yes: string;
   onYes: () => void;

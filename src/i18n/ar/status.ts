@@ -22,6 +22,7 @@ export const status = {
     addText: 'إضافة نص',
     addEmoji: 'إضافة رمز تعبيري',
     removeAdded: 'إزالة كل النصوص والرموز التعبيرية',
+    removeAddedQuestion: 'إزالة كل النصوص والرموز التعبيرية؟',
     moveLeft: 'تحريك إلى اليسار',
     moveRight: 'تحريك إلى اليمين',
     moveUp: 'تحريك إلى الأعلى',

@@ -19,6 +19,7 @@ export const status = {
     addText: 'Add text',
     addEmoji: 'Add emoji',
     removeAdded: 'Remove all text and emoji',
+    removeAddedQuestion: 'Remove all text and emoji?',
     moveLeft: 'Move left',
     moveRight: 'Move right',
     moveUp: 'Move up',

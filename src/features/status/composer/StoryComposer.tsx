@@ -106,19 +106,23 @@ function OpenComposer({
 
   const forgetQuestion = useRef<() => void>(undefined);
   useEffect(() => () => forgetQuestion.current?.(), []);
-  function askToDiscard(discard: () => void): void {
+  function close(): void {
+    // What is on its way out has to be stopped at once.
+    const isBare = overlays.length === 0 && !caption.trim() && !text.trim();
+    if (isPosting || isBare) return onCancel();
     forgetQuestion.current = askInPassing({
       title: t('editor', 'discardDrawing'),
       body: t('editor', 'discardDrawingBody'),
       yes: t('editor', 'discard'),
-      onYes: discard,
+      onYes: onCancel,
     });
   }
-  function close(): void {
-    // What is on its way out has to be stopped at once.
-    const isBare = overlays.length === 0 && !caption.trim() && !text.trim();
-    if (isPosting || isBare) onCancel();
-    else askToDiscard(onCancel);
+  function askToClear(): void {
+    forgetQuestion.current = askInPassing({
+      title: t('updates', 'removeAddedQuestion'),
+      yes: t('contactInfo', 'remove'),
+      onYes: on.clear,
+    });
   }
   function putOnPhoto(): void {
     const value = text.trim();
@@ -170,7 +174,7 @@ function OpenComposer({
                   onEmoji={() => setIsEmojiOpen(!isEmojiOpen)}
                   onCrop={editing.crop}
                   onTurn={editing.turn}
-                  onClear={() => askToDiscard(on.clear)}
+                  onClear={askToClear}
                 />
               </View>
             )}
