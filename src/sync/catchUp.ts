@@ -138,6 +138,31 @@ async function pullMessages(cursors: Cursors, userId: string): Promise<number> {
   return received;
 }
 
+/** All that were written before the last break, or during it; null until asked for. */
+let missed: Promise<unknown> | null = null;
+
+/** What is written from now on may not be announced. */
+export function noteBreak(): void {
+  missed = null;
+}
+
+async function pullAll(userId: string): Promise<void> {
+  const pull = readCursors().then((cursors) => pullMessages(cursors, userId));
+  missed = pull.catch(() => undefined);
+  await pull;
+}
+
+/**
+ * For whoever lacks a message: after a break it is hardly the only one. The first has
+ * all fetched at once, and the others wait for the same. Never fails.
+ */
+export async function untilMessagesCame(): Promise<void> {
+  const userId = signedInUserId();
+  // The catch-up that follows each break tries again.
+  if (userId && !missed) pullAll(userId).catch(() => undefined);
+  await missed;
+}
+
 /** What became of the messages that are here, and what belongs to them. */
 async function followMessages(
   userId: string,
@@ -173,7 +198,7 @@ export const catchUpAllConversations = coalesced(async () => {
   const changesSince = await beginChanges(newest);
   const settleReadMarks = await syncReadMarks(userId);
   const cleared = await listClearedChats();
-  await pullMessages(await readCursors(), userId);
+  await pullAll(userId);
   await settleClearedChats(cleared);
   await settleReadMarks();
   await restoreConversationsWithNewMessages();

@@ -17,9 +17,15 @@ import { during } from '../services/slowReports';
 import { renewSignInNow } from '../services/supabase';
 import { useNetworkStore } from '../store/networkStore';
 import { repeatEvery } from '../utils/repeatEvery';
+import { restInFront } from '../utils/restInFront';
 import { retryDelay } from '../utils/retryDelay';
 import { registerBackgroundSend, sendAll } from './backgroundSend';
-import { catchUpAllConversations, lookForMissed } from './catchUp';
+import {
+  catchUpAllConversations,
+  lookForMissed,
+  noteBreak,
+  untilMessagesCame,
+} from './catchUp';
 import { noteFirstCatchUp } from './firstCatchUp';
 import { purgeExpired, watchLifetimes } from './lifetimes';
 import { makeAllDue } from './makeAllDue';
@@ -53,6 +59,8 @@ const FOREGROUND_PASS_EVERY_MS = 15_000;
 const SIGN_IN_LIMIT_MS = 8_000;
 /** Mostly they are back at once, and bring a catch-up of their own. */
 const EVENTS_WITHIN_MS = 3_000;
+/** Nobody waits longer for one message because others come with it. */
+const MESSAGES_WITHIN_MS = 4_000;
 /** A connection that has just come back often breaks once more. */
 const SECOND_LOOK_MS = 10_000;
 
@@ -162,6 +170,15 @@ async function waitForEvents(): Promise<void> {
   await Promise.race([joined, pause(EVENTS_WITHIN_MS)]);
 }
 
+/**
+ * For a message that a push tells of and that isn't here, while somebody looks at the
+ * screen: what was missed comes together, and so in order.
+ */
+export async function bringMissed(): Promise<void> {
+  if (!stopRunning) return;
+  await Promise.race([untilMessagesCame(), restInFront(MESSAGES_WITHIN_MS)]);
+}
+
 type PassFollower = (pass: { atStartup: boolean }) => void;
 
 const followers = new Set<PassFollower>();
@@ -219,6 +236,7 @@ async function onBackOnline(): Promise<void> {
 /** Keeps this account's messages moving until it is stopped. */
 export function startSyncEngine(userId: string): () => void {
   if (stopRunning) return stopSyncEngine;
+  noteBreak();
   startNetworkMonitor();
   void registerBackgroundSend();
   startMessageQueueWorker();
@@ -229,6 +247,7 @@ export function startSyncEngine(userId: string): () => void {
   function followNetwork() {
     const isOnline = isCurrentlyOnline();
     if (!isOnline) caughtUpWithEvents = null;
+    if (isOnline !== wasOnline) noteBreak();
     if (wasOnline === false && isOnline) {
       onBackOnline().catch(report);
       clearTimeout(secondLook);

@@ -230,6 +230,46 @@ test('of what comes in a burst, the newest that still stands is told of', async 
   await lookAtPhone();
 });
 
+test.each([
+  ['brings all that was written meanwhile, in order', 'arrives', [0, 1, 2]],
+  ['brings its own message where that fails', 'is lost', [1]],
+] as const)('the first push after a break %s', async (_, fate, brought) => {
+  omar.app.setAppVisibility('active');
+  const before = await omar.texts(chat);
+  omar.setUnheard(/message/);
+  let fetched = 0;
+  omar.setFate((url) => {
+    if (/messages\?.*&id=eq/.test(url)) fetched += 1;
+    return url.includes('sync_messages') ? fate : 'arrives';
+  });
+  const texts = ['Early', 'Later', 'Late'];
+  const written: Told[] = [];
+  for (const text of texts) written.push(await write(text));
+  omar.app.setNetwork('none');
+  // A busy machine may need longer than a person waits.
+  const { setTimeout } = globalThis;
+  const timer = vi.spyOn(globalThis, 'setTimeout');
+  timer.mockImplementation((job, ms, ...rest) =>
+    setTimeout(job, ms === 4_000 ? 900_000 : ms, ...rest),
+  );
+  await tellOf(written[1]!);
+  timer.mockRestore();
+  expect((await omar.texts(chat)).slice(before.length)).toEqual(
+    brought.map((place) => texts[place]),
+  );
+  expect(fetched).toBe(fate === 'arrives' ? 0 : 1);
+
+  // Whatever failed is tried again.
+  omar.setFate(() => 'arrives');
+  omar.app.setNetwork('wifi');
+  await expect
+    .poll(async () => (await omar.texts(chat)).slice(before.length))
+    .toEqual(texts);
+  omar.setUnheard(null);
+  omar.app.setAppVisibility('background');
+  await lookAtPhone();
+});
+
 test('a full tray makes room, and keeps the newest of each chat', async () => {
   const { notifications } = omar.app;
   const chats = Array.from({ length: notifications.most / 2 }, (_, i) => i);

@@ -13,6 +13,7 @@ import { noteReturns } from '../../sync/ownMembership';
 import { processReceiptQueueOnce } from '../../sync/receiptQueue';
 import { acknowledgeDelivery } from '../../sync/receipts';
 import { storeReceivedMessages } from '../../sync/receivedMessages';
+import { bringMissed } from '../../sync/syncEngine';
 import { readyAccount } from '../../sync/withoutScreens';
 import { coalescedEach } from '../../utils/coalesced';
 import { restInFront } from '../../utils/restInFront';
@@ -151,10 +152,11 @@ async function tellInTurn(record: MessageData): Promise<void> {
 /** Says whether there is such a message. */
 async function receiveMessage(record: MessageData): Promise<boolean> {
   const { conversationId, messageId } = record;
-  // Live events bring most messages before their push.
-  const early = RealtimeManager.isInboxActive()
-    ? null
-    : fetchMessage(messageId);
+  // Live events bring most messages before their push, and in front a catch-up does.
+  const early =
+    RealtimeManager.isInboxActive() || isAppInFront()
+      ? null
+      : fetchMessage(messageId);
   early?.catch(() => undefined); // It counts only once it is waited for.
   const tooLate = new Promise<null>((resolve) => {
     setTimeout(resolve, TEXT_WITHIN_MS, null);
@@ -169,7 +171,11 @@ async function receiveMessage(record: MessageData): Promise<boolean> {
     jobs.push(job.catch(report(what)));
 
   async function bring(userId: string): Promise<News> {
-    const known = await readNewsOf(record);
+    let known = await readNewsOf(record);
+    if (!known.message && isAppInFront()) {
+      await bringMissed();
+      known = await readNewsOf(record);
+    }
     if (known.message) return known;
     alongside('say that it came', acknowledgeDelivery(record, userId));
     const row = await (early ?? fetchMessage(messageId));
