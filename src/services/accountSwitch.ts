@@ -39,7 +39,7 @@ const LAST_WORDS_MS = 2_000;
 
 const lastWords = new Set<() => Promise<void>>();
 
-/** What the server has to hear: later it would wait for the account's return. */
+/** What has to be done first: later it would wait for the account's return. */
 export function beforeSwitch(send: () => Promise<void>): () => void {
   lastWords.add(send);
   return () => void lastWords.delete(send);

@@ -4,6 +4,7 @@ import type {
   ShownNotification,
 } from '../../platform/notifications.types';
 import { otherAccounts } from '../../services/accountSlots';
+import { beforeSwitch } from '../../services/accountSwitch';
 import { onChatsChanged } from '../../services/chatChanges';
 import { type PushRecord, trayDataOf } from '../../services/pushRecords';
 import { signedInUserId } from '../../services/signedInUser';
@@ -17,6 +18,7 @@ import { coalesced } from '../../utils/coalesced';
 import { restInFront } from '../../utils/restInFront';
 import { LOGIN_ALERT } from './loginAlert';
 import { mayStandInTray, refreshChatInTray } from './messageNotifications';
+import { endAnswers } from './otherAccounts';
 import { clearTray, emptyTray, isOfChat } from './tray';
 
 const REST_MS = 2_000;
@@ -68,6 +70,8 @@ export function followTray(userId: string): () => void {
 
   notifications.setHandler(present);
   clear();
+  // One may have come just before the last account was left.
+  endAnswers(userId).catch(report);
   const stops = [
     onAppInFront(clear),
     onChatsChanged((ids) => {
@@ -75,6 +79,7 @@ export function followTray(userId: string): () => void {
       void refreshChanged();
     }),
     onChatFocused(refresh),
+    beforeSwitch(() => endAnswers(null)),
   ];
   return () => {
     stops.forEach((stop) => stop());

@@ -6,7 +6,10 @@ import {
   type SlotAccount,
 } from '../../services/accountSlots';
 import { isChatHidden } from '../../services/lockedChats';
-import { postNotification } from '../../services/notificationChannels';
+import {
+  postNotification,
+  REPLY_CATEGORY,
+} from '../../services/notificationChannels';
 import { callFor } from '../../services/otherAccountSignIn';
 import {
   type MessageData,
@@ -19,7 +22,7 @@ import { titleOf } from './compose';
 import { labelOf, newMessage } from './notificationLine';
 import { foldOlder, inTurn, isFirstTime } from './messageNotifications';
 import { getShowMessageText } from './privacy';
-import { listChatInTray, makeRoom } from './tray';
+import { listChatInTray, listTray, makeRoom } from './tray';
 
 /** For whom a push is: `unknown` has no account on this phone. */
 export type PushAccount =
@@ -69,6 +72,37 @@ const tell = (record: MessageData, account: SlotAccount): Promise<void> =>
     await postNotification(notification);
     await foldOlder(notification, messages, summary);
   });
+
+/**
+ * What was posted while its account was open asks for an answer. Nobody could give one
+ * once that is another account, and the words would be lost.
+ */
+export async function endAnswers(openUserId: string | null): Promise<void> {
+  const answerable = (await listTray()).filter(
+    ({ shown, record }) =>
+      shown.request.content.categoryIdentifier === REPLY_CATEGORY &&
+      record.recipientId !== openUserId,
+  );
+  await Promise.all(
+    answerable.map(({ shown, record }) => {
+      const { identifier, content } = shown.request;
+      const account = accountOfUser(record.recipientId ?? '');
+      return postNotification({
+        identifier,
+        title: [content.title, account?.displayName]
+          .filter(Boolean)
+          .join(' · '),
+        body: content.body ?? '',
+        data: {
+          ...record,
+          forAccountSlot: account?.slot,
+          shownAt: record.shownAt ?? shown.date,
+        },
+        channel: 'message-text',
+      });
+    }),
+  );
+}
 
 const report = (what: string) => (error: unknown) =>
   console.warn(`[accounts] Could not ${what} for the other account:`, error);

@@ -5,6 +5,8 @@ import { twoInChat } from '../../../test/chatPhone';
 const { amal, omar, chat } = await twoInChat({
   with: () => [
     import('../../platform/notifications.node'),
+    import('../../services/accountSlots'),
+    import('../../services/accountSwitch'),
     import('../../sync/userSettingsService'),
     import('../people/blockService'),
   ],
@@ -64,6 +66,32 @@ test('an answer typed into a notification goes out as typed, once, also when it 
   await vi.waitFor(async () =>
     expect((await amal.read(chat))[0]!.syncStatus).toBe('read'),
   );
+});
+
+test('nobody is asked for an answer once another account is opened', async () => {
+  await tellOf('Are you coming?');
+  const { app, userId } = omar;
+  app.rememberAccount({
+    slot: app.ACTIVE_SLOT,
+    userId,
+    username: 'omar',
+    displayName: 'Work',
+    avatarUrl: null,
+    phone: null,
+  });
+  const stop = app.followTray(userId);
+  const shown = async () =>
+    (await app.notifications.listAsync()).map(
+      ({ request: { content } }) =>
+        `${content.title}: ${content.body} ${content.categoryIdentifier}`,
+    );
+  expect(await shown()).toEqual(['Amal: Are you coming? MESSAGE_REPLY']);
+  await app.switchToSlot('1');
+  expect(await shown()).toEqual(['Amal · Work: Are you coming? null']);
+  expect(app.heard).toHaveLength(1);
+  stop();
+  app.writeActiveSlot(app.ACTIVE_SLOT);
+  await omar.reopen();
 });
 
 test('whoever answers in a notification hears when nobody gets it', async () => {
