@@ -34,7 +34,7 @@ const lastRequestAt = new Map<string, number>();
 const arrivals = new Map<string, number>();
 const fetchingForDisplay = new Set<string>();
 /** For these `askedAgain` counts. */
-const known = new Set<string>();
+const awaited = new Set<string>();
 let askedAgain = 0;
 let nextAsking: ReturnType<typeof setTimeout> | undefined;
 
@@ -46,7 +46,7 @@ function beginAnew(): void {
 
 function stopAsking(): void {
   beginAnew();
-  known.clear();
+  awaited.clear();
 }
 
 onSignOut(() => {
@@ -202,8 +202,8 @@ export async function getLocalSessionKey(
 /** What nobody has any more uses up no tries of what is missing only now. */
 function askAgainLater(missing: ChatEpoch[]): void {
   const names = missing.map((one) => nameOf(one.conversationId, one.epoch));
-  const isNews = names.some((name) => !known.has(name));
-  for (const name of names) known.add(name);
+  const isNews = names.some((name) => !awaited.has(name));
+  for (const name of names) awaited.add(name);
   // The first of them is soon enough for all, and isn't put off again and again.
   if (isNews && askedAgain > 1) beginAnew();
   const pause = ASK_AGAIN_AFTER_MS[askedAgain];
