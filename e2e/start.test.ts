@@ -15,6 +15,17 @@ test('one window at a time, in the language of the device', async () => {
   await picture(second, 'start-second-window');
   await page.close();
   await second.getByText('أدخل رقم هاتفك').waitFor();
+
+  // A slow computer takes its files from the former page some seconds later.
+  const slow = await context.newPage();
+  await slow.goto(`${inject('appUrl')}/licenses.txt`);
+  await slow.evaluate(() => {
+    const hold = () => new Promise((resolve) => setTimeout(resolve, 2_000));
+    void navigator.locks.request('wendral-window', hold);
+  });
+  await second.reload();
+  const first = second.getByText(/أدخل رقم هاتفك|أغلقه هناك/);
+  expect(await first.textContent()).toBe('أدخل رقم هاتفك');
 });
 
 test('in a frame of another page the application does not start', async () => {

@@ -1,8 +1,10 @@
 import type { BecomeOnlyWindow } from './onlyWindow.types';
 
 const LOCK = 'wendral-window';
-/** A page that is being loaded anew still holds the lock for a moment. */
+/** By then a window that is being closed has let go of it. */
 const PATIENCE_MS = 500;
+/** On a slow computer the same page holds it for seconds when it is loaded anew. */
+const PATIENCE_AFTER_RELOAD_MS = 8_000;
 
 /** Where SQLite keeps its files in a browser. */
 const DATABASE_FOLDER = 'expo-sqlite';
@@ -24,9 +26,17 @@ function keepFilesInMind(): void {
   );
 }
 
+function isReloaded(): boolean {
+  const [page] = performance.getEntriesByType('navigation');
+  return page instanceof PerformanceNavigationTiming && page.type === 'reload';
+}
+
 export const becomeOnlyWindow: BecomeOnlyWindow = (onWaiting) =>
   new Promise((resolve, reject) => {
-    const timer = setTimeout(onWaiting, PATIENCE_MS);
+    const timer = setTimeout(
+      onWaiting,
+      isReloaded() ? PATIENCE_AFTER_RELOAD_MS : PATIENCE_MS,
+    );
     navigator.locks
       .request(LOCK, () => {
         clearTimeout(timer);
