@@ -134,6 +134,12 @@ export const letterSpacing = (amount: number): number =>
  */
 export const roomForDots = { paddingBottom: 4, marginBottom: -4 };
 
+/**
+ * For one line that may begin with a J: in some fonts its hook reaches out in front of
+ * the line, and a browser would cut it off. Nothing else moves.
+ */
+export const roomForHooks = { paddingHorizontal: 3, marginHorizontal: -3 };
+
 /** Android leaves room for a font's highest accents: what has a middle stands too low. */
 export const withoutAccentRoom: TextStyle = Platform.select({
   android: { includeFontPadding: false },
@@ -180,8 +186,16 @@ export const typeStyles = {
     fontWeight: '700',
     letterSpacing: letterSpacing(0.25),
   },
-  chatName: { fontSize: responsiveFontSize(16), fontWeight: '700' },
-  rowSubtitle: { fontSize: responsiveFontSize(14), fontWeight: '400' },
+  chatName: {
+    fontSize: responsiveFontSize(16),
+    fontWeight: '700',
+    ...roomForHooks,
+  },
+  rowSubtitle: {
+    fontSize: responsiveFontSize(14),
+    fontWeight: '400',
+    ...roomForHooks,
+  },
   contentHeading: {
     fontSize: responsiveFontSize(17),
     fontFamily: displayFont.bold,

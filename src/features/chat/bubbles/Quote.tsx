@@ -11,7 +11,12 @@ import { haptics } from '../../../platform/haptics';
 import { serverNow } from '../../../services/serverClock';
 import { onStatusesChanged } from '../../../services/statusChanges';
 import { getStatusThumbnail } from '../../../services/statusPictures';
-import { radius, spacing, typography } from '../../../theme/tokens';
+import {
+  radius,
+  roomForHooks,
+  spacing,
+  typography,
+} from '../../../theme/tokens';
 import { shownPreview } from '../text/shownText';
 import { WIDEST } from '../../../messages/textStyles';
 import type { BubbleColors } from './useBubbleColors';
@@ -164,6 +169,11 @@ const styles = StyleSheet.create({
     width: PICTURE.width,
   },
   bar: { position: 'absolute', start: 0, top: 0, bottom: 0, width: BAR },
-  title: { fontSize: 13, lineHeight: 18, fontWeight: '700' },
-  text: { fontSize: typography.sizeSm, lineHeight: 19 },
+  title: {
+    fontSize: 13,
+    lineHeight: 18,
+    fontWeight: '700',
+    ...roomForHooks,
+  },
+  text: { fontSize: typography.sizeSm, lineHeight: 19, ...roomForHooks },
 });

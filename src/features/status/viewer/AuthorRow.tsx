@@ -7,7 +7,7 @@ import { Pressable } from '../../../components/Pressable';
 import { useTranslation } from '../../../i18n';
 import { useAuthStore } from '../../../services/authStore';
 import type { IconName } from '../../../theme/iconName';
-import { layout, spacing } from '../../../theme/tokens';
+import { layout, roomForHooks, spacing } from '../../../theme/tokens';
 import { formatListTime } from '../../../utils/date';
 
 type Props = {
@@ -93,7 +93,12 @@ const styles = StyleSheet.create({
     pointerEvents: 'box-none',
   },
   texts: { flex: 1, minWidth: 0, pointerEvents: 'none' },
-  name: { color: '#FFFFFF', fontSize: 16, fontWeight: '700' },
+  name: {
+    color: '#FFFFFF',
+    fontSize: 16,
+    fontWeight: '700',
+    ...roomForHooks,
+  },
   time: { color: 'rgba(255,255,255,0.7)', fontSize: 13, lineHeight: 18 },
   button: {
     width: layout.touchTarget,
