@@ -140,4 +140,14 @@ test('photos are looked through, enlarged, answered, passed on and kept', async 
   const opening = omar.waitForEvent('download');
   await button(omar, 'Open with another app').click();
   expect((await opening).suggestedFilename()).toBe('scan.png');
+  await button(omar, 'Close').click();
+
+  // Nor is it drawn small, where it was sent or where it came.
+  for (const page of [omar, amal]) {
+    await button(page, 'View profile').click();
+    const tile = seen(page.getByRole('button', { name: 'Open shared photo' }));
+    await picture(page, 'viewer-shared');
+    await expect.poll(() => tile.first().innerText()).not.toBe('');
+    expect(await tile.first().locator('img').count()).toBe(0);
+  }
 });

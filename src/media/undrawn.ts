@@ -43,6 +43,14 @@ export async function markUndrawn(
 
 const isUndrawn = (uri: string) => uri.includes(MARK);
 
+/** For places that show many at once: larger ones would hold up the screen. */
+export const isQuicklyDrawn = async (uri: string): Promise<boolean> =>
+  !isUndrawn(uri) &&
+  imageEditor.sizeAsync(uri).then(
+    (size) => isDrawable(size),
+    () => false,
+  );
+
 /** What picture and video views draw; null while it hasn't been asked for. */
 export const drawnAddress = (uri: string): string | null =>
   isUndrawn(uri) ? BROKEN : files.viewAddress(uri);

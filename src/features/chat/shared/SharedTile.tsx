@@ -11,6 +11,7 @@ import {
   useAttachmentAddress,
 } from '../../../media/attachmentCache';
 import { getAttachmentOfMessage } from '../../../media/attachmentStore';
+import { isQuicklyDrawn } from '../../../media/undrawn';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius } from '../../../theme/tokens';
 import { openViewer } from '../bubbles/openViewer';
@@ -23,11 +24,10 @@ export const SharedTile = memo(function SharedTile({ file, size }: Props) {
   const theme = useTheme();
   const { t } = useTranslation();
   const whole = useWholeRecord(file);
-  const address = useAttachmentAddress(whole);
   const isVideo = file.mimeType.startsWith('video/');
   const preview = whole?.thumbnail ?? null;
   // Thousands of whole photos would be too much to decode.
-  const photo = preview === null && !isVideo ? address : null;
+  const photo = useWholePhoto(preview === null && !isVideo ? whole : null);
   return (
     <Pressable
       aria-label={t('groupInfo', isVideo ? 'openVideo' : 'openPhoto')}
@@ -64,17 +64,31 @@ function useWholeRecord({ messageId }: SharedFile): Attachment | null {
   useEffect(() => {
     let isCurrent = true;
     void getAttachmentOfMessage(messageId).then((found) => {
-      if (!isCurrent) return;
-      setWhole(found);
-      // Only the photo itself can be drawn, if it is here.
-      if (found?.localUri && found.thumbnail === null)
-        void ensureAttachmentCached(found);
+      if (isCurrent) setWhole(found);
     });
     return () => {
       isCurrent = false;
     };
   }, [messageId]);
   return whole;
+}
+
+/** Where the photo itself can be drawn from, if it is here and not too large. */
+function useWholePhoto(photo: Attachment | null): string | null {
+  const address = useAttachmentAddress(photo);
+  const [drawable, setDrawable] = useState<Attachment | null>(null);
+  useEffect(() => {
+    if (!photo?.localUri) return;
+    let isCurrent = true;
+    void ensureAttachmentCached(photo).then(async (uri) => {
+      const isQuick = uri !== null && (await isQuicklyDrawn(uri));
+      if (isCurrent && isQuick) setDrawable(photo);
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [photo]);
+  return photo === drawable ? address : null;
 }
 
 const styles = StyleSheet.create({
