@@ -114,9 +114,23 @@ test('a dressed photo is shared once, looks the same elsewhere and is answered',
   await amal.getByRole('dialog').waitFor({ state: 'detached' });
   await button(amal, 'Close').click();
   await amal.getByRole('tab', { name: 'Chats' }).click();
+  await amal.reload();
+  // The photo comes while another screen lies over it.
+  const photo = heldBack(amal, /\/object\/sign\/status-media\/.*token=/);
   await amal.getByTestId('chat-row').click();
   await seen(amal.getByText('جميل')).waitFor();
-  await amal.locator('canvas').waitFor();
+  const hasCome = amal.waitForEvent('requestfinished', (request) =>
+    request.url().includes('/sign/status-media/'),
+  );
+  await photo;
+  await button(amal, 'View profile').click();
+  await button(amal, 'Go back').waitFor();
+  await (await photo).continue();
+  await hasCome;
+  await button(amal, 'Go back').click();
+  // As wide as a canvas is before anything was drawn.
+  const isEmpty = (canvas: HTMLCanvasElement) => canvas.width === 300;
+  await expect.poll(() => amal.locator('canvas').evaluate(isEmpty)).toBe(false);
   await picture(amal, 'sharing-answer');
   await button(amal, 'Go back').click();
 
