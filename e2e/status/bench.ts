@@ -11,8 +11,8 @@ import { button } from '../talk';
 import { shareStatus } from '../../test/shareStatus';
 import { friendOf, rowOf } from './friends';
 
-const OPENINGS = 5;
-const PHOTOS = 4;
+const FRIENDS = ['Sara', 'Omar', 'Lina', 'Ziad', 'Huda'];
+const PHOTOS = 3;
 /** By then the next photo is there, and its own 5 s are far from over. */
 const AHEAD_MS = 1_500;
 const BYTES_A_SECOND = 1_000_000 / 8;
@@ -81,39 +81,45 @@ beforeAll(async () => {
 afterAll(() => application?.close());
 
 test('statuses come at once', async () => {
-  const sara = await friendOf(page, 'Sara');
-  for (let photo = 0; photo < PHOTOS; photo += 1)
-    await shareStatus(sara, { kind: 'image', file: await newPhoto() });
   await page.getByRole('tab', { name: 'Updates' }).click();
   const first: number[] = [];
   const next: number[] = [];
-  for (let opening = 0; opening < OPENINGS; opening += 1) {
-    await rowOf(page, 'Sara').waitFor();
-    await page.waitForTimeout(AHEAD_MS);
-    await slowDown(page);
-    await rowOf(page, 'Sara').click();
-    await button(page, 'Next status').waitFor();
-    first.push(await page.evaluate(() => photoShown));
+  const again: number[] = [];
+  for (const name of FRIENDS) {
+    const friend = await friendOf(page, name);
+    for (let photo = 0; photo < PHOTOS; photo += 1)
+      await shareStatus(friend, { kind: 'image', file: await newPhoto() });
+    const open = async () => {
+      await rowOf(page, name).waitFor();
+      await page.waitForTimeout(AHEAD_MS);
+      await slowDown(page);
+      await rowOf(page, name).click();
+      await button(page, 'Next status').waitFor();
+      return page.evaluate(() => photoShown);
+    };
+    const close = async () => {
+      await slowDown(page, 1);
+      await button(page, 'Close').click();
+    };
+    first.push(await open());
     for (let photo = 1; photo < PHOTOS; photo += 1) {
       await page.waitForTimeout(AHEAD_MS);
       await page.touchscreen.tap(250, 300);
       next.push(await page.evaluate(() => photoShown));
     }
-    await slowDown(page, 1);
-    await button(page, 'Close').click();
+    await close();
+    again.push(await open());
+    await close();
   }
-  // That photo had to be fetched.
-  within('tap to the first status', middleOf(first.slice(1)), 100, 'ms');
+  within('tap to the first status', middleOf(first), 100, 'ms');
   within('tap to the next photo', middleOf(next), 50, 'ms');
+  within('tap to a status that was seen before', middleOf(again), 100, 'ms');
 });
 
 test('on a slow line a photo has all of it', async () => {
   const rania = await friendOf(page, 'Rania');
   const file = await newPhoto();
-  await shareStatus(rania, { kind: 'image', file });
-  await shareStatus(rania, { kind: 'image', file: await newPhoto() });
-  await rowOf(page, 'Rania').waitFor();
-  await page.waitForTimeout(AHEAD_MS);
+  const following = await newPhoto();
   const line = await page.context().newCDPSession(page);
   await line.send('Network.emulateNetworkConditions', {
     offline: false,
@@ -121,6 +127,8 @@ test('on a slow line a photo has all of it', async () => {
     downloadThroughput: BYTES_A_SECOND,
     uploadThroughput: BYTES_A_SECOND,
   });
+  await shareStatus(rania, { kind: 'image', file });
+  await shareStatus(rania, { kind: 'image', file: following });
   await rowOf(page, 'Rania').click();
   const time = await page.evaluate(() => photoShown);
   const alone = (1_000 * file.length) / BYTES_A_SECOND;

@@ -1,6 +1,8 @@
+import { keepReady } from '../../components/openedPicture';
 import { getProfileAvatarsByIds } from '../../database/dao/profilesDao';
 import { getSeenStatusIds } from '../../database/dao/seenStatusesDao';
 import { t } from '../../i18n';
+import { mayAutoDownload } from '../../media/autoDownload';
 import { answerOf } from '../../services/serverAnswer';
 import { requireStill, requireUserId } from '../../services/signedInUser';
 import { onSignOut } from '../../services/signOutHooks';
@@ -156,13 +158,20 @@ export function getCachedStatusesForAuthor(
 /** So that the first few of these authors open at once. */
 export async function warmStatuses(authorIds: string[]): Promise<void> {
   await Promise.all(
-    authorIds.slice(0, MOST_WARMED).map((authorId) => {
+    authorIds.slice(0, MOST_WARMED).map(async (authorId) => {
       const known = listed.get(authorId);
-      return known
+      await (known
         ? withLinks(known)
-        : getStatusesForAuthor(authorId).catch(() => undefined); // It opens later.
+        : getStatusesForAuthor(authorId).catch(() => undefined)); // It opens later.
+      await warmPhoto(getCachedStatusesForAuthor(authorId)?.[0]);
     }),
   );
+}
+
+async function warmPhoto(status: Status | undefined): Promise<void> {
+  if (status?.kind !== 'image' || status.mediaPath === null) return;
+  const mayFetch = await mayAutoDownload('photos');
+  keepReady(status.mediaPath, mayFetch ? status.mediaUrl : null);
 }
 
 /** Everybody but this user, the author of the newest status first. */

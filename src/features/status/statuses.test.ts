@@ -18,6 +18,7 @@ const newPhoneOf = (name: string) =>
       import('./statusAnswers'),
       import('./statusFeed'),
       import('./tab/feedStore'),
+      import('../../media/autoDownload'),
       import('../../services/avatarLinks'),
       import('../../services/statusChanges'),
       import('../../services/statusPictures'),
@@ -259,6 +260,32 @@ const makeFriends = (owner: string, count: number) =>
     insert into public.status_views (status_id, viewer_id)
       select s.id, f.id from public.statuses s, friend f where s.author_id = ${owner}::uuid;
     drop table friend`);
+
+test('the first photo is opened ahead, when photos may come by themselves', async () => {
+  const { amal, omar } = await friends('nour');
+  const { app } = amal;
+  const photo = await shareStatus(omar, { kind: 'image' });
+  await shareStatus(omar, { kind: 'image' });
+  const opened: string[] = [];
+  class Picture {
+    set src(address: string) {
+      opened.push(address);
+    }
+  }
+  vi.stubGlobal('Image', Picture);
+  const { setPolicy } = app.useAutoDownloadStore.getState();
+  setPolicy('photos', 'never');
+  await app.warmStatuses([omar.id]);
+  expect(opened).toEqual([]);
+
+  setPolicy('photos', 'always');
+  await app.warmStatuses([omar.id]);
+  await app.warmStatuses([omar.id]);
+  const [first] = app.getCachedStatusesForAuthor(omar.id) ?? [];
+  expect(first?.id).toBe(photo);
+  expect(opened).toEqual([first?.mediaUrl]);
+  vi.unstubAllGlobals();
+});
 
 test('a hundred people who share or have watched take six requests', async () => {
   const amal = await newPhoneOf('rima');
