@@ -74,6 +74,11 @@ export const joinPages = (newer: ChatPage, older: ChatPage): ChatPage => ({
   tasks: new Map([...newer.tasks, ...older.tasks]),
 });
 
+const sendersOf = (messages: Message[]) =>
+  messages
+    .map(({ senderId }) => senderId)
+    .filter((id) => !isImportedMessageId(id));
+
 /** Adds to messages what stands in other tables. */
 export async function completePage(messages: Message[]): Promise<ChatPage> {
   // None of this belongs to messages that were moved here.
@@ -89,11 +94,11 @@ export async function completePage(messages: Message[]): Promise<ChatPage> {
     readTasksOfMessages(ids),
     readViewOnceOf(own),
     readItemsOf(own),
+    readWriters(sendersOf(messages)),
   ]);
+  // Hardly anybody else, so that this seldom asks anything.
   await readWriters([
-    ...[...messages, ...replyTargets.values()]
-      .map(({ senderId }) => senderId)
-      .filter((id) => !isImportedMessageId(id)),
+    ...sendersOf([...replyTargets.values()]),
     ...[...tasks.values()].map(({ assigneeId }) => assigneeId),
   ]);
   return { messages, reactions, attachments, replyTargets, tasks };

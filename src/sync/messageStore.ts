@@ -46,17 +46,19 @@ export async function getConversationMessages(
     return openMessages(await readMessagePage(conversationId, page));
   }
   const others = { limit, before: place?.waiting ? null : place };
-  const [stored, notices] = await Promise.all([
+  const [stored, notices, [firstImported]] = await Promise.all([
     readMessagePage(conversationId, page),
     readSecurityNotices(conversationId, others),
+    readImportedMessages(conversationId, { ...others, limit: 1 }),
   ]);
+  // Below it, a full page has no room.
+  const end = stored[limit - 1]?.createdAt ?? '';
   const [messages, imported] = await Promise.all([
     openMessages(stored),
-    readImportedMessages(conversationId, {
-      ...others,
-      // Below it, a full page has no room.
-      since: stored[limit - 1]?.createdAt,
-    }),
+    // Most chats have none, and needn't wait for another answer.
+    firstImported && firstImported.sentAt >= end
+      ? readImportedMessages(conversationId, others)
+      : [],
   ]);
   if (notices.length + imported.length === 0) return messages;
   return [

@@ -182,22 +182,17 @@ const OF_CHAT = `${IS_SHOWN} AND conversation_id = (
 /** Newest first. `before`: only those older than this place of the chat. */
 export async function readImportedMessages(
   conversationId: string,
-  {
-    limit,
-    before,
-    since = '',
-  }: { limit: number; before: PagePlace | null; since?: string },
+  { limit, before }: { limit: number; before: PagePlace | null },
 ): Promise<StoredImport[]> {
   const db = await getDatabase();
   return db.getAllAsync<StoredImport>(
     `SELECT ${COLUMNS} FROM imported_messages
-     WHERE ${OF_CHAT} AND (sent_at, ${ID}) < (?, ?) AND sent_at >= ?
+     WHERE ${OF_CHAT} AND (sent_at, ${ID}) < (?, ?)
      ORDER BY sent_at DESC, ${ID} DESC LIMIT ?`,
     [
       conversationId,
       before?.createdAt ?? '~',
       before?.clientMessageId ?? '',
-      since,
       limit,
     ],
   );
