@@ -1,4 +1,5 @@
 import { readSyncState, writeSyncState } from '../database/dao/syncStateDao';
+import { untilChatStands } from '../services/chatOpening';
 import { RealtimeManager } from '../services/RealtimeManager';
 import { serverNow } from '../services/serverClock';
 import { signedInUserId } from '../services/signedInUser';
@@ -210,9 +211,11 @@ export function startKeyExchange(): () => void {
     }),
     // What came while nothing was heard isn't announced again.
     RealtimeManager.onJoined(() => {
-      resolveLockedConversations().catch((error: unknown) =>
-        console.warn('[Crypto] Could not look for missing keys:', error),
-      );
+      untilChatStands()
+        .then(resolveLockedConversations)
+        .catch((error: unknown) =>
+          console.warn('[Crypto] Could not look for missing keys:', error),
+        );
     }),
   ];
   return () => stops.forEach((stop) => stop());
