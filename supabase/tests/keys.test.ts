@@ -148,6 +148,8 @@ test('hands chat keys to the devices of the chat, and to no other', async () => 
   expect(await refused(write(omar, chat))).toBe('E2E01');
   const sealed = { encryption_version: 1, key_epoch: 1, ciphertext: 'v2:…' };
   expect(await refused(write(omar, chat, sealed))).toBe('23514');
+  const madeUp = { ...sealed, content: null, key_epoch: 2 };
+  expect(await refused(write(omar, chat, madeUp))).toBe('42501');
   await done(write(omar, chat, { ...sealed, content: null }));
 
   // In a pass over all chats, whoever came or changed is told of as well.

@@ -30,6 +30,7 @@ test('takes long texts, but none that a slow line couldn’t carry', async () =>
     content: null,
     ciphertext: 'x'.repeat(length),
     encryption_version: 1,
+    key_epoch: 1,
   });
   const { id } = await done(write(amal, chat, { content: 'ش'.repeat(65_536) }));
   const group = await newGroup(amal, 'Sealed', [omar]);
@@ -37,7 +38,8 @@ test('takes long texts, but none that a slow line couldn’t carry', async () =>
   expect(await refused(write(omar, group, sealed(1)))).toBe('42501');
   await database.run(sql`
     set local session_replication_role = replica;
-    update public.conversations set encryption_version = 1 where id = ${group}`);
+    update public.conversations set encryption_version = 1 where id = ${group};
+    insert into private.key_epochs values (${group}, 1)`);
   await done(write(amal, group, sealed(400_000)));
   const long = { content: 'x'.repeat(100_001) };
   expect(await refused(write(amal, chat, long))).toBe('23514');
