@@ -380,22 +380,35 @@ test('what may not be said stays unsaid', async () => {
   expect(await read(late)).toEqual([undefined, false]);
 });
 
-test('whoever is added to a group again hears of it, also with the phone closed', async () => {
-  const group = await amal.app.createGroup(
-    'Boats',
-    [omar.userId],
-    crypto.randomUUID(),
-  );
-  await vi.waitUntil(() => omar.app.getLocalConversation(group));
-  await omar.app.leaveGroup(group);
-  omar.end();
-  await amal.app.addGroupMember(group, omar.userId);
-  const told = await write('Welcome back', group);
-  await omar.wake();
-  await tellOf({ ...told, groupName: 'Boats' });
-  expect(await tray()).toEqual(['Sister · Boats: Welcome back']);
-  await omar.reopen();
-});
+test.each(['closed', 'in front'])(
+  'whoever is added to a group again hears of it, also with the phone %s',
+  async (state) => {
+    const group = await amal.app.createGroup(
+      'Boats',
+      [omar.userId],
+      crypto.randomUUID(),
+    );
+    await vi.waitUntil(() => omar.app.getLocalConversation(group));
+    await omar.app.leaveGroup(group);
+    if (state === 'closed') omar.end();
+    else {
+      omar.app.setAppVisibility('active');
+      omar.setUnheard(/message|member|conversation/);
+      omar.setFate((url) =>
+        /conversations\?/.test(url) ? 'is lost' : 'arrives',
+      );
+    }
+    await amal.app.addGroupMember(group, omar.userId);
+    const told = await write('Welcome back', group);
+    if (state === 'closed') await omar.wake();
+    else omar.app.setNetwork('none');
+    await tellOf({ ...told, groupName: 'Boats' });
+    expect(await tray()).toEqual(['Sister · Boats: Welcome back']);
+    omar.setUnheard(null);
+    omar.setFate(() => 'arrives');
+    await omar.reopen();
+  },
+);
 
 test('a chat whose news take long holds up no other', async () => {
   const group = await amal.app.createGroup(

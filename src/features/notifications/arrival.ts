@@ -176,7 +176,8 @@ async function receiveMessage(record: MessageData): Promise<boolean> {
       await bringMissed();
       known = await readNewsOf(record);
     }
-    if (known.message) return known;
+    // What is brought together may come before the word that the user is in again.
+    if (known.message && !known.isOut) return known;
     alongside('say that it came', acknowledgeDelivery(record, userId));
     const row = await (early ?? fetchMessage(messageId));
     if (!row) return known;
