@@ -80,6 +80,7 @@ class RealtimeManagerImpl {
   >();
   private readonly modeListeners = new Set<(mode: RealtimeMode) => void>();
   private readonly joinListeners = new Set<() => void>();
+  private readonly lossListeners = new Set<() => void>();
   private readonly accountHandlers = new Set<EventHandler>();
   private readonly conversationHandlers = new Map<string, Set<EventHandler>>();
   private readonly eventListeners = new Map<
@@ -109,6 +110,12 @@ class RealtimeManagerImpl {
   onJoined(listener: () => void): Unsubscribe {
     this.joinListeners.add(listener);
     return () => this.joinListeners.delete(listener);
+  }
+
+  /** Called when events no longer flow, or may not. */
+  onLost(listener: () => void): Unsubscribe {
+    this.lossListeners.add(listener);
+    return () => this.lossListeners.delete(listener);
   }
 
   subscribeToInboxEvent(
@@ -148,6 +155,7 @@ class RealtimeManagerImpl {
         clearTimeout(this.inboxFlowTimer);
         // The tables stand in for it as long as it is refused.
         if (this.mode === 'legacy') return;
+        tell(this.lossListeners, undefined);
         pausePresence();
         // It may join again at once.
         if (this.mode === 'inbox' || !isRefused(error)) this.limitInboxWait();
@@ -194,6 +202,7 @@ class RealtimeManagerImpl {
    * without a word, which the client would notice only after a minute.
    */
   async reconnect(): Promise<void> {
+    tell(this.lossListeners, undefined);
     const { realtime } = supabase;
     if (realtime.isConnected()) {
       // One that finds the last unanswered ends the connection, and all channels

@@ -247,7 +247,6 @@ export function startSyncEngine(userId: string): () => void {
   function followNetwork() {
     const isOnline = isCurrentlyOnline();
     if (!isOnline) caughtUpWithEvents = null;
-    if (isOnline !== wasOnline) noteBreak();
     if (wasOnline === false && isOnline) {
       onBackOnline().catch(report);
       clearTimeout(secondLook);
@@ -268,6 +267,7 @@ export function startSyncEngine(userId: string): () => void {
     RealtimeManager.onJoined(() => {
       caughtUpWithEvents = onJoined();
     }),
+    RealtimeManager.onLost(noteBreak),
     beforeSwitch(async () => {
       if (!isCurrentlyOnline()) return;
       await allStored();

@@ -245,7 +245,7 @@ test.each([
   const texts = ['Early', 'Later', 'Late'];
   const written: Told[] = [];
   for (const text of texts) written.push(await write(text));
-  omar.app.setNetwork('none');
+  omar.changeNetwork();
   // A busy machine may need longer than a person waits.
   const { setTimeout } = globalThis;
   const timer = vi.spyOn(globalThis, 'setTimeout');
@@ -261,7 +261,7 @@ test.each([
 
   // Whatever failed is tried again.
   omar.setFate(() => 'arrives');
-  omar.app.setNetwork('wifi');
+  omar.changeNetwork();
   await expect
     .poll(async () => (await omar.texts(chat)).slice(before.length))
     .toEqual(texts);
