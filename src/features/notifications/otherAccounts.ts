@@ -22,7 +22,7 @@ import { titleOf } from './compose';
 import { labelOf, newMessage } from './notificationLine';
 import { foldOlder, inTurn, isFirstTime } from './messageNotifications';
 import { getShowMessageText } from './privacy';
-import { listChatInTray, listTray, makeRoom } from './tray';
+import { listChatInTray, listTray, makeRoom, takeFromTray } from './tray';
 
 /** For whom a push is: `unknown` has no account on this phone. */
 export type PushAccount =
@@ -83,6 +83,9 @@ export async function endAnswers(openUserId: string | null): Promise<void> {
       shown.request.content.categoryIdentifier === REPLY_CATEGORY &&
       record.recipientId !== openUserId,
   );
+  // In a burst the system takes what is new, but no change of what is there. On the way
+  // out nothing is taken away: the script may end before it is there again.
+  if (openUserId !== null) await takeFromTray(answerable);
   await Promise.all(
     answerable.map(({ shown, record }) => {
       const { identifier, content } = shown.request;

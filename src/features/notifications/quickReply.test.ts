@@ -94,6 +94,31 @@ test('nobody is asked for an answer once another account is opened', async () =>
   await omar.reopen();
 });
 
+test('the next account ends also the answers that the system left in a burst', async () => {
+  await tellOf('And you?');
+  const { notifications, followTray } = omar.app;
+  const { listAsync, postAsync } = notifications;
+  const posting = vi.spyOn(notifications, 'postAsync');
+  posting.mockImplementation(async (next) => {
+    const tray = await listAsync();
+    const isChange = tray.some(
+      (one) => one.request.identifier === next.identifier,
+    );
+    if (!isChange) await postAsync(next);
+  });
+  const stop = followTray('another');
+  await expect
+    .poll(async () =>
+      (await listAsync()).map(
+        ({ request }) => request.content.categoryIdentifier,
+      ),
+    )
+    .toEqual([null]);
+  posting.mockRestore();
+  stop();
+  await omar.reopen();
+});
+
 test('whoever answers in a notification hears when nobody gets it', async () => {
   const type = await tellOf('Who is there?');
   await amal.app.blockUser(omar.userId);
