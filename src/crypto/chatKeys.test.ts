@@ -111,21 +111,21 @@ test('a key that nobody has any more takes no tries from one that is missing lat
     );
     await amal.SessionKeyService.getLocalSessionKey(chat, 9);
   }
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const pauses = [12, 30, 60, 120, 240].map((seconds) => seconds * 1_000);
+  const { setTimeout } = globalThis;
   const timer = vi.spyOn(globalThis, 'setTimeout');
-  async function askAgainAfter(seconds: number): Promise<void> {
-    const ms = seconds * 1_000;
-    await vi.waitUntil(() => timer.mock.calls.some((call) => call[1] === ms));
-    timer.mockClear();
-    vi.advanceTimersByTime(ms);
-  }
+  timer.mockImplementation((job, ms = 0, ...rest) =>
+    setTimeout(job, pauses.includes(ms) ? 10 : ms, ...rest),
+  );
+  const begun = (pause?: number) =>
+    timer.mock.calls.filter(([, ms]) => ms === pause).length;
 
   await missKeyOf(old);
-  for (const seconds of [12, 30, 60, 120, 240]) await askAgainAfter(seconds);
+  await expect.poll(() => begun(pauses.at(-1))).toBe(1);
+  expect(begun(pauses[0])).toBe(1);
   await missKeyOf(recent);
-  await askAgainAfter(12);
+  await expect.poll(() => begun(pauses[0])).toBe(2);
   timer.mockRestore();
-  vi.useRealTimers();
 });
 
 test('who leaves while a new key is being made does not keep it', async () => {
