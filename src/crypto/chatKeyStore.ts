@@ -112,14 +112,23 @@ async function openAll(rows: StoredKey[]): Promise<ChatKey[]> {
   return keys;
 }
 
-/** For lists that show many chats: asking for each key alone takes long. */
-export async function openKeysTogether(wanted: ChatEpoch[]): Promise<void> {
+/**
+ * For lists that show many chats: asking for each key alone takes long. Rests between
+ * them as long as `untilFree` does.
+ */
+export async function openKeysTogether(
+  wanted: ChatEpoch[],
+  untilFree: () => Promise<void>,
+): Promise<void> {
   const unknown = wanted.filter(
     ({ conversationId, epoch }) => !keyInMemory(conversationId, epoch),
   );
   if (unknown.length === 0) return;
-  for await (const row of inSlices(await listSessionKeysAt(unknown)))
+  await untilFree();
+  for await (const row of inSlices(await listSessionKeysAt(unknown))) {
+    await untilFree();
     await openStored(row);
+  }
 }
 
 /** All that open, newest first. */

@@ -80,13 +80,13 @@ export async function getConversationPreviews(
   const previews = await readPreviews(userId, now, chats);
   // An open chat hides the whole list, and may itself ask for a part.
   const pause = chats ? () => Promise.resolve() : untilChatStands;
-  await pause();
   await openKeysTogether(
     previews.flatMap(({ preview, lastMessage }) =>
       lastMessage && lastMessage.encryptionVersion > 0
         ? [{ conversationId: preview.id, epoch: lastMessage.keyEpoch }]
         : [],
     ),
+    pause,
   ).catch(() => undefined); // Each is asked for once more.
   const opened = [];
   for await (const some of inSlices(chunksOf(previews, OPENED_AT_ONCE))) {

@@ -215,11 +215,21 @@ test('a chat of 10,000 opens nearly as soon as bare rows, and one further down s
   within('tap to one further down / bare rows', later, 4);
 });
 
+/** Runs in the page, which says it by itself: it has no time for questions. */
+function tellOfList(): void {
+  const look = () =>
+    document.querySelector('[data-testid=chat-row]')?.checkVisibility()
+      ? console.info('The list stands')
+      : requestAnimationFrame(look);
+  look();
+}
+
 test('the first chat after a start opens nearly as soon as the first bare rows', async () => {
+  await page.addInitScript(tellOfList);
   const own: number[] = [];
   const bare: number[] = [];
   const early: number[] = [];
-  for (let turn = 0; turn < 5; turn += 1) {
+  for (let turn = 0; turn < 9; turn += 1) {
     await openBareChat();
     await phone.slowDown();
     await tapOn(page.getByTestId('bare-button'));
@@ -230,8 +240,11 @@ test('the first chat after a start opens nearly as soon as the first bare rows',
     const place = await middleOfRow(longChat());
     own.push(await openChatAt(place));
     await page.goto('about:blank');
-    await page.goto(new URL('/', phone.bareUrl).href);
-    await longChat().waitFor();
+    const stands = page.waitForEvent('console', {
+      predicate: (line) => line.text() === 'The list stands',
+    });
+    await page.goto(new URL('/', phone.bareUrl).href, { waitUntil: 'commit' });
+    await stands;
     await pause(300);
     early.push(await openChatAt(place));
     await phone.speedUp();
