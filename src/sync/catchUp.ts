@@ -138,17 +138,26 @@ async function pullMessages(cursors: Cursors, userId: string): Promise<number> {
   return received;
 }
 
-/** All that were written before the last break, or during it; null until asked for. */
+/** All that were written before the server's events flowed; null until asked for. */
 let missed: Promise<unknown> | null = null;
+/** Events flow: what is written from now on needn't be asked for. */
+let isAnnounced = false;
 
-/** What is written from now on may not be announced. */
-export function noteBreak(): void {
+/** What was written until now may not have been announced. */
+export function noteBreak({ isOver }: { isOver: boolean }): void {
+  isAnnounced = isOver;
   missed = null;
 }
 
 async function pullAll(userId: string): Promise<void> {
   const pull = readCursors().then((cursors) => pullMessages(cursors, userId));
-  missed = pull.catch(() => undefined);
+  const all = pull.then(
+    () => {
+      if (missed === all && !isAnnounced) missed = null;
+    },
+    () => undefined,
+  );
+  missed = all;
   await pull;
 }
 

@@ -88,10 +88,14 @@ export const watchChat = (conversationId: string) =>
 /**
  * Stores what the server announces, whatever screen is open, and says which
  * chats changed. Where that fails, only a catch-up brings the messages again.
+ * `untilMissedCame`: after a break, what was written before goes first.
  */
 export function startLiveEvents(
   userId: string,
-  catchUp: () => void,
+  {
+    catchUp,
+    untilMissedCame,
+  }: { catchUp: () => void; untilMissedCame: () => Promise<void> },
 ): () => void {
   let stored: RemoteMessage[] = [];
 
@@ -113,6 +117,7 @@ export function startLiveEvents(
     const rowsOf = (wanted: MessageEvent['type']) =>
       events.flatMap(({ type, row }) => (type === wanted ? row : []));
     const rows = events.map(({ row }) => row);
+    await untilMissedCame();
     await noteUnannounced(rowsOf('message_update'));
     await storeReceivedMessages(rows, { userId });
     noteAnnounced(rowsOf('message_insert'));

@@ -179,6 +179,9 @@ export async function bringMissed(): Promise<void> {
   await Promise.race([untilMessagesCame(), restInFront(MESSAGES_WITHIN_MS)]);
 }
 
+/** The same for the first that are announced after a break. Null until one is. */
+let missedBeforeEvents: Promise<void> | null = null;
+
 type PassFollower = (pass: { atStartup: boolean }) => void;
 
 const followers = new Set<PassFollower>();
@@ -236,7 +239,7 @@ async function onBackOnline(): Promise<void> {
 /** Keeps this account's messages moving until it is stopped. */
 export function startSyncEngine(userId: string): () => void {
   if (stopRunning) return stopSyncEngine;
-  noteBreak();
+  noteBreak({ isOver: false });
   startNetworkMonitor();
   void registerBackgroundSend();
   startMessageQueueWorker();
@@ -265,9 +268,11 @@ export function startSyncEngine(userId: string): () => void {
       processReceiptQueueOnce().catch(report),
     ),
     RealtimeManager.onJoined(() => {
+      noteBreak({ isOver: true });
+      missedBeforeEvents = null;
       caughtUpWithEvents = onJoined();
     }),
-    RealtimeManager.onLost(noteBreak),
+    RealtimeManager.onLost(() => noteBreak({ isOver: false })),
     beforeSwitch(async () => {
       if (!isCurrentlyOnline()) return;
       await allStored();
@@ -275,7 +280,10 @@ export function startSyncEngine(userId: string): () => void {
     }),
     watchLifetimes(),
     watchFiles(),
-    startLiveEvents(userId, () => void catchUp()),
+    startLiveEvents(userId, {
+      catchUp: () => void catchUp(),
+      untilMissedCame: () => (missedBeforeEvents ??= bringMissed()),
+    }),
     followMissed(() => void catchUp()),
     repeatEvery(pauseBetweenLooks(), lookNowAndThen),
     followTodos(),
@@ -295,6 +303,7 @@ export function startSyncEngine(userId: string): () => void {
     stopNetworkMonitor();
     lastPassAt = 0;
     caughtUpWithEvents = null;
+    missedBeforeEvents = null;
   };
   return stopSyncEngine;
 }

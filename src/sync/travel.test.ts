@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import { done } from '../../test/people';
 import { claimToken, pushesTo } from '../../test/pushes';
@@ -354,6 +354,30 @@ test('after a silent change of the network an open chat goes on at once', async 
   await expect
     .poll(() => omar.texts(chat))
     .toEqual(['over the wireless', 'over mobile data']);
+});
+
+test('what was missed stands before what is announced first', async () => {
+  omar.setOnline(false);
+  await amal.send(chat, 'missed');
+  await amal.send(chat, 'missed, too');
+  // A busy machine may need longer than a person waits.
+  const { setTimeout } = globalThis;
+  const timer = vi.spyOn(globalThis, 'setTimeout');
+  timer.mockImplementation((job, ms, ...rest) =>
+    setTimeout(job, ms === 4_000 ? 900_000 : ms, ...rest),
+  );
+  onTestFinished(() => void timer.mockRestore());
+  const catchUp = omar.holdAnswers(/list_read_marks/);
+  omar.setOnline(true);
+  await expect.poll(catchUp.held).toBeGreaterThan(0);
+  await amal.send(chat, 'announced');
+  await expect.poll(() => omar.texts(chat)).toContain('announced');
+  expect(await omar.texts(chat)).toEqual([
+    'missed',
+    'missed, too',
+    'announced',
+  ]);
+  catchUp.release();
 });
 
 test('without the inbox the change feeds bring everything, until it joins', async () => {

@@ -259,6 +259,16 @@ test.each([
   );
   expect(fetched).toBe(fate === 'arrives' ? 0 : 1);
 
+  // Nothing is announced yet.
+  for (const text of ['Later still', 'Last']) {
+    texts.push(text);
+    written.push(await write(text));
+  }
+  await tellOf(written.at(-1)!);
+  expect((await omar.texts(chat)).slice(before.length)).toEqual(
+    fate === 'arrives' ? texts : ['Later', 'Last'],
+  );
+
   // Whatever failed is tried again.
   omar.setFate(() => 'arrives');
   omar.changeNetwork();
