@@ -142,6 +142,7 @@ test('refuses what its writer couldn’t send by then, and sends the rest', asyn
     slow: 'pending',
     open: 'sent',
   });
+  expect(await refused(schedule(dina, gone, 'Hello?'))).toBe('42501');
   expect(await texts(amal, groups.open)).toEqual(['open']);
 
   // It goes when the hour is over, not at each look.
