@@ -150,7 +150,10 @@ export function noteBreak({ isOver }: { isOver: boolean }): void {
 }
 
 async function pullAll(userId: string): Promise<void> {
-  const pull = readCursors().then((cursors) => pullMessages(cursors, userId));
+  // One that runs already is waited for: both would fetch the same.
+  const pull = Promise.resolve(missed)
+    .then(() => readCursors())
+    .then((cursors) => pullMessages(cursors, userId));
   const all = pull.then(
     () => {
       if (missed === all && !isAnnounced) missed = null;
