@@ -119,6 +119,20 @@ test('the next account ends also the answers that the system left in a burst', a
   await omar.reopen();
 });
 
+test('an answer to an account that is not open any more is the last there', async () => {
+  await tellOf('Are you there?');
+  const { app } = omar;
+  const [shown] = await app.notifications.listAsync();
+  Object.assign(shown!.request.content.data!, { recipientId: amal.userId });
+  await app.receive({ data: app.pressNotification(shown!, 'reply', 'Yes') });
+  const [left] = await app.notifications.listAsync();
+  expect(left!.request.content).toMatchObject({
+    body: 'Are you there?',
+    categoryIdentifier: null,
+  });
+  await omar.reopen();
+});
+
 test('whoever answers in a notification hears when nobody gets it', async () => {
   const type = await tellOf('Who is there?');
   await amal.app.blockUser(omar.userId);

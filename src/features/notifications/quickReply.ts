@@ -14,21 +14,26 @@ import { processQueueOnce } from '../../sync/messageQueue';
 import { insertOutgoingMessage } from '../../sync/outgoingMessages';
 import { sendReadReceipts } from '../../sync/readReceipts';
 import { readyAccount } from '../../sync/withoutScreens';
+import { accountForPush } from './otherAccounts';
 import { listChatInTray, takeFromTray } from './tray';
 
 const isAnswer = (response: unknown): response is NotificationResponse =>
   (response as Partial<NotificationResponse>).actionIdentifier === REPLY_ACTION;
 
 /** The field in it would go on waiting for a sign that the answer has gone. */
-const putBack = ({ request: { identifier, content } }: ShownNotification) =>
-  postNotification({
+async function putBack(shown: ShownNotification): Promise<void> {
+  const { identifier, content } = shown.request;
+  const account = await accountForPush(shown);
+  await postNotification({
     identifier,
     title: content.title ?? '',
     body: content.body ?? '',
     data: trayDataOf({ request: { content } }),
-    category: REPLY_CATEGORY,
+    // The next answer to an account that isn't open would be lost as well.
+    category: account.kind === 'active' ? REPLY_CATEGORY : undefined,
     channel: 'message-text',
   });
+}
 
 type Kept = { conversationId: string; userId: string };
 
