@@ -6,28 +6,40 @@ import {
   drawPicture,
   type OpenedPicture,
   openPicture,
+  wholeScale,
 } from './openedPicture.web';
 import { useStableCallback } from './useStableCallback';
 
 const LONGEST_SIDE = 4_096;
 
-/** As sharp as its place can show it. */
-function scaleFor(place: HTMLElement, { width, height }: OpenedPicture) {
-  const { clientWidth, clientHeight } = place;
+/** As sharp as its place can show it, or the screen when all of it is to be seen. */
+function scaleFor(
+  place: HTMLElement,
+  picture: OpenedPicture,
+  fit: ForeignPictureProps['fit'],
+): number {
+  const { width, height } = picture;
+  const scaleOfPlace = () =>
+    devicePixelRatio *
+    Math.max(place.clientWidth / width, place.clientHeight / height);
   return Math.min(
     1,
-    devicePixelRatio * Math.max(clientWidth / width, clientHeight / height),
+    fit === 'contain' ? wholeScale(picture) : scaleOfPlace(),
     LONGEST_SIDE / Math.max(width, height),
   );
 }
 
-function canvasFor(place: HTMLElement, picture: OpenedPicture) {
-  // Drawn for the window before. Measuring would cost the whole screen's layout.
+function canvasFor(
+  place: HTMLElement,
+  picture: OpenedPicture,
+  fit: ForeignPictureProps['fit'],
+) {
+  // Drawn for the screen before.
   const isDrawn = picture instanceof HTMLCanvasElement;
   // Copying it would take another frame.
   if (isDrawn && !picture.isConnected) return picture;
   const canvas = document.createElement('canvas');
-  drawPicture(canvas, picture, isDrawn ? 1 : scaleFor(place, picture));
+  drawPicture(canvas, picture, isDrawn ? 1 : scaleFor(place, picture, fit));
   return canvas;
 }
 
@@ -53,7 +65,7 @@ export function ForeignPicture({
     // Once: every screen that covers this one and goes leads here again.
     opened.current = null;
     try {
-      const canvas = canvasFor(place, picture);
+      const canvas = canvasFor(place, picture, fit);
       Object.assign(canvas.style, filling, { objectFit: fit });
       place.replaceChildren(canvas);
     } catch {

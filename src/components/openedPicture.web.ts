@@ -8,8 +8,7 @@ const MOST_READY = 6;
 
 /** By their names, the last wanted last. Null: not until somebody has opened it. */
 const ready = new Map<string, Promise<OpenedPicture> | null>();
-const forgetAll = () => ready.clear();
-onSignOut(forgetAll);
+onSignOut(() => ready.clear());
 
 /** A page would draw an image before anybody knows how large it is. */
 async function open(address: string): Promise<HTMLImageElement> {
@@ -37,20 +36,26 @@ export function drawPicture(
   context.drawImage(picture, 0, 0, canvas.width, canvas.height);
 }
 
-async function openForWindow(address: string): Promise<HTMLCanvasElement> {
+/** To see all of it sharply on this screen, however the window is turned or enlarged. */
+export function wholeScale({ width, height }: OpenedPicture): number {
+  const fitting = (across: number, down: number) =>
+    Math.min(across / width, down / height);
+  const largest = Math.max(
+    fitting(screen.width, screen.height),
+    fitting(screen.height, screen.width),
+  );
+  return Math.min(1, devicePixelRatio * largest);
+}
+
+async function openWhole(address: string): Promise<HTMLCanvasElement> {
   const picture = await open(address);
   const canvas = document.createElement('canvas');
-  const across = innerWidth / picture.width;
-  const down = innerHeight / picture.height;
-  const scale = Math.min(1, devicePixelRatio * Math.min(across, down));
-  drawPicture(canvas, picture, scale);
-  // In a larger window it would be blurred.
-  addEventListener('resize', forgetAll);
+  drawPicture(canvas, picture, wholeScale(picture));
   return canvas;
 }
 
 function prepare(name: string, address: string): Promise<OpenedPicture> {
-  const opening = openForWindow(address);
+  const opening = openWhole(address);
   ready.set(name, opening);
   opening.catch(() => {
     if (ready.get(name) === opening) ready.set(name, null);
