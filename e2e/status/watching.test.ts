@@ -97,3 +97,32 @@ test('a status is held, answered and liked, and seen only when it was drawn', as
     await seen(page.getByText(answer)).first().waitFor();
   expect(await seen(page.getByText('“Good morning”')).count()).toBe(2);
 });
+
+test('a photo is sharp when the phone is turned, and the next comes after a gap in the network', async () => {
+  const { page } = await openPhoneOf('Amal Haddad');
+  const sara = await friendOf(page, 'Sara');
+  const [photo] = await takePictures(page, 'yellow');
+  const share = () => shareStatus(sara, { kind: 'image', file: photo?.buffer });
+  const files = /\/object\/sign\/status-media\/.*token=/;
+  const isReady = page.waitForResponse(files);
+  await share();
+  await page.getByRole('tab', { name: 'Updates' }).click();
+  await isReady;
+  await share();
+
+  await page.route(files, (route) => route.abort(), { times: 1 });
+  const isMissed = page.waitForEvent('requestfailed');
+  await rowOf(page, 'Sara').click();
+  await isMissed;
+  await page.setViewportSize({ width: 640, height: 360 });
+  // As wide as it is now seen.
+  const width = () =>
+    page
+      .locator('canvas')
+      .first()
+      .evaluate((canvas: HTMLCanvasElement) => canvas.width);
+  expect(await width()).toBe(480);
+  const views = () =>
+    done<unknown[]>(sara.client.from('status_views').select('status_id'));
+  await expect.poll(views).toHaveLength(2);
+});

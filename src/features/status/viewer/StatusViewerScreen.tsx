@@ -102,12 +102,14 @@ export function StatusViewerScreen({ authorId }: { authorId: string }) {
     if (isSeen && currentId !== undefined) noteSeen(currentId);
   }, [currentId, isSeen, noteSeen]);
 
-  const noteOutcome = useCallback(
-    (id: string, found: Outcome | undefined) =>
+  const [missedAhead, setMissedAhead] = useState<string>();
+  const noteOutcome = useStableCallback(
+    (id: string, found: Outcome | undefined) => {
+      if (found === 'failed' && id !== currentId) setMissedAhead(id);
       setOutcomes(({ [id]: _, ...others }) =>
         found ? { ...others, [id]: found } : others,
-      ),
-    [],
+      );
+    },
   );
   const endVideo = useStableCallback(() => {
     // A short one may be over before its first picture was heard of.
@@ -156,7 +158,12 @@ export function StatusViewerScreen({ authorId }: { authorId: string }) {
   }, []);
 
   const onward = statuses[at + 1];
-  const isAhead = isShown && onward?.kind === 'image' && onward.mediaUrl;
+  const isAhead =
+    isShown &&
+    onward?.kind === 'image' &&
+    onward.mediaUrl &&
+    // By its turn there may be a network again.
+    onward.id !== missedAhead;
   const drawn = [current, isAhead ? onward : undefined];
 
   return (
