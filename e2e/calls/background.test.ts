@@ -15,7 +15,13 @@ import { lockWith, typePin } from '../security/pin';
 import { signUp } from '../signUp';
 import { button, findByUsername, readsAfter, seen, write } from '../talk';
 import { offerFiles } from '../twoInChat';
-import { callByVoice, getsMore, keepClear, openCaller } from './callers';
+import {
+  answer,
+  callByVoice,
+  getsMore,
+  keepClear,
+  openCaller,
+} from './callers';
 
 /** Amal with the open chat, and Omar, who gets notifications. */
 async function callerAndCalled() {
@@ -79,6 +85,27 @@ test('whoever is elsewhere answers or declines in the notification, in each acco
   await getsMore(amal, 'sound');
   await omar.getByTestId('call-end').click();
   await isOver(amal);
+});
+
+test('whoever leaves during a call comes back to it, and no photo that opens once lies beneath', async () => {
+  const { amal, omar } = await callerAndCalled();
+  const buffer = await amal.screenshot({ type: 'jpeg' });
+  await offerFiles(amal, { name: 'a.jpg', mimeType: 'image/jpeg', buffer });
+  await button(amal, 'Photo').click();
+  await amal.getByRole('switch', { name: 'View once' }).click();
+  await button(amal, 'Send photo to Omar Darwish').click();
+  await omar.getByTestId('chat-row').click();
+  await omar.getByText('Tap to view once').click();
+  await omar.getByRole('img', { name: 'Photo' }).waitFor();
+
+  await callByVoice(amal);
+  await answer(omar);
+  const end = omar.getByTestId('call-end');
+  await end.waitFor();
+  await setHidden(omar, true);
+  await setHidden(omar, false);
+  await end.click();
+  await button(omar, 'Photo, Opened').waitFor();
 });
 
 test('a missed call leads to all calls, whatever was in front', async () => {
