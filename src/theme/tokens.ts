@@ -129,7 +129,7 @@ export const letterSpacing = (amount: number): number =>
   ARABIC_LAYOUT ? 0 : amount;
 
 /**
- * For one line in the display font: the dots of an Arabic ي hang lower than the
+ * For one line: the dots of an Arabic ي and marks below letters hang lower than the
  * font says, and would be cut off. Nothing else moves.
  */
 export const roomForDots = { paddingBottom: 4, marginBottom: -4 };
@@ -190,6 +190,7 @@ export const typeStyles = {
     fontSize: responsiveFontSize(16),
     fontWeight: '700',
     ...roomForHooks,
+    ...roomForDots,
   },
   rowSubtitle: {
     fontSize: responsiveFontSize(14),

@@ -21,6 +21,7 @@ import {
   column,
   layout,
   radius,
+  roomForDots,
   spacing,
   typeStyles,
   typography,
@@ -313,5 +314,10 @@ const styles = StyleSheet.create({
   message: { flexDirection: 'row', alignItems: 'center', gap: 4 },
   writer: { flexDirection: 'row', flexShrink: 0, maxWidth: '50%' },
   colon: { flexShrink: 0 },
-  preview: { ...typeStyles.rowSubtitle, flexShrink: 1, lineHeight: 20 },
+  preview: {
+    ...typeStyles.rowSubtitle,
+    ...roomForDots,
+    flexShrink: 1,
+    lineHeight: 20,
+  },
 });
