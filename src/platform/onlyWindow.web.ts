@@ -5,6 +5,8 @@ const LOCK = 'wendral-window';
 const PATIENCE_MS = 500;
 /** On a slow computer the same page holds it for seconds when it is loaded anew. */
 const PATIENCE_AFTER_RELOAD_MS = 8_000;
+/** Outlives the page, not its window. */
+const HAD_LOCK = 'wendral-had-lock';
 
 /** Where SQLite keeps its files in a browser. */
 const DATABASE_FOLDER = 'expo-sqlite';
@@ -26,20 +28,26 @@ function keepFilesInMind(): void {
   );
 }
 
-function isReloaded(): boolean {
+/** One that only waited has nothing to let go of. */
+function isReloadedOwner(): boolean {
   const [page] = performance.getEntriesByType('navigation');
-  return page instanceof PerformanceNavigationTiming && page.type === 'reload';
+  return (
+    page instanceof PerformanceNavigationTiming &&
+    page.type === 'reload' &&
+    sessionStorage.getItem(HAD_LOCK) !== null
+  );
 }
 
 export const becomeOnlyWindow: BecomeOnlyWindow = (onWaiting) =>
   new Promise((resolve, reject) => {
     const timer = setTimeout(
       onWaiting,
-      isReloaded() ? PATIENCE_AFTER_RELOAD_MS : PATIENCE_MS,
+      isReloadedOwner() ? PATIENCE_AFTER_RELOAD_MS : PATIENCE_MS,
     );
     navigator.locks
       .request(LOCK, () => {
         clearTimeout(timer);
+        sessionStorage.setItem(HAD_LOCK, 'yes');
         keepFilesInMind();
         resolve();
         // Held until the window closes.
