@@ -156,7 +156,7 @@ export const nameStyle = (
   spacing: number,
 ): TextStyle =>
   !ARABIC_LAYOUT && /\p{Script=Arabic}/u.test(name)
-    ? { fontWeight: typography.weightBold }
+    ? { fontWeight: typography.weightBold, ...roomForDots }
     : {
         fontFamily: displayFont[font],
         letterSpacing: letterSpacing(spacing),

@@ -13,6 +13,7 @@ import { onStatusesChanged } from '../../../services/statusChanges';
 import { getStatusThumbnail } from '../../../services/statusPictures';
 import {
   radius,
+  roomForDots,
   roomForHooks,
   spacing,
   typography,
@@ -174,6 +175,7 @@ const styles = StyleSheet.create({
     lineHeight: 18,
     fontWeight: '700',
     ...roomForHooks,
+    ...roomForDots,
   },
   text: { fontSize: typography.sizeSm, lineHeight: 19, ...roomForHooks },
 });

@@ -7,7 +7,12 @@ import { Pressable } from '../../../components/Pressable';
 import { useTranslation } from '../../../i18n';
 import { useAuthStore } from '../../../services/authStore';
 import type { IconName } from '../../../theme/iconName';
-import { layout, roomForHooks, spacing } from '../../../theme/tokens';
+import {
+  layout,
+  roomForDots,
+  roomForHooks,
+  spacing,
+} from '../../../theme/tokens';
 import { formatListTime } from '../../../utils/date';
 
 type Props = {
@@ -98,6 +103,7 @@ const styles = StyleSheet.create({
     fontSize: 16,
     fontWeight: '700',
     ...roomForHooks,
+    ...roomForDots,
   },
   time: { color: 'rgba(255,255,255,0.7)', fontSize: 13, lineHeight: 18 },
   button: {

@@ -15,7 +15,12 @@ import { Sheet } from '../../../components/Sheet';
 import { SheetTitle } from '../../../components/SheetTitle';
 import { useTranslation } from '../../../i18n';
 import { useTheme } from '../../../theme/ThemeProvider';
-import { radius, roomForHooks, spacing } from '../../../theme/tokens';
+import {
+  radius,
+  roomForDots,
+  roomForHooks,
+  spacing,
+} from '../../../theme/tokens';
 import { formatListTime } from '../../../utils/date';
 import type { StatusViewer } from '../status';
 import { GLASS, HEART } from './ReplyDock';
@@ -159,5 +164,11 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     borderRadius: 10,
   },
-  name: { flex: 1, fontSize: 16, fontWeight: '600', ...roomForHooks },
+  name: {
+    flex: 1,
+    fontSize: 16,
+    fontWeight: '600',
+    ...roomForHooks,
+    ...roomForDots,
+  },
 });
