@@ -295,7 +295,8 @@ test('100,000 messages of a moved chat', async () => {
     () => pageBack(moved!, lastOwn!),
     () => pageBack(plain!, last!),
   );
-  within('… and pages back', back, 1.2);
+  // 0.3 ms more: each line is read with whoever brought it.
+  within('… and pages back', back, 1.6);
 });
 
 test('a short break', async () => {
