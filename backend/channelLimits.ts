@@ -5,7 +5,7 @@ export type ChannelLimits = {
   /**
    * Sent and heard together, on average over a minute. Above it what the database
    * sends is dropped without a word, and whoever hears something of another client is
-   * sent out of the channel.
+   * sent out of the channel. What no policy allows a client to say doesn't count.
    */
   broadcastsASecond: number;
   /** Of one client in one channel, within half a minute. */

@@ -238,7 +238,8 @@ test('keeps the limits of the hosted service where it is asked to', async () => 
     },
   });
   await database.run(sql`
-    create policy anybody on realtime.messages to anon using (true)`);
+    create policy anybody on realtime.messages to anon using (true)
+      with check (extension = 'presence' or realtime.topic() = 'loud')`);
   const client = newClient(own);
   const said: string[] = [];
   const enter = async (name: string) => {
@@ -264,6 +265,13 @@ test('keeps the limits of the hosted service where it is asked to', async () => 
     .poll(() => said)
     .toEqual(['Client presence rate limit exceeded']);
 
+  // What no policy allows doesn't count.
+  for (let place = 0; place < 10; place += 1) {
+    await told.send({ type: 'broadcast', event: 'noise', payload: {} });
+    await client
+      .channel('told', { config: { private: true } })
+      .httpSend('noise', {});
+  }
   // Each is sent and heard: six in a minute are allowed.
   await announce('news');
   await expect.poll(() => heard).toEqual(['news']);
@@ -294,6 +302,11 @@ test('keeps the limits of the hosted service where it is asked to', async () => 
 });
 
 test('keeps channels to those whom the policies name', async () => {
+  const { database, url } = await ownServer();
+  await database.run(sql`
+    create policy "tell own phones" on realtime.messages for insert to authenticated
+    with check (realtime.topic() = 'account:' || auth.uid())`);
+  const [amal, stranger] = [await signUp('Amal', url), await signUp('M', url)];
   const heard: unknown[] = [];
   const listen = async (
     { client }: Person,

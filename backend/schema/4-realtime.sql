@@ -37,28 +37,32 @@ begin
   perform pg_notify('realtime_messages', '');
 end $$;
 
--- May this caller listen to a private channel, and send to it? The policies on
--- realtime.messages answer, tried on rows that are taken back at the end.
+-- What may this caller read and write in a private channel? The policies on
+-- realtime.messages answer for broadcasts and for presence, tried on rows that are taken
+-- back at the end.
 create function local.channel_access(channel text, claims jsonb) returns jsonb
 language plpgsql as $$
 declare
-  may_listen boolean;
-  may_send boolean := true;
+  tried text;
+  readable text[];
+  writable text[] := '{}';
 begin
   perform set_config('realtime.topic', channel, true),
           set_config('request.jwt.claims', claims::text, true);
   insert into realtime.messages (topic, extension, private)
-  values (channel, 'broadcast', true);
+  values (channel, 'broadcast', true), (channel, 'presence', true);
   perform set_config('role', claims ->> 'role', true);
-  select exists (select from realtime.messages where topic = channel) into may_listen;
-  begin
-    insert into realtime.messages (topic, extension, private)
-    values (channel, 'broadcast', true);
-  exception when insufficient_privilege then
-    may_send := false;
-  end;
+  readable := array(select distinct extension from realtime.messages where topic = channel);
+  foreach tried in array array['broadcast', 'presence'] loop
+    begin
+      insert into realtime.messages (topic, extension, private)
+      values (channel, tried, true);
+      writable := writable || tried;
+    exception when insufficient_privilege then null;
+    end;
+  end loop;
   raise exception using errcode = 'TRIED',
-    message = jsonb_build_object('listen', may_listen, 'send', may_send);
+    message = jsonb_build_object('read', readable, 'write', writable);
 exception when sqlstate 'TRIED' then
   return sqlerrm::jsonb;
 end $$;
