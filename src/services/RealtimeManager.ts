@@ -24,8 +24,6 @@ export type { PresenceHandle } from './presenceChannels';
 export type { RealtimeEvent, RealtimeRow } from './realtimeEvents';
 
 const JOIN_WAIT_SECONDS = 8;
-/** Older servers never say that events flow. */
-const FLOW_WAIT_MS = 2_000;
 const SLOW_RECEIVE_MS = 5_000;
 
 /**
@@ -71,7 +69,6 @@ class RealtimeManagerImpl {
   private inboxUserId: string | null = null;
   private inbox: LastingChannel | null = null;
   private inboxWait: ReturnType<typeof setInterval> | undefined;
-  private inboxFlowTimer: ReturnType<typeof setTimeout> | undefined;
   private mode: RealtimeMode = 'connecting';
   private legacyAccountChannel: LastingChannel | null = null;
   private readonly legacyConversationChannels = new Map<
@@ -139,20 +136,9 @@ class RealtimeManagerImpl {
           channel.on('broadcast', { event: name }, ({ payload }) =>
             this.route(name, (payload ?? {}) as RealtimeRow),
           );
-        channel.on('system', {}, ({ extension, status }) => {
-          if (extension !== 'system' || this.inbox?.joined !== channel) return;
-          if (status === 'ok') this.useInbox();
-          // It wasn't ready in time, and wouldn't say when it is.
-          else this.inbox.joinAnew();
-        });
       },
-      // The server may still have to begin to pass on what happens.
-      onJoined: () => {
-        clearTimeout(this.inboxFlowTimer);
-        this.inboxFlowTimer = setTimeout(() => this.useInbox(), FLOW_WAIT_MS);
-      },
+      onJoined: () => this.useInbox(),
       onLost: (error) => {
-        clearTimeout(this.inboxFlowTimer);
         // The tables stand in for it as long as it is refused.
         if (this.mode === 'legacy') return;
         tell(this.lossListeners, undefined);
@@ -228,7 +214,6 @@ class RealtimeManagerImpl {
   }
 
   private useInbox(): void {
-    clearTimeout(this.inboxFlowTimer);
     this.endInboxWait();
     this.setMode('inbox');
     this.stopLegacy();
@@ -375,7 +360,6 @@ class RealtimeManagerImpl {
 
   private stopInbox(): void {
     this.endInboxWait();
-    clearTimeout(this.inboxFlowTimer);
     this.inbox?.leave();
     this.inbox = null;
     this.inboxUserId = null;

@@ -15,6 +15,8 @@ import { renewSignInNow, supabase } from './supabase';
 
 /** Whoever is sent away sooner than this comes back more slowly each time. */
 const SETTLED_MS = 60_000;
+/** Older servers never say that events flow. */
+const FLOW_WAIT_MS = 2_000;
 
 /**
  * The server says so in words alone. Whatever else fails is tried again, while the
@@ -27,8 +29,11 @@ type Settings = {
   config: RealtimeChannelOptions['config'];
   /** Says what to hear, before each join. */
   listen: (channel: RealtimeChannel) => void;
-  /** For the first time or again. What was said before isn't repeated. */
-  onJoined: () => void;
+  /**
+   * For the first time or again. What was said before isn't repeated. With
+   * `replication_ready`, once the server passes on what phones and it itself say.
+   */
+  onJoined?: () => void;
   /** Refused or cut off. It goes on trying until it is left. */
   onLost?: (error?: Error) => void;
   /** Whether it leaves the server to everybody's messages in a rush. */
@@ -45,6 +50,7 @@ export class LastingChannel {
   private closings = 0;
   private joinedAt: number | null = null;
   private nextJoin: ReturnType<typeof setTimeout> | undefined;
+  private flow: ReturnType<typeof setTimeout> | undefined;
   /** While it lets others go first, because there are too many. */
   isResting = false;
 
@@ -80,9 +86,15 @@ export class LastingChannel {
   }
 
   private drop(): void {
+    this.endFlowWait();
     const { channel } = this;
     this.channel = null;
     if (channel) void supabase.removeChannel(channel);
+  }
+
+  private endFlowWait(): void {
+    clearTimeout(this.flow);
+    this.flow = undefined;
   }
 
   private async join(): Promise<void> {
@@ -96,19 +108,33 @@ export class LastingChannel {
     const { config, listen, onJoined, onLost, letsOthersFirst } = this.settings;
     const channel = supabase.channel(this.name, { config });
     this.channel = channel;
-    channel.on('system', {}, ({ message }) => {
-      if (this.channel !== channel || !isRush(message)) return;
-      this.drop();
-      this.rest(pauseInRush(), () => void this.join());
-      onLost?.();
+    const awaitsFlow = config.broadcast?.replication_ready === true;
+    const begin = () => {
+      this.endFlowWait();
+      onJoined?.();
+    };
+    channel.on('system', {}, ({ extension, status, message }) => {
+      if (this.channel !== channel) return;
+      if (isRush(message)) {
+        this.drop();
+        this.rest(pauseInRush(), () => void this.join());
+        onLost?.();
+      } else if (awaitsFlow && extension === 'system' && this.joined) {
+        if (status === 'ok') begin();
+        // It wasn't ready in time, and wouldn't say when it is. Later it says so of whom it
+        // sends away, and closes the channel.
+        else if (this.flow !== undefined) this.joinAnew();
+      }
     });
     listen(channel);
     channel.subscribe((status, error) => {
       if (this.channel !== channel) return;
       if (isRush(error?.message)) this.askLater(channel);
+      this.endFlowWait();
       if (status === 'SUBSCRIBED') {
         this.joinedAt ??= performance.now();
-        onJoined();
+        if (awaitsFlow) this.flow = setTimeout(begin, FLOW_WAIT_MS);
+        else begin();
         return;
       }
       if (status === 'CLOSED') {
