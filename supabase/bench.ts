@@ -1,16 +1,17 @@
 import { expect, test, vi } from 'vitest';
 
 import { sql, type Sql } from '../backend/sql';
+import { listen, speak } from '../test/channels';
 import { newLargeGroup } from '../test/largeGroup';
 import { median, within } from '../test/measure';
 import { openChat, write } from './tests/chats';
 import { ownServer } from '../test/ownServer';
-import { done, type Person, signUp } from '../test/people';
+import { done, signUp } from '../test/people';
 import { runJob } from '../test/runJob';
 
 /** How long a text takes its writer, and how often phones say so meanwhile. */
 const WRITING_SECONDS = 10;
-const TYPING_EVERY_SECONDS = 2;
+const TYPING_EVERY_SECONDS = 3;
 
 const { database, url } = await ownServer();
 const [amal, omar] = [await signUp('Amal', url), await signUp('Omar', url)];
@@ -82,26 +83,19 @@ test('what a text in a group of 200 costs the channels', async () => {
     '',
   );
 
-  let heard = 0;
-  const enter = async ({ client }: Person) => {
-    await client.realtime.setAuth();
-    const channel = client.channel(`conversation-presence:${group}`, {
-      config: { private: true },
-    });
-    channel.on('broadcast', { event: 'typing' }, () => (heard += 1));
-    await new Promise((joined) => channel.subscribe(joined));
-    return channel;
-  };
-  const [writer] = await Promise.all([amal, ...people].map(enter));
-  const payload = { userId: amal.id, state: 'typing' };
-  for (let second = 0; second < WRITING_SECONDS; second += TYPING_EVERY_SECONDS)
-    await writer?.send({ type: 'broadcast', event: 'typing', payload });
-  const most = people.length * (WRITING_SECONDS / TYPING_EVERY_SECONDS);
-  await vi.waitUntil(() => heard >= most);
+  const channel = `conversation-presence:${group}`;
+  const heard = await Promise.all(
+    [amal, ...people].map(({ client }) => listen(client, channel)),
+  );
+  const event = { event: 'typing', payload: { state: 'typing' } };
+  const words = Math.ceil(WRITING_SECONDS / TYPING_EVERY_SECONDS);
+  for (let word = 0; word < words; word += 1)
+    await done(speak(amal.client, channel, event));
+  await vi.waitUntil(() => heard.every(({ length }) => length >= words));
   within(
     `… and heard of writing it for ${WRITING_SECONDS} s where all see the chat`,
-    heard,
-    most,
+    heard.flat().length,
+    800,
     '',
   );
   await Promise.all(

@@ -64,8 +64,11 @@ type Own = { id: string; otherId: string };
 /** Runs in the page: the same steps as the application's, and nothing else. */
 async function beReady({ id, otherId }: Own): Promise<void> {
   const config = { private: true };
-  const say = (payload: object) =>
-    client.channel(`call:${otherId}`, { config }).httpSend('call', payload);
+  const say = async (payload: object) =>
+    client.rpc('speak', {
+      channel: `call:${otherId}`,
+      words: [{ event: 'call', payload }],
+    });
 
   /** Until the returned function is called. */
   function ring() {

@@ -34,10 +34,20 @@ function beReadyToJoin(): void {
     }
     show(own, true);
     const key = crypto.randomUUID();
-    const config = { private: true, presence: { key } };
+    const config = {
+      private: true,
+      presence: { key },
+      broadcast: { replication_ready: true },
+    };
     const channel = client.channel(`room:${room}`, { config });
+    let said: PromiseLike<unknown> = Promise.resolve();
     const send = (payload: Signal) =>
-      channel.send({ type: 'broadcast', event: 'signal', payload });
+      (said = said.then(() =>
+        client.rpc('speak', {
+          channel: `room:${room}`,
+          words: [{ event: 'signal', payload }],
+        }),
+      ));
 
     const others = new Map<string, RTCPeerConnection>();
     function connectionTo(to: string): RTCPeerConnection {
@@ -61,11 +71,14 @@ function beReadyToJoin(): void {
       const description = connection.localDescription?.toJSON();
       await send({ from: key, to, description });
     }
+    let hearsAnswers = false;
+    function meet() {
+      if (!hearsAnswers) return;
+      for (const other of Object.keys(channel.presenceState()))
+        if (other > key && !others.has(other)) void describe(other);
+    }
     channel
-      .on('presence', { event: 'sync' }, () => {
-        for (const other of Object.keys(channel.presenceState()))
-          if (other > key && !others.has(other)) void describe(other);
-      })
+      .on('presence', { event: 'sync' }, meet)
       .on('broadcast', { event: 'signal' }, async ({ payload }) => {
         const { from, to, description, candidate } = payload as Signal;
         if (to !== key) return;
@@ -75,9 +88,9 @@ function beReadyToJoin(): void {
         await connection.setRemoteDescription(description);
         if (description.type === 'offer') await describe(from);
       });
-    await new Promise<void>((resolve) =>
-      channel.subscribe((status) => status === 'SUBSCRIBED' && resolve()),
-    );
+    await new Promise((flows) => channel.on('system', {}, flows).subscribe());
+    hearsAnswers = true;
+    meet();
     await channel.track({});
 
     globalThis.leave = async () => {

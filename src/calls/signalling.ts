@@ -1,15 +1,10 @@
 import { LastingChannel } from '../services/lastingChannel';
-import { signedInUserId } from '../services/signedInUser';
-import { supabase } from '../services/supabase';
-import { pauseAfter } from '../utils/retryDelay';
+import { speakSurely } from '../services/speaking';
 import { isCallSignal, type CallSignal } from './callSignals';
 
 const EVENT = 'call';
-const ANSWER_WITHIN_MS = 10_000;
-const RETRIES = 4;
 
 const channelOf = (userId: string) => `call:${userId}`;
-const config = { private: true };
 
 /** Until the channel is left. */
 export function hearSignals(
@@ -27,7 +22,7 @@ export function hearSignals(
   },
 ): LastingChannel {
   return new LastingChannel(channelOf(userId), {
-    config,
+    config: { private: true, broadcast: { replication_ready: true } },
     listen: (joining) =>
       joining.on('broadcast', { event: EVENT }, ({ payload }) => {
         if (isCallSignal(payload)) hear(payload);
@@ -37,33 +32,8 @@ export function hearSignals(
   });
 }
 
-/** By a request: only its owner may join a person's channel. */
-async function send(userId: string, signal: CallSignal): Promise<void> {
-  // Without a sign-in it would be refused, and the client may still be reading it.
-  await supabase.realtime.setAuth().catch(() => undefined);
-  const channel = supabase.channel(channelOf(userId), { config });
-  try {
-    const from = signedInUserId();
-    await channel.httpSend(
-      EVENT,
-      { ...signal, from },
-      { timeout: ANSWER_WITHIN_MS },
-    );
-  } finally {
-    void supabase.removeChannel(channel);
-  }
-}
-
-/** Fails when it didn't get through again and again. */
-export async function tellPhone(
-  userId: string,
-  signal: CallSignal,
-): Promise<void> {
-  for (let failures = 0; ; failures += 1)
-    try {
-      return await send(userId, signal);
-    } catch (error) {
-      if (failures === RETRIES) throw error;
-      await pauseAfter(failures);
-    }
-}
+/**
+ * The server adds who says it. Fails when it didn't get through again and again.
+ */
+export const tellPhone = (userId: string, signal: CallSignal): Promise<void> =>
+  speakSurely(channelOf(userId), [{ event: EVENT, payload: signal }]);

@@ -98,6 +98,8 @@ const invitationIsGone = () =>
 beforeEach(async () => {
   // They call each other more often than people may.
   await database.run(sql`delete from private.rings`);
+  // Where a test changes the clock, the server's changes with it.
+  await database.run(sql`delete from private.broadcast_allowances`);
   for (const { engine, log, phone } of [amal, omar]) {
     engine.start(phone.userId);
     log.length = 0;
@@ -231,7 +233,7 @@ test('a call rings though its invitation could not be read at first', async () =
 });
 
 test('addresses follow the offer also when the answer was faster', async () => {
-  const holding = amal.phone.holdAnswers(/broadcast/);
+  const holding = amal.phone.holdAnswers(/rpc\/speak/);
   amal.ring(omar.phone);
   await until(omar, 'incoming');
   omar.engine.take({ type: 'accept' });

@@ -4,9 +4,9 @@ import { appState } from '../platform/appState';
 import { useNetworkStore } from '../store/networkStore';
 import { atMost } from '../utils/atMost';
 import { isRefusal, LastingChannel } from './lastingChannel';
+import { OwnTyping, TYPING_IDLE_MS, type TypingState } from './ownTyping';
 import { isInRush, pauseUntilCalm } from './rush';
 
-const TYPING_IDLE_MS = 6_000;
 /** A message brings its chat to the top of the list for a whole group at once. */
 const SPREAD_MS = 5_000;
 /** What a break has ended comes back for a whole town at once. */
@@ -14,7 +14,6 @@ const SPREAD_AFTER_BREAK_MS = 120_000;
 /** By then a phone has noticed what broke while it lay in a pocket. */
 const TAKEN_UP_MS = 60_000;
 
-export type TypingState = 'typing' | 'recording' | 'idle';
 export type TypingPayload = { userId: string; state: TypingState };
 /** By user id: what each of that user's phones says of itself. */
 export type PresenceState = Record<string, { online_at?: string }[]>;
@@ -46,11 +45,15 @@ type PresenceEntry = {
   typingTimers: Map<string, ReturnType<typeof setTimeout>>;
   /** Who shows the user here. */
   trackers: Set<PresenceHandle>;
+  ownTyping: OwnTyping;
 };
 
 const entries = new Map<string, PresenceEntry>();
 /** Each channel is one more that the server may refuse: messages come first. */
 let mayJoin = false;
+
+const channelOf = (conversationId: string) =>
+  `conversation-presence:${conversationId}`;
 
 function isTyping(payload: unknown): payload is TypingPayload {
   if (typeof payload !== 'object' || payload === null) return false;
@@ -64,7 +67,7 @@ function isTyping(payload: unknown): payload is TypingPayload {
 /** Of more people who write at once nobody could read the names. */
 const mayBegin = atMost(20);
 
-/** Anybody in a chat can say it without end, and under any name. */
+/** Many may say it at once. */
 function hearTyping(entry: PresenceEntry, payload: TypingPayload): void {
   const { userId, state } = payload;
   if (state !== 'idle' && !mayBegin()) return;
@@ -119,32 +122,25 @@ function join(entry: PresenceEntry): void {
   endTurn(entry);
   entry.isBroken = false;
   const { conversationId, userId } = entry;
-  entry.channel = new LastingChannel(
-    `conversation-presence:${conversationId}`,
-    {
-      config: {
-        private: true,
-        presence: { key: userId },
-        broadcast: { self: false },
-      },
-      listen: (channel) =>
-        channel
-          .on('broadcast', { event: 'typing' }, ({ payload }) => {
-            // Another phone of this account has nobody to tell here.
-            if (isTyping(payload) && payload.userId !== userId)
-              hearTyping(entry, payload);
-          })
-          .on('presence', { event: 'sync' }, () =>
-            tellPresence(entry, channel.presenceState()),
-          ),
-      // The server forgets who was there when a connection breaks.
-      onJoined: () => showPresence(entry),
-      onLost: (error) => {
-        if (isRefusal(error)) close(entry);
-        tellPresence(entry, null);
-      },
+  entry.channel = new LastingChannel(channelOf(conversationId), {
+    config: { private: true, presence: { key: userId } },
+    listen: (channel) =>
+      channel
+        .on('broadcast', { event: 'typing' }, ({ payload }) => {
+          // This phone hears itself, too, and has nobody to tell here.
+          if (isTyping(payload) && payload.userId !== userId)
+            hearTyping(entry, payload);
+        })
+        .on('presence', { event: 'sync' }, () =>
+          tellPresence(entry, channel.presenceState()),
+        ),
+    // The server forgets who was there when a connection breaks.
+    onJoined: () => showPresence(entry),
+    onLost: (error) => {
+      if (isRefusal(error)) close(entry);
+      tellPresence(entry, null);
     },
-  );
+  });
 }
 
 function waitForTurn({ isBroken }: PresenceEntry): number {
@@ -186,6 +182,7 @@ function enter(conversationId: string, userId: string): PresenceEntry {
     presenceHandlers: new Set(),
     typingTimers: new Map(),
     trackers: new Set(),
+    ownTyping: new OwnTyping(channelOf(conversationId)),
   };
   entries.set(conversationId, entry);
   return entry;
@@ -228,12 +225,8 @@ export function subscribeToPresence(
   let open = true;
   const handle: PresenceHandle = {
     sendTyping(state) {
-      const payload: TypingPayload = { userId, state };
-      void openChannel(entry)?.send({
-        type: 'broadcast',
-        event: 'typing',
-        payload,
-      });
+      // Whoever stops may have lost the channel since they began.
+      if (state === 'idle' || openChannel(entry)) entry.ownTyping.say(state);
     },
     track() {
       entry.trackers.add(handle);

@@ -37,6 +37,7 @@ const LIMITS: Limit[] = [
   { path: /\/storage\/v1\/object\/(sign|list|info)\//, ms: 20_000 },
   { path: /\/storage\/v1\//, ms: null },
   { path: /\/functions\/v1\//, ms: 60_000 },
+  { path: /\/rest\/v1\/rpc\/speak$/, ms: 10_000 },
   { path: /\/rest\/v1\//, ms: 45_000 },
 ];
 

@@ -3,7 +3,8 @@ import { create } from 'zustand';
 import { getLocalConversation } from '../database/dao/conversationsDao';
 import { appState } from '../platform/appState';
 import { whenCalm } from '../services/chatOpening';
-import type { TypingPayload, TypingState } from '../services/presenceChannels';
+import type { TypingState } from '../services/ownTyping';
+import type { TypingPayload } from '../services/presenceChannels';
 import { serverNow } from '../services/serverClock';
 import { supabase } from '../services/supabase';
 import { batched } from '../utils/batched';
@@ -62,8 +63,8 @@ export const useTypingStore = create<TypingStore>()((set) => ({
 }));
 
 /**
- * Takes over what somebody says that they do in the chat. Phones say themselves who
- * they are: only its people are believed.
+ * Takes over what somebody says that they do in the chat. Whoever isn't in it, as far as
+ * this phone knows, has no name here.
  */
 export async function applyTyping(
   conversationId: string,

@@ -4,6 +4,7 @@ import { beforeAll, expect, test } from 'vitest';
 
 import { sql } from '../../backend/sql';
 import { linkBrowser, tokenOf } from '../../test/linkBrowser';
+import { listen, speak } from '../../test/channels';
 import { ownServer } from '../../test/ownServer';
 import {
   done,
@@ -180,19 +181,13 @@ test('a banned person is out everywhere, and finds no way back', async () => {
   expect((await Promise.all(answers)).map(({ status }) => status)).toEqual([
     401, 401, 403, 400,
   ]);
-  const heard: unknown[] = [];
-  const channel = (person: Person) =>
-    person.client.channel(`call:${omar.id}`, { config: { private: true } });
-  await new Promise((resolve) =>
-    channel(omar)
-      .on('broadcast', { event: 'call' }, ({ payload }) =>
-        heard.push((payload as { from: string }).from),
-      )
-      .subscribe(resolve),
-  );
-  for (const caller of [dina, admin])
-    await channel(caller).httpSend('call', { from: caller.id });
-  await expect.poll(() => heard).toEqual([admin.id]);
+  const channel = `call:${omar.id}`;
+  const heard = await listen(omar.client, channel);
+  for (const { client } of [dina, admin])
+    await speak(client, channel, { event: 'call', payload: {} });
+  await expect
+    .poll(() => heard.map(({ payload }) => payload.from))
+    .toEqual([admin.id]);
   await omar.client.removeAllChannels();
   expect((await dina.client.auth.refreshSession()).data.session).toBeNull();
   expect([await enter(dina.phone), await enter(dina.phone, '000000')]).toEqual([

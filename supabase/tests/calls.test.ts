@@ -3,6 +3,7 @@ import { createHmac, randomUUID } from 'node:crypto';
 import { afterEach, expect, test, vi } from 'vitest';
 
 import { sql } from '../../backend/sql';
+import { listen, speak } from '../../test/channels';
 import { ownServer } from '../../test/ownServer';
 import {
   done,
@@ -129,29 +130,24 @@ test('notes each call once in its chat', async () => {
 });
 
 test('rings only phones whose owners haven’t blocked the caller', async () => {
-  const heard: string[] = [];
-  const channel = omar.client
-    .channel(`call:${omar.id}`, { config: { private: true } })
-    .on('broadcast', { event: 'call' }, ({ payload }) =>
-      heard.push((payload as { from: string }).from),
-    );
-  const joins = (one: typeof channel) =>
-    new Promise<string>((resolve) => one.subscribe(resolve));
-  expect(await joins(channel)).toBe('SUBSCRIBED');
-  const eavesdropper = lina.client.channel(`call:${omar.id}`, {
+  const channel = `call:${omar.id}`;
+  const heard = await listen(omar.client, channel);
+  const eavesdropper = lina.client.channel(channel, {
     config: { private: true },
   });
-  expect(await joins(eavesdropper)).toBe('CHANNEL_ERROR');
+  const state = new Promise((resolve) => eavesdropper.subscribe(resolve));
+  expect(await state).toBe('CHANNEL_ERROR');
   await lina.client.removeAllChannels();
 
-  const ring = ({ client }: Person, from: string) =>
-    client
-      .channel(`call:${omar.id}`, { config: { private: true } })
-      .httpSend('call', { from });
   await done(omar.client.from('blocked_users').insert({ blocked_id: lina.id }));
-  await ring(lina, 'Lina');
-  await ring(amal, 'Amal');
-  await expect.poll(() => heard).toEqual(['Amal']);
+  for (const { client } of [lina, amal])
+    await done(
+      speak(client, channel, { event: 'call', payload: { from: lina.id } }),
+    );
+  // The server knows who it was.
+  await expect
+    .poll(() => heard.map(({ payload }) => payload.from))
+    .toEqual([amal.id]);
   await omar.client.removeAllChannels();
 });
 

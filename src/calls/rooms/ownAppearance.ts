@@ -18,16 +18,13 @@ export class OwnAppearance {
     private readonly userId: string,
     private readonly key: string,
     private readonly joined: () => RealtimeChannel | null,
+    private readonly say: (event: 'person', payload: object) => void,
   ) {}
 
   /** At once to whoever is there; newcomers and older versions read it soon. */
   tell(): void {
     this.count = Math.min(this.count + 1, LAST_COUNT);
-    void this.joined()?.send({
-      type: 'broadcast',
-      event: 'person',
-      payload: { ...this.person(), key: this.key },
-    });
+    this.say('person', { ...this.person(), key: this.key });
     this.appearSoon();
   }
 

@@ -5,6 +5,7 @@ import { rtc } from '../../platform/rtc';
 import { RealtimeManager } from '../../services/RealtimeManager';
 import { LastingChannel } from '../../services/lastingChannel';
 import { requireUserId } from '../../services/signedInUser';
+import { speakInOrder, speakSurely } from '../../services/speaking';
 import { takeSound } from '../../services/soundTurn';
 import { showToast } from '../../store/toasts';
 import { readWriters, useWritersStore } from '../../sync/writers';
@@ -35,7 +36,7 @@ const ICE_SERVERS_MS = 8_000;
 const JOIN_MS = 20_000;
 /** A call doesn't wait longer to learn who has left its chat. */
 const DEPARTURES_MS = 3_000;
-/** Everybody in the call can have the others ask, and a group may lose many at once. */
+/** A group may lose many at once. */
 const GATHER_MS = 1_000;
 const MOST_EARLY = 200;
 const PICTURE = {
@@ -61,6 +62,7 @@ export class RoomSession {
     this.userId,
     this.key,
     () => this.channel.joined,
+    (event, payload) => this.say(event, payload),
   );
   /** What each of the others has said last of themselves. */
   private readonly said = new Map<string, Person>();
@@ -88,16 +90,20 @@ export class RoomSession {
     this.showOthers(),
   );
   private noteCounted: () => void = () => undefined;
+  private noteHearing: () => void = () => undefined;
+  private readonly sayInOrder: ReturnType<typeof speakInOrder>;
 
   constructor(
     private readonly roomId: string,
     private readonly onFailure: (words: string) => void,
   ) {
-    this.channel = new LastingChannel(`room:${roomId}`, {
+    const name = `room:${roomId}`;
+    this.sayInOrder = speakInOrder(name, speakSurely);
+    this.channel = new LastingChannel(name, {
       config: {
         private: true,
         presence: { key: this.key },
-        broadcast: { self: false },
+        broadcast: { replication_ready: true },
       },
       listen: (channel) =>
         channel
@@ -111,7 +117,6 @@ export class RoomSession {
           .on('broadcast', { event: 'person' }, ({ payload }) =>
             this.hearOf(payload),
           )
-          // Anybody here can say so, but only the server knows.
           .on('broadcast', { event: 'departure' }, () => {
             this.asking ??= setTimeout(() => {
               this.asking = undefined;
@@ -127,14 +132,18 @@ export class RoomSession {
    * says of the room.
    */
   async join(known: Room | null): Promise<boolean> {
-    const counted = new Promise<true>((resolve) => {
-      this.noteCounted = () => resolve(true);
+    const counted = new Promise<void>((resolve) => {
+      this.noteCounted = resolve;
+    });
+    // Whoever sees this phone tells it at once how to connect, and only once.
+    const hears = new Promise<void>((resolve) => {
+      this.noteHearing = resolve;
     });
     const found = this.find(known);
     try {
       const [iceServers, isCounted] = await Promise.all([
         getIceServers(ICE_SERVERS_MS),
-        within(JOIN_MS, counted),
+        within(JOIN_MS, Promise.all([counted, hears])),
         found,
         // It must be known whether this is a video call.
         (known ? Promise.resolve() : found).then(() => this.openDevices()),
@@ -266,6 +275,7 @@ export class RoomSession {
 
   /** The server forgets who was there when a connection breaks. */
   private comeBack(): void {
+    this.noteHearing();
     this.checked.clear();
     if (this.showsItself) this.appearance.appear();
     for (const link of this.links.values()) link.look();
@@ -397,11 +407,11 @@ export class RoomSession {
 
   private send(to: string, signal: RoomSignal): void {
     const payload: AddressedSignal = { ...signal, from: this.key, to };
-    void this.channel.joined?.send({
-      type: 'broadcast',
-      event: 'signal',
-      payload,
-    });
+    this.say('signal', payload);
+  }
+
+  private say(event: 'signal' | 'person', payload: object): void {
+    if (this.channel.joined) this.sayInOrder(event, payload);
   }
 
   /** Whoever doesn't show themselves is told nothing: they would listen unseen. */

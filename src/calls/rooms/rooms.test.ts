@@ -1,6 +1,8 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
 import { HOSTED_LIMITS, NO_LIMITS } from '../../../backend/channelLimits';
+import { sql } from '../../../backend/sql';
+import { speak } from '../../../test/channels';
 import { newChatPhone } from '../../../test/chatPhone';
 import { ownServer } from '../../../test/ownServer';
 import { done, newGroup } from '../../../test/people';
@@ -10,7 +12,7 @@ vi.mock('../../services/permissions', () => ({
 }));
 
 const { presenceUpdates } = HOSTED_LIMITS;
-const { url } = await ownServer({
+const { database, url } = await ownServer({
   channelLimits: { ...NO_LIMITS, presenceUpdates },
 });
 
@@ -272,9 +274,7 @@ test('somebody who taps on and on is heard all the time, and seen as they are', 
   const { userId } = amal.phone;
   const liar = await intrude(people[3]!, roomId, `${userId}:0`);
   const lie = { key: seenBy(omar)?.key, userId, count: Number.MAX_VALUE };
-  const nothing = { toJSON: () => null };
-  for (const payload of [nothing, lie])
-    await liar.channel.send({ type: 'broadcast', event: 'person', payload });
+  for (const payload of [null, lie]) await liar.say('person', payload);
   await vi.waitUntil(() => !seenBy(omar)?.muted);
   vi.advanceTimersByTime(10_000);
   await vi.waitUntil(() => seenBy(omar)?.muted);
@@ -330,10 +330,12 @@ test('whoever is removed from a group is out of its call, which goes on', async 
   await hearEachOther(amal, sami, dina);
   expect(stays.heard).toEqual([]);
 
-  // Whoever says again and again that somebody left keeps no phone busy.
+  // A group that loses many at once keeps no phone busy.
   const ask = vi.spyOn(amal.phone.app.supabase, 'rpc').mockClear();
   for (let count = 0; count < 50; count += 1) {
-    await stays.channel.send({ type: 'broadcast', event: 'departure' });
+    await database.run(
+      sql`select realtime.send('{}', 'departure', ${`room:${roomId}`})`,
+    );
     await new Promise((resolve) => setTimeout(resolve, 10));
   }
   expect(ask.mock.calls.length).toBeLessThan(20);
@@ -362,26 +364,32 @@ test('whoever came by the link leaves, too, when all others have and the call is
 async function intrude(person: Person, roomId: string, key: string) {
   const { supabase } = person.phone.app;
   const channel = supabase.channel(`room:${roomId}`, {
-    config: { private: true, presence: { key } },
+    config: {
+      private: true,
+      presence: { key },
+      broadcast: { replication_ready: true },
+    },
   });
   const heard: string[] = [];
   const hands = new Set<string>();
-  const synced = new Promise<void>((resolve) =>
-    channel
-      .on('broadcast', { event: 'signal' }, ({ payload }) => {
-        if (payload.to === key) heard.push(payload.type);
-      })
-      .on('broadcast', { event: 'person' }, ({ payload }) => {
-        if (payload.handRaised) hands.add(payload.key);
-      })
-      .on('presence', { event: 'sync' }, () => resolve()),
-  );
-  channel.subscribe();
-  await synced;
+  let hears = false;
+  channel
+    .on('broadcast', { event: 'signal' }, ({ payload }) => {
+      if (payload.to === key) heard.push(payload.type);
+    })
+    .on('broadcast', { event: 'person' }, ({ payload }) => {
+      if (payload.handRaised) hands.add(payload.key);
+    })
+    .on('presence', { event: 'sync' }, () => undefined)
+    .on('system', {}, () => (hears = true))
+    .subscribe();
+  await vi.waitUntil(() => hears);
   return {
     channel,
     heard,
     hands,
+    say: (event: string, payload: unknown) =>
+      done(speak(supabase, `room:${roomId}`, { event, payload })),
     leave: () => supabase.removeChannel(channel),
   };
 }
@@ -417,7 +425,7 @@ test('nobody listens in who does not show themselves, or shows another', async (
   const ask = async (by: Person, { as = by, isShown = true } = {}) => {
     const { userId } = as.phone;
     const from = `${userId}:${by.name}`;
-    const { channel, heard, leave } = await intrude(by, roomId, from);
+    const { channel, heard, say, leave } = await intrude(by, roomId, from);
     const to = await vi.waitUntil(() =>
       Object.keys(channel.presenceState()).find((key) =>
         key.startsWith(host.phone.userId),
@@ -428,8 +436,7 @@ test('nobody listens in who does not show themselves, or shows another', async (
       'v=0\r\no=- 1 1 IN IP4 0.0.0.0\r\na=fingerprint:sha-256 AB\r\nm=audio 9 x\r\n',
       { reader: host.phone.userId },
     );
-    const payload = { type: 'offer', sdp, from, to };
-    await channel.send({ type: 'broadcast', event: 'signal', payload });
+    await say('signal', { type: 'offer', sdp, from, to });
     return { isAnswered: () => heard.includes('answer'), leave };
   };
   for (const trick of [{ isShown: false }, { as: other }]) {

@@ -6,6 +6,7 @@ import {
   newChatPhone,
   twoInChat,
 } from '../../../test/chatPhone';
+import { speak } from '../../../test/channels';
 import { ownServer } from '../../../test/ownServer';
 import { done, signUp } from '../../../test/people';
 import { codeTextedTo, signIn } from '../../../test/signIn';
@@ -49,18 +50,10 @@ test('a computer that says all the time that the account was claimed makes the p
   );
 
   const { client } = await signUp('Sami');
-  const config = { private: true };
-  const forged = client.channel(name, { config });
-  await client.realtime.setAuth();
-  await forged.httpSend('device-claimed', { by: 'stranger' });
-  for (let word = 0; word < 50; word += 1) {
-    await channelOf(computer)?.send({
-      type: 'broadcast',
-      event: 'device-claimed',
-      payload: { by: 'computer' },
-    });
-    await new Promise((resolve) => setTimeout(resolve, 10));
-  }
+  const claim = (by: string) => ({ event: 'device-claimed', payload: { by } });
+  await speak(client, name, claim('stranger'));
+  for (let word = 0; word < 50; word += 1)
+    await speak(computer.app.supabase, name, claim('computer'));
   await expect.poll(() => heard).toEqual(Array(50).fill('computer'));
   expect(questions).toBe(1);
 

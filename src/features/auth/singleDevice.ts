@@ -9,6 +9,7 @@ import { useAuthStore } from '../../services/authStore';
 import { isFreshSignIn } from '../../services/freshSignIn';
 import { isRefusal, LastingChannel } from '../../services/lastingChannel';
 import { RealtimeManager } from '../../services/RealtimeManager';
+import { ofOthers, speakSurely } from '../../services/speaking';
 import { supabase } from '../../services/supabase';
 import { coalesced } from '../../utils/coalesced';
 
@@ -63,39 +64,30 @@ function registerDevice(): void {
 
 /** Keeps the account on one phone, until the returned function is called. */
 export function startSingleDeviceGuard(userId: string): () => void {
-  let owesNews = false;
-
-  const channel = new LastingChannel(`account:${userId}`, {
+  const name = `account:${userId}`;
+  const channel = new LastingChannel(name, {
     config: { private: true },
     listen: (joining) =>
-      joining.on('broadcast', { event: CLAIMED }, () => void hearClaim()),
-    onJoined: tellOthers,
+      joining.on(
+        'broadcast',
+        { event: CLAIMED },
+        ofOthers(() => void hearClaim()),
+      ),
     // Only who has lost the account is kept out.
     onLost: (error) => void (isRefusal(error) && claimOrCheck()),
     letsOthersFirst: () => true,
   });
 
-  /** Otherwise they would notice only with their next request. */
-  function tellOthers(): void {
-    const { joined } = channel;
-    if (!owesNews || !joined) return;
-    owesNews = false;
-    getCurrentDeviceId()
-      .then((deviceId) =>
-        joined.send({
-          type: 'broadcast',
-          event: CLAIMED,
-          payload: { deviceId },
-        }),
-      )
-      .catch(() => undefined); // With that request, then.
+  async function tellOthers(): Promise<void> {
+    const payload = { deviceId: await getCurrentDeviceId() };
+    await speakSurely(name, [{ event: CLAIMED, payload }]);
   }
 
   const stops = [
     () => channel.leave(),
     onAccountClaimed(() => {
-      owesNews = true;
-      tellOthers();
+      // Otherwise they notice with their next request.
+      tellOthers().catch(() => undefined);
     }),
     appState.onChange((visibility) => {
       if (visibility === 'active') void claimOrCheck();

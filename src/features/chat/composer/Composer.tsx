@@ -17,7 +17,7 @@ import { useStableCallback } from '../../../components/useStableCallback';
 import { useTranslation } from '../../../i18n';
 import type { GifResult } from '../../../media/gifs';
 import { deskKeyboard } from '../../../platform/deskKeyboard';
-import type { TypingState } from '../../../services/presenceChannels';
+import type { TypingState } from '../../../services/ownTyping';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, spacing } from '../../../theme/tokens';
 import { toSentText } from '../emoji/customEmoji';

@@ -12,7 +12,7 @@ import {
   applyTyping,
   useTypingStore,
 } from '../../../sync/presence';
-import type { TypingState } from '../../../services/presenceChannels';
+import type { TypingState } from '../../../services/ownTyping';
 import { useKnownBlocks } from '../../people/blockService';
 import { afterOpening } from '../openChat/afterOpening';
 import type { OpenChat } from '../openChat/openChat';

@@ -1,9 +1,10 @@
 import { useRef } from 'react';
 
 import { useStableCallback } from '../../../components/useStableCallback';
-import type { TypingState } from '../../../services/presenceChannels';
+import type { TypingState } from '../../../services/ownTyping';
 
-const EVERY_MS = 2_000;
+/** The others stop believing it after six seconds. */
+const EVERY_MS = 3_000;
 
 /** Tells of writing now and then, not with every letter. */
 export function useTypingSignal(send: (state: TypingState) => void) {

@@ -5,7 +5,7 @@ import { Icon } from '../../../components/Icon';
 import { keepsFocus } from '../../../components/keepsFocus';
 import { useTranslation } from '../../../i18n';
 import { formatDuration } from '../../../media/formats';
-import type { TypingState } from '../../../services/presenceChannels';
+import type { TypingState } from '../../../services/ownTyping';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, spacing, typography } from '../../../theme/tokens';
 import { Blinking } from './Blinking';

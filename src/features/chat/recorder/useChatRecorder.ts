@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 
 import { useScreenVisible } from '../../../components/useScreenVisible';
-import type { TypingState } from '../../../services/presenceChannels';
+import type { TypingState } from '../../../services/ownTyping';
 import type { PickedItem } from '../sending/sendFiles';
 import { type ChatRecorder, createChatRecorder } from './chatRecorder';
 

@@ -1,4 +1,5 @@
 import { isRefusal, LastingChannel } from '../../../services/lastingChannel';
+import { ofOthers, speak, speakInOrder } from '../../../services/speaking';
 import { isVideoId } from '../../../messages/watchInvite';
 import { atMost } from '../../../utils/atMost';
 import { cutWhole } from '../../../utils/cutWhole';
@@ -76,26 +77,37 @@ export function joinWatch(
   const mayState = atMost(MOST_A_SECOND);
   const mayReact = atMost(MOST_A_SECOND);
   const maySendReaction = atMost(MOST_A_SECOND / 2);
-  const send = (event: string, payload: object) =>
-    void channel.joined?.send({ type: 'broadcast', event, payload });
+  const name = `watch-together:${conversationId}`;
+  const say = speakInOrder(name, speak);
+  function send(event: string, payload: object): void {
+    if (channel.joined) say(event, payload);
+  }
 
-  const channel = new LastingChannel(`watch-together:${conversationId}`, {
+  const channel = new LastingChannel(name, {
     config: {
       private: true,
       presence: { key: userId },
-      broadcast: { self: false },
+      broadcast: { replication_ready: true },
     },
     listen: (joining) =>
       joining
-        .on('broadcast', { event: 'state' }, ({ payload }) => {
-          const state = mayState() ? readWatchState(payload) : null;
-          if (state) onState(state);
-        })
-        .on('broadcast', { event: 'react' }, ({ payload }) => {
-          const reaction = mayReact() ? readWatchReaction(payload) : null;
-          if (reaction) onReaction(reaction);
-        })
-        .on('broadcast', { event: 'hello' }, onHello)
+        .on(
+          'broadcast',
+          { event: 'state' },
+          ofOthers((payload) => {
+            const state = mayState() ? readWatchState(payload) : null;
+            if (state) onState(state);
+          }),
+        )
+        .on(
+          'broadcast',
+          { event: 'react' },
+          ofOthers((payload) => {
+            const reaction = mayReact() ? readWatchReaction(payload) : null;
+            if (reaction) onReaction(reaction);
+          }),
+        )
+        .on('broadcast', { event: 'hello' }, ofOthers(onHello))
         .on('presence', { event: 'sync' }, () =>
           onViewers(Object.keys(joining.presenceState()).length),
         ),

@@ -1,0 +1,46 @@
+import { speak } from './speaking';
+
+/** The others stop believing it by themselves. */
+export const TYPING_IDLE_MS = 6_000;
+const OVERTAKING_MS = 300;
+
+export type TypingState = 'typing' | 'recording' | 'idle';
+
+/**
+ * What this phone says of its user in one chat. A hint is worth something at once or not
+ * at all: one request is under way at a time, and ends when the user does something else.
+ * Who has sent a text doesn't write any more.
+ */
+export class OwnTyping {
+  private next: TypingState | null = null;
+  private request: AbortController | null = null;
+  private believedUntil = -Infinity;
+
+  constructor(private readonly channel: string) {}
+
+  say(state: TypingState): void {
+    if (this.next === state) return;
+    const isKnown = performance.now() > this.believedUntil;
+    if (!this.request && state === 'idle' && isKnown) return;
+    this.next = state;
+    if (this.request) this.request.abort();
+    else void this.sayAll();
+  }
+
+  private async sayAll(): Promise<void> {
+    while (this.next !== null) {
+      const state: TypingState = this.next;
+      const request = new AbortController();
+      this.request = request;
+      const words = [{ event: 'typing', payload: { state } }];
+      await speak(this.channel, words, request).catch(() => undefined);
+      this.believedUntil =
+        state === 'idle' ? -Infinity : performance.now() + TYPING_IDLE_MS;
+      // It may have arrived all the same, and must not be overtaken.
+      if (request.signal.aborted)
+        await new Promise((resolve) => setTimeout(resolve, OVERTAKING_MS));
+      if (this.next === state) this.next = null;
+    }
+    this.request = null;
+  }
+}

@@ -1,0 +1,75 @@
+import { coalesced } from '../utils/coalesced';
+import { pauseAfter } from '../utils/retryDelay';
+import { answerOf } from './serverAnswer';
+import { supabase } from './supabase';
+
+/** The server takes no more in one request. */
+const MOST_AT_ONCE = 50;
+const RETRIES = 4;
+
+/** This run of the application, by which it knows its own words. */
+const speaker = Math.random().toString(36).slice(2);
+
+export type Spoken = { event: string; payload: object };
+
+/**
+ * Says something in a realtime channel, by a request: the server passes on only what it
+ * has checked and measured. Everybody there hears it, this phone too.
+ */
+export async function speak(
+  channel: string,
+  words: Spoken[],
+  { signal }: { signal?: AbortSignal } = {},
+): Promise<void> {
+  const request = supabase.rpc('speak', {
+    channel,
+    words: words.map(({ event, payload }) => ({
+      event,
+      payload: { ...payload, speaker },
+    })),
+  });
+  answerOf(await (signal ? request.abortSignal(signal) : request));
+}
+
+/** Hears what others say, and not what this phone has said itself. */
+export const ofOthers =
+  (hear: (payload: unknown) => void) =>
+  ({ payload }: { payload?: { speaker?: unknown } | null }): void => {
+    if (payload?.speaker !== speaker) hear(payload);
+  };
+
+/** Fails when it didn't get through again and again. */
+export async function speakSurely(
+  channel: string,
+  words: Spoken[],
+): Promise<void> {
+  for (let failures = 0; ; failures += 1)
+    try {
+      return await speak(channel, words);
+    } catch (error) {
+      if (failures === RETRIES) throw error;
+      await pauseAfter(failures);
+    }
+}
+
+/**
+ * For what has to be heard in its order: one request at a time. What is said meanwhile
+ * goes together in the next.
+ */
+export function speakInOrder(
+  channel: string,
+  say: (channel: string, words: Spoken[]) => Promise<void>,
+): (event: string, payload: object) => void {
+  let waiting: Spoken[] = [];
+  const sayAll = coalesced(async () => {
+    while (waiting.length > 0) {
+      const words = waiting.slice(0, MOST_AT_ONCE);
+      waiting = waiting.slice(MOST_AT_ONCE);
+      await say(channel, words).catch(() => undefined);
+    }
+  });
+  return (event, payload) => {
+    waiting.push({ event, payload });
+    void sayAll();
+  };
+}
