@@ -44,6 +44,8 @@ test.each([
   [`room:${room.id}`, 'signal', [amal, omar, stranger]],
   [`room:${room.id}`, 'departure', []],
   [`call:${amal.id}`, 'call', [amal, omar, stranger]],
+  // It would be stored with each word, however long.
+  ['call:nobody', 'call', []],
   [`account:${amal.id}`, 'device-claimed', [amal]],
   [`account:${amal.id}`, 'message_insert', []],
   [`inbox:${amal.id}`, 'message_insert', []],
