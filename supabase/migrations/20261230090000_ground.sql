@@ -31,6 +31,21 @@ begin
   return auth.uid();
 end $$;
 
+-- How many characters a value takes once it is written out. A number like 1e100000 is short
+-- until then: a request full of them would take all the server's memory, or that of the phones
+-- that hear of it. It counts as endless, as no phone knows numbers of more than 309 digits.
+create function private.json_length(value jsonb) returns integer
+language sql immutable set search_path = '' as $$
+  select case
+    when pg_column_size(value) > 1000000 or exists (
+      select from jsonb_path_query(value, 'strict $.** ? (@.type() == "number")') number
+      where abs(number::numeric) >= 1e309 or scale(number::numeric) > 400
+    ) then 2147483647
+    else char_length(value::text)
+  end
+$$;
+grant execute on function private.json_length to anon, authenticated, service_role;
+
 -- The address of the project and the key of its functions are kept in the vault:
 --   select vault.create_secret('https://….supabase.co', 'project_url');
 --   select vault.create_secret('…', 'service_role_key');

@@ -53,11 +53,11 @@ create table public.statuses (
     check (audience in ('everyone', 'close_friends', 'only', 'except')),
   poll_question text check (char_length(poll_question) <= 1000),
   poll_options jsonb check (
-    jsonb_typeof(poll_options) = 'array' and char_length(poll_options::text) <= 4000
+    jsonb_typeof(poll_options) = 'array' and private.json_length(poll_options) <= 4000
   ),
   overlays jsonb check (
     case jsonb_typeof(overlays) when 'array' then
-      jsonb_array_length(overlays) <= 20 and char_length(overlays::text) <= 20000
+      jsonb_array_length(overlays) <= 20 and private.json_length(overlays) <= 20000
     else overlays is null end
   ),
   constraint says_something check (

@@ -88,6 +88,16 @@ test('what phones say to each other is not kept', async () => {
   ).toEqual([{ topic: 'inbox:1' }]);
 });
 
+test('no word is short for the server and endless for others', async () => {
+  for (const number of ['1e100000', '-1e100000', '0e-16000', '1e-16000']) {
+    const word = `{"event": "call", "payload": {"sdp": [{"x": ${number}}]}}`;
+    const words = database.run(sql`
+      select set_config('request.jwt.claims', ${{ sub: omar.id }}, true);
+      select public.speak(${`call:${amal.id}`}, ${`[${word}]`}::jsonb)`);
+    await expect(words).rejects.toThrow(/^That was a lot at once/);
+  }
+});
+
 test('whoever speaks without end keeps nobody’s text from being announced', async () => {
   const inbox = await listen(omar.client, `inbox:${omar.id}`);
   const own = await openChat(stranger, omar);
