@@ -294,10 +294,14 @@ test('a call that never connects ends after 30 seconds and says so', () => {
 test('whoever missed the end of a call hears of it again, for two minutes', () => {
   const phone = phoneIn('talking');
   phone.press('hangUp');
-  phone.wait(120_000);
-  expect(phone.hear('restart-ice', 'a', 'omar')).toEqual([
-    'end to omar about a',
-  ]);
+  for (const ms of [0, 1_000, 119_000]) {
+    phone.wait(ms);
+    const answers = ['restart-ice', 'media-state'] as const;
+    expect(answers.map((kind) => phone.hear(kind, 'a', 'omar'))).toEqual([
+      ['end to omar about a'],
+      [],
+    ]);
+  }
   phone.wait(1);
   expect(phone.hear('restart-ice', 'a', 'omar')).toEqual([]);
 });

@@ -23,6 +23,8 @@ const HEAR_MS = 9_000;
 const ARRIVE_MS = 1_000;
 /** Longer than an invitation lives or a signal is on its way. */
 const REMEMBER_MS = 120_000;
+/** Whoever asks without end would use up what this phone may say. */
+const TELL_AGAIN_MS = 1_000;
 
 const GOODBYE = {
   placing: 'cancel',
@@ -339,8 +341,15 @@ class Turn {
     if (kind === 'cancel' || kind === 'end')
       return this.remember(ended ?? { callId, peerId: null, word: 'end' });
     // They haven't heard that it is over.
-    if (ended?.peerId && STILL_TALKING.has(kind))
-      this.tell(ended.peerId, callId, ended.word);
+    if (!ended?.peerId || !STILL_TALKING.has(kind)) return;
+    const { toldAt = -Infinity } = ended;
+    if (this.now - toldAt < TELL_AGAIN_MS) return;
+    this.tell(ended.peerId, callId, ended.word);
+    const told = { ...ended, toldAt: this.now };
+    this.state = {
+      ...this.state,
+      ended: this.state.ended.map((one) => (one === ended ? told : one)),
+    };
   }
 
   private pass(call: Call): void {

@@ -62,6 +62,8 @@ export type EndedCall = {
   at: number;
   /** What its other phone hears of it again. */
   word: 'decline' | 'end';
+  /** When it did so last. */
+  toldAt?: number;
 };
 
 export const noCalls = (userId: string): CallState => ({
