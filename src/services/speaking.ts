@@ -38,16 +38,17 @@ export const ofOthers =
     if (payload?.speaker !== speaker) hear(payload);
   };
 
-/** Fails when it didn't get through again and again. */
+/** Fails when it didn't get through again and again, or isn't wanted any more. */
 export async function speakSurely(
   channel: string,
   words: Spoken[],
+  options: { signal?: AbortSignal } = {},
 ): Promise<void> {
   for (let failures = 0; ; failures += 1)
     try {
-      return await speak(channel, words);
+      return await speak(channel, words, options);
     } catch (error) {
-      if (failures === RETRIES) throw error;
+      if (failures === RETRIES || options.signal?.aborted) throw error;
       await pauseAfter(failures);
     }
 }
@@ -56,20 +57,30 @@ export async function speakSurely(
  * For what has to be heard in its order: one request at a time. What is said meanwhile
  * goes together in the next.
  */
-export function speakInOrder(
-  channel: string,
-  say: (channel: string, words: Spoken[]) => Promise<void>,
-): (event: string, payload: object) => void {
-  let waiting: Spoken[] = [];
-  const sayAll = coalesced(async () => {
-    while (waiting.length > 0) {
-      const words = waiting.slice(0, MOST_AT_ONCE);
-      waiting = waiting.slice(MOST_AT_ONCE);
-      await say(channel, words).catch(() => undefined);
-    }
-  });
-  return (event, payload) => {
-    waiting.push({ event, payload });
-    void sayAll();
+export function speakInOrder(channel: string, say: typeof speak) {
+  function beginQueue() {
+    const end = new AbortController();
+    let waiting: Spoken[] = [];
+    const sayAll = coalesced(async () => {
+      while (waiting.length > 0) {
+        const words = waiting.slice(0, MOST_AT_ONCE);
+        waiting = waiting.slice(MOST_AT_ONCE);
+        await say(channel, words, end).catch(() => undefined);
+      }
+    });
+    const add = (word: Spoken) => {
+      waiting.push(word);
+      void sayAll();
+    };
+    return { add, end };
+  }
+  let queue = beginQueue();
+  return {
+    say: (event: string, payload: object) => queue.add({ event, payload }),
+    /** What got stuck before a break is out of date, and would hold up the rest. */
+    beginAnew() {
+      queue.end.abort();
+      queue = beginQueue();
+    },
   };
 }

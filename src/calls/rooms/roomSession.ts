@@ -91,14 +91,14 @@ export class RoomSession {
   );
   private noteCounted: () => void = () => undefined;
   private noteHearing: () => void = () => undefined;
-  private readonly sayInOrder: ReturnType<typeof speakInOrder>;
+  private readonly speech: ReturnType<typeof speakInOrder>;
 
   constructor(
     private readonly roomId: string,
     private readonly onFailure: (words: string) => void,
   ) {
     const name = `room:${roomId}`;
-    this.sayInOrder = speakInOrder(name, speakSurely);
+    this.speech = speakInOrder(name, speakSurely);
     this.channel = new LastingChannel(name, {
       config: {
         private: true,
@@ -275,6 +275,7 @@ export class RoomSession {
 
   /** The server forgets who was there when a connection breaks. */
   private comeBack(): void {
+    this.speech.beginAnew();
     this.noteHearing();
     this.checked.clear();
     if (this.showsItself) this.appearance.appear();
@@ -411,7 +412,7 @@ export class RoomSession {
   }
 
   private say(event: 'signal' | 'person', payload: object): void {
-    if (this.channel.joined) this.sayInOrder(event, payload);
+    if (this.channel.joined) this.speech.say(event, payload);
   }
 
   /** Whoever doesn't show themselves is told nothing: they would listen unseen. */

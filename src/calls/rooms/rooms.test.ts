@@ -283,13 +283,18 @@ test('somebody who taps on and on is heard all the time, and seen as they are', 
   expect(states(omar)).toEqual(['connected', 'connected']);
 });
 
-test('after a break everyone is heard again', async () => {
+test('after a break everyone is heard again, whatever got stuck before', async () => {
   await meet(amal, omar, rana);
+  const stuck = omar.phone.holdAnswers(/speak/);
+  omar.RoomManager.toggleMuted();
+  await vi.waitUntil(stuck.held);
+  omar.phone.holdAnswers(/nothing more/);
   omar.phone.setOnline(false);
   for (const connection of omar.opened.connections) connection.cut();
   await vi.waitUntil(() => amal.room().participants.length === 1);
   omar.phone.setOnline(true);
   await hearEachOther(amal, omar, rana);
+  stuck.release();
 });
 
 test('whoever is removed from a group is out of its call, which goes on', async () => {

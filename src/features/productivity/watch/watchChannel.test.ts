@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 
+import { listen } from '../../../../test/channels';
 import { done, signUp } from '../../../../test/people';
 import { newPhone } from '../../../../test/phone';
 import { signIn } from '../../../../test/signIn';
@@ -46,7 +47,7 @@ test('what other phones say is checked field by field', () => {
   expect(readWatchReaction({ emoji: '<b>', name: 'Omar' })).toBe(null);
 });
 
-test('who had no sign-in for a moment watches on with the others', async () => {
+test('who had no sign-in or network for a moment watches on with the others', async () => {
   const phone = newPhone('omar');
   const { joinWatch, supabase } = await phone.start(async () => ({
     ...(await import('./watchChannel')),
@@ -57,13 +58,26 @@ test('who had no sign-in for a moment watches on with the others', async () => {
   const chat = await done<string>(
     amal.client.rpc('create_direct_conversation', { other_user: omar }),
   );
+  const heard = await listen(amal.client, `watch-together:${chat}`);
   const refusals = phone.refuseChannels(/watch-together/);
   const onViewers = vi.fn();
   const [onState, onReaction, onHello] = [vi.fn(), vi.fn(), vi.fn()];
   const handlers = { onState, onReaction, onHello, onViewers };
-  const { leave } = joinWatch(chat, omar, handlers);
+  const { leave, sendReaction } = joinWatch(chat, omar, handlers);
   await expect.poll(refusals).toBe(1);
   phone.refuseChannels(null);
   await expect.poll(() => onViewers.mock.lastCall).toEqual([1]);
+
+  const words = () => heard.map(({ event }) => event);
+  await expect.poll(words).toEqual(['hello']);
+  const stuck = phone.holdAnswers(/speak/);
+  sendReaction({ emoji: '🔥', name: 'Omar' });
+  await expect.poll(stuck.held).toBe(1);
+  phone.holdAnswers(/nothing more/);
+  phone.setOnline(false);
+  phone.setOnline(true);
+  await expect.poll(words).toEqual(['hello', 'react', 'hello']);
+  stuck.release();
   leave();
+  await amal.client.removeAllChannels();
 });

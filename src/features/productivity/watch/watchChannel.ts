@@ -78,9 +78,9 @@ export function joinWatch(
   const mayReact = atMost(MOST_A_SECOND);
   const maySendReaction = atMost(MOST_A_SECOND / 2);
   const name = `watch-together:${conversationId}`;
-  const say = speakInOrder(name, speak);
+  const speech = speakInOrder(name, speak);
   function send(event: string, payload: object): void {
-    if (channel.joined) say(event, payload);
+    if (channel.joined) speech.say(event, payload);
   }
 
   const channel = new LastingChannel(name, {
@@ -112,6 +112,7 @@ export function joinWatch(
           onViewers(Object.keys(joining.presenceState()).length),
         ),
     onJoined() {
+      speech.beginAnew();
       void channel.joined?.track({ at: new Date().toISOString() });
       send('hello', {});
     },
