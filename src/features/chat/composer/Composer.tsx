@@ -5,6 +5,7 @@ import {
   useImperativeHandle,
   useLayoutEffect,
   useRef,
+  useState,
 } from 'react';
 import { Keyboard, StyleSheet, type TextInput, View } from 'react-native';
 import { useStore } from 'zustand';
@@ -39,8 +40,8 @@ import { MessageField } from '../writing/MessageField';
 import { useEmojiPanel } from '../writing/useEmojiPanel';
 import { useTextRewrite } from '../writing/useTextRewrite';
 import { EmojiPanel } from './EmojiPanel';
+import { typingSignal } from './typingSignal';
 import { useRoomAbove } from './useRoomAbove';
-import { useTypingSignal } from './useTypingSignal';
 
 type Props = {
   chat: OpenChat;
@@ -103,7 +104,7 @@ export const Composer = memo(function Composer({
     putBack,
     add,
   ]);
-  const signalTyping = useTypingSignal(sendTyping);
+  const [signalTyping] = useState(() => typingSignal(sendTyping));
   const emoji = useEmojiPanel(fieldRef);
   const panelHeight = useKeyboardPanelHeight();
   const { raise } = useLift();
@@ -140,7 +141,7 @@ export const Composer = memo(function Composer({
   const send = () =>
     rewrite.beforeSending(async (words) => {
       const stored = handOver();
-      sendTyping('idle');
+      signalTyping('');
       const isKept = await onSend(toSentText(words).trim(), stored);
       if (!isKept) putBack(text);
       return isKept;
@@ -151,7 +152,7 @@ export const Composer = memo(function Composer({
     const isWriting = fieldRef.current?.isFocused();
     fieldRef.current?.blur();
     // The others would wait for a text that comes much later.
-    sendTyping('idle');
+    signalTyping('');
     rewrite.beforeSending(async (words) => {
       const isTaken = await onSchedule(toSentText(words).trim());
       if (isTaken) draft.takeOut(text);
