@@ -3,6 +3,10 @@ import { speak } from './speaking';
 /** The others stop believing it by themselves. */
 export const TYPING_IDLE_MS = 6_000;
 const OVERTAKING_MS = 300;
+/** Until then they see somebody write who has stopped. */
+const AGAIN_MS = 1_000;
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 export type TypingState = 'typing' | 'recording' | 'idle';
 
@@ -33,13 +37,18 @@ export class OwnTyping {
       const request = new AbortController();
       this.request = request;
       const words = [{ event: 'typing', payload: { state } }];
-      await speak(this.channel, words, request).catch(() => undefined);
-      this.believedUntil =
-        state === 'idle' ? -Infinity : performance.now() + TYPING_IDLE_MS;
+      const isSaid = await speak(this.channel, words, request).then(
+        () => true,
+        () => false,
+      );
+      const now = performance.now();
+      if (state !== 'idle') this.believedUntil = now + TYPING_IDLE_MS;
+      else if (isSaid) this.believedUntil = -Infinity;
       // It may have arrived all the same, and must not be overtaken.
-      if (request.signal.aborted)
-        await new Promise((resolve) => setTimeout(resolve, OVERTAKING_MS));
-      if (this.next === state) this.next = null;
+      if (request.signal.aborted) await pause(OVERTAKING_MS);
+      else if (state === 'idle' && now < this.believedUntil)
+        await pause(AGAIN_MS);
+      else this.next = null;
     }
     this.request = null;
   }

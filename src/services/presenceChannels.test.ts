@@ -99,8 +99,19 @@ test('people see each other typing and online, also after a break', async () => 
   const list = amal.watch(chat);
   open.unsubscribe();
   await expect.poll(watching.present).toEqual([]);
-  list.unsubscribe();
+
+  // Whoever looks away sees nobody write for ever.
+  watching.onTyping.mockClear();
+  list.sendTyping('typing');
+  await vi.waitFor(() =>
+    expect(watching.onTyping).toHaveBeenCalledWith(typing),
+  );
   watching.unsubscribe();
+  expect(watching.onTyping).toHaveBeenLastCalledWith({
+    userId: amal.id,
+    state: 'idle',
+  });
+  list.unsubscribe();
 });
 
 test('a hint that a bad line holds up is not followed by others, and ends with the text', async () => {
@@ -131,6 +142,27 @@ test('a hint that a bad line holds up is not followed by others, and ends with t
   expect(ended).toEqual(['typing']);
   answers.release();
   await expect.poll(() => said).toEqual(['typing', 'idle']);
+
+  // The last word counts, and is said again when it got lost.
+  let losses = 1;
+  said.length = 0;
+  omar.phone.setFate((url, init) => {
+    if (!url.endsWith('/rpc/speak')) return 'arrives';
+    const { state } = JSON.parse(String(init?.body)).words[0].payload;
+    said.push(state);
+    return state === 'idle' && losses-- > 0 ? 'is lost' : 'arrives';
+  });
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0);
+  const laterAnswers = omar.phone.holdAnswers(/rpc\/speak/);
+  open.sendTyping('typing');
+  await expect.poll(() => said).toEqual(['typing']);
+  open.sendTyping('idle');
+  open.sendTyping('typing');
+  laterAnswers.release();
+  await expect.poll(() => said).toEqual(['typing', 'typing']);
+  open.sendTyping('idle');
+  await expect.poll(() => said).toEqual(['typing', 'typing', 'idle', 'idle']);
+  clock.mockRestore();
   open.unsubscribe();
 });
 

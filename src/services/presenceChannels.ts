@@ -165,7 +165,9 @@ function close(entry: PresenceEntry): void {
 }
 
 function leave(entry: PresenceEntry): void {
-  entry.typingTimers.forEach((timer) => clearTimeout(timer));
+  // Nobody hears later that they have stopped.
+  for (const userId of entry.typingTimers.keys())
+    hearTyping(entry, { userId, state: 'idle' });
   close(entry);
   entries.delete(entry.conversationId);
 }
@@ -235,7 +237,6 @@ export function subscribeToPresence(
     unsubscribe() {
       if (!open || entries.get(conversationId) !== entry) return;
       open = false;
-      if (onTyping) entry.typingHandlers.delete(onTyping);
       if (onPresence) entry.presenceHandlers.delete(onPresence);
       onPresence?.(null);
       // Others may go on listening here, as the chat list does.
@@ -243,6 +244,7 @@ export function subscribeToPresence(
         void entry.channel?.joined?.untrack();
       entry.refCount -= 1;
       if (entry.refCount === 0) leave(entry);
+      if (onTyping) entry.typingHandlers.delete(onTyping);
     },
   };
   return handle;

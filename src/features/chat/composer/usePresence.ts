@@ -45,6 +45,8 @@ export function usePresence({
         handle.current = channel;
         return () => {
           handle.current = null;
+          // What was begun waits as a draft.
+          channel.sendTyping('idle');
           channel.unsubscribe();
           clearConversation(id);
         };
