@@ -178,6 +178,10 @@ test('a caller learns what became of the call, whatever got lost', () => {
     ]),
   );
 
+  // A word that somebody has hung up gets lost as easily.
+  const asks = ['media-state to omar about a'];
+  expect(phoneIn('talking').join()).toEqual(asks);
+
   const asked = phoneIn('ringing');
   asked.press('decline');
   expect(asked.hear('media-state', 'a', 'omar')).toEqual([

@@ -92,7 +92,12 @@ class Turn {
         if (call?.callId === event.callId) this.lose(call);
         return;
       case 'joined':
-        if (call?.stage === 'calling' && call.isTaken) this.askWhy(call);
+        // They may have hung up while this phone heard nothing.
+        if (
+          call?.stage === 'active' ||
+          (call?.stage === 'calling' && call.isTaken)
+        )
+          this.askWhy(call);
         return;
       case 'leave':
         // One that rings does so again in the new page.
