@@ -99,11 +99,15 @@ export const files: Files = {
     }
   },
   async writeAsync(uri, content) {
+    const bytes =
+      typeof content === 'string' ? new TextEncoder().encode(content) : content;
     const writer = await files.openWriterAsync(uri);
-    await writer.write(
-      typeof content === 'string' ? new TextEncoder().encode(content) : content,
-    );
-    await writer.close();
+    try {
+      await writer.write(bytes);
+    } finally {
+      // Nobody could remove what is still open.
+      await writer.close();
+    }
   },
   async openWriterAsync(uri) {
     const inPlace = await openInPlace(await fileHandle(uri, true), 'readwrite');
