@@ -24,8 +24,8 @@ export class OwnTyping {
 
   say(state: TypingState): void {
     if (this.next === state) return;
-    const isKnown = performance.now() > this.believedUntil;
-    if (!this.request && state === 'idle' && isKnown) return;
+    const isBelieved = performance.now() <= this.believedUntil;
+    if (state === 'idle' && !this.request && !isBelieved) return;
     this.next = state;
     if (this.request) this.request.abort();
     else void this.sayAll();

@@ -3,7 +3,7 @@ import { pauseAfter } from '../utils/retryDelay';
 import { answerOf } from './serverAnswer';
 import { supabase } from './supabase';
 
-/** The server takes no more in one request. */
+/** The server takes twice as many in one request, but counts a long one as several. */
 const MOST_AT_ONCE = 50;
 const RETRIES = 4;
 

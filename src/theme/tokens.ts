@@ -140,6 +140,9 @@ export const roomForDots = { paddingBottom: 4, marginBottom: -4 };
  */
 export const roomForHooks = { paddingHorizontal: 3, marginHorizontal: -3 };
 
+/** For one line that people have written themselves, such as a name. */
+export const roomForLetters = { ...roomForDots, ...roomForHooks };
+
 /** Android leaves room for a font's highest accents: what has a middle stands too low. */
 export const withoutAccentRoom: TextStyle = Platform.select({
   android: { includeFontPadding: false },
@@ -189,8 +192,7 @@ export const typeStyles = {
   chatName: {
     fontSize: responsiveFontSize(16),
     fontWeight: '700',
-    ...roomForHooks,
-    ...roomForDots,
+    ...roomForLetters,
   },
   rowSubtitle: {
     fontSize: responsiveFontSize(14),

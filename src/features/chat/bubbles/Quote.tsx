@@ -13,8 +13,8 @@ import { onStatusesChanged } from '../../../services/statusChanges';
 import { getStatusThumbnail } from '../../../services/statusPictures';
 import {
   radius,
-  roomForDots,
   roomForHooks,
+  roomForLetters,
   spacing,
   typography,
 } from '../../../theme/tokens';
@@ -174,8 +174,7 @@ const styles = StyleSheet.create({
     fontSize: 13,
     lineHeight: 18,
     fontWeight: '700',
-    ...roomForHooks,
-    ...roomForDots,
+    ...roomForLetters,
   },
   text: { fontSize: typography.sizeSm, lineHeight: 19, ...roomForHooks },
 });

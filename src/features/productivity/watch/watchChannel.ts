@@ -68,14 +68,25 @@ export function readWatchReaction(payload: unknown): WatchReaction | null {
   return known && name !== null ? { emoji: known, name } : null;
 }
 
+function inMeasure<News>(
+  read: (payload: unknown) => News | null,
+  take: (news: News) => void,
+): (payload: unknown) => void {
+  const may = atMost(MOST_A_SECOND);
+  return (payload) => {
+    const news = may() ? read(payload) : null;
+    if (news) take(news);
+  };
+}
+
 /** Where the phones of a chat that watch a video together talk to each other. */
 export function joinWatch(
   conversationId: string,
   userId: string,
   { onState, onReaction, onHello, onViewers }: WatchHandlers,
 ): WatchHandle {
-  const mayState = atMost(MOST_A_SECOND);
-  const mayReact = atMost(MOST_A_SECOND);
+  const hearState = inMeasure(readWatchState, onState);
+  const hearReaction = inMeasure(readWatchReaction, onReaction);
   const maySendReaction = atMost(MOST_A_SECOND / 2);
   const name = `watch-together:${conversationId}`;
   const speech = speakInOrder(name, speak);
@@ -91,22 +102,8 @@ export function joinWatch(
     },
     listen: (joining) =>
       joining
-        .on(
-          'broadcast',
-          { event: 'state' },
-          ofOthers((payload) => {
-            const state = mayState() ? readWatchState(payload) : null;
-            if (state) onState(state);
-          }),
-        )
-        .on(
-          'broadcast',
-          { event: 'react' },
-          ofOthers((payload) => {
-            const reaction = mayReact() ? readWatchReaction(payload) : null;
-            if (reaction) onReaction(reaction);
-          }),
-        )
+        .on('broadcast', { event: 'state' }, ofOthers(hearState))
+        .on('broadcast', { event: 'react' }, ofOthers(hearReaction))
         .on('broadcast', { event: 'hello' }, ofOthers(onHello))
         .on('presence', { event: 'sync' }, () =>
           onViewers(Object.keys(joining.presenceState()).length),

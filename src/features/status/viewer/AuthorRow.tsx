@@ -7,12 +7,7 @@ import { Pressable } from '../../../components/Pressable';
 import { useTranslation } from '../../../i18n';
 import { useAuthStore } from '../../../services/authStore';
 import type { IconName } from '../../../theme/iconName';
-import {
-  layout,
-  roomForDots,
-  roomForHooks,
-  spacing,
-} from '../../../theme/tokens';
+import { layout, roomForLetters, spacing } from '../../../theme/tokens';
 import { formatListTime } from '../../../utils/date';
 
 type Props = {
@@ -102,8 +97,7 @@ const styles = StyleSheet.create({
     color: '#FFFFFF',
     fontSize: 16,
     fontWeight: '700',
-    ...roomForHooks,
-    ...roomForDots,
+    ...roomForLetters,
   },
   time: { color: 'rgba(255,255,255,0.7)', fontSize: 13, lineHeight: 18 },
   button: {

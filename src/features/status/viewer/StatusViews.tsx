@@ -15,12 +15,7 @@ import { Sheet } from '../../../components/Sheet';
 import { SheetTitle } from '../../../components/SheetTitle';
 import { useTranslation } from '../../../i18n';
 import { useTheme } from '../../../theme/ThemeProvider';
-import {
-  radius,
-  roomForDots,
-  roomForHooks,
-  spacing,
-} from '../../../theme/tokens';
+import { radius, roomForLetters, spacing } from '../../../theme/tokens';
 import { formatListTime } from '../../../utils/date';
 import type { StatusViewer } from '../status';
 import { GLASS, HEART } from './ReplyDock';
@@ -168,7 +163,6 @@ const styles = StyleSheet.create({
     flex: 1,
     fontSize: 16,
     fontWeight: '600',
-    ...roomForHooks,
-    ...roomForDots,
+    ...roomForLetters,
   },
 });
