@@ -1,3 +1,2 @@
 /** Tests have no page that could be closed. */
 export const onPageLeave = (): (() => void) => () => undefined;
-export const isPageLeaving = (): boolean => false;

@@ -3,4 +3,3 @@ export const onPageLeave =
   (_listener: () => void): (() => void) =>
   () =>
     undefined;
-export const isPageLeaving = (): boolean => false;

@@ -242,6 +242,7 @@ export const fetchInTime: typeof fetch = async (input, init) => {
     const answer = await transport.fetch(input, {
       ...init,
       signal: controller.signal,
+      limitMs: ms,
     });
     // Whole seconds, and hidden from browsers by some servers.
     const date = answer.headers.get('date');
