@@ -136,7 +136,6 @@ class RoomManagerImpl {
     if (!(await session.join(known))) return;
     const { roomId, conversationId, participants } = store();
     if (roomId === null) return;
-    // Only members keep a room, but everybody has to learn that theirs has ended.
     const keep = () => keepRoom(roomId).catch(() => undefined);
     void keep();
     this.keeping = setInterval(() => {
