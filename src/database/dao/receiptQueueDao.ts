@@ -123,7 +123,7 @@ export async function listDueReceipts(): Promise<QueuedReceipts[]> {
   const rows = await db.getAllAsync<QueueRow>(
     `SELECT id, conversation_id, message_ids, kind, attempt_count
      FROM receipt_queue WHERE next_attempt_at <= ? OR next_attempt_at > ?
-     ORDER BY id LIMIT ?`,
+     ORDER BY id DESC LIMIT ?`,
     [
       new Date().toISOString(),
       new Date(Date.now() + LONGEST_WAIT_MS).toISOString(),
