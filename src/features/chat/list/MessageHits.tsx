@@ -82,8 +82,13 @@ const styles = StyleSheet.create({
     paddingHorizontal: layout.screenGutter,
     paddingVertical: spacing.sm + 2,
   },
-  head: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
-  title: { flexShrink: 1, marginEnd: 'auto' },
+  head: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: spacing.sm,
+  },
+  title: { flexShrink: 1 },
   // Beside a long title a browser would break it into two lines.
   time: { flexShrink: 0, fontSize: typography.sizeXs },
 });
