@@ -8,6 +8,7 @@ import { ForeignPicture } from '../../../components/ForeignPicture';
 import { IconButton } from '../../../components/IconButton';
 import { LiveRegion } from '../../../components/LiveRegion';
 import { useNavigationBarOverride } from '../../../components/navigationBar';
+import { useBackButton } from '../../../components/useBackButton';
 import { useGoBack } from '../../../components/useGoBack';
 import { useLater } from '../../../components/useLater';
 import { useScreenshotBlock } from '../../../components/useScreenshotBlock';
@@ -53,6 +54,7 @@ export function ViewOnceScreen({ id }: { id: string }) {
   const [tries, setTries] = useState(0);
   useScreenshotBlock(true);
   useNavigationBarOverride(false);
+  useBackButton(close);
 
   useEffect(() => {
     let isHere = true;
