@@ -144,7 +144,8 @@ export class CallEngine {
       } catch {
         if (performance.now() >= end) return null;
         await pauseAfter(1);
-        if (this.call) return null;
+        // The sign-in may have ended, and the call be for another account.
+        if (this.call || this.state?.userId !== userId) return null;
       }
   }
 

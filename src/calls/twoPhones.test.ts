@@ -1,3 +1,5 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
 import { sql } from '../../backend/sql';
@@ -340,6 +342,16 @@ test('whoever answered before the application ran waits on a bad line for their 
   );
   omar.engine.start(omar.phone.userId);
   expect(await omar.engine.recover(callId, { isAwaited: true })).toBe(true);
+  omar.phone.setFate(() => 'arrives');
+});
+
+test('nobody goes on looking for a call where the sign-in has ended', async () => {
+  omar.phone.setFate((url) =>
+    url.includes('/call_invitations') ? 'is answered by another' : 'arrives',
+  );
+  const rings = omar.engine.recover('elsewhere', { isAwaited: true });
+  omar.engine.stop();
+  expect(await Promise.race([rings, sleep(10_000, 'goes on')])).toBe(false);
   omar.phone.setFate(() => 'arrives');
 });
 
