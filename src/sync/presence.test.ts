@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import { twoInChat } from '../../test/chatPhone';
 
@@ -50,4 +50,20 @@ test('people are online while their chat says so, then as the server saw them la
   await says(null);
   expect(useOnlineStore.getState().byUser[omar.userId]?.online).toBe(false);
   expect(shown).not.toContain(false);
+});
+
+test('whoever has just come is here, also after a lost request', async () => {
+  let losses = 1;
+  omar.setFate((url) =>
+    url.endsWith('touch_last_seen') && losses-- > 0 ? 'is lost' : 'arrives',
+  );
+  const seenAt = async () => {
+    const target = { target: omar.userId };
+    const { data } = await amal.app.supabase.rpc('get_last_seen', target);
+    return String(data);
+  };
+  const before = await seenAt();
+  const stop = omar.app.startLastSeenHeartbeat();
+  await vi.waitUntil(async () => (await seenAt()) > before, 10_000);
+  stop();
 });
