@@ -6,6 +6,7 @@ import { invalidateDatabaseHandle } from '../database/client';
 import { markMessageFailed } from '../database/dao/outboxDao';
 import {
   finishUpload,
+  postponeAllUploads,
   postponeUpload,
   type QueuedFile,
   readNextUnprepared,
@@ -33,7 +34,7 @@ import { useFileProgress } from '../store/fileProgress';
 import { coalesced } from '../utils/coalesced';
 import { retryDelay } from '../utils/retryDelay';
 import { encryptionStateNow } from './conversationState';
-import { ownReason } from './refusals';
+import { ownReason, SENT_MUCH } from './refusals';
 import { repeatWhileQueued } from './repeatWhileQueued';
 
 const PERIOD_MS = 2_000;
@@ -174,6 +175,9 @@ async function attach(file: QueuedFile, plan: UploadPlan) {
   return remoteAttachment.read(data);
 }
 
+const hasSentMuch = ({ cause }: UploadError): boolean =>
+  (cause as { code?: unknown } | undefined)?.code === SENT_MUCH;
+
 async function upload(file: QueuedFile, signal: AbortSignal): Promise<void> {
   // Nobody, or already the next person.
   if ((await currentUserId()) !== file.senderId)
@@ -231,7 +235,9 @@ async function keepFailure(file: QueuedFile, error: unknown): Promise<void> {
     await refuseUpload(file, reason);
     // If the message hasn't left yet, nobody shall wait for its file.
     await markMessageFailed(file.clientMessageId, reason);
-  } else
+  } else if (error instanceof UploadError && hasSentMuch(error))
+    await postponeAllUploads();
+  else
     await postponeUpload(file, {
       attempts: file.attempts + 1,
       nextAttemptAt: new Date(Date.now() + retryDelay(file.attempts + 1)),

@@ -35,7 +35,7 @@ import {
 } from './conversationState';
 import { isOutgoingFileHere, uploadIfAtWork } from './mediaUploadQueue';
 import { notifyRecipients } from './recipientPush';
-import { heldBySlowMode, ownReason } from './refusals';
+import { heldBySlowMode, ownReason, SENT_MUCH } from './refusals';
 import { repeatWhileQueued } from './repeatWhileQueued';
 import { sealForChat } from './sealing';
 import { tellOfRefusal } from './tellOfRefusal';
@@ -69,9 +69,6 @@ class GroupsClosed extends Error {
     super('Very much was sent to groups');
   }
 }
-
-/** How the server says so. */
-const SENT_MUCH = '53400';
 
 const waitingForKey = (cause: unknown) =>
   new SendError(WAITING_FOR_KEY, false, { cause });

@@ -9,6 +9,9 @@ type OwnReason = PlainKey<'refusal'>;
 
 const SLOW_MODE = `${OWN_REASON}slowMode `;
 
+/** The server's code for more than it takes from one account at the moment. */
+export const SENT_MUCH = '53400';
+
 /** What the phone itself finds is kept by name, and said in the reader's language. */
 export const ownReason = (name: OwnReason): string => OWN_REASON + name;
 

@@ -312,6 +312,15 @@ export async function postponeUpload(
   );
 }
 
+/** All that is queued: the server takes no file from this account at the moment. */
+export async function postponeAllUploads(): Promise<void> {
+  const db = await getDatabase();
+  await db.runAsync(
+    'UPDATE media_upload_queue SET next_attempt_at = ? WHERE attempt_count < ?',
+    [new Date(Date.now() + LONGEST_WAIT_MS).toISOString(), UPLOAD_REFUSED],
+  );
+}
+
 /** For good: it stays where it is until the person tries again. */
 export async function refuseUpload(
   { clientMessageId }: FileName,
