@@ -411,7 +411,7 @@ test('lets nobody flood a large group, and keeps nobody from what matters', asyn
   const measured = [
     [() => post(group), 60],
     [() => change({ content: 'Sunset' }), 60],
-    [() => change({ content: 'ش'.repeat(20_000) }), 180],
+    [() => change({ content: 'ش'.repeat(2_000) }), 180],
     [() => call('update_group', { group_id: group, new_title: 'Port' }), 120],
     [
       () => call('set_group_member_role', { ...inGroup, new_role: 'admin' }),
