@@ -109,7 +109,7 @@ test('what is more than a day takes goes out later by itself, in order and with 
   const states = async () =>
     (await omar.read(chat)).map(({ syncStatus }) => syncStatus);
 
-  await useUp('files', '2 days');
+  await useUp('attachments', '2 days');
   const photo = () => omar.sendFile(chat, new Uint8Array(3));
   const written = [
     ...[await photo(), await photo(), await photo()],
@@ -131,7 +131,7 @@ test('what is more than a day takes goes out later by itself, in order and with 
   expect(asked).toBe(1);
 
   await useUp('texts', '0');
-  await useUp('files', '0');
+  await useUp('attachments', '0');
   await app.makeAllDue();
   await expect
     .poll(async () => (await states()).slice(1))
