@@ -75,6 +75,8 @@ test('invites the other person of a chat to a call', async () => {
   expect(await invitationsFor(amal)).toEqual([invitation]);
   expect(await invitationsFor(lina)).toEqual([]);
   await done(omar.client.from('call_invitations').delete().eq('id', id));
+  // He has declined, and one more of the same comes late.
+  await done(invite(amal, chat, id));
   expect(await invitationsFor(amal)).toEqual([]);
 
   // Nobody took it, and the phone comes back much later.
