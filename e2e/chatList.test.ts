@@ -90,6 +90,11 @@ test('finding people, and keeping the chats with them in order', async () => {
   await omar.goBack();
   await button(omar, 'Clear search').click();
 
+  await row(omar, 'Amal').click();
+  await omar.waitForURL(/conversation/);
+  await omar.reload();
+  await omar.getByRole('article', { name: /The ferry leaves/ }).waitFor();
+  await omar.goBack();
   await choose(row(omar, 'Amal'), 'Lock chat');
   await button(omar, 'Cancel').click();
   await row(omar, 'Amal').waitFor();

@@ -2,6 +2,7 @@ import { type Href, router } from 'expo-router';
 import { useEffect } from 'react';
 
 import { t } from '../i18n';
+import { useScreensTakenDown } from '../platform/screensTakenDown';
 import type { PendingAccountAction } from '../services/accountSlots';
 import {
   noteScreensTakenDown,
@@ -66,7 +67,5 @@ export function useAwaitedScreen(isInside: boolean): void {
     setOpener(open);
     return () => setOpener(null);
   }, [isInside]);
-
-  // The application lives on without them.
-  useEffect(() => () => noteScreensTakenDown(), []);
+  useScreensTakenDown(noteScreensTakenDown);
 }
