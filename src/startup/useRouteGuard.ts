@@ -20,6 +20,7 @@ export function useRouteGuard(): GuardDecision {
   const router = useRouter();
   const isRouterReady = useRootNavigationState()?.key !== undefined;
   const segments: string[] = useSegments();
+  const place = useUnstableGlobalHref();
   const { booted, preparedFor, isInside } = useStartupStore();
   const userId = useAuthStore((state) => state.session?.user.id);
   const needsSetup = useAuthStore(
@@ -45,7 +46,9 @@ export function useRouteGuard(): GuardDecision {
   // The gallery of controls, which only development builds have.
   const isFree = __DEV__ && segments[0] === 'gallery';
   const decided = decideRoute({
-    isStarted: booted && isRouterReady,
+    // On a phone the router knows no place before it has drawn the first screen. Leading
+    // there then would go over what was opened meanwhile.
+    isStarted: booted && isRouterReady && place !== '',
     segments,
     isInside,
     isInACall: inACall(),
@@ -63,8 +66,6 @@ export function useRouteGuard(): GuardDecision {
 
   const decision = isFree && booted ? 'stay' : decided;
   const target = typeof decision === 'object' ? decision.goTo : null;
-  // Also when a redirect of the page itself led elsewhere meanwhile.
-  const place = useUnstableGlobalHref();
   // Whoever is signed out there takes it along.
   const opened = useRef({ place, userId });
   useEffect(() => {

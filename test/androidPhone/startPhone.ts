@@ -136,6 +136,8 @@ export function startPhone(
   let callRings = false;
   const isInFront = () => inFront;
   let firstLink: string | null = null;
+  /** Of the view that holds the application's screens. */
+  let rootTag = 1;
   let wantsReload = false;
 
   let slept = 0;
@@ -224,10 +226,19 @@ export function startPhone(
     shared.keepLink(link ?? null);
     putInFront(true);
     letTimersRun(true);
+    rootTag += 10;
     safely(() => {
       const { runApplication } = global.RN$AppRegistry as Record<string, Call>;
-      runApplication?.('main', give({ rootTag: 11 }), 1);
+      runApplication?.('main', give({ rootTag }), 1);
     });
+  }
+
+  /** Android needs the room while another application is in front. */
+  async function rebuildScreens(): Promise<void> {
+    putInFront(false);
+    safely(() => (global.RN$stopSurface as Call)(rootTag));
+    await sleep(LEAVING_MS);
+    openScreens();
   }
 
   const drawing = noteWhatDraws(runtime);
@@ -257,6 +268,7 @@ export function startPhone(
     declineCall: (record: object) => tasks.during(told.declineCall(record)),
     share: shared.share,
     openScreens,
+    rebuildScreens,
     beAwayFor,
     isCovered: window.isCovered,
     pressBack: () => emit('hardwareBackPress'),
