@@ -96,6 +96,9 @@ test.each(phones)(
     await callByVoice(omar);
     await button(amal, words.call.decline).click();
     await expect.poll(() => photosIn(amal, bubble.openImage)).toEqual(['red']);
+    // With its file, over the preview: without that a backup leaves it out.
+    const photo = button(amal, bubble.openImage);
+    await photo.locator('img:not([src^="data:"])').waitFor();
 
     await toChats(amal);
     await backUpPhotos(amal, words);
