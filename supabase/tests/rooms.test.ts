@@ -120,7 +120,10 @@ test('keeps rooms for a while, and lets whoever has the id in', async () => {
   await pass('40 seconds');
   await keep(omar, next);
   await pass('40 seconds');
+  // So does whoever calls, where somebody may have gone without a word.
   expect(await done(create(lina, family))).toEqual(next);
+  await pass('40 seconds');
+  expect(await done(find(lina, next))).toBeTruthy();
   await keep(sami, next);
   await pass('40 seconds');
   expect(await done(find(lina, next))).toBeNull();

@@ -1,6 +1,5 @@
 import { t } from '../../i18n';
 import { callDevice } from '../../platform/callDevice';
-import { within } from '../../utils/within';
 import { type CallType, useCallStore } from '../callStore';
 import { takeBeforeReload } from './beforeReload';
 import { dismissRoomInvite } from './roomInvitations';
@@ -14,8 +13,6 @@ const ADDRESS = 'ovuwendral://room/';
 const KEEP_MS = 30_000;
 /** By then people who talk already are heard. */
 const MEET_MS = 10_000;
-/** Nobody waits longer to have left a call before they start the next. */
-const LEAVE_MS = 5_000;
 
 type Entry = {
   /**
@@ -49,7 +46,7 @@ class RoomManagerImpl {
   private created: Room | null = null;
   private keeping: ReturnType<typeof setInterval> | undefined;
   /** Who starts another call at once would come into the one that they have left. */
-  private leaving: Promise<unknown> = Promise.resolve();
+  private leftRoom: string | null = null;
 
   linkFor = (roomId: string): string => ADDRESS + roomId;
 
@@ -69,8 +66,13 @@ class RoomManagerImpl {
     callType: CallType,
     title: string,
   ): Promise<string> {
-    await this.leaving;
-    this.created = await createRoom({ conversationId, callType, title });
+    const { leftRoom } = this;
+    this.created = await createRoom({
+      conversationId,
+      callType,
+      title,
+      leftRoom,
+    });
     return this.created.roomId;
   }
 
@@ -92,6 +94,7 @@ class RoomManagerImpl {
       return explain(t('roomNotice', 'finishCallFirst'));
 
     this.leave();
+    if (this.leftRoom === roomId) this.leftRoom = null;
     const invited = invite && roomOf(invite);
     const known = [this.created, invited].find(
       (room) => room?.roomId === roomId,
@@ -119,8 +122,10 @@ class RoomManagerImpl {
   leave(): void {
     clearInterval(this.keeping);
     const { roomId } = store();
-    // Without this word it ends by itself.
-    if (roomId !== null) this.leaving = within(LEAVE_MS, leaveRoom(roomId));
+    if (roomId !== null) {
+      this.leftRoom = roomId;
+      leaveRoom(roomId).catch(() => undefined); // It ends by itself.
+    }
     this.session?.close();
     this.session = null;
     store().reset();

@@ -212,6 +212,27 @@ test('a group is called only by somebody who is there to talk', async () => {
   await ghost.leave();
 });
 
+test('whoever calls again at once is found there, however late the server hears of the last call', async () => {
+  const chat = await groupOfAmal(omar);
+  const start = ({ RoomManager }: Person) =>
+    RoomManager.startGroupCall(chat, 'audio', 'Harbour');
+  amal.RoomManager.join(await start(amal));
+  await vi.waitUntil(() => amal.room().status === 'active');
+  let isFirst = true;
+  amal.phone.setFate((url) => {
+    if (!url.endsWith('leave_call_room')) return 'arrives';
+    const fate = isFirst ? 'arrives late' : 'is lost';
+    isFirst = false;
+    return fate;
+  });
+  amal.RoomManager.leave();
+  amal.RoomManager.join(await start(amal));
+  await amal.phone.whenArrived();
+  omar.RoomManager.join(await start(omar));
+  await hearEachOther(amal, omar);
+  amal.phone.setFate(() => 'arrives');
+});
+
 test('a group call goes on when another cannot be joined because somebody calls', async () => {
   const other = await amal.RoomManager.createLinkRoom('video');
   const present = await meet(amal, omar);
