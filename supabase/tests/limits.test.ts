@@ -797,6 +797,12 @@ test('nobody fills the database, or the phone of a stranger', async () => {
         target_call_type: 'audio',
         target_offer_sdp: 'v=0',
       }),
+    () =>
+      call('create_call_room', {
+        target_conversation_id: null,
+        target_call_type: 'audio',
+        room_title: 'Call link',
+      }),
   ];
   await keep('devices', own);
   for (const deed of deeds) expect(await deed()).toBe('not refused');
