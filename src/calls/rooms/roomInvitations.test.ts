@@ -32,6 +32,11 @@ const tray = async () =>
 // Without a chat it has no words of the caller's.
 const told = ['Group call', 'Amal started a group video call'];
 
+const listening = vi.spyOn(RealtimeManager, 'subscribeToInboxEvent');
+/** What the server says. */
+const hear = (event: string, payload: object) =>
+  listening.mock.calls.findLast(([name]) => name === event)![1]({ ...payload });
+
 let stop = () => undefined as void;
 const show = vi.fn();
 beforeEach(() => {
@@ -65,7 +70,13 @@ test.each<[string, (roomId: string) => void]>([
   ],
 ])('an invitation rings once, until it %s', async (how, end) => {
   setAppVisibility('background');
-  takeRoomInvite(invite(how));
+  hear('room_invite', {
+    room_id: how,
+    call_type: 'video',
+    title: 'Family',
+    from_name: 'Amal',
+    conversation_id: null,
+  });
   takeRoomInvite(invite('second'));
   expect(useRoomStore.getState().invite?.roomId).toBe(how);
   expect([ringing.count, show.mock.calls.length]).toEqual([1, 1]);
@@ -80,9 +91,13 @@ test.each<[string, (roomId: string) => void]>([
   store.reset();
   takeRoomInvite(invite(how));
   expect(ringing.count).toBe(0);
-  vi.advanceTimersByTime(120_001);
-  takeRoomInvite(invite(how));
-  expect(ringing.count).toBe(1);
+  // Somebody asks again, and this phone hears of it by its push alone.
+  for (let times = 0; times < 2; times += 1) {
+    takeRoomInvite(invite(how));
+    expect(ringing.count).toBe(1);
+    joinRoom(how);
+    store.reset();
+  }
 });
 
 test('nobody is rung for during a group call', () => {
@@ -106,12 +121,7 @@ test('a script without screens only tells of it, until the room is joined', asyn
 });
 
 test('the server alone says who invites, and may ask again', () => {
-  const hear = vi.spyOn(RealtimeManager, 'subscribeToInboxEvent');
-  stop();
-  stop = followRoomInvites();
-  const [name, handler] = hear.mock.lastCall!;
-  expect(name).toBe('room_invite');
-  handler({ room_id: 'half' });
+  hear('room_invite', { room_id: 'half' });
   expect(ringing.count).toBe(0);
   const asked = {
     room_id: 'whole',
@@ -120,9 +130,9 @@ test('the server alone says who invites, and may ask again', () => {
     from_name: 'Omar',
     conversation_id: null,
   };
-  handler(asked);
+  hear('room_invite', asked);
   dismissRoomInvite();
-  handler(asked);
+  hear('room_invite', asked);
   expect(ringing.count).toBe(1);
   expect(useRoomStore.getState().invite).toEqual({
     roomId: 'whole',
@@ -133,9 +143,8 @@ test('the server alone says who invites, and may ask again', () => {
   });
 
   // Whoever called has hung up.
-  const [, hearEnd] = hear.mock.calls.find(([event]) => event === 'room_end')!;
-  hearEnd({ room_id: 'another' });
+  hear('room_end', { room_id: 'another' });
   expect(ringing.count).toBe(1);
-  hearEnd({ room_id: 'whole' });
+  hear('room_end', { room_id: 'whole' });
   expect(ringing.count).toBe(0);
 });

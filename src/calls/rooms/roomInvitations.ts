@@ -20,7 +20,7 @@ const invitation = rowShape('room invitation', {
   conversation_id: nullable(text),
 });
 
-/** Rooms that have rung here or were joined, and when. */
+/** When rooms were heard of here or joined whose push may still come. Never, if it has come. */
 const known = new Map<string, number>();
 let isListening = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
@@ -32,14 +32,14 @@ const isKnown = (roomId: string) =>
   performance.now() - (known.get(roomId) ?? -Infinity) < REMEMBER_MS;
 
 /** For 45 seconds, unless the person is in a call or is being asked already. */
-function ring(invite: RoomInvite): void {
-  if (isAnyCallOn() || invited()) return;
-  note(invite.roomId);
+function ring(invite: RoomInvite): boolean {
+  if (isAnyCallOn() || invited()) return false;
   useRoomStore.getState().setInvite(invite);
   showCall();
   if (appState.current() !== 'active') showRoomInvite(invite);
   void startRinging('incoming');
   timer = setTimeout(dismissRoomInvite, RING_MS);
+  return true;
 }
 
 /**
@@ -47,8 +47,11 @@ function ring(invite: RoomInvite): void {
  * script alone, there is only a notification.
  */
 export function takeRoomInvite(invite: RoomInvite): void {
-  if (!isListening) showRoomInvite(invite);
-  else if (!isKnown(invite.roomId)) ring(invite);
+  if (!isListening) return showRoomInvite(invite);
+  const isLate = isKnown(invite.roomId);
+  // The next one is for somebody who is asked again.
+  known.set(invite.roomId, -Infinity);
+  if (!isLate) ring(invite);
 }
 
 /** Hushes the phone, too. Nobody hears of it. */
@@ -67,13 +70,14 @@ function hear(payload: unknown): void {
   const row = invitation.read(payload);
   if (!row) return;
   // Somebody may be asked again at once.
-  ring({
+  const hasRung = ring({
     roomId: row.room_id,
     callType: row.call_type,
     title: row.title,
     fromName: row.from_name,
     conversationId: row.conversation_id ?? '',
   });
+  if (hasRung) note(row.room_id);
 }
 
 const ending = rowShape('end of a room', { room_id: text });
@@ -95,7 +99,7 @@ export function followRoomInvites(): () => void {
     useRoomStore.subscribe(({ invite, roomId }, before) => {
       if (before.invite && !invite) end(before.invite);
       if (roomId === null || roomId === before.roomId) return;
-      note(roomId);
+      if (!known.has(roomId)) note(roomId);
       hideRoomInvite(roomId);
     }),
     useCallStore.subscribe(({ status }) => {
