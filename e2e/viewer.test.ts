@@ -7,7 +7,7 @@ import { expect, test } from 'vitest';
 
 import { pngOf } from '../test/pictureHeaders';
 import { coloursOf, takePictures } from './cameraRoll';
-import { picture } from './phone';
+import { picture, pressBack } from './phone';
 import { editDatabase } from './phoneDatabase';
 import { button, readsAfter, seen, write } from './talk';
 import { offerFiles, twoInChat } from './twoInChat';
@@ -140,7 +140,10 @@ test('photos are looked through, enlarged, answered, passed on and kept', async 
   const opening = omar.waitForEvent('download');
   await button(omar, 'Open with another app').click();
   expect((await opening).suggestedFilename()).toBe('scan.png');
-  await button(omar, 'Close').click();
+  await pressBack(omar);
+  await button(omar, 'View profile').waitFor();
+  await pressBack(omar);
+  await omar.getByTestId('chat-row').click();
 
   // Nor is it drawn small, where it was sent or where it came.
   for (const page of [omar, amal]) {

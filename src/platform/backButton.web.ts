@@ -17,7 +17,9 @@ navigation?.addEventListener('navigate', (event) => {
   if (!close || !cancelable || !userInitiated || navigationType !== 'traverse')
     return;
   event.preventDefault();
-  close();
+  // Not before the browser has given up its own step: whatever closes by going back would
+  // go one more.
+  setTimeout(close);
 });
 
 /** Only a step within the application can be held back. */
