@@ -14,6 +14,7 @@ test.each([
   ['/rest/v1/messages', 'post', 15_000],
   ['/rest/v1/messages?id=eq.1', 'PATCH', 45_000],
   ['/rest/v1/rpc/sync_messages', 'POST', 45_000],
+  ['/rest/v1/rpc/create_call_room', 'POST', 10_000],
   ['/storage/v1/object/sign/chat-media/a', 'POST', 20_000],
   ['/storage/v1/object/chat-media/sign/a', 'POST', null],
   ['/functions/v1/push-notify', 'POST', 60_000],

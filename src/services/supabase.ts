@@ -37,7 +37,11 @@ const LIMITS: Limit[] = [
   { path: /\/storage\/v1\/object\/(sign|list|info)\//, ms: 20_000 },
   { path: /\/storage\/v1\//, ms: null },
   { path: /\/functions\/v1\//, ms: 60_000 },
-  { path: /\/rest\/v1\/rpc\/speak$/, ms: 10_000 },
+  // Somebody waits for a call. Only after a silence the phone looks for a new way there.
+  {
+    path: /\/rest\/v1\/rpc\/(speak|get_device_identities|\w+_call_(room|invitation))$/,
+    ms: 10_000,
+  },
   { path: /\/rest\/v1\//, ms: 45_000 },
 ];
 
