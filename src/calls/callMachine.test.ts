@@ -50,7 +50,7 @@ function newPhone() {
       return take({ type: 'place', peer: peerOf(userId), callType });
     },
     invited: (callId: string, callKey = key()) =>
-      take({ type: 'invited', key: callKey, callId }),
+      take({ type: 'invited', key: callKey, callId, peerId: 'omar' }),
     find: (callId: string, userId: string, ringMs = 60_000) =>
       take({
         type: 'found',
@@ -198,7 +198,9 @@ test('a page that is closed ends its call, unless it still rings there', () => {
 test('a call that was given up before it had an invitation rings nowhere', () => {
   const phone = phoneIn('placing');
   expect(phone.press('hangUp')).toEqual(['ends as cancelled', 'lookForOthers']);
-  expect(phone.invited('a')).toEqual(['withdraw a']);
+  expect(phone.invited('a')).toEqual(['cancel to omar about a', 'withdraw a']);
+  // Or is answered, since a word takes its time.
+  expect(phone.hear('answer', 'a', 'omar')).toEqual(['end to omar about a']);
   phone.call('omar');
   // Omar's own call may have been passed over for the sake of this one.
   expect(phone.fail()).toEqual([
@@ -217,7 +219,7 @@ test('of two who call each other the lesser gives way and answers at once', () =
     expect(lila.callId()).toBe('b');
     // Late words about the call that gave way.
     lila.hear('decline', 'a', 'omar');
-    expect(lila.invited('a', 1)).toEqual(['withdraw a']);
+    expect(lila.invited('a', 1)).toContain('withdraw a');
     expect(lila.stage()).toBe('answering');
   }
   const lila = newPhone();

@@ -78,10 +78,8 @@ class Turn {
       case 'signal':
         return this.hear(event.signal);
       case 'invited':
-        if (call?.key === event.key) this.invite(call, event);
-        // It was given up meanwhile.
-        else this.deeds.push({ do: 'withdraw', callId: event.callId });
-        return;
+        if (call?.key === event.key) return this.invite(call, event);
+        return this.takeBack(event);
       case 'accept':
       case 'decline':
       case 'hangUp':
@@ -139,6 +137,13 @@ class Turn {
       isTaken: false,
     });
     this.deeds.push({ do: 'announce', call: next });
+  }
+
+  /** One that was given up before. It may ring by now, or be answered. */
+  private takeBack({ callId, peerId }: CallEvent & { type: 'invited' }): void {
+    this.tell(peerId, callId, 'cancel');
+    this.remember({ callId, peerId, word: 'end' });
+    this.deeds.push({ do: 'withdraw', callId });
   }
 
   private obey(call: Call, wish: 'accept' | 'decline' | 'hangUp'): void {

@@ -79,7 +79,7 @@ export type CallEvent =
   | { type: 'place'; peer: CallPeer; callType: CallType }
   /** Whoever names a call means no other. */
   | { type: 'accept' | 'decline' | 'hangUp'; callId?: string }
-  | { type: 'invited'; key: number; callId: string }
+  | { type: 'invited'; key: number; callId: string; peerId: string }
   | { type: 'answered'; key: number; answer: string }
   | { type: 'settled' | 'unusable'; key: number }
   | { type: 'failed'; key: number; error: unknown }

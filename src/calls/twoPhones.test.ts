@@ -256,6 +256,18 @@ test('a call rings whatever its caller’s phone has to ask for twice', async ()
   amal.phone.setFate(() => 'arrives');
 });
 
+test('a call that is answered as it is given up ends at once, whatever its phone knew of it', async () => {
+  const holding = amal.phone.holdAnswers(/create_call_invitation/);
+  amal.ring(omar.phone);
+  await until(omar, 'incoming');
+  amal.engine.take({ type: 'hangUp' });
+  omar.engine.take({ type: 'accept' });
+  await until(omar, 'idle');
+  holding.release();
+  // He would have waited for half a minute, and read that the line is bad.
+  expect(omar.toast()).toBeNull();
+});
+
 test('addresses follow the offer also when the answer was faster', async () => {
   const holding = amal.phone.holdAnswers(/rpc\/speak/);
   amal.ring(omar.phone);
