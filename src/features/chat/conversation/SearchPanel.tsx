@@ -8,6 +8,7 @@ import { useBackButton } from '../../../components/useBackButton';
 import type { Message } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
 import type { Translate } from '../../../i18n/types';
+import { alongLayout } from '../../../messages/textDirection';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { spacing, typography } from '../../../theme/tokens';
 import { formatListTime } from '../../../utils/date';
@@ -94,9 +95,12 @@ export function SearchPanel({
                   fontSize: typography.sizeXs,
                 }}
               >
-                {[nameOf(item.senderId), formatListTime(item.createdAt)]
-                  .filter(Boolean)
-                  .join(' · ')}
+                {alongLayout(
+                  [nameOf(item.senderId), formatListTime(item.createdAt)]
+                    .filter(Boolean)
+                    .map((part) => `\u2068${part}\u2069`)
+                    .join(' · '),
+                )}
               </Text>
             </Pressable>
           )}
