@@ -80,16 +80,19 @@ async function readOpen(
   callId: string | null,
   count: number,
 ): Promise<Invitation[]> {
-  const open = supabase
-    .from('call_invitations')
-    .select(`${COLUMNS}, offer_sdp`)
-    .eq('callee_id', userId)
-    .gt('expires_at', serverNow().toISOString());
-  const rows: unknown = answerOf(
-    await (callId ? open.eq('id', callId) : open)
-      .order('created_at', { ascending: false })
-      .limit(count),
-  );
+  const rows = await insistently(async (signal): Promise<unknown> => {
+    const open = supabase
+      .from('call_invitations')
+      .select(`${COLUMNS}, offer_sdp`)
+      .eq('callee_id', userId)
+      .gt('expires_at', serverNow().toISOString());
+    return answerOf(
+      await (callId ? open.eq('id', callId) : open)
+        .order('created_at', { ascending: false })
+        .limit(count)
+        .abortSignal(signal),
+    );
+  });
   const invitations = invitationRow.readAll(rows).map(async (row) => {
     if (!row.offer_sdp) return [];
     const left = Date.parse(row.expires_at) - serverNow().getTime();

@@ -39,7 +39,7 @@ const LIMITS: Limit[] = [
   { path: /\/functions\/v1\//, ms: 60_000 },
   // Somebody waits for a call. Only after a silence the phone looks for a new way there.
   {
-    path: /\/rest\/v1\/rpc\/(speak|get_device_identities|\w+_call_(room|invitation))$/,
+    path: /\/(speak|get_device_identities|\w*call_(room|invitation)s?)\b/,
     ms: 10_000,
   },
   { path: /\/rest\/v1\//, ms: 45_000 },
