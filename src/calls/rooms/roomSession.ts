@@ -92,15 +92,19 @@ export class RoomSession {
   );
   private noteCounted: () => void = () => undefined;
   private noteHearing: () => void = () => undefined;
-  private readonly speech: ReturnType<typeof speakInOrder>;
+  /** By whom it is for: nobody waits for what is said to another. */
+  private readonly speeches = new Map<
+    string,
+    ReturnType<typeof speakInOrder>
+  >();
+  private readonly name: string;
 
   constructor(
     private readonly roomId: string,
     private readonly onFailure: (words: string) => void,
   ) {
-    const name = `room:${roomId}`;
-    this.speech = speakInOrder(name, speakSurely);
-    this.channel = new LastingChannel(name, {
+    this.name = `room:${roomId}`;
+    this.channel = new LastingChannel(this.name, {
       config: {
         private: true,
         presence: { key: this.key },
@@ -282,7 +286,7 @@ export class RoomSession {
 
   /** The server forgets who was there when a connection breaks. */
   private comeBack(): void {
-    this.speech.beginAnew();
+    for (const speech of this.speeches.values()) speech.beginAnew();
     this.noteHearing();
     this.checked.clear();
     if (this.showsItself) this.appearance.appear();
@@ -415,11 +419,15 @@ export class RoomSession {
 
   private send(to: string, signal: RoomSignal): void {
     const payload: AddressedSignal = { ...signal, from: this.key, to };
-    this.say('signal', payload);
+    this.say('signal', payload, to);
   }
 
-  private say(event: 'signal' | 'person', payload: object): void {
-    if (this.channel.joined) this.speech.say(event, payload);
+  private say(event: 'signal' | 'person', payload: object, to = ''): void {
+    if (!this.channel.joined) return;
+    const speech =
+      this.speeches.get(to) ?? speakInOrder(this.name, speakSurely);
+    this.speeches.set(to, speech);
+    speech.say(event, payload);
   }
 
   /** Whoever doesn't show themselves is told nothing: they would listen unseen. */
