@@ -233,6 +233,29 @@ test('whoever calls again at once is found there, however late the server hears 
   amal.phone.setFate(() => 'arrives');
 });
 
+test('a group call rings once, also when its phone has to ask for that twice', async () => {
+  const chat = await groupOfAmal(omar);
+  const heard: string[] = [];
+  for (const event of ['room_invite', 'room_end'] as const)
+    omar.phone.app.RealtimeManager.subscribeToInboxEvent(event, () =>
+      heard.push(event),
+    );
+  const asked: string[] = [];
+  amal.phone.setFate((url) => {
+    const [name] = /invite_to_call_room|push-notify/.exec(url) ?? [];
+    if (name) asked.push(name);
+    return name && asked.length === 1 ? 'loses its answer' : 'arrives';
+  });
+  amal.RoomManager.join(
+    await amal.RoomManager.startGroupCall(chat, 'audio', ''),
+  );
+  await vi.waitUntil(() => asked.includes('push-notify'));
+  expect(asked).toHaveLength(3);
+  amal.RoomManager.leave();
+  await vi.waitUntil(() => heard.includes('room_end'));
+  expect(heard).toEqual(['room_invite', 'room_end']);
+});
+
 test('a group call goes on when another cannot be joined because somebody calls', async () => {
   const other = await amal.RoomManager.createLinkRoom('video');
   const present = await meet(amal, omar);
