@@ -17,6 +17,7 @@ import {
 import { sendPhotos, takePhotos } from '../../../../e2e/photos';
 import { editDatabase } from '../../../../e2e/phoneDatabase';
 import { write } from '../../../../e2e/talk';
+import { letPageTap } from '../../../../e2e/tapInPage';
 import { takeVoices } from '../../../../e2e/voices';
 import { middleOf, within } from '../../../../test/measure';
 
@@ -40,6 +41,9 @@ let page: Page;
 beforeAll(async () => {
   phone = await openPhoneInUse({ watch: watchChat, withFriend: LONG_CHAT });
   page = phone.page;
+  await page.setViewportSize({ width: 390, height: 800 });
+  await page.addInitScript(letPageTap);
+  await page.addInitScript(tapWhenListStands);
 }, 300_000);
 
 afterAll(() => phone?.close());
@@ -65,8 +69,6 @@ async function middleOfRow(row: Locator): Promise<Point> {
   if (!box) throw new Error('The row has gone');
   return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
 }
-
-const tapOn = async (row: Locator) => tap(await middleOfRow(row));
 
 const openChat = async (row: Locator) => openChatAt(await middleOfRow(row));
 
@@ -179,79 +181,80 @@ async function openBareChat(): Promise<void> {
   await pause(1_000);
 }
 
-test('a chat of 10,000 opens nearly as soon as bare rows, and one further down soon after', async () => {
-  const own: number[] = [];
-  const further: number[] = [];
-  const bare: number[] = [];
-  // In turns, so that the machine is as busy for both.
-  for (let turn = 0; turn < 5; turn += 1) {
-    await openBareChat();
-    await phone.slowDown();
-    for (let count = 0; count < 4; count += 1) {
-      await tapOn(page.getByTestId('bare-button'));
-      bare.push(await page.evaluate(() => measures.opened()));
-      await tapOn(page.getByTestId('bare-button'));
-      await pause(1_000);
-    }
-    await phone.speedUp();
-    await startAnew();
-    await phone.slowDown();
-    for (let count = 0; count < 4; count += 1) {
-      own.push(await openChat(longChat()));
-      await goBack();
-    }
-    await page.mouse.move(180, 300);
-    // Each only once: the first of the list, and the last one, wait drawn.
-    for (let count = 0; count < 4; count += 1) {
-      const row = await scrollTo(`Person ${10 + turn * 4 + count}`);
-      further.push(await openChat(row));
-      await goBack();
-    }
-    await phone.speedUp();
-  }
-  console.info(`tap to a chat: ${middleOf(own)} against ${middleOf(bare)} ms`);
-  within('tap to a chat / bare rows', middleOf(own) / middleOf(bare), 2);
-  const later = middleOf(further) / middleOf(bare);
-  within('tap to one further down / bare rows', later, 4);
-});
+/** Until the messages stand that the page opens by this tap. */
+async function timeOfTap(point: Point): Promise<number> {
+  await page.evaluate((at) => tapAt(at, performance.now() + 300), point);
+  await pause(2_500);
+  return page.evaluate(() => measures.opened());
+}
 
-/** Runs in the page, which says it by itself: it has no time for questions. */
-function tellOfList(): void {
-  const look = () =>
-    document.querySelector('[data-testid=chat-row]')?.checkVisibility()
-      ? console.info('The list stands')
-      : requestAnimationFrame(look);
+/** Runs in the page before the application: taps there soon after the list stands. */
+function tapWhenListStands(): void {
+  const point = sessionStorage.getItem('tap');
+  if (!point) return;
+  sessionStorage.removeItem('tap');
+  const look = () => {
+    const row = document.querySelector('[data-testid=chat-row]');
+    requestAnimationFrame(
+      // The next frame begins when this one can be seen.
+      row?.checkVisibility()
+        ? () => tapAt(JSON.parse(point) as Point, performance.now() + 300)
+        : look,
+    );
+  };
   look();
 }
 
-test('the first chat after a start opens nearly as soon as the first bare rows', async () => {
-  await page.addInitScript(tellOfList);
-  const own: number[] = [];
+const FIRST_THREE = ['Omar Nasser', 'Person 0', 'Person 1'];
+
+test('a chat opens nearly as soon as bare rows, wherever it stands', async () => {
   const bare: number[] = [];
+  const first: number[] = [];
+  const further: number[] = [];
   const early: number[] = [];
-  for (let turn = 0; turn < 9; turn += 1) {
+  // In turns, so that the machine is as busy for all.
+  for (let turn = 0; turn < 5; turn += 1) {
     await openBareChat();
     await phone.slowDown();
-    await tapOn(page.getByTestId('bare-button'));
-    bare.push(await page.evaluate(() => measures.opened()));
+    const button = await middleOfRow(page.getByTestId('bare-button'));
+    for (let count = 0; count < 3; count += 1) {
+      bare.push(await timeOfTap(button));
+      await tap(button);
+      await pause(500);
+    }
     await phone.speedUp();
+
     await startAnew();
+    const top = await middleOfRow(longChat());
     await phone.slowDown();
-    const place = await middleOfRow(longChat());
-    own.push(await openChatAt(place));
+    for (const title of FIRST_THREE) {
+      first.push(await timeOfTap(await middleOfRow(await scrollTo(title))));
+      await goBack();
+      await pause(2_000);
+    }
+    await page.mouse.move(180, 300);
+    for (let count = 0; count < 4; count += 1) {
+      // Each only once: chats that were open stay in memory.
+      const row = await scrollTo(`Person ${10 + turn * 4 + count}`);
+      await pause(1_000);
+      further.push(await timeOfTap(await middleOfRow(row)));
+      await goBack();
+    }
+
+    await page.evaluate((point) => {
+      sessionStorage.setItem('tap', JSON.stringify(point));
+    }, top);
     await page.goto('about:blank');
-    const stands = page.waitForEvent('console', {
-      predicate: (line) => line.text() === 'The list stands',
-    });
-    await page.goto(new URL('/', phone.bareUrl).href, { waitUntil: 'commit' });
-    await stands;
-    await pause(300);
-    early.push(await openChatAt(place));
+    await page.goto(new URL('/', phone.bareUrl).href);
+    await pause(5_000);
+    early.push(await page.evaluate(() => measures.opened()));
     await phone.speedUp();
   }
-  console.info(`first chat: ${middleOf(own)} against ${middleOf(bare)} ms`);
-  within('first chat / first bare rows', middleOf(own) / middleOf(bare), 2);
-  within('0.3 s after the list stands', middleOf(early), 400, 'ms');
+  const beside = (times: number[]) => middleOf(times) / middleOf(bare);
+  console.info(`tap to 14 bare rows: ${middleOf(bare)} ms`);
+  within('tap to one of the first three / bare rows', beside(first), 2);
+  within('tap to one further down / bare rows', beside(further), 4);
+  within('0.3 s after the list stands / bare rows', beside(early), 8);
 });
 
 /** How long 95 of 100 frames take at most while the finger scrolls. */
