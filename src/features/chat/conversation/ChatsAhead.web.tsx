@@ -7,9 +7,11 @@ import { isChatLocked } from '../../../services/chatLock';
 import { onChatsChanged } from '../../../services/chatChanges';
 import { buildChatScreen } from '../../../services/openConversation';
 import { onChatFocused } from '../../../services/visibleChat';
+import { whenIdle } from '../../../platform/idle';
 import { useNetworkStore } from '../../../store/networkStore';
 import { prefetchChat } from '../../../sync/chatWarmup';
 import { useChatListStore } from '../list/chatListStore';
+import { useInSightStore } from '../list/inSight';
 import { useChatWallpaperStore } from '../wallpaper/wallpaperStore';
 import {
   asksNobody,
@@ -20,7 +22,8 @@ import {
   useChatsAhead,
 } from '../list/drawnAhead';
 
-const MOST = 3;
+/** As many as a phone shows. */
+const MOST = 8;
 /** The list has come back and stands still. */
 const RETURNED_MS = 300;
 /** After a change another one often follows. */
@@ -45,51 +48,60 @@ function forgetLastOpened(): void {
   }));
 }
 
-/** Who left a chat often returns to it; else people begin at the top. */
+/** Who left a chat often returns to it; else people open one that they see. */
 function likelyNext(): ConversationPreview[] {
   const { chats } = useChatListStore.getState();
-  const open = chats.filter(
-    ({ id, archivedAt }) => !archivedAt && !isChatLocked(id),
-  );
-  const last = open.filter(({ id }) => id === lastOpened);
-  return [...last, ...open.filter((chat) => chat !== last[0]).slice(0, MOST)];
+  const { ids } = useInSightStore.getState();
+  const isOpen = ({ id, archivedAt }: ConversationPreview) =>
+    !archivedAt && !isChatLocked(id);
+  return [...new Set([lastOpened, ...ids])]
+    .flatMap((id) => chats.find((chat) => chat.id === id) ?? [])
+    .filter(isOpen)
+    .slice(0, MOST);
 }
 
-/** Those that are still as they were drawn stay. */
-async function draw(isAtList: () => boolean): Promise<void> {
+/**
+ * Those that are still as they were drawn stay. The others come one after another, as
+ * the first may be opened before the last is there.
+ */
+async function draw(isWanted: () => boolean): Promise<void> {
   const next = likelyNext();
-  for (const { id } of next) await prefetchChat(id);
-  if (!isAtList()) return;
   const { chats: drawn } = useChatsAhead.getState();
-  const chats = next
-    .map(
-      (listed) =>
-        drawn.find((chat) => chat.listed === listed && isFresh(chat)) ??
-        chatAhead(listed),
-    )
-    .filter((chat) => chat !== null)
+  const fresh = drawn.filter(
+    (chat) => next.includes(chat.listed) && isFresh(chat),
+  );
+  if (fresh.length < drawn.length) useChatsAhead.setState({ chats: fresh });
+  for (const listed of next) {
+    if (fresh.some((chat) => chat.listed === listed)) continue;
+    await prefetchChat(listed.id);
+    await whenIdle();
+    if (!isWanted()) return;
+    const chat = chatAhead(listed);
     // It may have been locked, archived or deleted meanwhile.
-    .filter(isFresh)
-    .filter(({ listed, page }) => asksNobody(page) && hasShortDraft(listed))
-    .slice(0, MOST);
-  useChatsAhead.setState({ chats });
-  if (chats[0]) buildChatScreen(chats[0].listed.id);
+    if (!chat || !isFresh(chat)) continue;
+    if (!asksNobody(chat.page) || !hasShortDraft(listed)) continue;
+    useChatsAhead.setState(({ chats }) => ({ chats: [...chats, chat] }));
+    buildChatScreen(listed.id);
+  }
 }
 
 /** While somebody looks at the list. Returns what ends it. */
 function keepDrawn(): () => void {
   forgetLastOpened();
-  let isAtList = true;
   let timer: ReturnType<typeof setTimeout> | undefined;
   function drawIn(ms: number): void {
     clearTimeout(timer);
-    timer = setTimeout(() => void draw(() => isAtList), ms);
+    const own = setTimeout(() => void draw(() => own === timer), ms);
+    timer = own;
   }
   function drawStale(): void {
     if (!useChatsAhead.getState().chats.every(isFresh)) drawIn(CALM_MS);
   }
   drawIn(RETURNED_MS);
   const stops = [
+    useInSightStore.subscribe(({ places }, before) => {
+      if (places !== before.places) drawIn(RETURNED_MS);
+    }),
     useChatListStore.subscribe(({ chats }, before) => {
       if (chats !== before.chats) drawIn(CALM_MS);
     }),
@@ -99,8 +111,8 @@ function keepDrawn(): () => void {
     useNetworkStore.subscribe(drawStale),
   ];
   return () => {
-    isAtList = false;
     clearTimeout(timer);
+    timer = undefined;
     stops.forEach((stop) => stop());
   };
 }
