@@ -1,18 +1,23 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, inject, test } from 'vitest';
 
 import { serveApplication } from '../../scripts/serve.mjs';
 import { buildForBrowser } from '../../scripts/steps.mjs';
 import { middleOf, within } from '../../test/measure';
-import { slowDown } from '../phone';
-import { openPhoneOnDisk } from '../phoneOnDisk';
-import { moveIn } from '../signUp';
-import { button } from '../talk';
 import { shareStatus } from '../../test/shareStatus';
+import { mediaFolder } from '../mediaFolder';
+import { slowDown } from '../phone';
+import { openPhoneInUse, pause } from '../phoneInUse';
+import { openPhoneOnDisk } from '../phoneOnDisk';
+import { takePhotos } from '../photos';
+import { moveIn } from '../signUp';
+import { letPageTap } from '../tapInPage';
+import { button } from '../talk';
 import { friendOf, rowOf } from './friends';
 
 const FRIENDS = ['Sara', 'Omar', 'Lina', 'Ziad', 'Huda'];
 const PHOTOS = 3;
+const STARTS = 7;
 /** By then the next photo is there, and its own 5 s are far from over. */
 const AHEAD_MS = 1_500;
 const BYTES_A_SECOND = 1_000_000 / 8;
@@ -30,7 +35,11 @@ function watchPhotos(): void {
       ...document.querySelectorAll<HTMLCanvasElement>(
         '[aria-live] > :not([aria-hidden=true]) canvas',
       ),
-    ].find(({ width }) => width !== empty);
+    ].find(({ width }) => width !== empty) ??
+    // The bare one.
+    [...document.querySelectorAll<HTMLImageElement>('[role=img] > img')].find(
+      ({ complete }) => complete,
+    );
   addEventListener(
     'click',
     ({ timeStamp }) => {
@@ -133,4 +142,59 @@ test('on a slow line a photo has all of it', async () => {
   const time = await page.evaluate(() => photoShown);
   const alone = (1_000 * file.length) / BYTES_A_SECOND;
   within('photo on a slow line / its file alone', time / alone, 1.2);
+});
+
+/** Runs in the page. */
+async function readPhoto(folder: FileSystemDirectoryHandle, name: string) {
+  const file = await (await folder.getFileHandle(name)).getFile();
+  return [...new Uint8Array(await file.arrayBuffer())];
+}
+
+test('the first photo after a start comes soon after a bare one would', async () => {
+  const phone = await openPhoneInUse({ watch: watchPhotos });
+  const { page } = phone;
+  await page.setViewportSize({ width: 390, height: 800 });
+  await page.addInitScript(letPageTap);
+
+  async function tapOn(target: Locator): Promise<number> {
+    const box = await target.boundingBox();
+    if (!box) throw new Error('There is nothing to tap on');
+    const middle = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+    await phone.slowDown();
+    await page.evaluate((at) => tapAt(at, performance.now() + 1_000), middle);
+    // Until it is there the page has no time for questions.
+    await pause(4_000);
+    const ms = await page.evaluate(() => photoShown);
+    await phone.speedUp();
+    return ms;
+  }
+
+  const own: number[] = [];
+  const bare: number[] = [];
+  // In turns, so that the machine is as busy for both.
+  for (let turn = 0; turn < STARTS; turn += 1) {
+    // The application clears it away: no chat has it.
+    const [photo] = await takePhotos(page, 1);
+    const folder = await mediaFolder(page);
+    const file = await folder.evaluate(readPhoto, photo?.name ?? '');
+    await page.goto(`${phone.bareUrl}#photo`);
+    await page.getByTestId('bare-button').waitFor();
+    await pause(1_000);
+    bare.push(await tapOn(page.getByTestId('bare-button')));
+
+    const name = `Friend${turn}`;
+    const friend = await friendOf(page, name);
+    await shareStatus(friend, { kind: 'image', file: Buffer.from(file) });
+    await page.goto('about:blank');
+    await page.goto(new URL('/', phone.bareUrl).href);
+    await page.getByTestId('chat-row').first().waitFor();
+    await pause(5_000);
+    await page.getByRole('tab', { name: 'Updates' }).click();
+    await rowOf(page, name).waitFor();
+    await pause(3_000);
+    own.push(await tapOn(rowOf(page, name)));
+  }
+  phone.close();
+  console.info(`first photo: ${middleOf(own)} against ${middleOf(bare)} ms`);
+  within('first photo / a bare one', middleOf(own) / middleOf(bare), 4.5);
 });
