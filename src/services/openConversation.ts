@@ -81,12 +81,12 @@ export function openConversation(
 /** A screen that was built for another chat would keep that one. */
 function openInPlace(params: object): void {
   const screens = navigation?.getRootState();
-  if (screens && isBuilt(screens)) buildScreen(params);
+  if (screens && isBuilt(screens)) buildScreen(SCREEN, params);
   openScreen(SCREEN, params, 'POP_TO');
 }
 
-const buildScreen = (params: object): void =>
-  navigation?.dispatch({ type: 'PRELOAD', payload: { name: SCREEN, params } });
+const buildScreen = (name: string, params: object): void =>
+  navigation?.dispatch({ type: 'PRELOAD', payload: { name, params } });
 
 const isBuilt = ({ routes, preloadedRoutes = [] }: Screens): boolean =>
   preloadedRoutes.some(({ name }) => name === SCREEN) ||
@@ -96,8 +96,12 @@ const isBuilt = ({ routes, preloadedRoutes = [] }: Screens): boolean =>
 export function buildChatScreen(id: string): void {
   const screens = navigation?.getRootState();
   if (!screens || isBuilt(screens) || isOpen(SCREEN)) return;
-  buildScreen({ id });
+  buildScreen(SCREEN, { id });
 }
+
+/** The same for what somebody shares. A later one takes its place. */
+export const buildStatusScreen = (authorId: string): void =>
+  buildScreen('status/[authorId]', { authorId });
 
 /** Not by its address: measured, finding the screen takes a tenth of the time. */
 export function openScreen(

@@ -76,6 +76,6 @@ export { PrivacyScreen } from '../features/settings/PrivacyScreen';
 export { SettingsScreen } from '../features/settings/SettingsScreen';
 export { StorageScreen } from '../features/settings/StorageScreen';
 export { UpdatesScreen } from '../features/status/tab/UpdatesScreen';
-export { StatusViewerScreen } from '../features/status/viewer/StatusViewerScreen';
+export { StatusScreen } from '../features/status/viewer/StatusScreen';
 export { TodoScreen } from '../features/todo/TodoScreen';
 export { VerifyIdentityScreen } from '../features/verification/VerifyIdentityScreen';

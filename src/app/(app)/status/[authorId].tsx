@@ -2,9 +2,9 @@ import { useLocalSearchParams } from 'expo-router';
 
 import { signedInScreen } from '../../../startup/signedInScreen';
 
-const StatusViewerScreen = signedInScreen((part) => part.StatusViewerScreen);
+const StatusScreen = signedInScreen((part) => part.StatusScreen);
 
 export default function StatusRoute() {
   const { authorId } = useLocalSearchParams<{ authorId: string }>();
-  return <StatusViewerScreen key={authorId} authorId={authorId} />;
+  return <StatusScreen authorId={authorId} />;
 }

@@ -23,6 +23,7 @@ import {
   useStatusFeed,
 } from './feedStore';
 import { OwnRow } from './OwnRow';
+import { ViewerAhead } from './ViewerAhead';
 
 type Props = { onAdd: () => void; onPrivacy: () => void };
 
@@ -62,6 +63,7 @@ export const FeedList = memo(function FeedList({ onAdd, onPrivacy }: Props) {
   return (
     <>
       <Following />
+      <ViewerAhead />
       <FlashList
         ref={list}
         testID="status-list"
