@@ -196,5 +196,5 @@ test('the first photo after a start comes soon after a bare one would', async ()
   }
   phone.close();
   console.info(`first photo: ${middleOf(own)} against ${middleOf(bare)} ms`);
-  within('first photo / a bare one', middleOf(own) / middleOf(bare), 4.5);
+  within('first photo / a bare one', middleOf(own) / middleOf(bare), 3);
 });
