@@ -19,9 +19,14 @@ async function follow(orders) {
   );
 }
 
+async function list() {
+  const tray = await self.registration.getNotifications();
+  return tray.map(({ data }) => data.shown);
+}
+
 async function answer({ data: orders, ports: [asker] }) {
-  const failure = await follow(orders).then(() => null, String);
-  asker.postMessage(failure);
+  const job = orders ? follow(orders).then(() => null) : list();
+  asker.postMessage(await job.catch(String));
 }
 
 addEventListener('message', (event) => event.waitUntil(answer(event)));

@@ -152,7 +152,9 @@ test('a worker that never answers holds up only what it was asked for', async ()
       new Promise<void>((resolve) => {
         const { prototype } = ServiceWorker;
         const { postMessage } = prototype;
-        prototype.postMessage = () => {
+        prototype.postMessage = function (...asked: unknown[]) {
+          // It also tells what it shows.
+          if (!asked[0]) return Reflect.apply(postMessage, this, asked);
           prototype.postMessage = postMessage;
           resolve();
         };

@@ -64,34 +64,33 @@ function worker(): Promise<ServiceWorkerRegistration> {
   return starting;
 }
 
-/**
- * One after another, for all pages: while the browser lists notifications it
- * forgets those that are just being shown.
- */
-const inTurn = async <Result>(
-  job: (tray: ServiceWorkerRegistration) => Promise<Result>,
-) => navigator.locks.request(TRAY, async () => job(await worker()));
-
 /** To show one, or to take it away. */
 type Order = { tag: string; title?: string; options?: Options };
 
-/** The worker has a thread of its own: here, each would take time from the screen. */
-const order = together((orders: Order[]) =>
-  inTurn(async ({ active }) => {
+type Answer = ShownNotification[] | string | null;
+
+/**
+ * Orders, or the question what stands in the tray. They go to the worker, which has a
+ * thread of its own: here, each notification would take time from the screen. One
+ * after another, for all pages: while the browser lists notifications it forgets
+ * those that are just being shown.
+ */
+const ask = async (orders?: Order[]): Promise<ShownNotification[]> =>
+  navigator.locks.request(TRAY, async () => {
+    const { active } = await worker();
     const { port1: answers, port2 } = new MessageChannel();
-    const answer = new Promise<string | null>((resolve) => {
-      answers.onmessage = ({ data }: MessageEvent<string | null>) =>
-        resolve(data);
+    const answer = await new Promise<Answer>((resolve) => {
+      answers.onmessage = ({ data }: MessageEvent<Answer>) => resolve(data);
       setTimeout(resolve, ANSWER_WITHIN_MS, 'The worker does not answer');
+      active?.postMessage(orders, [port2]);
     });
-    active?.postMessage(orders, [port2]);
-    const failure = await answer;
-    if (failure === null) return;
-    // The next order looks for a newer one.
+    if (typeof answer !== 'string') return answer ?? [];
+    // The next one asks a newer worker.
     starting = null;
-    throw new Error(failure);
-  }),
-);
+    throw new Error(answer);
+  });
+
+const order = together(async (orders: Order[]) => void (await ask(orders)));
 
 /** `opens`: it brings the page to the front. */
 type Pressed = NotificationResponse & { at: number; opens: boolean };
@@ -188,10 +187,7 @@ const inBrowser: Notifications = {
   scheduleAsync: schedule.addAsync,
   listScheduledAsync: schedule.listAsync,
   cancelScheduledAsync: schedule.removeAsync,
-  listAsync: () =>
-    inTurn(async (tray) =>
-      (await tray.getNotifications()).map(({ data }) => (data as Held).shown),
-    ),
+  listAsync: () => ask(),
   dismissAsync: (identifier) => order({ tag: identifier }),
   onResponse(listener) {
     listeners.add(listener);
