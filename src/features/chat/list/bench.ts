@@ -16,6 +16,7 @@ const WRITERS = 50;
 const MESSAGES_A_SECOND = 50;
 const WATCHED_MS = 15_000;
 const TURNS = 3;
+const USUAL_PHONE = { width: 390, height: 800 };
 
 /** Points a second: as quick as a finger throws a list. */
 const FLING = 8_000;
@@ -173,6 +174,7 @@ test('a message draws the row of its chat and no other', async () => {
 });
 
 test('the list stays smooth while many write', async () => {
+  await page.setViewportSize(USUAL_PHONE);
   const writers = await manyWriters(page, WRITERS);
   await page.evaluate(() => {
     document.querySelector('[data-testid=chat-list]')?.scrollTo(0, 0);
