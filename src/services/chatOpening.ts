@@ -24,7 +24,7 @@ export function noteChatOpens(): void {
   });
 }
 
-/** Its first messages are there. */
+/** Its first messages are there, or it has none. */
 export function noteChatStands(): void {
   if (opening) void restInFront(PAINTING_MS).then(opening.end);
 }

@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'react';
 
+import { untilChatStands } from '../../../services/chatOpening';
+
 type Stop = () => void;
 
 /** By then the messages are drawn and have moved into place. */
@@ -11,10 +13,14 @@ const OPENING_MS = 120;
  */
 export function afterOpening(start: () => Stop | void): Stop {
   let stop: Stop | void;
+  let isLeft = false;
   const timer = setTimeout(() => {
-    stop = start();
+    void untilChatStands().then(() => {
+      if (!isLeft) stop = start();
+    });
   }, OPENING_MS);
   return () => {
+    isLeft = true;
     clearTimeout(timer);
     stop?.();
   };

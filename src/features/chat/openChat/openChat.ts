@@ -1,7 +1,8 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useWindowDimensions } from 'react-native';
-import { createStore, type StoreApi } from 'zustand';
+import { createStore, type StoreApi, useStore } from 'zustand';
 
+import { noteChatStands } from '../../../services/chatOpening';
 import { type ChatTopics, createChatTopics } from './chatTopics';
 import { createMessageFeed, type MessageFeed } from './messageFeed';
 import { rowsBeside } from './rowsToFill';
@@ -52,5 +53,12 @@ export function useOpenChat(
       })),
     };
   });
+  const isEmpty = useStore(
+    chat.feed.store,
+    ({ isLoaded, messages }) => isLoaded && messages.length === 0,
+  );
+  useEffect(() => {
+    if (isEmpty) noteChatStands();
+  }, [isEmpty]);
   return chat;
 }
