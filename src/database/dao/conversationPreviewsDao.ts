@@ -1,4 +1,5 @@
 import { t } from '../../i18n';
+import { inSlices } from '../../utils/inSlices';
 import { getDatabase } from '../client';
 import type { ConversationPreview } from '../records';
 import { DEPARTURE, toMembership } from './membershipDao';
@@ -248,9 +249,10 @@ export async function readPreviews(
     ...[userId, now, userId, userId, now, userId],
     ...values,
   ]);
-  return rows.map(({ row }) =>
-    toStoredPreview(JSON.parse(row) as Values, userId),
-  );
+  const previews: StoredPreview[] = [];
+  for await (const { row } of inSlices(rows))
+    previews.push(toStoredPreview(JSON.parse(row) as Values, userId));
+  return previews;
 }
 
 /** For the next start, which shows them before it has read the others. */
