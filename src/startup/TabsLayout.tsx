@@ -44,13 +44,10 @@ const OTHER_TABS = 4;
  * draws itself.
  */
 function useTabsAhead() {
-  // Without the program they would ask for it while the chats are drawn.
-  const hasProgram = useHasSignedInPart();
   const [ahead, setAhead] = useState({ from: '', distance: 0 });
-  const aheadOf = (tab: string) =>
-    hasProgram && tab === ahead.from ? ahead.distance : 0;
+  const aheadOf = (tab: string) => (tab === ahead.from ? ahead.distance : 0);
   const restOn = (tab: string) =>
-    hasProgram && ahead.distance < OTHER_TABS
+    ahead.distance < OTHER_TABS
       ? () => setAhead({ from: tab, distance: aheadOf(tab) + 1 })
       : undefined;
   return { aheadOf, restOn };
@@ -68,8 +65,10 @@ type TabProps = {
 function Tab({ title, distance, onRest, children }: TabProps) {
   const isCovered = use(CoveredContext);
   const isInFront = useIsFocused();
+  // Without the program others would ask for it while the chats are drawn.
+  const hasProgram = useHasSignedInPart();
   useEffect(() => {
-    if (!isInFront || !onRest) return;
+    if (!isInFront || !onRest || !hasProgram) return;
     const look = () => {
       // A list that is being moved would show gaps.
       const left = AT_REST_MS - stillFor();
@@ -78,7 +77,7 @@ function Tab({ title, distance, onRest, children }: TabProps) {
     };
     let timer = setTimeout(look, AT_REST_MS);
     return () => clearTimeout(timer);
-  }, [isInFront, onRest]);
+  }, [isInFront, onRest, hasProgram]);
   return (
     <CoveredContext value={isCovered || !isInFront}>
       <PageName title={title} />

@@ -1,6 +1,7 @@
 import { isPageReplaced } from '../platform/newerPage.web';
 import { sodium } from '../platform/sodium';
 import { restartApp } from '../services/restartApp';
+import { inSlices } from '../utils/inSlices';
 import { pauseAfter } from '../utils/retryDelay';
 
 type SignedInPart = typeof import('./signedInPart');
@@ -19,7 +20,8 @@ async function load(): Promise<void> {
         sodium.ready,
       ]);
       part = loaded;
-      waiting.forEach((tell) => tell());
+      for await (const tell of inSlices([...waiting]))
+        if (waiting.has(tell)) tell();
       return;
     } catch (error) {
       if (await isPageReplaced()) await restartApp();
