@@ -1,7 +1,7 @@
+import { restInFront } from './restInFront';
+
 /** Leaves half of a frame to the screen. */
 const SLICE_MS = 8;
-
-const pause = () => new Promise((resolve) => setTimeout(resolve, 0));
 
 /**
  * Gives the items one after another, for work that takes long all together, and
@@ -14,9 +14,9 @@ export async function* inSlices<Item>(items: Iterable<Item>) {
     yield item;
     if (performance.now() - since < SLICE_MS) continue;
     isLong = true;
-    await pause();
+    await restInFront(0);
     since = performance.now();
   }
   // Whoever does much has much to pass on.
-  if (isLong) await pause();
+  if (isLong) await restInFront(0);
 }
