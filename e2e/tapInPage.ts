@@ -29,6 +29,8 @@ export function letPageTap(): void {
     tell(new TouchEvent('touchstart', { ...changed, ...down }));
     await wait(time);
     tell(new TouchEvent('touchend', changed));
+    // A browser's own click comes when all has run that waits for a promise.
+    for (let step = 0; step < 100; step += 1) await null;
     tell(new MouseEvent('click', { ...always, ...place, detail: 1 }));
   };
 }
