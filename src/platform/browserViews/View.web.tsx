@@ -1,4 +1,4 @@
-import { Children, forwardRef, type ReactNode, use } from 'react';
+import { Children, forwardRef, type ReactNode, type Ref, use } from 'react';
 import TextAncestorContext from 'react-native-web/dist/exports/Text/TextAncestorContext';
 import { useLocaleContext } from 'react-native-web/dist/modules/useLocale';
 
@@ -13,8 +13,8 @@ function warnOfBareWords(children: ReactNode): void {
       console.error(`Words in a view need a text around them: ${child}`);
 }
 
-/** The browser's `View`: as much work as the properties that it has. */
-const View = forwardRef<Host, HostProps>(function View(props, ref) {
+/** The element of a view, for what is one itself. */
+export function useView(props: HostProps, ref: Ref<Host>) {
   if (process.env.NODE_ENV !== 'production')
     warnOfBareWords(props.children as ReactNode);
   const isInText = use(TextAncestorContext);
@@ -23,6 +23,11 @@ const View = forwardRef<Host, HostProps>(function View(props, ref) {
     style: [styles.view$raw, isInText && styles.inText, props.style],
     direction: ownDirection(props) ?? around.direction,
   });
+}
+
+/** The browser's `View`: as much work as the properties that it has. */
+const View = forwardRef<Host, HostProps>(function View(props, ref) {
+  return useView(props, ref);
 });
 
 const styles = StyleSheet.create({

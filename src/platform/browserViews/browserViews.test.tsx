@@ -1,10 +1,11 @@
 import type { ComponentType, ReactNode } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
-import { StyleSheet, Text, View } from 'react-native';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 
 type Component = ComponentType<Record<string, unknown>>;
 type Views = {
+  Pressable: Component;
   View: Component;
   Text: Component;
   create: (style: object) => object;
@@ -12,6 +13,7 @@ type Views = {
 
 // In tests they are those of the package itself.
 const theirs = {
+  Pressable,
   View,
   Text,
   create: (style: object) => StyleSheet.create({ style }).style,
@@ -23,6 +25,7 @@ beforeAll(async () => {
   vi.stubGlobal('ResizeObserver', class {});
   const sheet = (await import('./StyleSheet.web')).default;
   ours = {
+    Pressable: (await import('./Pressable.web')).default as Component,
     View: (await import('./View.web')).default as Component,
     Text: (await import('./Text.web')).default as Component,
     create: (style) => sheet.create({ style: style as never }).style,
@@ -65,6 +68,30 @@ const cases: Record<string, (views: Views) => ReactNode> = {
       <View focusable role="tab" nativeID="b" dataSet={{ aB: 1, c: null }} />
       <View focusable={false} role="button" tabIndex={3} />
       <View role="switch" elevation={3} hitSlop={4} inert />
+    </>
+  ),
+  'what can be pressed': ({ Pressable, View, create }) => (
+    <>
+      <Pressable
+        role="button"
+        aria-label="a"
+        hitSlop={4}
+        delayLongPress={280}
+        onPress={press}
+        onLongPress={press}
+        style={[create({ height: 3 }), { width: 5 }]}
+      >
+        <View />
+      </Pressable>
+      <Pressable disabled role="button" testID="b" tabIndex={-1} />
+      <Pressable
+        role="article"
+        style={({ pressed }: { pressed: boolean }) => ({
+          opacity: pressed ? 0.5 : 0.9,
+        })}
+      >
+        {({ pressed }: { pressed: boolean }) => (pressed ? <View /> : null)}
+      </Pressable>
     </>
   ),
   links: ({ View, Text }) => (

@@ -67,7 +67,7 @@ function typeFor(props: HostProps, usual: ElementType): ElementType {
   return (type as ElementType) ?? (props.href == null ? usual : 'a');
 }
 
-const isAnswering = (props: Properties): boolean =>
+const answersTouches = (props: Properties): boolean =>
   Boolean(
     props.onStartShouldSetResponder ||
     props.onStartShouldSetResponderCapture ||
@@ -81,9 +81,14 @@ const isAnswering = (props: Properties): boolean =>
 
 type ListenerProps = { host: RefObject<Host | null>; props: HostProps };
 
-/** What only few views need, which would cost the others time. */
-function Listener({ host, props }: ListenerProps) {
+// What only few views need, which would cost the others time.
+
+function LayoutListener({ host, props }: ListenerProps) {
   useElementLayout(host, props.onLayout);
+  return null;
+}
+
+function TouchListener({ host, props }: ListenerProps) {
   useResponderEvents(host, props);
   return null;
 }
@@ -110,7 +115,8 @@ export function useElement(
   look: Look,
   more?: Properties,
 ) {
-  const isListening = Boolean(props.onLayout) || isAnswering(props);
+  const isAnswering = answersTouches(props);
+  const isListening = Boolean(props.onLayout) || isAnswering;
   const { host, setHost } = useHost(isListening, forwardedRef);
   const type = typeFor(props, usualType);
   const element = elementProps(type, props, look, known);
@@ -131,7 +137,8 @@ export function useElement(
   return (
     <>
       {drawn}
-      <Listener host={host} props={props} />
+      {props.onLayout && <LayoutListener host={host} props={props} />}
+      {isAnswering && <TouchListener host={host} props={props} />}
     </>
   );
 }

@@ -43,6 +43,22 @@ declare module 'react-native-web/dist/exports/StyleSheet/validate' {
   export function validate(style: object): void;
 }
 
+declare module 'react-native-web/dist/modules/usePressEvents/PressResponder' {
+  import type { KeyboardEvent, MouseEvent } from 'react';
+  /** Follows a finger, a mouse or a key until it has pressed or held. */
+  export default class PressResponder {
+    constructor(config: object);
+    configure(config: object): void;
+    reset(): void;
+    getEventHandlers(): {
+      [onResponder: string]: unknown;
+      onClick: (event: MouseEvent) => void;
+      onContextMenu: (event: MouseEvent) => void;
+      onKeyDown: (event: KeyboardEvent) => void;
+    };
+  }
+}
+
 declare module 'react-native-web/dist/modules/useResponderEvents/ResponderSystem' {
   export type ResponderConfig = Record<string, unknown>;
   export function attachListeners(): void;
