@@ -13,11 +13,7 @@ export const WIDEST = 560;
 export const lineHeightOf = (scale: number): number =>
   Math.round(LINE_HEIGHT * scale);
 
-/** A part of a text begins on the side of its own language. */
-export const partStyle = (
-  { isRtl }: Pick<TextPart, 'isRtl'>,
-  scale: number,
-): TextStyle => ({
+const makePartStyle = (isRtl: boolean, scale: number): TextStyle => ({
   maxWidth: WIDEST,
   fontSize: Math.round(typography.sizeMd * scale),
   lineHeight: lineHeightOf(scale),
@@ -25,6 +21,22 @@ export const partStyle = (
   // For browsers, which take a flag or Arabic digits for English.
   writingDirection: isRtl ? 'rtl' : 'ltr',
 });
+
+/** All texts share a few: most are of one size and language. */
+const partStyles = new Map<string, TextStyle>();
+
+/** A part of a text begins on the side of its own language. */
+export function partStyle(
+  { isRtl }: Pick<TextPart, 'isRtl'>,
+  scale: number,
+): TextStyle {
+  const key = `${isRtl} ${scale}`;
+  const known = partStyles.get(key);
+  if (known) return known;
+  const { made } = StyleSheet.create({ made: makePartStyle(isRtl, scale) });
+  partStyles.set(key, made);
+  return made;
+}
 
 export const markStyle = (mark: Mark, scale: number): StyleProp<TextStyle> => [
   styles[mark],

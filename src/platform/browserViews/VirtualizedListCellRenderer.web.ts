@@ -1,3 +1,4 @@
+import type { ReactElement, ReactNode } from 'react';
 import TheirCell, {
   type CellProps,
   type CellState,
@@ -24,5 +25,14 @@ export default class Cell extends TheirCell {
         (name) => name !== ALIKE && props[name] !== this.props[name],
       )
     );
+  }
+
+  /**
+   * Without what tells the cell's key to lists in it that scroll the same way: there
+   * are none.
+   */
+  render(): ReactNode {
+    const withKey = super.render() as ReactElement<{ children: ReactNode }>;
+    return withKey.props.children;
   }
 }

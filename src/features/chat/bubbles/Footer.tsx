@@ -15,6 +15,7 @@ import { MessageTicks } from './MessageTicks';
 import type { BubbleColors } from './useBubbleColors';
 
 const MARK = 15;
+const ON_PICTURE = '#FFFFFF';
 
 type Props = {
   message: Message;
@@ -38,7 +39,23 @@ export function Footer({
   over,
   style,
 }: Props) {
-  const quiet = over === 'picture' ? '#FFFFFF' : colors.quiet;
+  const isOnPicture = over === 'picture';
+  const hasMark = isOwnMessage && !message.imported;
+  // Most messages of others: one element less in each.
+  if (over && !isOnPicture && !hasMark && !message.starred)
+    return (
+      <Text
+        style={[
+          cornerFor(over),
+          style,
+          styles.text,
+          styles.alone,
+          colors.styles.quiet,
+        ]}
+      >
+        {text}
+      </Text>
+    );
   return (
     <View style={[over ? cornerFor(over) : styles.row, style]}>
       {message.starred && (
@@ -49,11 +66,19 @@ export function Footer({
           style={styles.star}
         />
       )}
-      <Text style={[styles.text, { color: quiet }]}>{text}</Text>
-      {isOwnMessage && !message.imported && (
+      <Text
+        style={[
+          styles.text,
+          isOnPicture ? styles.textOnPicture : colors.styles.quiet,
+        ]}
+      >
+        {text}
+      </Text>
+      {hasMark && (
         <DeliveryMark
           status={message.syncStatus}
-          colors={{ ...colors, quiet }}
+          quiet={isOnPicture ? ON_PICTURE : colors.quiet}
+          danger={colors.danger}
         />
       )}
     </View>
@@ -68,19 +93,21 @@ const cornerFor = (over: 'picture' | 'rtl' | 'ltr'): ViewStyle => {
     : styles.atStart;
 };
 
-type MarkProps = { status: Message['syncStatus']; colors: BubbleColors };
+type MarkProps = Pick<BubbleColors, 'quiet' | 'danger'> & {
+  status: Message['syncStatus'];
+};
 
-function DeliveryMark({ status, colors }: MarkProps) {
+function DeliveryMark({ status, quiet, danger }: MarkProps) {
   const theme = useTheme();
   switch (status) {
     case 'sending':
-      return <Icon name="time-outline" size={MARK} color={colors.quiet} />;
+      return <Icon name="time-outline" size={MARK} color={quiet} />;
     case 'failed':
-      return <Icon name="alert-circle" size={MARK} color={colors.danger} />;
+      return <Icon name="alert-circle" size={MARK} color={danger} />;
     case 'sent':
-      return <MessageTicks double={false} color={colors.quiet} size={MARK} />;
+      return <MessageTicks double={false} color={quiet} size={MARK} />;
     case 'delivered':
-      return <MessageTicks double color={colors.quiet} size={MARK} />;
+      return <MessageTicks double color={quiet} size={MARK} />;
     case 'read':
       return <MessageTicks double color={theme.readTick} size={MARK} />;
   }
@@ -105,5 +132,7 @@ const styles = StyleSheet.create({
   },
   // Digits stand a little high in their line.
   text: { top: 1, fontSize: 11, lineHeight: 15 },
+  alone: { top: 'auto', marginBottom: -1 },
+  textOnPicture: { color: ON_PICTURE },
   star: { marginEnd: 1 },
 });

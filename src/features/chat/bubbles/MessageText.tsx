@@ -64,22 +64,22 @@ export function MessageText({
   const scale = useChatTextScale();
   const lineHeight = lineHeightOf(scale);
   const parts = useMemo(() => splitByDirection(text), [text]);
+  const drawSegment = (segment: RichTextSegment, place: number) =>
+    segment.kind === 'text' && !segment.mark ? (
+      shownText(segment.text)
+    ) : (
+      <Segment
+        key={place}
+        segment={segment}
+        colors={colors}
+        scale={scale}
+        onLongPress={onLongPress}
+        onPressMention={onPressMention}
+      />
+    );
   const draw = (part: TextPart, place: number) => (
-    <Text key={place} style={{ ...partStyle(part, scale), color: colors.text }}>
-      {parseRichText(drawnText(part)).map((segment, index) =>
-        segment.kind === 'text' && !segment.mark ? (
-          shownText(segment.text)
-        ) : (
-          <Segment
-            key={index}
-            segment={segment}
-            colors={colors}
-            scale={scale}
-            onLongPress={onLongPress}
-            onPressMention={onPressMention}
-          />
-        ),
-      )}
+    <Text key={place} style={[partStyle(part, scale), colors.styles.text]}>
+      {parseRichText(drawnText(part)).map(drawSegment)}
       {place === parts.length - 1 && children}
     </Text>
   );

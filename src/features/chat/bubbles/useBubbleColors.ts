@@ -1,7 +1,9 @@
+import { StyleSheet } from 'react-native';
+
 import { useTheme } from '../../../theme/ThemeProvider';
 import { darkTheme, mixHex, type Theme, tint } from '../../../theme/themes';
 
-export type BubbleColors = {
+type Colors = {
   ground: string;
   /** Keeps a bubble apart from a wallpaper of its own colour. */
   edge: string;
@@ -17,13 +19,7 @@ export type BubbleColors = {
 
 const EDGE = 0.14;
 
-export const useBubbleColors = (isOwnMessage: boolean): BubbleColors =>
-  bubbleColors(useTheme(), isOwnMessage);
-
-export const bubbleColors = (
-  theme: Theme,
-  isOwnMessage: boolean,
-): BubbleColors =>
+const colorsIn = (theme: Theme, isOwnMessage: boolean): Colors =>
   isOwnMessage
     ? {
         ground: theme.bubbleOutgoing,
@@ -46,3 +42,35 @@ export const bubbleColors = (
         warning: theme.warning,
         danger: theme.danger,
       };
+
+const stylesFor = ({ ground, edge, text, quiet }: Colors) =>
+  StyleSheet.create({
+    ground: { backgroundColor: ground, borderColor: edge },
+    text: { color: text },
+    quiet: { color: quiet },
+  });
+
+/** `styles`: what every bubble has of them. */
+export type BubbleColors = Colors & { styles: ReturnType<typeof stylesFor> };
+
+type ByTheme = WeakMap<Theme, BubbleColors>;
+// Made once for a theme: a chat draws dozens of bubbles at once.
+const own: ByTheme = new WeakMap();
+const others: ByTheme = new WeakMap();
+
+export function bubbleColors(
+  theme: Theme,
+  isOwnMessage: boolean,
+): BubbleColors {
+  const byTheme = isOwnMessage ? own : others;
+  let colors = byTheme.get(theme);
+  if (!colors) {
+    const plain = colorsIn(theme, isOwnMessage);
+    colors = { ...plain, styles: stylesFor(plain) };
+    byTheme.set(theme, colors);
+  }
+  return colors;
+}
+
+export const useBubbleColors = (isOwnMessage: boolean): BubbleColors =>
+  bubbleColors(useTheme(), isOwnMessage);

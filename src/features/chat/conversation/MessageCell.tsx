@@ -1,10 +1,11 @@
 import { isValidElement, memo, useRef, type ComponentProps } from 'react';
-import { type LayoutChangeEvent, View } from 'react-native';
+import { type LayoutChangeEvent, StyleSheet, View } from 'react-native';
 import { shallow } from 'zustand/shallow';
 
 import { useReadingPlace } from '../../../components/useReadingPlace';
-import { useStableCallback } from '../../../components/useStableCallback';
 import { isWaiting } from '../../../sync/messageOrder';
+import { tint } from '../../../theme/themes';
+import { useTheme } from '../../../theme/ThemeProvider';
 import type { MessageRow } from './MessageRow';
 import { noteHeight } from './rowHeights';
 
@@ -34,9 +35,9 @@ const placeOf = (message: RowProps['message']): number =>
  * adds. Here only those are where something of their own changed.
  */
 export const MessageCell = memo(
-  function MessageCell({ onLayout, ...props }: Props) {
+  function MessageCell({ onLayout, style, ...props }: Props) {
     const row = rowProps(props);
-    const noteLayout = useStableCallback((event: LayoutChangeEvent) => {
+    const noteLayout = (event: LayoutChangeEvent) => {
       // The line above the first unread one is gone when the chat opens again.
       if (row && !row.startsUnread)
         noteHeight(
@@ -44,10 +45,29 @@ export const MessageCell = memo(
           event.nativeEvent.layout.height,
         );
       onLayout?.(event);
-    });
-    const view = useRef<View>(null);
+    };
+    const theme = useTheme();
+    const own = useRef<View>(null);
+    const view = row?.foundRef ?? own;
     useReadingPlace(view, row ? placeOf(row.message) : 0);
-    return <View {...props} ref={view} onLayout={noteLayout} />;
+    return (
+      <View
+        {...props}
+        ref={view}
+        testID="message"
+        onLayout={noteLayout}
+        style={[
+          style,
+          styles.row,
+          row?.foundRef && { backgroundColor: tint(theme.brand, 0.14) },
+        ]}
+      />
+    );
   },
   (before, now) => shallow(rowProps(before), rowProps(now)),
 );
+
+const styles = StyleSheet.create({
+  // The list would turn it round for a line between its rows.
+  row: { flexDirection: 'column' },
+});

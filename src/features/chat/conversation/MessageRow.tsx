@@ -3,7 +3,6 @@ import { StyleSheet, Text, View } from 'react-native';
 
 import type { Message } from '../../../database/records';
 import { useTranslation } from '../../../i18n';
-import { tint } from '../../../theme/themes';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { radius, shadows, spacing } from '../../../theme/tokens';
 import { type BubbleProps, MessageBubble } from '../message/MessageBubble';
@@ -32,25 +31,21 @@ export type RowActions = Pick<
 const canBeAnswered = ({ messageType, deletedAt, imported }: Message) =>
   messageType !== 'system' && deletedAt === null && !imported;
 
+/** A message and what stands above it, in the view of its cell. */
 export function MessageRow({
   dayLabel,
   startsUnread,
-  foundRef,
+  foundRef: _,
   onReply,
   ...bubble
 }: Props) {
-  const theme = useTheme();
   const canAnswer = bubble.canWrite && canBeAnswered(bubble.message);
   return (
-    <View
-      ref={foundRef}
-      testID="message"
-      style={foundRef && { backgroundColor: tint(theme.brand, 0.14) }}
-    >
+    <>
       {dayLabel !== null && <DayLabel label={dayLabel} />}
       {startsUnread && <UnreadLine />}
       <MessageBubble {...bubble} onDrawAway={canAnswer ? onReply : undefined} />
-    </View>
+    </>
   );
 }
 

@@ -205,7 +205,7 @@ function WrittenMessage({
         onPress={retry}
         style={({ pressed }) => [
           styles.bubble,
-          { backgroundColor: colors.ground, borderColor: colors.edge },
+          colors.styles.ground,
           !joinsNewer && (isOwnMessage ? styles.ownTail : styles.incomingTail),
           message.starred && [styles.starred, { borderColor: colors.warning }],
           hasReactions && styles.overReactions,
@@ -239,13 +239,14 @@ function WrittenMessage({
           onRetry={retry}
           onLongPress={openActions}
         >
-          {isInContent && footerView}
-          {place === 'overText' && (
-            <Text style={styles.footerRoom}>
-              {MAY_BREAK +
-                footerRoom(footer, isOwnMessage && !message.imported)}
-            </Text>
-          )}
+          {isInContent
+            ? footerView
+            : place === 'overText' && (
+                <Text style={styles.footerRoom}>
+                  {MAY_BREAK +
+                    footerRoom(footer, isOwnMessage && !message.imported)}
+                </Text>
+              )}
         </MessageContent>
         {!isInContent && footerView}
       </Pressable>

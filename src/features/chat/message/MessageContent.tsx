@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
@@ -76,7 +76,6 @@ export function MessageContent({
   onLongPress,
   children,
 }: ContentProps) {
-  const scale = useChatTextScale();
   // Names of another application lead nowhere here.
   const pressMention = message.imported
     ? undefined
@@ -208,12 +207,7 @@ export function MessageContent({
           {content.topic !== null && (
             <Topic name={content.topic} colors={colors} />
           )}
-          <AnimatedEmojiLine
-            emoji={content.emoji}
-            scale={scale * emojiScale(content.emoji.length)}
-          >
-            {children}
-          </AnimatedEmojiLine>
+          <EmojiLine emoji={content.emoji}>{children}</EmojiLine>
         </>
       );
     case 'text':
@@ -257,6 +251,19 @@ export function MessageContent({
 function emojiScale(count: number): number {
   if (count === 1) return 2.6;
   return count <= 3 ? 2 : 1.4;
+}
+
+type EmojiProps = Pick<ComponentProps<typeof AnimatedEmojiLine>, 'emoji'> & {
+  children: ReactNode;
+};
+
+function EmojiLine({ emoji, children }: EmojiProps) {
+  const scale = useChatTextScale() * emojiScale(emoji.length);
+  return (
+    <AnimatedEmojiLine emoji={emoji} scale={scale}>
+      {children}
+    </AnimatedEmojiLine>
+  );
 }
 
 type NoticeProps = { icon: IconName; text: string; color: string };

@@ -124,11 +124,9 @@ export function Swipeable({ isOwnMessage, onReply, style, children }: Props) {
   const [isSwiped, setIsSwiped] = useState(false);
   return (
     <SwipedView
-      // Only looks on: the finger belongs to what it touches.
-      onStartShouldSetResponderCapture={() => {
+      onTouched={() => {
         const towards = isOwnMessage === layoutDirection.isRtl() ? 1 : -1;
         if (onReply) swipe?.touch({ towards, onReply, setIsSwiped });
-        return false;
       }}
       style={style}
       swipe={isSwiped ? swipe : null}

@@ -11,11 +11,25 @@ export type Swipe = {
 };
 
 export type SwipedViewProps = ViewProps & {
+  /** A finger comes down on it, which belongs to what it touches. */
+  onTouched: () => void;
   /** Only while a finger draws this one away. */
   swipe: Swipe | null;
 };
 
 /** Follows the finger that draws it away. */
-export const SwipedView = ({ swipe, style, ...props }: SwipedViewProps) => (
-  <Animated.View {...props} style={[style, swipe?.moved]} />
+export const SwipedView = ({
+  onTouched,
+  swipe,
+  style,
+  ...props
+}: SwipedViewProps) => (
+  <Animated.View
+    {...props}
+    onStartShouldSetResponderCapture={() => {
+      onTouched();
+      return false;
+    }}
+    style={[style, swipe?.moved]}
+  />
 );

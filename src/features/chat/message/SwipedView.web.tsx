@@ -5,11 +5,19 @@ import { type SharedValue, useAnimatedReaction } from 'react-native-reanimated';
 import { useStableCallback } from '../../../components/useStableCallback';
 import type { SwipedViewProps } from './SwipedView';
 
-/** An animated view for each row would make a chat open noticeably later. */
-export function SwipedView({ swipe, children, ...props }: SwipedViewProps) {
+/**
+ * An animated view for each row would make a chat open noticeably later, and so would
+ * one that could answer touches.
+ */
+export function SwipedView({
+  onTouched,
+  swipe,
+  children,
+  ...props
+}: SwipedViewProps) {
   const view = useRef<View>(null);
   return (
-    <View ref={view} {...props}>
+    <View ref={view} onPointerDown={onTouched} {...props}>
       {swipe && <Movement view={view} shift={swipe.shift} />}
       {children}
     </View>
