@@ -1,4 +1,4 @@
-import { useEffect, type ReactNode } from 'react';
+import { useEffect, useState, type ReactNode } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { Gesture, GestureDetector } from 'react-native-gesture-handler';
 import Animated, {
@@ -40,8 +40,17 @@ type Props = InTurn & {
 const FAR = 90;
 const FAST = 700;
 
-/** Rises from the bottom over any screen. */
-export function Sheet({
+/**
+ * Rises from the bottom over any screen. Until then it costs nothing: an open chat
+ * holds a dozen, and most are never opened.
+ */
+export function Sheet(props: Props) {
+  const [wasVisible, setWasVisible] = useState(props.visible);
+  if (props.visible && !wasVisible) setWasVisible(true);
+  return wasVisible || props.onGone ? <OpenedSheet {...props} /> : null;
+}
+
+function OpenedSheet({
   visible,
   label,
   onClose,

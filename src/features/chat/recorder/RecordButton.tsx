@@ -1,5 +1,5 @@
 import { memo, useEffect, useEffectEvent } from 'react';
-import { StyleSheet } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import {
   Gesture,
   GestureDetector,
@@ -164,7 +164,7 @@ export const RecordButton = memo(function RecordButton({
   }));
   return (
     <GestureDetector gesture={hold}>
-      <Animated.View
+      <View
         {...keepsFocus}
         {...pressedByReader(recordHandsFree)}
         accessible
@@ -178,7 +178,7 @@ export const RecordButton = memo(function RecordButton({
         <Animated.View style={[styles.button, look]}>
           <Icon name="mic" size={24} color="#FFFFFF" />
         </Animated.View>
-      </Animated.View>
+      </View>
     </GestureDetector>
   );
 });
