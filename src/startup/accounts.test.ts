@@ -108,6 +108,8 @@ test(
     await vi.waitFor(() => expect(first.userIdsOnThisPhone()).toEqual([amal]));
     await first.claimAccountIfFresh();
     await first.beginAddingAccount();
+    // Else it would hear of the next sign-in, and end the one that it shares.
+    phone.end();
 
     let isBack = false;
     for (let step = 1; !isBack; step += 1) {
