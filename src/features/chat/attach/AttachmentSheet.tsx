@@ -47,7 +47,7 @@ const LEAST_DROP = 40;
 
 /**
  * Stands where the keyboard was, and can be pulled up to a gallery as high as
- * the chat. What it lies in is there before, and rises together with the field.
+ * the chat. What it lies in is always there, and rises together with the field.
  */
 export function AttachmentSheet({ isOpen, expandedTop, ...props }: Props) {
   const isSeen = useIsSeen('attachments', isOpen);

@@ -9,26 +9,18 @@ import { useTheme } from '../../../theme/ThemeProvider';
 import { spacing } from '../../../theme/tokens';
 import { useKeyboardPanelHeight } from '../emoji/keyboardPanel';
 import { useIsSeen, useLift } from '../lift/useChatLift';
-import { OnceOpened } from '../openChat/OnceOpened';
 import { usePanelRoom, useRising } from '../lift/usePanelRoom';
 import { MessagePicker } from './MessagePicker';
 
 type Props = ComponentProps<typeof MessagePicker> & { isOpen: boolean };
 
 /** The room under the field, and the emoji in it while they are wanted. */
-export const EmojiPanel = (props: Props) => (
-  <View style={{ height: usePanelRoom() }}>
-    <OnceOpened>
-      <RisingPanel {...props} />
-    </OnceOpened>
-  </View>
-);
-
-function RisingPanel({ isOpen, ...picker }: Props) {
+export function EmojiPanel({ isOpen, ...picker }: Props) {
   const theme = useTheme();
   const isMotionReduced = useReducedMotion();
   const panelHeight = useKeyboardPanelHeight();
   const belowField = useSafeAreaInsets().bottom + spacing.md;
+  const height = usePanelRoom();
   const rising = useRising(belowField);
   const { aboveKeyboard, state } = useLift();
   const isSeen = useIsSeen('emoji', isOpen);
@@ -38,7 +30,7 @@ function RisingPanel({ isOpen, ...picker }: Props) {
     [isSeen, aboveKeyboard],
   );
   return (
-    <Animated.View style={[styles.room, rising]}>
+    <Animated.View style={[{ height }, rising]}>
       {isSeen && (
         <View
           style={[
@@ -69,6 +61,5 @@ function RisingPanel({ isOpen, ...picker }: Props) {
 }
 
 const styles = StyleSheet.create({
-  room: { flex: 1 },
   panel: { flex: 1, marginTop: spacing.xs },
 });

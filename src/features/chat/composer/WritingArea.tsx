@@ -10,7 +10,6 @@ import { useAttaching } from '../attach/useAttaching';
 import { useSharedContent } from '../attach/useSharedContent';
 import { Raised } from '../lift/Raised';
 import { usePanelRoom } from '../lift/usePanelRoom';
-import { OnceOpened } from '../openChat/OnceOpened';
 import type { OpenChat } from '../openChat/openChat';
 import type { NameOf } from '../openChat/useChatDetails';
 import { Coverable } from '../recorder/Coverable';
@@ -124,15 +123,13 @@ export const WritingArea = memo(function WritingArea({
           wordsRef={words}
         />
       </Raised>
-      <OnceOpened>
-        <AttachmentSheet
-          isOpen={attaching.isOpen}
-          expandedTop={headerBottom.current}
-          onClose={() => attaching.setIsOpen(false)}
-          onSelect={attaching.select}
-          onPick={attaching.pick}
-        />
-      </OnceOpened>
+      <AttachmentSheet
+        isOpen={attaching.isOpen}
+        expandedTop={headerBottom.current}
+        onClose={() => attaching.setIsOpen(false)}
+        onSelect={attaching.select}
+        onPick={attaching.pick}
+      />
       <ScheduleMessageSheet {...scheduling.sheet} />
       {attaching.picked && (
         <PickedPreview
