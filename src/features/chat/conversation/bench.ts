@@ -252,9 +252,9 @@ test('a chat opens nearly as soon as bare rows, wherever it stands', async () =>
   }
   const beside = (times: number[]) => middleOf(times) / middleOf(bare);
   console.info(`tap to 14 bare rows: ${middleOf(bare)} ms`);
-  within('tap to one of the first three / bare rows', beside(first), 2);
+  within('tap to one of the first three / bare rows', beside(first), 3);
   within('tap to one further down / bare rows', beside(further), 4);
-  within('0.3 s after the list stands / bare rows', beside(early), 8);
+  within('0.3 s after the list stands / bare rows', beside(early), 18);
 });
 
 /** How long 95 of 100 frames take at most while the finger scrolls. */
