@@ -45,7 +45,7 @@ function browserFor({
   const browser =
     browsers.get(key) ??
     chromium.launch({
-      executablePath: process.env.BROWSER_PATH ?? '/usr/bin/chromium',
+      executablePath: process.env.BROWSER_PATH,
       args: [
         '--disable-background-networking',
         `--disable-features=${SWITCHED_OFF.join()}`,

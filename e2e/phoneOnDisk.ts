@@ -23,7 +23,7 @@ afterAll(async () => {
 export async function openPhoneOnDisk(address: string): Promise<Page> {
   const folder = mkdtempSync(join(tmpdir(), 'wendral-'));
   const phone = await chromium.launchPersistentContext(folder, {
-    executablePath: process.env.BROWSER_PATH ?? '/usr/bin/chromium',
+    executablePath: process.env.BROWSER_PATH,
     viewport: SMALL_PHONE,
     locale: 'en-GB',
     hasTouch: true,

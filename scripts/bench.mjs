@@ -10,6 +10,6 @@ try {
     { show: true, env: { BROWSER_PATH: await findBrowser() } },
   );
 } catch (error) {
-  console.error(error.message.split('\n').at(-1));
+  console.error(error.message);
   process.exit(1);
 }

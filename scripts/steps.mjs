@@ -38,7 +38,7 @@ export async function step(name, job) {
   }
 }
 
-/** Runs a program and answers what it printed; fails with that when it fails. */
+/** Runs a program and answers what it printed; fails with that, unless it is shown. */
 export function run(
   command,
   args,
@@ -61,7 +61,8 @@ export function run(
     );
     child.on('close', (code) => {
       if (code === 0) resolve(output);
-      else reject(new StepError(`${output.trim()}\n${advice}`.trim()));
+      else
+        reject(new StepError(`${show ? '' : output.trim()}\n${advice}`.trim()));
     });
   });
 }
