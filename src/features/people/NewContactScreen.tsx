@@ -10,13 +10,13 @@ import { PhoneNumberField } from '../../components/phoneNumber/PhoneNumberField'
 import {
   dialCodeOf,
   formatPhone,
+  toE164,
 } from '../../components/phoneNumber/phoneNumbers';
 import { Screen } from '../../components/Screen';
 import { useGoBack } from '../../components/useGoBack';
 import { t, useTranslation } from '../../i18n';
 import { inviteBySms } from '../../services/invite';
 import { signedInPhone } from '../../services/signedInUser';
-import { toE164 } from '../../services/signInRules';
 import { showAlert } from '../../store/dialogs';
 import { showToast } from '../../store/toasts';
 import { useTheme } from '../../theme/ThemeProvider';
