@@ -41,7 +41,7 @@ function usePictureSize(uri: string): ImageSize | null {
   const [size, setSize] = useState<ImageSize | null>(null);
   useEffect(() => {
     let open = true;
-    imageEditor
+    void imageEditor
       .sizeAsync(uri)
       .catch(() => UNKNOWN_SIZE)
       .then((known) => open && setSize(known));

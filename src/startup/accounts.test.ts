@@ -384,7 +384,7 @@ test('a database that can’t be opened is tried again, not replaced', async () 
   errors.mockRestore();
   rmdirSync(file);
   renameSync(`${file}.away`, file);
-  next.retryPreparation();
+  void next.retryPreparation();
   await vi.waitFor(() => expect(next.preparedFor()).toBe(amal));
   expect(await next.read()).toEqual(['kept']);
 });

@@ -22,7 +22,8 @@ const relayFor = (hours: number, name = 'relay') => ({
 /** As after a start of the application. */
 async function serversAfter(...answered: typeof answers) {
   vi.resetModules();
-  answers.splice(0, Infinity, ...answered);
+  answers.length = 0;
+  answers.push(...answered);
   const { getIceServers } = await import('./iceServers');
   await getIceServers(50);
   const servers = await getIceServers(50);

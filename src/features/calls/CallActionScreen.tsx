@@ -32,7 +32,7 @@ export function CallActionScreen(props: Props) {
     const deed = roomId
       ? Promise.resolve(actOnRoom(pressed, roomId))
       : actOnCall(pressed, call);
-    deed
+    void deed
       .catch((error: unknown) => {
         console.warn('[CallAction] Failed:', error, conversationId);
         return false;

@@ -35,7 +35,7 @@ export function useListedChat(
   useEffect(() => {
     if (listed !== undefined) return;
     let isOpen = true;
-    Promise.all([
+    void Promise.all([
       getConversationPreviews(ownUserId, { id: conversationId }),
       prefetchChat(conversationId),
       useChatWallpaperStore.getState().load(),

@@ -40,7 +40,7 @@ export function MediaViewerScreen({ id }: { id: string }) {
 
   useEffect(() => {
     if (isRead) return;
-    readViewable(id)
+    void readViewable(id)
       .catch((error: unknown) => {
         console.warn('[MediaViewer] Could not read a file:', error);
         return null;
