@@ -29,7 +29,7 @@ test('signs a browser in that shows its code to a phone', async () => {
   expect(await collect()).not.toHaveProperty('session');
   expect(await approve(newClient())).toBe(401);
 
-  const answer = await approve();
+  expect(await approve()).toEqual({ ok: true });
   const { session = '' } = await collect();
   const opened = sodium.crypto_box_seal_open(
     sodium.from_base64(session),
@@ -43,10 +43,6 @@ test('signs a browser in that shows its code to a phone', async () => {
   );
   const { data: account } = await client.auth.refreshSession();
   expect(account.user?.id).toBe(amal.id);
-  // By it the phone knows the browser's device.
-  const { data } = await client.auth.getClaims();
-  const auth_session_id = data?.claims.session_id;
-  expect(answer).toEqual({ ok: true, auth_session_id });
   // It lets no other in, which would stay when it is removed.
   expect(await approve(client)).toBe(403);
   // Whoever comes second with the same code comes too late.

@@ -14,7 +14,6 @@ const CODE = /^[\w-]{32,64}$/;
 const PUBLIC_KEY = /^[\w-]{40,48}$/;
 
 type Link = { code: string; webPublicKey: string };
-type Opened = { auth_session_id: string; refresh_token: string };
 
 async function readLink(request: Request): Promise<Link> {
   const { code, webPublicKey } = (await request.json()) as Partial<Link>;
@@ -36,16 +35,17 @@ async function approve(request: Request) {
   if (await call<boolean>('is_linked_session', { session: sessionOf(request) }))
     throw new Refusal('Only your phone can let a browser in.', 403);
   const { code, webPublicKey } = await readLink(request);
-  const [opened] = await call<Opened[]>('open_web_session', {
+  const refresh_token = await call<string | null>('open_web_session', {
     link_code: code,
     web_key: webPublicKey,
     account,
   });
-  if (!opened)
+  if (!refresh_token)
     throw new Refusal('This code has run out. Show a new one in the browser.');
   // A client of its own: it becomes the account's by this.
-  const { auth_session_id, ...tokens } = opened;
-  const { data, error } = await newServiceClient().auth.refreshSession(tokens);
+  const { data, error } = await newServiceClient().auth.refreshSession({
+    refresh_token,
+  });
   if (error) throw error;
   await sodium.ready;
   // For the browser alone to read.
@@ -55,7 +55,7 @@ async function approve(request: Request) {
     'base64',
   );
   await call('keep_web_session', { link_code: code, session });
-  return { ok: true, auth_session_id };
+  return { ok: true };
 }
 
 /** The browser asks with its code until a phone has let it in. */
