@@ -50,7 +50,7 @@ export class Rest {
     });
     const answer = await this.run(caller, `/rpc/${name}`, wish, statement);
     if (procedure.returns === 'nothing') return respond(204, answer);
-    return respond(answer?.status ?? 200, answer);
+    return respond(200, answer);
   }
 
   private async run(

@@ -13,7 +13,10 @@ export type Person = {
   client: SupabaseClient;
 };
 
-export const newClient = (url = inject('backendUrl'), key = 'any') =>
+export const newClient = (
+  url = inject('backendUrl'),
+  key = inject('backendKey'),
+) =>
   createClient(url, key, {
     auth: { persistSession: false, autoRefreshToken: false },
     realtime: { transport: WebSocketClient as unknown as typeof WebSocket },
