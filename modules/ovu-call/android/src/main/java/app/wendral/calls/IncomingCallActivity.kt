@@ -54,7 +54,7 @@ class IncomingCallActivity : Activity() {
   private fun answer(call: Call) {
     AboveLock.expectCall(this)
     startActivity(CallLink.intent(this, call, CallLink.ANSWER))
-    PhoneCalls.stop(this)
+    PhoneCalls.settle(this, call)
     finish()
   }
 
