@@ -71,10 +71,13 @@ export async function sendReauthCode(): Promise<string> {
   return phone;
 }
 
+/** By a new sign-in, with which the phone takes over the account anew: computers are out. */
 async function confirmPassword(password: string, wrong: string): Promise<void> {
   const { email } = await signedInUser();
   if (!email) throw new AuthError('Not authenticated.');
-  const { error } = await supabase.auth.signInWithPassword({ email, password });
+  const { error } = await asFreshSignIn(() =>
+    supabase.auth.signInWithPassword({ email, password }),
+  );
   if (error) throw failure(error, wrong);
 }
 

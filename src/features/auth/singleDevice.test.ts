@@ -9,21 +9,23 @@ import {
 import { speak } from '../../../test/channels';
 import { ownServer } from '../../../test/ownServer';
 import { done, signUp } from '../../../test/people';
-import { codeTextedTo, signIn } from '../../../test/signIn';
+import { codeTextedTo } from '../../../test/signIn';
 
 const session = ({ app }: ChatPhone) => app.useAuthStore.getState().session;
 
-test('a removed computer is out at once, and a phone that has confirmed a code since is not', async () => {
+test('a removed computer is out at once, and a phone that has confirmed a code before is not', async () => {
   const devices = { with: () => import('../../crypto/deviceService') };
   const amal = await newChatPhone('amal', devices);
+  const first = session(amal);
+  const { number } = amal;
+  await amal.app.sendPhoneCode(number);
+  await amal.app.verifyPhoneCode(number, await codeTextedTo(number));
+  await expect.poll(() => session(amal)).not.toBe(first);
+  await amal.app.ensureDeviceRegistered();
   const computer = await newChatPhone('computer', {
     linkedTo: amal,
     ...devices,
   });
-  const first = session(amal);
-  await signIn(amal.app.supabase, amal.number);
-  await expect.poll(() => session(amal)).not.toBe(first);
-  await amal.app.ensureDeviceRegistered();
 
   await amal.app.revokeDevice(await computer.app.getCurrentDeviceId());
   await expect.poll(() => session(computer)).toBeNull();

@@ -5,9 +5,7 @@ import { Button } from '../../components/Button';
 import { Card } from '../../components/Card';
 import { FormError } from '../../components/FormError';
 import { LiveRegion } from '../../components/LiveRegion';
-import { claimAccountIfFresh } from '../../crypto/accountClaim';
 import { useTranslation } from '../../i18n';
-import { markFreshSignIn } from '../../services/freshSignIn';
 import { AuthError } from '../../services/signInRules';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typeStyles, typography } from '../../theme/tokens';
@@ -33,9 +31,6 @@ export function ChangePassword() {
     if (next !== repeated)
       throw new AuthError(t('accountScreen', 'passwordsDiffer'));
     await changePassword(current, next);
-    // Computers are out now. Claimed anew, the account knows them no longer.
-    markFreshSignIn();
-    claimAccountIfFresh().catch(() => undefined); // Due again at the next return.
     setPasswords(EMPTY);
     setIsChanged(true);
   }

@@ -32,7 +32,8 @@ async function file(request: Request) {
 /** A phone has read them, and lets the browser into its account. */
 async function approve(request: Request) {
   const account = await requireCaller(request);
-  if (await call<boolean>('is_linked_session', { session: sessionOf(request) }))
+  const session = sessionOf(request);
+  if (!(await call<boolean>('may_let_browser_in', { account, session })))
     throw new Refusal('Only your phone can let a browser in.', 403);
   const { code, webPublicKey } = await readLink(request);
   const refresh_token = await call<string | null>('open_web_session', {
@@ -49,12 +50,12 @@ async function approve(request: Request) {
   if (error) throw error;
   await sodium.ready;
   // For the browser alone to read.
-  const session = sodium.crypto_box_seal(
+  const sealed = sodium.crypto_box_seal(
     JSON.stringify(data.session),
     sodium.from_base64(webPublicKey),
     'base64',
   );
-  await call('keep_web_session', { link_code: code, session });
+  await call('keep_web_session', { link_code: code, session: sealed });
   return { ok: true };
 }
 
