@@ -16,3 +16,28 @@ test('whoever asks whom a new chat is with learns it, also while others ask', as
   expect(known?.peerUserId).toBe(omar.userId);
   await others;
 });
+
+test('the first key of a new chat goes to these two, whomever else the server lists', async () => {
+  const withId = { with: () => import('../crypto/deviceService') };
+  const amal = await newChatPhone('amal', withId);
+  const omar = await newChatPhone('omar', withId);
+  const stranger = await newChatPhone('stranger', withId);
+  const [own, peers, other] = await Promise.all(
+    [amal, omar, stranger].map(({ app }) => app.getCurrentDeviceId()),
+  );
+  const { data: listed } = await amal.app.supabase.rpc(
+    'get_device_identities',
+    { target_devices: [own, peers, other] },
+  );
+  const handed = new Set<string>();
+  amal.setFate((url, init) => {
+    if (url.includes('store_conversation_session_keys'))
+      for (const { device_id } of JSON.parse(String(init?.body)).keys)
+        handed.add(device_id);
+    return url.includes('list_conversation_member_devices')
+      ? Response.json(listed)
+      : 'arrives';
+  });
+  await amal.app.openDirectConversation(omar.userId);
+  expect(handed).toEqual(new Set([own, peers]));
+});

@@ -112,10 +112,11 @@ export async function openDirectConversation(
     }),
   );
   await fetchConversation(conversationId);
+  // First: by this the phone knows who may have the chat's key.
+  await rememberDirectPeer(conversationId, otherUserId);
   // Before anything is written in it.
   const state = await readEncryptionState(conversationId);
   if (state?.version === 0) await maybeEncryptNewConversation(conversationId);
-  await rememberDirectPeer(conversationId, otherUserId);
   if (identity)
     await cacheDirectConversationIdentity(
       conversationId,
