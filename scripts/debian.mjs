@@ -11,7 +11,14 @@ export const install = (name, packages) =>
     await run('apt-get', ['update']);
     await run(
       'apt-get',
-      ['install', '-y', '--no-install-recommends', ...packages],
+      [
+        'install',
+        '-y',
+        '--no-install-recommends',
+        // Another program may be installing something just now.
+        ...['-o', 'DPkg::Lock::Timeout=300'],
+        ...packages,
+      ],
       {
         env: { DEBIAN_FRONTEND: 'noninteractive' },
         advice: `Install these by hand: ${packages.join(' ')}`,
