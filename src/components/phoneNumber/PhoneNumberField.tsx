@@ -11,7 +11,7 @@ import {
   typeStyles,
   typography,
 } from '../../theme/tokens';
-import { digitsOf } from '../../utils/digits';
+import { asciiDigits, digitsOf } from '../../utils/digits';
 import { Icon } from '../Icon';
 import { LeftToRight } from '../LeftToRight';
 import { LiveRegion } from '../LiveRegion';
@@ -140,7 +140,8 @@ export function PhoneNumberField({
           testID={testID}
           aria-label={caption}
           value={number}
-          onChangeText={onNumberChange}
+          // Between groups of Arabic digits, blanks would put the last group first.
+          onChangeText={(text) => onNumberChange(asciiDigits(text))}
           placeholder={t('login', 'phonePlaceholder')}
           placeholderTextColor={theme.textTertiary}
           keyboardType="phone-pad"
