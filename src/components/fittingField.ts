@@ -6,5 +6,6 @@ import { textAlignOf } from '../messages/textDirection';
 export const fittingField = (text: string): object | false =>
   Platform.OS === 'web' && {
     fieldSizing: 'content',
+    '--hint-space': 'nowrap',
     textAlign: textAlignOf(text),
   };
