@@ -276,6 +276,7 @@ export function startPhone(
     runPeriodicTasks: () => tasks.during(told.runPeriodicTasks()),
     press: (...pressed: Parameters<typeof told.press>) =>
       tasks.during(told.press(...pressed)),
+    ringDue: told.ringDue,
     declineCall: (record: object) => tasks.during(told.declineCall(record)),
     share: shared.share,
     openScreens,

@@ -103,16 +103,20 @@ async function listOwn() {
   );
 }
 
+/** A task may fall due just as somebody opens the application. */
+const READING_MS = 10_000;
+
 /** Whoever opens the application sees by themselves what is new, and who calls. */
 export async function clearTray(): Promise<void> {
   const own = await listOwn();
+  const isRead = ({ date }: ShownNotification) =>
+    Date.now() - date > READING_MS;
   await takeFromTray(
     own.filter(
-      ({ record }) =>
+      ({ record, shown }) =>
         isOfMessage(record) ||
-        ['call', 'missed_call', 'task', LOST_PUSHES].includes(
-          record.kind ?? '',
-        ),
+        (record.kind === 'task' && isRead(shown)) ||
+        ['call', 'missed_call', LOST_PUSHES].includes(record.kind ?? ''),
     ),
   );
 }

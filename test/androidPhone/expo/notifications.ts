@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as sleep } from 'node:timers/promises';
 
+import { linkedSources } from '../androidSources';
 import type { Native } from '../runtime';
 import type { Answers } from './answers';
 
@@ -103,6 +104,10 @@ export function unlockAfter(
   }
 }
 
+/** Without this, whatever nobody in the script hears of is lost. */
+const [receiver = ''] = await linkedSources(/\bNotificationReceiver\.kt$/);
+const showsReminders = receiver.includes('fun onReceiveNotification(');
+
 /** How the packages for notifications and tasks behave, as their Kotlin says. */
 export function notifications(
   system: NotificationSystem,
@@ -119,7 +124,7 @@ export function notifications(
     const { identifier } = shown.request;
     if (tray.has(identifier) ? pace.isQuick() : tray.size >= MOST) return;
     pace.step();
-    tray.set(identifier, shown);
+    tray.set(identifier, { ...shown, date: Date.now() + system.aheadMs });
   }
 
   /** Hands it from one part of the system to the next, as each does. */
@@ -143,8 +148,9 @@ export function notifications(
   }
 
   function receive(shown: Shown): void {
-    if (!isInFront()) return show(shown);
-    const { identifier } = shown.request;
+    const { identifier, trigger } = shown.request;
+    const isReminder = trigger.type === 'date';
+    if (!isInFront() || (isReminder && showsReminders)) return show(shown);
     asked.set(identifier, shown);
     const event = { id: identifier, notification: shown };
     emit('ExpoNotificationsHandlerModule', 'onHandleNotification', event);
@@ -267,6 +273,14 @@ export function notifications(
       return runTasks(pushTasks, { data, notification: null, ttl: 3_600 });
     },
     runPeriodicTasks: () => runTasks(periodicTasks),
+    /** The time of some reminders has come. */
+    ringDue(): void {
+      for (const [identifier, shown] of alarms) {
+        if (!isOver(shown, system)) continue;
+        alarms.delete(identifier);
+        receive(shown);
+      }
+    },
     /** The application's own Kotlin rings, and says so in this form. */
     declineCall(record: object): Promise<unknown> {
       const content = { dataString: JSON.stringify(record) };
