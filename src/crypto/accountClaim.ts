@@ -5,6 +5,7 @@ import { supabase } from '../services/supabase';
 import { shared } from '../utils/shared';
 import { getCurrentDeviceId } from './deviceService';
 import { requireFreshKeys } from './keyCutoff';
+import { noteAllOut } from './linkedDevices';
 
 const once = shared<void>();
 const listeners = new Set<() => void>();
@@ -29,6 +30,7 @@ async function claim(): Promise<void> {
   );
   if (error) throw new Error(error.message, { cause: error });
   requireStill(userId);
+  await noteAllOut();
   // Chats of somebody who had no other device have no key to replace.
   if (typeof othersOutSince === 'string')
     await requireFreshKeys(new Date(othersOutSince));

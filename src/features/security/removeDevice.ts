@@ -1,4 +1,5 @@
 import { revokeDevice } from '../../crypto/deviceService';
+import { noteRemoved } from '../../crypto/linkedDevices';
 import { SessionKeyService } from '../../crypto/SessionKeyService';
 import { checkStillActive } from '../auth/singleDevice';
 
@@ -8,6 +9,7 @@ export async function removeDevice(id: string): Promise<void> {
   // Also before: this phone may be closed until it hears that the device is gone.
   await requireFreshKeys();
   await revokeDevice(id);
+  await noteRemoved(id);
   await requireFreshKeys();
   rotateEncryptedChatsNow().catch((error: unknown) =>
     console.warn('[devices] Chats get new keys with their next texts:', error),
