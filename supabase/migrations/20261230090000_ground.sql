@@ -32,6 +32,13 @@ begin
   return auth.uid();
 end $$;
 
+-- The first so many of a list that a phone sends. Of one list within another, `list[:5]` would be
+-- all of it.
+create function private.first_of(list anyarray, most integer) returns anyarray
+language sql immutable strict set search_path = '' as $$
+  select array(select one from unnest(list) one limit most)
+$$;
+
 -- How many characters a value takes once it is written out. A number like 1e100000 is short
 -- until then: a request full of them would take all the server's memory, or that of the phones
 -- that hear of it. It counts as endless, as no phone knows numbers of more than 309 digits.

@@ -181,10 +181,12 @@ test('gives every username to one account', async () => {
   const taken = amal.username.toUpperCase();
   const free = `New.${omar.username}`;
   const ideas = [free, taken, '1234567', 'ab', '.dot', 'two..dots', 'é_name'];
-  const available = (candidates: string[]) =>
+  const available = (candidates: unknown[]) =>
     done(omar.client.rpc('available_usernames', { candidates }));
   expect(await available(ideas)).toEqual([free]);
-  expect(await available(Array(100).fill(free))).toHaveLength(20);
+  const many = Array(100).fill(free);
+  for (const candidates of [many, [many]])
+    expect(await available(candidates)).toHaveLength(20);
 
   const change = (new_username: string) =>
     refused(omar.client.rpc('change_username', { new_username }));
