@@ -27,6 +27,7 @@ declare class OvuCall extends NativeModule<{
     isVideo: boolean,
     invitationId: string,
   ): boolean;
+  waitToRing(): Promise<boolean>;
   cancelIncomingCallNotification(): void;
   isOwnLink(seal: string): boolean;
   setShowOverLockScreen(on: boolean): void;
@@ -79,6 +80,7 @@ export const callDevice: CallDevice = {
       call.isVideo,
       call.invitationId ?? '',
     ) ?? false,
+  waitToRingAsync: async () => module?.waitToRing() ?? false,
   cancelIncomingCallNotification: () =>
     module?.cancelIncomingCallNotification(),
   isOwnLink: (seal) => module?.isOwnLink(seal) ?? false,

@@ -46,6 +46,11 @@ export interface CallDevice {
   setOngoingCall(call: OngoingCall | null): void;
   /** True when the system shows it, and rings. */
   showIncomingCallNotification(call: RingingCall): boolean;
+  /**
+   * Before a group call is shown that rings by its notification alone: right after another
+   * one, the system would mute it. True when that took a moment. Texts stay silent then.
+   */
+  waitToRingAsync(): Promise<boolean>;
   cancelIncomingCallNotification(): void;
   /** Whether a link that bears this seal comes from one of the phone's own buttons. */
   isOwnLink(seal: string): boolean;

@@ -19,6 +19,7 @@ export const callDevice: CallDevice = {
   setAppForeground: () => undefined,
   setOngoingCall: () => undefined,
   showIncomingCallNotification: () => false,
+  waitToRingAsync: async () => false,
   cancelIncomingCallNotification: () => undefined,
   isOwnLink: () => false,
   addCallCancelListener: () => nothing,

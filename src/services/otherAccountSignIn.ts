@@ -77,8 +77,10 @@ export async function callFor(
   account: SlotAccount,
   procedure: string,
   args: object,
-): Promise<void> {
-  await askFor(account, `rpc/${procedure}`, args);
+): Promise<unknown> {
+  const answer = await askFor(account, `rpc/${procedure}`, args);
+  // Not every procedure has something to say.
+  return JSON.parse((await answer.text()) || 'null');
 }
 
 /** Whether the server shows the account any row of a table that fits. */

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { setAppVisibility } from '../../platform/appState.node';
+import { callDevice } from '../../platform/callDevice';
 import { notifications } from '../../platform/notifications.node';
 import { ringing } from '../../platform/ringtone.node';
 import { RealtimeManager } from '../../services/RealtimeManager';
@@ -47,6 +48,14 @@ const listening = vi.spyOn(RealtimeManager, 'subscribeToInboxEvent');
 /** What the server says. */
 const hear = (event: string, payload: object) =>
   listening.mock.calls.findLast(([name]) => name === event)![1]({ ...payload });
+const hearInvite = (room_id: string) =>
+  hear('room_invite', {
+    room_id,
+    call_type: 'video',
+    title: 'Family',
+    from_name: 'Amal',
+    conversation_id: null,
+  });
 
 let stop = () => undefined as void;
 const show = vi.fn();
@@ -81,13 +90,7 @@ test.each<[string, (roomId: string) => void]>([
   ],
 ])('an invitation rings once, until it %s', async (how, end) => {
   setAppVisibility('background');
-  hear('room_invite', {
-    room_id: how,
-    call_type: 'video',
-    title: 'Family',
-    from_name: 'Amal',
-    conversation_id: null,
-  });
+  hearInvite(how);
   await push('second');
   expect(useRoomStore.getState().invite?.roomId).toBe(how);
   expect([ringing.count, show.mock.calls.length]).toEqual([1, 1]);
@@ -143,6 +146,32 @@ test('a script without screens only tells of it, until the room is joined', asyn
   expect(await tray()).toEqual([told]);
   joinRoom('asleep');
   await vi.waitFor(async () => expect(await tray()).toEqual([]));
+});
+
+test('right after a text, a script without screens tells of it once that is heard, if it is still on', async () => {
+  stop();
+  setAppVisibility('background');
+  const muted = vi.spyOn(callDevice, 'waitToRingAsync');
+  async function trayAfter(roomId: string, meanwhile: () => void) {
+    muted.mockImplementationOnce(async () => {
+      expect(await tray()).toEqual([]);
+      meanwhile();
+      return true;
+    });
+    await push(roomId);
+    return tray();
+  }
+  expect(await trayAfter('given up', () => over.add('given up'))).toEqual([]);
+  const decline = () => {
+    stop = followRoomInvites();
+    hearInvite('declined');
+    dismissRoomInvite();
+  };
+  expect(await trayAfter('declined', decline)).toEqual([]);
+  expect(ringing.count).toBe(0);
+  stop();
+  expect(await trayAfter('still on', () => undefined)).toEqual([told]);
+  muted.mockRestore();
 });
 
 test('the server alone says who invites, and may ask again', () => {

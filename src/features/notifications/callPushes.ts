@@ -7,7 +7,6 @@ import {
   tellOfMissedCall,
 } from '../../calls/incomingNotification';
 import { startRinging, stopRinging } from '../../calls/ringTone';
-import { showRoomInvite } from '../../calls/rooms/inviteNotification';
 import { takeRoomInvite } from '../../calls/rooms/roomInvitations';
 import { initI18n } from '../../i18n';
 import type { RingingCall } from '../../platform/callDevice.types';
@@ -90,7 +89,7 @@ async function tellOfRoom(
   if (recipient.kind === 'other') {
     await initI18n();
     bumpAccountAlerts(recipient.account.slot);
-    showRoomInvite(invite, recipient.account);
+    takeRoomInvite(invite, recipient.account);
   } else if (
     recipient.kind === 'active' &&
     (await readyAccount().catch(signedInUserId)) !== null

@@ -1,6 +1,9 @@
+import { randomUUID } from 'node:crypto';
+
 import { expect, test, vi } from 'vitest';
 
 import { newChatPhone } from '../../../test/chatPhone';
+import { done } from '../../../test/people';
 import { newPhone } from '../../../test/phone';
 import { signIn } from '../../../test/signIn';
 
@@ -93,6 +96,17 @@ test('a message for another account of the phone is told under its name, once', 
     data: { kind: 'key_request', conversationId: chat, recipientId: worker },
   });
   expect(app.accountAlerts('')).toBe(2);
+
+  // A group call is told of while it is on.
+  const room = { target_conversation_id: null, target_call_type: 'audio' };
+  const { id: roomId } = await done(
+    sara.app.supabase.rpc('create_call_room', { ...room, room_title: '' }),
+  );
+  for (const id of [randomUUID(), roomId])
+    await app.receive({
+      data: { kind: 'group_call', roomId: id, recipientId: worker },
+    });
+  expect(app.posted.slice(2).map(({ data }) => data.roomId)).toEqual([roomId]);
 
   await app.secureStore.setItemAsync(
     app.LOCKED_CHATS_KEY,

@@ -85,6 +85,7 @@ const phoneForCalls = {
   startIncomingRing: yes,
   startRingback: yes,
   showIncomingCallNotification: yes,
+  waitToRing: yes,
   isOwnLink: yes,
   canUseFullScreenIntent: yes,
   openFullScreenIntentSettings: yes,

@@ -102,7 +102,7 @@ export const doors: Record<string, Door> = {
     },
   },
   callDevice: {
-    ask() {
+    async ask() {
       const call = {
         conversationId: 'chat',
         callerName: 'Omar',
@@ -122,6 +122,7 @@ export const doors: Record<string, Door> = {
       callDevice.stayLarge(false);
       return [
         callDevice.showIncomingCallNotification(call),
+        await callDevice.waitToRingAsync(),
         callDevice.isOwnLink('seal'),
         callDevice.setCallAudio(true, false),
         callDevice.isHeadsetConnected(),
@@ -138,7 +139,7 @@ export const doors: Record<string, Door> = {
       ];
     },
     answers: [
-      ...[true, true, true, false, true, true, true],
+      ...[true, true, true, true, false, true, true, true],
       ...[true, true, true, true, true, true, false],
     ],
   },

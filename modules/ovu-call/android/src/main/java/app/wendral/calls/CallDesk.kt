@@ -53,6 +53,12 @@ class CallDesk {
   var ringing: Call? = null
     private set
 
+  /**
+   * What rings without a turn here, by the time since the phone's start: a group call, or the
+   * application itself.
+   */
+  @Volatile var alsoRingsUntil = 0L
+
   /** Pushes may come late, twice and in any order. */
   private val over = LinkedHashSet<String>()
 
@@ -79,6 +85,10 @@ class CallDesk {
     call?.let { settle(it.invitationId) }
     return call
   }
+
+  /** Up to Android 10, the sound of another notification ends that of a call. */
+  fun silences(isCall: Boolean, now: Long): Boolean =
+    ringing != null || (!isCall && now < alsoRingsUntil)
 
   private fun invite(push: Map<String, String>, sentAt: Long, now: Long): Order {
     if (accounts.isEmpty() || isInFront || isInCall) return Order.HandOn
@@ -144,5 +154,11 @@ class CallDesk {
   companion object {
     const val LONGEST_MS = 60_000L
     private const val REMEMBERED = 100
+
+    /** So soon after another notification, the system shows a call but mutes it. */
+    private const val MUTED_MS = 1_100L
+
+    /** `shownAt`: the application's newest notification, or 0. */
+    fun mutedFor(shownAt: Long, now: Long): Long = (shownAt + MUTED_MS - now).coerceIn(0, MUTED_MS)
   }
 }

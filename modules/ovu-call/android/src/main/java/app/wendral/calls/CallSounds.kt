@@ -28,6 +28,7 @@ internal class CallSounds(private val context: Context) {
   @Synchronized
   fun ring(): Boolean {
     stop()
+    PhoneCalls.desk.alsoRingsUntil = Long.MAX_VALUE
     val mode = context.getSystemService(AudioManager::class.java).ringerMode
     if (mode != AudioManager.RINGER_MODE_SILENT) vibrate()
     if (mode != AudioManager.RINGER_MODE_NORMAL) return true
@@ -62,6 +63,7 @@ internal class CallSounds(private val context: Context) {
 
   @Synchronized
   fun stop() {
+    PhoneCalls.desk.alsoRingsUntil = 0
     vibrator.cancel()
     player?.release()
     player = null

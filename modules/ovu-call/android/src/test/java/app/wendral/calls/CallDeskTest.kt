@@ -77,10 +77,28 @@ private fun ringsAsLongWhereTheClockIsWrong() {
   expect(newDesk().hear(unreadable), Order.Miss(whose("1")))
 }
 
+private fun waitsOnlyRightAfterAnotherNotification() {
+  val inAnHour = NOON + 3_600_000 // Somebody has set the clock back since.
+  for ((shownAt, wait) in listOf(0L to 0L, NOON - 1_100 to 0L, NOON - 300 to 800L, inAnHour to 1_100L))
+    expect(CallDesk.mutedFor(shownAt, NOON), wait)
+}
+
+private fun letsNoTextSoundIntoTheRinging() = with(newDesk()) {
+  fun silent(now: Long) = listOf(silences(isCall = false, now), silences(isCall = true, now))
+  expect(silent(1), listOf(false, false))
+  alsoRingsUntil = 5
+  expect(silent(4), listOf(true, false))
+  expect(silent(5), listOf(false, false))
+  ring(whose("1"))
+  expect(silent(5), listOf(true, true))
+}
+
 fun main() {
   ringsOnceUntilTheCallerGivesUp()
   staysSilentAboutWhatIsOver()
   leavesTheRestToTheScript()
   knowsWhoIsCalled()
   ringsAsLongWhereTheClockIsWrong()
+  waitsOnlyRightAfterAnotherNotification()
+  letsNoTextSoundIntoTheRinging()
 }
