@@ -37,8 +37,8 @@ async function ask(): Promise<boolean> {
   return true;
 }
 
-/** The number is what stands at the end of the line. */
+/** The number is what stands at the end of the line, perhaps in Arabic digits. */
 function readLine(line: string): AddressBookEntry[] {
-  const match = /^(.*?)\s*(\+?\d[\d\s()-]*)$/.exec(line.trim());
+  const match = /^(.*?)\s*(\+?\p{Nd}[\p{Nd}\s()-]*)$/u.exec(line.trim());
   return match ? [{ name: match[1] ?? '', numbers: [match[2] ?? ''] }] : [];
 }
