@@ -132,6 +132,8 @@ const ending = rowShape('end of a room', { room_id: text });
 function hearEnd(payload: unknown): void {
   const row = ending.read(payload);
   if (!row) return;
+  // Its push may have looked just before.
+  note(row.room_id);
   if (invited()?.roomId === row.room_id) dismissRoomInvite();
   else hideRoomInvite(row.room_id);
 }
