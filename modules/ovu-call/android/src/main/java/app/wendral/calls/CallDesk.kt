@@ -25,7 +25,9 @@ data class Account(
   val label: String,
   /** Null when nobody can tell, and each may be hidden. */
   val hiddenChats: Set<String>?,
-)
+) {
+  fun hides(conversationId: String): Boolean = hiddenChats?.contains(conversationId) ?: true
+}
 
 /** What is to be done about a push. */
 sealed interface Order {
@@ -127,7 +129,7 @@ class CallDesk {
       name.filter(String::isNotEmpty).joinToString(" · "),
       push["callType"] == "video",
       account.userId,
-      account.hiddenChats?.contains(conversationId) ?: true,
+      account.hides(conversationId),
     )
   }
 
