@@ -8,6 +8,8 @@ import android.media.MediaPlayer
 import android.media.ToneGenerator
 import android.net.Uri
 import android.os.Build
+import android.os.Handler
+import android.os.Looper
 import android.os.VibrationEffect
 import android.os.Vibrator
 import java.io.IOException
@@ -15,20 +17,38 @@ import java.io.IOException
 internal val RING_PATTERN = longArrayOf(0, 400, 200, 400, 2_000)
 private const val TONE_VOLUME = 80
 
+/** As long as the ringtone, which a notification plays once. */
+private const val NOTIFICATION_RINGS_MS = 3_200L
+
 internal fun ownRingtone(context: Context): Uri =
   Uri.parse("android.resource://${context.packageName}/raw/ringtone")
 
-/** What is heard while the application is in front. */
+/** What is heard while the script runs. */
 internal class CallSounds(private val context: Context) {
   private val vibrator = context.getSystemService(Vibrator::class.java)
   private var player: MediaPlayer? = null
   private var tone: ToneGenerator? = null
+  private val main = Handler(Looper.getMainLooper())
+  private var isWanted = false
 
-  /** As loud, or as silent, as the phone is set. */
+  /**
+   * As loud, or as silent, as the phone is set. Behind other applications the notification of a
+   * group call rings first: both at once would sound like an echo.
+   */
   @Synchronized
   fun ring(): Boolean {
     stop()
+    isWanted = true
     PhoneCalls.desk.alsoRingsUntil = Long.MAX_VALUE
+    if (PhoneCalls.desk.isInFront || !CallNotifications.canRing(context)) return begin()
+    KeepAliveService.stayAwake(context, NOTIFICATION_RINGS_MS + 1_000)
+    return main.postDelayed({ begin() }, NOTIFICATION_RINGS_MS)
+  }
+
+  @Synchronized
+  private fun begin(): Boolean {
+    // It may have been stopped in this very moment.
+    if (!isWanted) return true
     val mode = context.getSystemService(AudioManager::class.java).ringerMode
     if (mode != AudioManager.RINGER_MODE_SILENT) vibrate()
     if (mode != AudioManager.RINGER_MODE_NORMAL) return true
@@ -63,6 +83,8 @@ internal class CallSounds(private val context: Context) {
 
   @Synchronized
   fun stop() {
+    isWanted = false
+    main.removeCallbacksAndMessages(null)
     PhoneCalls.desk.alsoRingsUntil = 0
     vibrator.cancel()
     player?.release()
