@@ -312,6 +312,18 @@ test('of two who call while the application starts, one hears that the line is b
   rana.engine.stop();
 });
 
+test('whoever answers before the application runs talks with that one, though another has called since', async () => {
+  omar.engine.stop();
+  amal.ring(omar.phone);
+  const callId = await vi.waitUntil(() => amal.call().callId);
+  const sami = await newCallerOfOmar('sami');
+  await vi.waitUntil(() => sami.call().callId);
+  omar.engine.start(omar.phone.userId);
+  expect(await omar.engine.recover(callId, { isAwaited: true })).toBe(true);
+  expect(amal.status()).toBe('outgoing');
+  sami.engine.stop();
+});
+
 test('addresses follow the offer also when the answer was faster', async () => {
   const holding = amal.phone.holdAnswers(/rpc\/speak/);
   amal.ring(omar.phone);
