@@ -100,10 +100,10 @@ test('finds people by name and by number', async () => {
   expect(await search(omar.username)).toEqual([]);
 
   const number = `+${amal.phone}`;
+  const phones = [number, omar.phone, '96100000000'];
+  await done(omar.client.rpc('count_numbers', { phones }));
   const found = await done(
-    omar.client.rpc('find_contacts_by_phone', {
-      phones: [number, omar.phone, '96100000000'],
-    }),
+    omar.client.rpc('find_contacts_by_phone', { phones }),
   );
   expect(found).toHaveLength(2);
   expect(found).toContainEqual({

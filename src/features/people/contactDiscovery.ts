@@ -19,6 +19,7 @@ import { supabase } from '../../services/supabase';
 import { chunksOf } from '../../utils/chunksOf';
 import { digitsOf } from '../../utils/digits';
 import { name, nullable, rowShape, text } from '../../utils/rowShape';
+import { shared } from '../../utils/shared';
 import { removedContactIds } from './removedContacts';
 
 const NUMBERS_PER_CALL = 2_000;
@@ -86,18 +87,23 @@ const ownerRow = rowShape('phone owner', {
   phone: text,
 });
 
-async function findOwners(phones: string[]): Promise<PhoneOwner[]> {
-  const rows = ownerRow.readAll(
-    answerOf(await supabase.rpc('find_contacts_by_phone', { phones })),
-  );
-  return rows.map((row) => ({
-    userId: row.user_id,
-    username: row.username ?? '',
-    displayName: row.display_name ?? '',
-    avatarUrl: row.avatar_url,
-    phone: row.phone,
-  }));
-}
+const lookups = shared<PhoneOwner[]>();
+
+/** The server counts numbers first, and then looks them up once: not for two at a time. */
+const findOwners = async (phones: string[]): Promise<PhoneOwner[]> =>
+  lookups([requireUserId(), ...phones].join(), async () => {
+    answerOf(await supabase.rpc('count_numbers', { phones }));
+    const rows = ownerRow.readAll(
+      answerOf(await supabase.rpc('find_contacts_by_phone', { phones })),
+    );
+    return rows.map((row) => ({
+      userId: row.user_id,
+      username: row.username ?? '',
+      displayName: row.display_name ?? '',
+      avatarUrl: row.avatar_url,
+      phone: row.phone,
+    }));
+  });
 
 /**
  * Sends the numbers, and nothing else of the address book, to find their

@@ -52,7 +52,11 @@ test('friends are found in the address book, and who is removed stays so', async
     { name: 'Me', numbers: [omar.number] },
     { name: 'Rami', numbers: [nobody.replace('+', '00'), nobody] },
   ]);
-  const found = await omar.findFriendsFromContacts(omar.number);
+  // The one by itself, the other as somebody asks for it.
+  const [, found] = await Promise.all([
+    omar.syncPhoneContactsQuietly(omar.number, { force: true }),
+    omar.findFriendsFromContacts(omar.number),
+  ]);
   expect(found).toMatchObject({
     onOvu: [{ userId: sara.id, contactName: 'Sara from work' }],
     notOnOvu: [{ name: 'Rami', phone: nobody.slice(1) }],
