@@ -4,7 +4,7 @@ import type { PhotoDrawing, PhotoStroke } from './photoPainter.types';
 /** Corners of a line: x and y in turn. */
 type PlannedStroke = { points: number[]; color: string; width: number };
 
-type PlannedLine = {
+export type PlannedLine = {
   text: string;
   isRtl: boolean;
   /** Where the line has its middle. */
