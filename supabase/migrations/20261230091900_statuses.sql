@@ -300,6 +300,8 @@ declare
   named uuid[];
   readers uuid[] := '{}';
 begin
+  -- Each that is deleted again leaves a row for a day.
+  perform private.measure('statuses', 500);
   -- One after the other: the same request may come twice at once, or with its withdrawal.
   perform from private.profiles where id = me for no key update;
   select * into before from public.statuses where id = status for update;
