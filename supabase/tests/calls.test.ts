@@ -15,6 +15,7 @@ import {
 } from '../../test/people';
 import { claimToken, pushesTo } from '../../test/pushes';
 import { runJob } from '../../test/runJob';
+import { signIn } from '../../test/signIn';
 import { callReport, openChat, readNotices } from './chats';
 
 const { url, database } = await ownServer();
@@ -209,6 +210,39 @@ test('a phone hears whoever calls, and later whom its owner talks with, unless t
       [amal.id, 'after a call'],
     ]);
   await omar.client.removeAllChannels();
+});
+
+test('whoever talks with somebody hears that they have gone to another phone, which rings on', async () => {
+  const dina = await signUp('Dina', url);
+  const claim = (client = dina.client) =>
+    done(
+      client.rpc('claim_active_device', {
+        p_device_id: randomUUID(),
+        p_device_name: 'Pixel',
+        p_platform: 'android',
+      }),
+    );
+  await claim();
+  const { id } = await done(invite(amal, await openChat(amal, dina)));
+  const answer = { event: 'call', payload: { kind: 'answer', callId: id } };
+  await done(speak(dina.client, `call:${amal.id}`, answer));
+  await done(invite(lina, await openChat(lina, dina)));
+  const heard = [
+    await listen(amal.client, `call:${amal.id}`),
+    await listen(lina.client, `call:${lina.id}`),
+  ];
+  const client = newClient(url);
+  await signIn(client, `+${dina.phone}`, url);
+  await claim(client);
+  const payload = { kind: 'end', callId: id, from: dina.id };
+  await expect
+    .poll(() => heard)
+    .toMatchObject([[{ event: 'call', payload }], []]);
+  expect(await invitationsFor({ ...dina, client })).toMatchObject([
+    { caller_id: amal.id },
+    { caller_id: lina.id },
+  ]);
+  for (const one of [amal, lina]) await one.client.removeAllChannels();
 });
 
 test('rings sleeping phones for as long as somebody calls', async () => {
