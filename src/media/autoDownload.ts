@@ -11,6 +11,12 @@ export type DownloadedKind = 'photos' | 'videos' | 'documents';
 export type DownloadChoice = 'always' | 'wifi' | 'never';
 type Policy = Record<DownloadedKind, DownloadChoice>;
 
+/**
+ * Photos, stickers and voice messages are smaller. What else somebody sends as one waits for
+ * a tap: they come also where bytes cost money.
+ */
+export const MOST_UNASKED_BYTES = 32 * 1024 ** 2;
+
 type AutoDownload = {
   policy: Policy;
   loaded: boolean;

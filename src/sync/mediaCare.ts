@@ -19,8 +19,10 @@ import {
 import {
   isOnWifi,
   mayAutoDownload,
+  MOST_UNASKED_BYTES,
   useAutoDownloadStore,
 } from '../media/autoDownload';
+import { FileTooLargeError } from '../media/fetchFile';
 import { reportCopies } from '../media/heldCopies';
 import { MEDIA_FOLDER, wasPickedNow } from '../media/mediaFolder';
 import { files } from '../platform/files';
@@ -65,7 +67,11 @@ async function nextToFetch(choices: Choice[]) {
   return findFileToFetch({ userId, types, since, except: [...tried] });
 }
 
-const fetching = (atOnce: number, choices: Choice[]) =>
+function unlessTooLarge(error: unknown): void {
+  if (!(error instanceof FileTooLargeError)) throw error;
+}
+
+const fetching = (atOnce: number, choices: Choice[], mostBytes?: number) =>
   coalesced(async () => {
     const fetchEach = async () => {
       for (;;) {
@@ -74,13 +80,13 @@ const fetching = (atOnce: number, choices: Choice[]) =>
         // Somebody beside may have taken it.
         if (tried.has(next.id)) continue;
         tried.add(next.id);
-        await ensureAttachmentCached(next);
+        await ensureAttachmentCached(next, { mostBytes }).catch(unlessTooLarge);
       }
     };
     await Promise.all(Array.from({ length: atOnce }, fetchEach));
   });
 
-const fetchSmallFiles = fetching(2, ['always', 'photos']);
+const fetchSmallFiles = fetching(2, ['always', 'photos'], MOST_UNASKED_BYTES);
 const fetchLargeFiles = fetching(1, ['videos', 'documents']);
 
 /**

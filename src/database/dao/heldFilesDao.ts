@@ -174,6 +174,17 @@ const valuesOf = ({ userId, types, since }: Wanted) => [
 ];
 
 /**
+ * Chats of two in which this person hasn't written, and has so many files. A stranger
+ * could fill the phone.
+ */
+const UNANSWERED = `SELECT c.id FROM conversations AS c
+  WHERE c.kind = 'direct'
+    AND NOT EXISTS (SELECT 1 FROM messages
+      WHERE conversation_id = c.id AND sender_id = ?)
+    AND 20 <= (SELECT COUNT(*) FROM attachments
+      WHERE conversation_id = c.id AND local_uri IS NOT NULL)`;
+
+/**
  * The newest that the server has; null when all are here. Old chats come when
  * somebody looks at their card.
  */
@@ -189,8 +200,9 @@ export async function findFileToFetch({
     `SELECT a.id FROM ${WANTED} AND a.file_deleted_at IS NULL
        AND (a.file_name IS NULL OR NOT a.${IS_HISTORY_FILE})
        AND a.id NOT IN (SELECT value FROM json_each(?))
+       AND m.conversation_id NOT IN (${UNANSWERED})
      ORDER BY m.created_at DESC LIMIT 1`,
-    [...valuesOf(wanted), JSON.stringify(except)],
+    [...valuesOf(wanted), JSON.stringify(except), wanted.userId],
   );
   return row && { id: row.id, localUri: null };
 }

@@ -9,7 +9,11 @@ import {
   peekCachedAttachmentUri,
   useAttachmentAddress,
 } from '../../../media/attachmentCache';
-import { mayAutoDownload } from '../../../media/autoDownload';
+import {
+  mayAutoDownload,
+  MOST_UNASKED_BYTES,
+} from '../../../media/autoDownload';
+import { FileTooLargeError } from '../../../media/fetchFile';
 import { useNetworkStore } from '../../../store/networkStore';
 import { showToast } from '../../../store/toasts';
 import type { Fetching } from './tileNote';
@@ -68,11 +72,20 @@ export function useMediaFile(
     const fetch = async (): Promise<Fetching> => {
       if (!(await mayFetch())) return 'waitsForTap';
       if (!isCurrent) return 'running';
-      const uri = await ensureAttachmentCached(
-        { id, localUri },
-        { force: isAsked },
-      );
-      return uri === null ? 'failed' : 'running';
+      const isLimited = !isAsked && kind !== 'video';
+      try {
+        const uri = await ensureAttachmentCached(
+          { id, localUri },
+          {
+            force: isAsked,
+            mostBytes: isLimited ? MOST_UNASKED_BYTES : undefined,
+          },
+        );
+        return uri === null ? 'failed' : 'running';
+      } catch (error) {
+        if (error instanceof FileTooLargeError) return 'waitsForTap';
+        throw error;
+      }
     };
     void fetch().then((state) => {
       if (!isCurrent) return;
