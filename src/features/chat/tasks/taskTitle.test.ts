@@ -10,6 +10,7 @@ test.each<[string | null, Partial<Message>, title: string]>([
   ['#trip Book the _ferry_', {}, '#trip Book the ferry'],
   ['#trip', {}, '#trip'],
   [null, { messageType: 'image' }, '📷 Photo'],
+  ['{"title":"Lunch"}', { messageType: 'event' }, 'Lunch'],
   [ENCRYPTED_PLACEHOLDER, {}, '🔒 Encrypted message'],
 ])('%j is a task called by what can be read', (content, changes, title) => {
   expect(taskTitle(textMessage(content, changes))).toBe(title);
