@@ -1,11 +1,12 @@
 import type { ReactNode, Ref } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
 import type { IconName } from '../../../theme/iconName';
 import { spacing } from '../../../theme/tokens';
 import type { BubbleColors } from '../bubbles/useBubbleColors';
 import { shownPreview } from '../text/shownText';
+import { CardText } from './CardText';
 
 type Props = {
   ref?: Ref<View>;
@@ -36,9 +37,9 @@ export const CardBody = ({
         <View style={[styles.sign, { backgroundColor: colors.inset }]}>
           <Icon name={icon} size={17} color={colors.accent} />
         </View>
-        <Text style={[styles.title, { color: colors.text }]}>
+        <CardText style={[styles.title, { color: colors.text }]}>
           {shownPreview(title)}
-        </Text>
+        </CardText>
         <View style={styles.aside}>{aside}</View>
       </View>
       {details}

@@ -34,6 +34,7 @@ import { PartsInSight } from '../bubbles/PartsInSight';
 import type { BubbleColors } from '../bubbles/useBubbleColors';
 import { shownPreview } from '../text/shownText';
 import { CardBody } from './CardBody';
+import { CardText } from './CardText';
 import { useLiveItem } from './useLiveItem';
 
 type Props = {
@@ -191,7 +192,7 @@ const Item = memo(function Item({
         size={22}
         color={done ? accent : quiet}
       />
-      <Text
+      <CardText
         style={[
           styles.label,
           { color: done ? quiet : text },
@@ -199,7 +200,7 @@ const Item = memo(function Item({
         ]}
       >
         {shownPreview(label)}
-      </Text>
+      </CardText>
     </Pressable>
   );
 });

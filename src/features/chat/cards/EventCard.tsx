@@ -26,6 +26,7 @@ import { useSight } from '../bubbles/inSight';
 import type { BubbleColors } from '../bubbles/useBubbleColors';
 import { shownPreview, shownText } from '../text/shownText';
 import { CardBody } from './CardBody';
+import { CardText } from './CardText';
 import { EventTicket } from './EventTicket';
 import { untilRead } from './untilRead';
 import { useLiveItem } from './useLiveItem';
@@ -115,22 +116,24 @@ export function EventCard({ message, event, colors, onLongPress }: Props) {
       details={
         <>
           {start !== '' && (
-            <Text style={[styles.start, { color: colors.text }]}>{start}</Text>
+            <CardText style={[styles.start, { color: colors.text }]}>
+              {start}
+            </CardText>
           )}
           {location && (
-            <Text style={[styles.line, { color: colors.text }]}>
+            <CardText style={[styles.line, { color: colors.text }]}>
               📍 {shownPreview(location)}
-            </Text>
+            </CardText>
           )}
           {description && (
-            <Text
+            <CardText
               style={[
                 styles.line,
                 { color: colors.quiet, textAlign: textAlignOf(description) },
               ]}
             >
               {shownText(description)}
-            </Text>
+            </CardText>
           )}
         </>
       }

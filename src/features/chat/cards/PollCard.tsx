@@ -18,6 +18,7 @@ import { useSight } from '../bubbles/inSight';
 import type { BubbleColors } from '../bubbles/useBubbleColors';
 import { shownPreview } from '../text/shownText';
 import { CardBody } from './CardBody';
+import { CardText } from './CardText';
 import { untilRead } from './untilRead';
 import { useLiveItem } from './useLiveItem';
 
@@ -172,9 +173,9 @@ function Option({
         size={19}
         color={isChosen ? colors.accent : colors.quiet}
       />
-      <Text style={[styles.label, { color: colors.text }]}>
+      <CardText style={[styles.label, { color: colors.text }]}>
         {shownPreview(label)}
-      </Text>
+      </CardText>
       <View style={styles.percent}>
         <Text style={[styles.number, { color: colors.text }]}>{percent}</Text>
       </View>
