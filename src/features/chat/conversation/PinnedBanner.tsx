@@ -13,6 +13,7 @@ import { showToast } from '../../../store/toasts';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { letterSpacing, spacing, typography } from '../../../theme/tokens';
 import type { MessageFeed } from '../openChat/messageFeed';
+import { cardTitle } from '../text/cardTitle';
 import { shownPreview } from '../text/shownText';
 
 async function unpin({ conversationId, id }: Message): Promise<void> {
@@ -26,6 +27,7 @@ export function PinnedBanner({ feed }: { feed: MessageFeed }) {
   const { t } = useTranslation();
   const message = useStore(feed.store, ({ pinned }) => pinned);
   if (!message) return null;
+  const title = cardTitle(message);
   return (
     <View
       style={[
@@ -42,8 +44,10 @@ export function PinnedBanner({ feed }: { feed: MessageFeed }) {
           numberOfLines={1}
           style={{ color: theme.textPrimary, fontSize: typography.sizeSm }}
         >
-          {(!message.bringsHistory && typeLabel(message.messageType)) ||
-            shownPreview(messageSummary(message))}
+          {title
+            ? shownPreview(title)
+            : (!message.bringsHistory && typeLabel(message.messageType)) ||
+              shownPreview(messageSummary(message))}
         </Text>
       </View>
       <IconButton

@@ -2,25 +2,7 @@ import { lockedState } from '../../../crypto/placeholders';
 import type { Message } from '../../../database/records';
 import { messageSummary } from '../../../messages/messageSummary';
 import { parseTopicTag, withTopicTag } from '../../../sync/topics';
-import {
-  readChecklistContent,
-  readEventContent,
-  readPollContent,
-} from '../../productivity/itemContents';
-
-/** What people called a card of theirs; empty for anything else. */
-function cardTitle({ messageType, content }: Message): string {
-  switch (messageType) {
-    case 'poll':
-      return readPollContent(content).question;
-    case 'event':
-      return readEventContent(content).title;
-    case 'checklist':
-      return readChecklistContent(content).title;
-    default:
-      return '';
-  }
-}
+import { cardTitle } from '../text/cardTitle';
 
 /** What a message reads on a list of tasks. Those keep its topic for the answer. */
 export function taskTitle(message: Message): string {
