@@ -263,6 +263,12 @@ test('a key in use for a week is replaced behind the scenes', async () => {
   expect(await amal.send(group, 'Not held up')).toBe(1);
   await amal.SessionKeyService.keyReplacementSettled(group);
   expect(await amal.send(group, 'With the new one')).toBe(2);
+
+  // The phone's clock was ahead, and was put right since.
+  await amal.writeSyncState(`key_since:${group}`, `2@${Date.now() + 1e10}`);
+  await amal.send(group, 'Not held up either');
+  await amal.SessionKeyService.keyReplacementSettled(group);
+  expect(await amal.send(group, 'With another')).toBe(3);
 });
 
 test('new devices get every key, and once they are gone no further one', async () => {

@@ -134,7 +134,8 @@ async function replaceKeyIfOld(place: ChatEpoch): Promise<void> {
   const [usedEpoch, since] = inUse.split('@').map(Number);
   if (usedEpoch !== epoch || !Number.isFinite(since))
     return noteKeyInUse(place);
-  if (Date.now() - Number(since) < KEY_MAX_AGE_MS) return;
+  // Either way: a clock that was a year ahead would keep the key for that year.
+  if (Math.abs(Date.now() - Number(since)) < KEY_MAX_AGE_MS) return;
   const failedAt = replaceFailedAt.get(conversationId) ?? -Infinity;
   const failedLately = performance.now() - failedAt < RETRY_REPLACING_MS;
   if (replacing.has(conversationId) || failedLately) return;
