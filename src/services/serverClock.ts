@@ -32,3 +32,7 @@ export const knowsServerTime = () => ahead !== null;
 export function serverNow(): Date {
   return new Date(Date.now() + (ahead ? (ahead.least + ahead.most) / 2 : 0));
 }
+
+/** As its rows have it. */
+export const serverTimeAgo = (ms: number): string =>
+  new Date(serverNow().getTime() - ms).toISOString();

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 
 import { type ChatPhone, newChatPhone, twoInChat } from '../../test/chatPhone';
 import { done, newGroup, signUp } from '../../test/people';
@@ -8,6 +8,7 @@ import { runJob } from '../../test/runJob';
 
 const { amal, omar, chat } = await twoInChat({
   with: () => [
+    import('../database/dao/attachmentsDao'),
     import('../database/dao/heldFilesDao'),
     import('../database/dao/messageRemovalDao'),
     import('../media/attachmentCache'),
@@ -92,6 +93,12 @@ test('a file that ends up on the server long after its message comes, too', asyn
   const sent = async () => (await amal.files(chat)).at(-1)?.storagePath;
   await expect.poll(sent).toContain('.jpg');
   expect(await omar.files(chat)).toEqual([]);
+  // Also where the phone's clock is ahead by months.
+  const { now } = Date;
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => now() + 1e10);
+  await omar.app.supabase.rpc('touch_last_seen');
+  expect(await omar.app.listMessagesWithoutFile()).toHaveLength(1);
+  clock.mockRestore();
   omar.setUnheard(null);
   await omar.app.catchUpAllConversations();
   await expect.poll(() => contents(omar)).toEqual([hashOf(bytes)]);

@@ -29,6 +29,7 @@ import { files } from '../platform/files';
 import { ACTIVE_SLOT } from '../services/accountSlots';
 import { chatsChanged, onChatsChanged } from '../services/chatChanges';
 import { isCurrentlyOnline } from '../services/networkMonitor';
+import { serverTimeAgo } from '../services/serverClock';
 import { signedInUserId } from '../services/signedInUser';
 import { supabase } from '../services/supabase';
 import { chunksOf } from '../utils/chunksOf';
@@ -103,8 +104,7 @@ export function fetchFilesAhead(news?: string[]): void {
     );
 }
 
-const sinceDays = (days: number) =>
-  new Date(Date.now() - days * DAY_MS).toISOString();
+const sinceDays = (days: number) => serverTimeAgo(days * DAY_MS);
 
 /** As many as the server takes at once. */
 const MISSED_AT_ONCE = 500;

@@ -1,5 +1,6 @@
 import type { SqlRunner } from '../../platform/sqlite.types';
 import type { RemoteAttachment } from '../../services/backendRows';
+import { serverTimeAgo } from '../../services/serverClock';
 import { getDatabase } from '../client';
 import type { Attachment, Message } from '../records';
 import { IS_HISTORY_FILE } from '../schema';
@@ -210,7 +211,7 @@ export async function listMessagesWithoutFile(): Promise<string[]> {
        AND m.deleted_at IS NULL AND m.id <> m.client_message_id
        AND NOT EXISTS (SELECT 1 FROM attachments WHERE message_id = m.id)
      ORDER BY m.created_at DESC LIMIT 500`,
-    [new Date(Date.now() - FILE_MAY_COME_DAYS * 86_400_000).toISOString()],
+    [serverTimeAgo(FILE_MAY_COME_DAYS * 86_400_000)],
   );
   return rows.map(({ id }) => id);
 }

@@ -1,4 +1,5 @@
 import type { SqlRunner } from '../../platform/sqlite.types';
+import { serverTimeAgo } from '../../services/serverClock';
 import { getDatabase } from '../client';
 import type { MessageType } from '../records';
 import { IS_HISTORY_FILE } from '../schema';
@@ -98,7 +99,7 @@ export async function removeAttachmentsWithoutMessage(): Promise<void> {
        SELECT 1 FROM messages AS m
        WHERE m.id = message_id AND m.deleted_at IS NULL)
      AND NOT EXISTS (SELECT 1 FROM cleared_messages WHERE id = message_id)`,
-    [new Date(Date.now() - FILE_BEFORE_MESSAGE_MS).toISOString()],
+    [serverTimeAgo(FILE_BEFORE_MESSAGE_MS)],
   );
 }
 
@@ -114,7 +115,7 @@ export async function forgetLocalFiles(): Promise<string[]> {
     await tx.runAsync(
       `INSERT INTO sync_state (key, value) VALUES ('media_deleted_at', ?)
        ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
-      [new Date().toISOString()],
+      [serverTimeAgo(0)],
     );
     const chats = await tx.getAllAsync<{ id: string }>(
       `SELECT DISTINCT conversation_id AS id FROM attachments
