@@ -218,6 +218,21 @@ test('gives every username to one account', async () => {
   expect(data).toBeNull();
 });
 
+test('nobody writes or calls with a name that can’t be seen', async () => {
+  const { id, client } = await signUp('Amal');
+  const take = async (display_name: string) => {
+    const changed = client.from('profiles').update({ display_name });
+    return refused(changed.eq('id', id).select('id'));
+  };
+  expect(await take('\u200b\u3164 \u2800')).toBe(
+    'A name has 1 to 50 characters.',
+  );
+  const family = '👨‍👩‍👧';
+  expect(await take(`\u200f Amal ${family}\u200b\n`)).toBe('not refused');
+  const own = client.from('profiles').select('display_name').eq('id', id);
+  expect(await done(own)).toEqual([{ display_name: `Amal ${family}` }]);
+});
+
 test('people describe their business, but don’t verify it', async () => {
   const [amal, omar] = [await signUp('Amal'), await signUp('Omar')];
   const profile = {
