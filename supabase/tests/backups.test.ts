@@ -1,3 +1,5 @@
+import { randomUUID } from 'node:crypto';
+
 import { beforeAll, expect, test } from 'vitest';
 
 import { sql } from '../../backend/sql';
@@ -5,6 +7,7 @@ import { linkBrowser } from '../../test/linkBrowser';
 import { ownServer } from '../../test/ownServer';
 import { done, newClient, type Person, signUp } from '../../test/people';
 import { runJob } from '../../test/runJob';
+import { signIn } from '../../test/signIn';
 
 const { database, url } = await ownServer();
 
@@ -23,21 +26,29 @@ async function store(client: Client, path: string, options?: object) {
 const names = async (client: Client, folder: string) =>
   (await done(backups(client).list(folder))).map(({ name }) => name);
 
-let amal: Person, computer: Client, stranger: Person;
+const computer = newClient(url);
+let amal: Person, stranger: Person;
 beforeAll(async () => {
   amal = await signUp('Amal', url);
   stranger = await signUp('Sami', url);
-  computer = newClient(url);
-  await linkBrowser(computer, amal.client, url);
 });
 
-test('backups are their owner’s alone, and no linked computer changes them', async () => {
+test('backups are their owner’s alone, and neither a linked computer nor a mere sign-in code changes them', async () => {
   const path = `${amal.id}/2026.ovuwbackup`;
   expect(await store(amal.client, path)).toBe('stored');
   // The folder's name must match whole.
   expect(await store(stranger.client, `${stranger.id}0/x`)).toBe('refused');
 
-  for (const client of [computer, stranger.client]) {
+  const claim = {
+    p_device_id: randomUUID(),
+    p_device_name: 'Pixel',
+    p_platform: 'android',
+  };
+  await done(amal.client.rpc('claim_active_device', claim));
+  const thief = newClient(url);
+  await signIn(thief, `+${amal.phone}`, url);
+  await linkBrowser(computer, amal.client, url);
+  for (const client of [computer, thief, stranger.client]) {
     expect(await store(client, `${amal.id}/new.ovuwbackup`)).toBe('refused');
     await backups(client).remove([path]);
     await backups(client).move(path, `${stranger.id}/2026.ovuwbackup`);
