@@ -195,7 +195,7 @@ export const conversation = {
     searching: 'جارٍ البحث…',
     noneFound: 'لا توجد رسائل',
     oneResult: 'نتيجة واحدة',
-    manyResults: '{{count}} نتائج',
+    manyResults: 'النتائج: {{count}}',
     sayHello: 'ألقِ التحية! ستظهر هنا الرسائل التي ترسلها وتتلقاها.',
     sharingLive: 'تتم مشاركة الموقع المباشر',
     until: 'حتى {{time}}',
