@@ -175,11 +175,12 @@ const valuesOf = ({ userId, types, since }: Wanted) => [
 ];
 
 /**
- * Chats of two in which this person hasn't written, and has so many files. A stranger
- * could fill the phone.
+ * Chats with people who aren't saved, in which this person hasn't written and has so many
+ * files. A stranger could fill the phone.
  */
 const UNANSWERED = `SELECT c.id FROM conversations AS c
   WHERE c.kind = 'direct'
+    AND c.peer_user_id NOT IN (SELECT user_id FROM phone_contacts)
     AND NOT EXISTS (SELECT 1 FROM messages
       WHERE conversation_id = c.id AND sender_id = ?)
     AND 20 <= (SELECT COUNT(*) FROM attachments
