@@ -1,3 +1,5 @@
+import { searchKey } from '../../utils/searchKey';
+
 /** Somebody who can be chosen for a group. */
 export type GroupCandidate = {
   id: string;
@@ -12,13 +14,13 @@ export function matchCandidates(
   contacts: GroupCandidate[],
   found: GroupCandidate[],
 ): { contacts: GroupCandidate[]; others: GroupCandidate[] } {
-  const wanted = withoutAt(text).toLowerCase();
+  const wanted = searchKey(withoutAt(text));
   const known = new Set(contacts.map(({ id }) => id));
   return {
     contacts: wanted
       ? contacts.filter(
           ({ name, username }) =>
-            name.toLowerCase().includes(wanted) ||
+            searchKey(name).includes(wanted) ||
             username.toLowerCase().includes(wanted),
         )
       : contacts,

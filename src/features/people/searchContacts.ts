@@ -1,4 +1,5 @@
 import { digitsOf } from '../../utils/digits';
+import { searchKey } from '../../utils/searchKey';
 import type { Invitee } from './contactDiscovery';
 import { type Contact, contactLabel } from './contactsService';
 
@@ -13,7 +14,7 @@ export function searchContacts(
   contacts: Contact[],
   invitees: Invitee[],
 ): { contacts: Contact[]; invitees: Invitee[] } {
-  const wanted = query.trim().toLowerCase();
+  const wanted = searchKey(query.trim());
   if (wanted === '')
     return { contacts, invitees: invitees.slice(0, MOST_INVITEES) };
   const username = wanted.replace(/^@/, '');
@@ -23,7 +24,7 @@ export function searchContacts(
   return {
     contacts: contacts.filter(
       (contact) =>
-        contactLabel(contact).toLowerCase().includes(wanted) ||
+        searchKey(contactLabel(contact)).includes(wanted) ||
         (contact.username !== '' &&
           contact.username.toLowerCase().includes(username)) ||
         hasNumber(contact.phone),
@@ -31,7 +32,7 @@ export function searchContacts(
     invitees: invitees
       .filter(
         ({ name, phone }) =>
-          name.toLowerCase().includes(wanted) || hasNumber(phone),
+          searchKey(name).includes(wanted) || hasNumber(phone),
       )
       .slice(0, MOST_INVITEES_FOUND),
   };

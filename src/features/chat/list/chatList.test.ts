@@ -4,6 +4,7 @@ import { textMessage } from '../../../../test/textMessage';
 import type { ConversationPreview } from '../../../database/records';
 import { historyFileName } from '../../../media/historyBundle';
 import { isMuted } from './isMuted';
+import { searchKey } from '../../../utils/searchKey';
 import { foundIn, foundWords } from '../search/foundWords';
 import { partsOf, previewLabel } from './previewLabel';
 import { passing, rowMoves, rowsToFollow } from './rowMoves';
@@ -146,6 +147,15 @@ test('a found text shows the words around it', () => {
     match: '',
     after: '',
   });
+});
+
+test.each([
+  ['اهلا 20', 'أهلًا ٢٠'],
+  ['أُخْتي هدي', 'اختى هدى'],
+  ['عائله', 'عائلة'],
+])('whoever types %j finds %j', (query, text) => {
+  expect(searchKey(`قال: ${text}.`)).toContain(searchKey(query));
+  expect(foundWords(`قال: ${text}.`, query).match).toBe(text);
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import type { ConversationPreview } from '../../../database/records';
+import { searchKey } from '../../../utils/searchKey';
 
 export type ChatFilter = 'all' | 'unread' | 'direct' | 'groups' | 'archived';
 
@@ -29,13 +30,13 @@ export function visibleChats(
   { filter, query, isFolderOpen }: ChatListView,
 ): ConversationPreview[] {
   if (isFolderOpen) return chats.filter(({ id }) => locked.has(id));
-  const wanted = query.trim().toLowerCase();
+  const wanted = searchKey(query.trim());
   const isArchive = filter === 'archived';
   return chats.filter(
     (chat) =>
       (chat.archivedAt !== null) === isArchive &&
       !locked.has(chat.id) &&
       passes(chat, filter) &&
-      chat.title.toLowerCase().includes(wanted),
+      searchKey(chat.title).includes(wanted),
   );
 }

@@ -2,6 +2,11 @@ import type { Message } from '../../../database/records';
 import { messageSummary } from '../../../messages/messageSummary';
 import { withPhoneNumbersInOrder } from '../../../messages/textDirection';
 import { withFewAccents } from '../../../utils/fewAccents';
+import {
+  ARABIC_SIGNS,
+  ARABIC_TWINS,
+  plainArabic,
+} from '../../../utils/searchKey';
 import { readableText } from '../text/quoteOf';
 import { LONGEST_PREVIEW } from '../text/shownText';
 
@@ -9,17 +14,24 @@ const CONTEXT = 30;
 
 type FoundWords = { before: string; match: string; after: string };
 
+/** All that `searchKey` takes for this sign. */
+function signsLike(sign: string): string {
+  if (/\s/.test(sign)) return '\\s';
+  if (/\d/.test(sign))
+    return `[${sign}${String.fromCharCode(0x660 + Number(sign), 0x6f0 + Number(sign))}]`;
+  const twins = ARABIC_TWINS.find((letters) => letters.includes(sign));
+  return twins ? `[${twins}]` : sign.replace(/[$()*+.?[\\\]^{|}]/, '\\$&');
+}
+
 /**
  * Case-insensitive, at places of the text itself: some letters change length.
  * Phone numbers in it have invisible marks around them and other spaces.
  */
 const finderOf = (query: string) =>
   new RegExp(
-    [...query]
-      .map((sign) =>
-        /\s/.test(sign) ? '\\s' : sign.replace(/[$()*+.?[\\\]^{|}]/, '\\$&'),
-      )
-      .join('[\\u2066\\u2069]?'),
+    [...plainArabic(query)]
+      .map(signsLike)
+      .join(`[\\u2066\\u2069${ARABIC_SIGNS}]*`) + `[${ARABIC_SIGNS}]*`,
     'iu',
   );
 

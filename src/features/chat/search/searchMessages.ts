@@ -10,6 +10,7 @@ import { serverNow } from '../../../services/serverClock';
 import { openMessages } from '../../../sync/openedMessages';
 import { readWritersOf } from '../../../sync/writers';
 import { oneAhead } from '../../../utils/oneAhead';
+import { searchKey } from '../../../utils/searchKey';
 import { readableText } from '../text/quoteOf';
 
 const OPENED_AT_ONCE = 200;
@@ -20,11 +21,11 @@ const READ_THEN = [600, 800, 800, 800, 800];
 
 const now = () => serverNow().toISOString();
 
-/** People search for what they have read, or for what they typed. `needle`: in lower case. */
+/** People search for what they have read, or for what they typed. `needle`: a `searchKey`. */
 export const says = (message: Message, needle: string) =>
   !lockedState(message) &&
   [readableText, messageSummary].some((textOf) =>
-    textOf(message)?.toLowerCase().includes(needle),
+    searchKey(textOf(message) ?? '').includes(needle),
   );
 
 /**
@@ -57,7 +58,7 @@ export async function searchConversationMessages(
   query: string,
   { scanLimit = 1_000, resultLimit = 100 } = {},
 ): Promise<Message[]> {
-  const needle = query.trim().toLowerCase();
+  const needle = searchKey(query.trim());
   if (needle === '') return [];
   const messages = await readMessagesWithContent(conversationId, {
     limit: scanLimit,
@@ -102,7 +103,7 @@ export async function* searchAllMessages(
     excludeConversationIds = [],
   }: { resultLimit?: number; excludeConversationIds?: string[] } = {},
 ): AsyncGenerator<MessageHit[]> {
-  const needle = query.trim().toLowerCase();
+  const needle = searchKey(query.trim());
   if (needle === '') return;
   let found: MessageHit[] = [];
   for await (const texts of newestTexts(excludeConversationIds)) {

@@ -4,6 +4,7 @@ import {
   getStarredMessages,
   type StarredMessage,
 } from '../../../sync/messageStore';
+import { searchKey } from '../../../utils/searchKey';
 import { says } from '../search/searchMessages';
 
 /** Waits until it is known which chats are locked. */
@@ -27,12 +28,12 @@ export function findStarred(
   messages: StarredMessage[],
   query: string,
 ): StarredMessage[] {
-  const needle = query.trim().toLowerCase();
+  const needle = searchKey(query.trim());
   if (needle === '') return messages;
   return messages.filter(
     ({ message, conversationTitle, senderName }) =>
-      conversationTitle.toLowerCase().includes(needle) ||
-      senderName.toLowerCase().includes(needle) ||
+      searchKey(conversationTitle).includes(needle) ||
+      searchKey(senderName).includes(needle) ||
       says(message, needle),
   );
 }
