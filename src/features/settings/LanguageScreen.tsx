@@ -18,6 +18,7 @@ import type { PlainKey } from '../../i18n/types';
 import { haptics } from '../../platform/haptics';
 import { inACall } from '../../services/callActivity';
 import { restartApp } from '../../services/restartApp';
+import { showToast } from '../../store/toasts';
 import { useTheme } from '../../theme/ThemeProvider';
 import { spacing, typography } from '../../theme/tokens';
 
@@ -108,6 +109,7 @@ export function LanguageScreen() {
 
 /** A language that runs the other way needs the application started anew. */
 function useLanguageChoice() {
+  const { t } = useTranslation();
   const [chosen, setChosen] = useState<Choice>(() =>
     isFollowingDeviceLanguage() ? 'system' : getLanguage(),
   );
@@ -122,10 +124,15 @@ function useLanguageChoice() {
     if (choice === chosen || restart === 'under way') return;
     haptics.selection();
     setChosen(choice);
-    const { requiresRestart } = await (choice === 'system'
-      ? followDeviceLanguage()
-      : setLanguage(choice));
-    if (!requiresRestart) return;
+    const change = await (
+      choice === 'system' ? followDeviceLanguage() : setLanguage(choice)
+    ).catch(() => null);
+    if (!change) {
+      // A browser has to fetch the texts.
+      setChosen(chosen);
+      return showToast(t('common', 'error'), 'error');
+    }
+    if (!change.requiresRestart) return;
     if (inACall()) return setRestart('needed');
     setRestart('under way');
     clearTimers();
