@@ -49,6 +49,7 @@ test('a friend is found on a map, and followed until they stop or close the page
   const before = await tiles(omar);
   await carry(amal, 33.95, 35.49);
   await expect.poll(() => tiles(omar)).not.toEqual(before);
+  await seen(omar.getByText('33.95000, 35.49000')).waitFor();
   await picture(omar, 'location-incoming');
 
   const address = amal.url();

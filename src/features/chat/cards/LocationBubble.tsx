@@ -5,7 +5,11 @@ import { Icon } from '../../../components/Icon';
 import { Pressable } from '../../../components/Pressable';
 import type { Message } from '../../../database/records';
 import { t } from '../../../i18n';
-import { mapsOpenUrl, type Place } from '../../../media/locationService';
+import {
+  coordinatesOf,
+  mapsOpenUrl,
+  type Place,
+} from '../../../media/locationService';
 import { links } from '../../../platform/links';
 import { serverNow } from '../../../services/serverClock';
 import { showAlert } from '../../../store/dialogs';
@@ -96,6 +100,10 @@ function useSharing(message: Message, place: Place | null, isInSight: boolean) {
   };
 }
 
+/** Without a name for where it began, the numbers move along with the map. */
+const nameOf = (began: Place, now: Place): string =>
+  began.label === coordinatesOf(began) ? coordinatesOf(now) : began.label;
+
 /** Where somebody is or was, on a map. */
 export function LocationBubble({
   message,
@@ -108,7 +116,8 @@ export function LocationBubble({
   const { ref, isInSight } = useSight(message);
   const sharing = useSharing(message, place, isInSight);
   const shown = place && { ...place, ...sharing?.place };
-  const label = place ? place.label : t('bubble', 'noLocation');
+  const label =
+    place && shown ? nameOf(place, shown) : t('bubble', 'noLocation');
   const isRunning = sharing?.isRunning ?? false;
   const state =
     sharing &&
