@@ -267,16 +267,16 @@ function LastMessage({ chat }: { chat: ConversationPreview }) {
       </View>
     );
   const [name, text] = partsOf(textOf(chat, t));
-  const look = draftLabel(chat)
+  const draft = draftLabel(chat);
+  const look = draft
     ? { color: theme.danger }
     : chat.unreadCount > 0
       ? { color: theme.textPrimary, fontWeight: typography.weightSemibold }
       : { color: theme.textSecondary };
-  // Beside it, the marks of the message before would say that it has gone out.
-  const isRecording = chat.hasRecording && !chat.draft;
   return (
     <View style={[styles.fill, styles.message]}>
-      {!isRecording && <LastMessageMarks chat={chat} />}
+      {/* Beside it, the marks of the message before would say that it has gone out. */}
+      {!draft && <LastMessageMarks chat={chat} />}
       {/* In one text with it, a browser would cut off the other's beginning. */}
       {name !== '' && (
         <View style={styles.writer}>
