@@ -124,12 +124,14 @@ test('finds people by name and by number', async () => {
   await done(
     amal.client
       .from('profiles')
-      .update({ display_name: 'Amal Żółć_q' })
+      .update({ display_name: 'Amal Żółć_q سَميرة' })
       .eq('id', amal.id)
       .select('id'),
   );
   for (const [term, isFound] of [
     ['żÓ', true],
+    // As most people type it.
+    ['سميره', true],
     ['ół', false],
     ['ółć', true],
     ['ż_', false],
