@@ -18,7 +18,7 @@ const RECEIPTS_EVERY_MS = 5_000;
 
 const TYPING_WITHIN_MS = 120_000;
 
-type Frame = [unknown, unknown, string, string, Record<string, unknown>];
+type Frame = { topic: string; event: string; payload: Record<string, unknown> };
 
 /**
  * What the server notices of a phone: its channels, catching up and receipts. It
@@ -84,8 +84,9 @@ export class BarePhone {
   private connect(): void {
     if (!this.hasNetwork || this.socket) return;
     const address = this.url.replace('http', 'ws');
+    // In the older version of the protocol, which has no bytes to take apart.
     const socket = new WebSocketClient(
-      `${address}/realtime/v1/websocket?apikey=any&vsn=2.0.0`,
+      `${address}/realtime/v1/websocket?apikey=any&vsn=1.0.0`,
     );
     this.socket = socket;
     socket.on('open', () => {
@@ -119,11 +120,18 @@ export class BarePhone {
     };
     const { socket } = this;
     if (socket?.readyState !== WebSocketClient.OPEN) return;
-    const frame = [name, name, `realtime:${name}`, 'phx_join', payload];
+    const topic = `realtime:${name}`;
+    const frame = {
+      join_ref: name,
+      ref: name,
+      topic,
+      event: 'phx_join',
+      payload,
+    };
     socket.send(JSON.stringify(frame));
   }
 
-  private hear([, , topic, event, payload]: Frame): void {
+  private hear({ topic, event, payload }: Frame): void {
     const name = topic.replace('realtime:', '');
     const { response, status, message } = payload;
     const isInbox = name.startsWith('inbox:');
