@@ -20,7 +20,9 @@ function watchPushes(): void {
   globalThis.EventSource = class extends EventSource {
     constructor(address: string | URL) {
       super(address);
-      this.addEventListener('message', () => (pushedAt = Date.now()));
+      this.addEventListener('message', () => {
+        globalThis.pushedAt = Date.now();
+      });
     }
   };
 }
