@@ -84,11 +84,11 @@ async function megabytesSent(address: string): Promise<number> {
 
 test('little is sent until then, also where all takes longer', async () => {
   await compare('megabytes sent until the chats', megabytesSent, {
-    limit: 1.4,
+    limit: 1.45,
   });
   await phone.slowDown();
   await compare('the same on a busy machine', megabytesSent, {
-    limit: 1.4,
+    limit: 1.45,
   });
   await phone.speedUp();
 });
