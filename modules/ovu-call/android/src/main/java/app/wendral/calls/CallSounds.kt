@@ -41,8 +41,8 @@ internal class CallSounds(private val context: Context) {
     isWanted = true
     PhoneCalls.desk.alsoRingsUntil = Long.MAX_VALUE
     if (PhoneCalls.desk.isInFront || !CallNotifications.canRing(context)) return begin()
-    KeepAliveService.stayAwake(context, NOTIFICATION_RINGS_MS + 1_000)
-    return main.postDelayed({ begin() }, NOTIFICATION_RINGS_MS)
+    main.runAwake(context, NOTIFICATION_RINGS_MS) { begin() }
+    return true
   }
 
   @Synchronized
