@@ -56,7 +56,7 @@ export function AddMembersScreen({ id }: { id: string }) {
           testID="add-members-search"
           value={text}
           onChangeText={setText}
-          placeholder={t('groupCreate', 'searchUsername')}
+          placeholder={t('groupCreate', 'search')}
           autoCapitalize="none"
           autoFocus
           loading={search.isSearching}
@@ -73,7 +73,7 @@ export function AddMembersScreen({ id }: { id: string }) {
             name={item.name}
             avatarUrl={item.avatarUrl}
             avatarSize={44}
-            line={`@${item.username}`}
+            line={item.username && `@${item.username}`}
             label={t('groupCreate', 'addToGroup', { name: item.name })}
             isBusy={addingId === item.id}
             disabled={addingId !== null}
@@ -90,7 +90,7 @@ export function AddMembersScreen({ id }: { id: string }) {
             <StateView
               icon="search-outline"
               title={t('groupCreate', 'noPeople')}
-              message={t('groupCreate', 'tryAnotherUsername')}
+              message={t('groupCreate', 'tryAnother')}
             />
           )
         }
