@@ -27,9 +27,14 @@ export const returnCover: ReturnCover = {
     };
   },
   lift() {
+    let timer: ReturnType<typeof setTimeout> | undefined;
     // Whatever was decided is drawn before the next frame.
-    requestAnimationFrame(() =>
-      setTimeout(() => module?.uncover(), OPENING_MS),
-    );
+    const frame = requestAnimationFrame(() => {
+      timer = setTimeout(() => module?.uncover(), OPENING_MS);
+    });
+    return () => {
+      cancelAnimationFrame(frame);
+      clearTimeout(timer);
+    };
   },
 };

@@ -4,5 +4,5 @@ import type { ReturnCover } from './returnCover.types';
 export const returnCover: ReturnCover = {
   setUp: () => undefined,
   holdOff: () => () => undefined,
-  lift: () => undefined,
+  lift: () => () => undefined,
 };

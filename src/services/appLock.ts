@@ -87,6 +87,7 @@ export function lockIfDue(): void {
 /** Locks behind whoever stays away, until the returned function is called. */
 export function lockWhenAway(): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let keepCover: (() => void) | undefined;
 
   const lockUnlessTalking = () => {
     if (!inACall()) lockIfDue();
@@ -94,10 +95,12 @@ export function lockWhenAway(): () => void {
   const stop = appState.onChange((visibility) => {
     if (visibility === 'active') {
       lockUnlessTalking();
-      returnCover.lift();
+      keepCover = returnCover.lift();
       leftAt = null;
       clearTimeout(timer);
     } else if (!leftAt) {
+      // Else it would be lifted at the next return, before it is known again.
+      keepCover?.();
       leftAt = now();
       atReturn = null;
       void readMode().then((known) => (atReturn = known));
@@ -107,7 +110,7 @@ export function lockWhenAway(): () => void {
   });
   // New screens may have missed the return, or hear of it in a moment.
   lockUnlessTalking();
-  returnCover.lift();
+  keepCover = returnCover.lift();
   if (appState.current() === 'active') leftAt = null;
   return () => {
     stop();
