@@ -1,9 +1,8 @@
 import { LONGEST_USERNAME } from '../../services/signInRules';
-import { inLatinLetters } from '../people/inLatinLetters';
 
 /** A first username for a person who has only typed a name. */
 export const usernameFromName = (name: string): string =>
-  inLatinLetters(name)
+  name
     .toLowerCase()
     .replace(/\s+/g, '.')
     .replace(/[^a-z0-9._]/g, '')

@@ -1,5 +1,4 @@
 import { LONGEST_USERNAME, USERNAME_PATTERN } from '../../services/signInRules';
-import { inLatinLetters } from './inLatinLetters';
 
 /** Usernames made from a person's name; whether they are free is the server's to say. */
 export function usernameIdeas(
@@ -7,7 +6,7 @@ export function usernameIdeas(
   random: () => number = Math.random,
   year = new Date().getFullYear(),
 ): string[] {
-  const words = inLatinLetters(displayName)
+  const words = displayName
     .toLowerCase()
     .normalize('NFKD')
     .replace(/[^a-z0-9\s]/g, '')
