@@ -181,13 +181,6 @@ test('whoever sends many reports hides none of others', async () => {
   const reports = await openReports();
   expect(reports).toHaveLength(200);
   expect(reports).toContainEqual(expect.objectContaining({ details: 'Real' }));
-  // Nor does he look like somebody whom hundreds complain about.
-  expect(reports).toContainEqual(
-    expect.objectContaining({
-      target_user_id: omar.id,
-      target_report_count: 2,
-    }),
-  );
 
   await done(omar.client.from('client_errors').insert({ message: 'Rare' }));
   const fatal = false;
