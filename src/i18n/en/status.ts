@@ -75,7 +75,6 @@ export const status = {
     hideTitle: 'Hide status from',
     noContacts:
       'You have no contacts yet. Add people to your contacts to choose who sees your status.',
-    unseen: 'Shared, but nobody can see it until you add contacts.',
     doneCount: 'Done ({{count}})',
     whoCanSee: 'Who can see my status',
     applyNote: 'Changes apply to statuses you post from now on.',

@@ -11,16 +11,13 @@ const newAuthor = () =>
       import('./audienceSummary'),
       import('./statusPrivacyStore'),
       import('./storeCloseFriends'),
-      import('./tellIfUnseen'),
       import('./usePeopleChoice'),
       import('../../people/blockService'),
-      import('../../people/contactsService'),
       import('../statusAnswers'),
       import('../post/postStatus'),
       import('../post/statusDraft'),
       import('../../../platform/secureStore.node'),
       import('../../../services/accountSecureStore'),
-      import('../../../store/toasts'),
     ],
   });
 
@@ -113,17 +110,4 @@ test('nobody who is blocked looks chosen, but stays left out', async () => {
   expect(await app.readMembers('only')).toEqual([]);
   await privacy.set('except', [omar.id]);
   expect(await app.readMembers('except')).toEqual([omar.id]);
-});
-
-test('who shares with contacts while having none learns it', async () => {
-  const [{ app }, omar] = await Promise.all([newAuthor(), signUp('omar')]);
-  const told = async () => {
-    app.useToastStore.getState().hide();
-    await app.tellIfUnseen();
-    return app.useToastStore.getState().message;
-  };
-  await app.useStatusPrivacyStore.getState().load();
-  expect(await told()).toMatch(/nobody can see it/);
-  await app.addContact(omar.id);
-  expect(await told()).toBeNull();
 });

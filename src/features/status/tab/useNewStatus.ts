@@ -13,7 +13,6 @@ import { showAlert } from '../../../store/dialogs';
 import { showToast } from '../../../store/toasts';
 import { postMediaStatus, postStatus } from '../post/postStatus';
 import { typedWords } from '../post/typedWords';
-import { tellIfUnseen } from '../privacy/tellIfUnseen';
 import type { StatusOverlay } from '../status';
 import { loadStatusFeed } from './feedStore';
 import { kindOfWords } from './kindOfWords';
@@ -81,7 +80,6 @@ export function useNewStatus(onAudienceUnknown: () => void) {
     onShared() {
       close('');
       void loadStatusFeed();
-      void tellIfUnseen();
     },
     onAudienceUnknown,
   });
@@ -91,7 +89,6 @@ export function useNewStatus(onAudienceUnknown: () => void) {
       // What is written there was no part of it.
       close();
       void loadStatusFeed();
-      void tellIfUnseen();
     },
     onAudienceUnknown,
   });
