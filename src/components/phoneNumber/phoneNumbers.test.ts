@@ -115,6 +115,7 @@ test.each([
   [' US', 'AU AT BY CY MU RU US'],
   ['united', 'AE GB US'],
   ['الامارات', 'AE'],
+  ['السعوديه', 'SA'],
   ['cote', 'CI'],
   ['+', ''],
 ])('a search for "%s" finds %s', (query, isos) => {
