@@ -100,8 +100,8 @@ test('a phone that another one has replaced learns so, and does nothing more', a
     new Promise((resolve) => channel.subscribe(resolve));
   expect(await join(joined)).toBe('SUBSCRIBED');
   const next = await enter(amal.phone);
-  await claimToken({ id: amal.id, client: next }, 'ExponentPushToken[next]');
   expect(await claim(next)).toBe('not refused');
+  await claimToken({ id: amal.id, client: next }, 'ExponentPushToken[next]');
 
   expect(await answers()).toEqual(
     requests.map(([, , status, message]) => [status, message]),
