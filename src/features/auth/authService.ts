@@ -1,3 +1,4 @@
+import { claimAccountIfFresh } from '../../crypto/accountClaim';
 import { t } from '../../i18n';
 import { keyValueStore } from '../../platform/keyValueStore';
 import { callProcedure } from '../../services/callProcedure';
@@ -79,6 +80,7 @@ async function confirmPassword(password: string, wrong: string): Promise<void> {
     supabase.auth.signInWithPassword({ email, password }),
   );
   if (error) throw failure(error, wrong);
+  await claimAccountIfFresh();
 }
 
 export async function changePassword(
