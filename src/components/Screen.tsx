@@ -174,6 +174,7 @@ export function BackButton(props: { home?: Href }) {
   return (
     <Pressable
       aria-label={t('conversation', 'goBack')}
+      step="back"
       reach={8}
       onPress={() => {
         haptics.impact();

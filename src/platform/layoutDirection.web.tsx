@@ -8,10 +8,10 @@ import {
 } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import './doubleClick.web';
 import './hiddenFocus.web';
 import './hiddenLayouts.web';
 import './lateTouches.web';
-import './secondPress.web';
 import type {
   DirectionRoot as DirectionRootType,
   LayoutDirection,

@@ -1,12 +1,13 @@
 import { useFocusEffect } from 'expo-router/react-navigation';
 import { StatusBar } from 'expo-status-bar';
 import { useCallback, useState } from 'react';
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { useNavigationBarOverride } from '../../components/navigationBar';
 import { noOutline } from '../../components/noOutline';
+import { Pressable } from '../../components/Pressable';
 import { useTranslation } from '../../i18n';
 import { callDevice } from '../../platform/callDevice';
 import { useRegisterCallScreen } from './callScreens';
@@ -55,7 +56,6 @@ export function VideoCallScreen() {
         call.isPeerUnseen && !isOwnLarge && <CameraOffCover call={call} />
       )}
       <Pressable
-        role="button"
         aria-label={t(
           'call',
           controls.areShown ? 'hideButtons' : 'showButtons',

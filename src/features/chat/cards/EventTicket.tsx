@@ -1,7 +1,8 @@
 import { useState } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 
 import { Overlay } from '../../../components/Overlay';
+import { Pressable } from '../../../components/Pressable';
 import { QRCodeView } from '../../../components/QRCodeView';
 import { t } from '../../../i18n';
 import { palette, radius, shadows, spacing } from '../../../theme/tokens';
@@ -27,7 +28,12 @@ export function EventTicket({ ticket, title, start, onClose }: Props) {
       onDismiss={onClose}
       from="middle"
     >
-      <Pressable accessible={false} onPress={onClose} style={styles.ticket}>
+      <Pressable
+        role="none"
+        accessible={false}
+        onPress={onClose}
+        style={styles.ticket}
+      >
         <Text role="heading" numberOfLines={3} style={styles.title}>
           {shownPreview(title)}
         </Text>
