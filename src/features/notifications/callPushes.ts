@@ -88,7 +88,6 @@ async function tellOfRoom(
   } as const;
   if (recipient.kind === 'other') {
     await initI18n();
-    bumpAccountAlerts(recipient.account.slot);
     takeRoomInvite(invite, recipient.account);
   } else if (
     recipient.kind === 'active' &&
