@@ -31,7 +31,6 @@ import { chatsChanged } from '../services/chatChanges';
 import { chunksOf, idChunksOf } from '../utils/chunksOf';
 import { inSlices } from '../utils/inSlices';
 import { fetchConversation } from './conversationState';
-import { withNoticeName } from './noticeNames';
 
 const OPENED_AT_ONCE = 20;
 
@@ -39,14 +38,6 @@ async function open({
   preview,
   lastMessage,
 }: StoredPreview): Promise<ConversationPreview> {
-  if (lastMessage && preview.lastMessageType === 'system')
-    return {
-      ...preview,
-      lastContent: await withNoticeName(
-        lastMessage.storedContent,
-        lastMessage.senderId,
-      ),
-    };
   if (
     !lastMessage?.storedContent ||
     lastMessage.encryptionVersion === 0 ||

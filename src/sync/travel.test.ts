@@ -8,11 +8,9 @@ const { amal, omar, chat } = await twoInChat({
   with: () => [
     import('../crypto/encryptByDefault'),
     import('../database/dao/messageRemovalDao'),
-    import('../database/dao/phoneContactsDao'),
     import('../database/dao/reactionsDao'),
     import('../features/chat/sending/changeMessage'),
     import('../features/chat/actions/forwardMessage'),
-    import('../messages/messageSummary'),
     import('../services/RealtimeManager'),
     import('./deleteConversation'),
     import('./liveEvents'),
@@ -395,19 +393,4 @@ test('without the inbox the change feeds bring everything, until it joins', asyn
   await expect
     .poll(() => omar.texts(chat))
     .toEqual(['over the feed', 'over the inbox']);
-});
-
-test('a notice calls people as their chat does', async () => {
-  await amal.app.savePhoneContact({
-    userId: omar.userId,
-    phone: '',
-    name: 'Omar from work',
-  });
-  await omar.app.setDisappearingMessages(chat, 86_400);
-  const notices = async (phone: typeof amal) =>
-    (await phone.read(chat)).map(phone.app.messageSummary);
-  const theirs = expect.stringContaining('Omar from work turned on');
-  await expect.poll(() => notices(amal)).toEqual([theirs]);
-  const own = expect.stringContaining('You turned on');
-  await expect.poll(() => notices(omar)).toEqual([own]);
 });

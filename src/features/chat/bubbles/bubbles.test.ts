@@ -101,7 +101,7 @@ test.each<[what: string, Message, shown: object, summary: string]>([
       messageType: 'system',
     }),
     { kind: 'summary' },
-    '\u2066@omar\u2069 left',
+    '@omar left',
   ],
   [
     'a call',
@@ -192,14 +192,7 @@ test.each([
     { event: 'disappearing_changed', seconds: 0, actor_name: 'Omar' },
     '⏱ Omar turned off disappearing messages.',
   ],
-  [
-    { event: 'disappearing_changed', seconds: 0, name: 'Omar', is_own: true },
-    '⏱ You turned off disappearing messages.',
-  ],
-  [
-    { event: 'member_left', target_username: 'omar', name: 'Omar Darwish' },
-    'Omar Darwish left',
-  ],
+  [{ event: 'member_left', target_username: 'omar' }, '@omar left'],
   ['Welcome', 'Welcome'],
 ])('the system says %j', (content, line) => {
   const stored =
