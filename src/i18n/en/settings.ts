@@ -255,8 +255,6 @@ export const settings = {
     loadFailedTitle: 'Couldn’t load notification settings',
     loadFailed: 'Check your connection and try again.',
     unsent: 'Kept on this phone. Your account follows when you’re connected.',
-    offOnPhone: 'Notifications from Wendral are off on this phone.',
-    turnOn: 'Turn on',
     notice:
       'The server never sees what your messages say. With “Show message content” on, this phone decrypts each new message and shows it in its notification; off, notifications only say “New message”.',
     alerts: 'Alerts',
