@@ -6,24 +6,6 @@ type Dropped = { text: string | null; files: File[]; isPasted?: boolean };
 let waiting: Dropped | null = null;
 const whenDropped = new Set<() => void>();
 
-let isHeldOver = false;
-const whenHeldOver = new Set<() => void>();
-
-function noteHeldOver(isOver: boolean): void {
-  if (isOver === isHeldOver) return;
-  isHeldOver = isOver;
-  for (const listener of whenHeldOver) listener();
-}
-
-/** Whether something is held over the page that it would take. */
-export const heldOver = {
-  state: () => isHeldOver,
-  onChange(listener: () => void): () => void {
-    whenHeldOver.add(listener);
-    return () => whenHeldOver.delete(listener);
-  },
-};
-
 /** The page's own pictures, links and words are moved within it. */
 let isOwn = false;
 const endOwn = () => void (isOwn = false);
@@ -70,17 +52,11 @@ window.addEventListener('dragstart', () => {
 window.addEventListener('dragend', endOwn);
 for (const name of ['dragenter', 'dragover'] as const)
   window.addEventListener(name, (event) => {
-    const isTaken = takes(event);
-    noteHeldOver(isTaken);
-    if (!isTaken) return;
+    if (!takes(event)) return;
     event.preventDefault();
     if (event.dataTransfer) event.dataTransfer.dropEffect = 'copy';
   });
-window.addEventListener('dragleave', ({ relatedTarget }) => {
-  if (relatedTarget === null) noteHeldOver(false);
-});
 window.addEventListener('drop', (event) => {
-  noteHeldOver(false);
   if (!takes(event) || !event.dataTransfer) return;
   event.preventDefault();
   offer(contentOf(event.dataTransfer));

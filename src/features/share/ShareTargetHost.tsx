@@ -11,7 +11,6 @@ import { useShareStore } from '../../store/shareStore';
 import { showToast } from '../../store/toasts';
 import { ForwardPickerSheet } from '../chat/actions/ForwardPickerSheet';
 import { looksLikeWhatsAppExport } from '../import/whatsAppExport';
-import { DropHint } from './DropHint';
 
 const hasContent = ({ text, files }: SharedContent): boolean =>
   files.length > 0 || Boolean(text?.trim());
@@ -68,14 +67,11 @@ export function ShareTargetHost() {
     looksLikeWhatsAppExport(name, pending.subject),
   );
   return (
-    <>
-      <ForwardPickerSheet
-        visible={picking}
-        title={t('sheets', isExport ? 'moveWhatsAppInto' : 'sendTo')}
-        onClose={drop}
-        onSelect={giveTo}
-      />
-      <DropHint />
-    </>
+    <ForwardPickerSheet
+      visible={picking}
+      title={t('sheets', isExport ? 'moveWhatsAppInto' : 'sendTo')}
+      onClose={drop}
+      onSelect={giveTo}
+    />
   );
 }

@@ -176,7 +176,6 @@ export const general = {
       'اضغط مطولًا للتسجيل، وارفع إصبعك للإرسال. اسحب جانبًا للإلغاء، أو إلى الأعلى للقفل.',
     countryCode: 'رمز البلد',
     sendTo: 'إرسال إلى',
-    dropHere: 'أفلِت هنا للإرسال',
     moveWhatsAppInto: 'نقل محادثة WhatsApp إلى…',
     ownFilesBlocked:
       'لا يمكن مشاركة ملفات Wendral مع Wendral نفسه. افتح الرسالة واستخدم «إعادة توجيه» بدلًا من ذلك.',

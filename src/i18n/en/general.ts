@@ -175,7 +175,6 @@ export const general = {
       'Hold to record, release to send. Slide to the side to cancel, or up to lock.',
     countryCode: 'Country code',
     sendTo: 'Send to',
-    dropHere: 'Drop here to send',
     moveWhatsAppInto: 'Move WhatsApp chat into…',
     ownFilesBlocked:
       'Wendral’s own files can’t be shared into it. Open the message and use Forward instead.',

@@ -1,2 +1,0 @@
-/** Only browsers let people drop something on the application. */
-export const DropHint = () => null;
