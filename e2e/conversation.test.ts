@@ -162,10 +162,11 @@ test('two people talk', async () => {
   );
   await write(omar, 'Are you there');
   await message(omar, 'Are you there', 'Not sent · tap to retry').waitFor();
-  await button(amal, 'Chat options').click();
+  await button(amal, 'View profile').click();
   await readsAfter(amal, 'Unblocked Omar Darwish.', () =>
     button(amal, 'Unblock Omar Darwish').click(),
   );
+  await button(amal, 'Go back').click();
   await message(omar, 'Are you there').click();
   await message(amal, 'Are you there').waitFor();
 });

@@ -19,8 +19,7 @@ export type ChatActionKey =
   | 'move'
   | 'clear'
   | 'report'
-  | 'block'
-  | 'unblock';
+  | 'block';
 
 type Action = {
   key: ChatActionKey;
@@ -45,6 +44,7 @@ const actionsFor = (muted: boolean): Action[] => [
     destructive: true,
   },
   { key: 'report', icon: 'flag-outline', label: 'report', destructive: true },
+  { key: 'block', icon: 'ban-outline', label: 'blockUser', destructive: true },
 ];
 
 type Peer = {
@@ -57,7 +57,6 @@ type Props = {
   visible: boolean;
   peer: Peer;
   muted: boolean;
-  blocked: boolean;
   onClose: () => void;
   /** Called after `onClose`. */
   onSelect: (key: ChatActionKey) => void;
@@ -68,7 +67,6 @@ export function ChatActionsSheet({
   visible,
   peer,
   muted,
-  blocked,
   onClose,
   onSelect,
 }: Props) {
@@ -92,20 +90,6 @@ export function ChatActionsSheet({
           onPress={choose(key)}
         />
       ))}
-      {blocked ? (
-        <SheetRow
-          icon="checkmark-circle-outline"
-          label={t('people', 'unblockName', { name: peer.displayName })}
-          onPress={choose('unblock')}
-        />
-      ) : (
-        <SheetRow
-          icon="ban-outline"
-          label={t('chatMenu', 'blockUser')}
-          destructive
-          onPress={choose('block')}
-        />
-      )}
     </Sheet>
   );
 }

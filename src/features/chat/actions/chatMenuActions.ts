@@ -12,7 +12,6 @@ import {
 } from '../../../sync/conversationStore';
 import { deleteChatLocally } from '../../../sync/deleteConversation';
 import { reasonOf } from '../../../utils/reasonOf';
-import { unblock } from '../../people/blocking';
 import { blockUser } from '../../people/blockService';
 import { openReportFlow } from '../../people/reportFlow';
 import type { OpenChat } from '../openChat/openChat';
@@ -96,7 +95,6 @@ export function chatMenuActions(
   return {
     toggleMute: () => void toggleMute(),
     report: (name: string) => void report(name),
-    unblock: (name: string) => peer && void unblock({ id: peer.userId, name }),
 
     chooseLifetime: () => {
       const now = conversation?.disappearingSeconds ?? null;
