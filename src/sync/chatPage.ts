@@ -1,8 +1,4 @@
 import { getReactionsForMessages } from '../database/dao/reactionsDao';
-import {
-  getFirstUnread,
-  getUnreadIncomingCount,
-} from '../database/dao/receiptsDao';
 import { readTasksOfMessages } from '../database/dao/todosDao';
 import type {
   Attachment,
@@ -10,7 +6,6 @@ import type {
   MessageTask,
   Reaction,
 } from '../database/records';
-import { signedInUserId } from '../services/signedInUser';
 import { reuseItems, reuseMap } from '../utils/reuse';
 import { getAttachmentsForMessages } from '../media/attachmentStore';
 import { isImportedMessageId } from './importedMessages';
@@ -39,8 +34,6 @@ export type ChatPage = {
 /** The newest page, and what else is drawn when a chat opens. */
 export type NewestPage = ChatPage & {
   pinned: Message | null;
-  /** Above it stands what the person has read. */
-  firstUnreadId: string | null;
 };
 
 export const EMPTY_PAGE: NewestPage = {
@@ -50,7 +43,6 @@ export const EMPTY_PAGE: NewestPage = {
   replyTargets: new Map(),
   tasks: new Map(),
   pinned: null,
-  firstUnreadId: null,
 };
 
 /** What a fresh page says as before stays as it is shown. */
@@ -104,24 +96,15 @@ export async function completePage(messages: Message[]): Promise<ChatPage> {
   return { messages, reactions, attachments, replyTargets, tasks };
 }
 
-async function firstUnreadOf(conversationId: string): Promise<string | null> {
-  const userId = signedInUserId();
-  if (!userId) return null;
-  const unread = await getUnreadIncomingCount(conversationId, userId);
-  if (unread === 0) return null;
-  return (await getFirstUnread(conversationId, userId, unread))?.id ?? null;
-}
-
 export async function completeNewestPage(
   conversationId: string,
   messages: Message[],
 ): Promise<NewestPage> {
-  const [page, pinned, firstUnreadId] = await Promise.all([
+  const [page, pinned] = await Promise.all([
     completePage(messages),
     getPinnedMessage(conversationId),
-    firstUnreadOf(conversationId),
   ]);
-  return { ...page, pinned, firstUnreadId };
+  return { ...page, pinned };
 }
 
 export const readNewestPage = async (

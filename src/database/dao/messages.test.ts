@@ -365,11 +365,6 @@ test('the list counts, names and previews chats', async () => {
     lastMessageType: 'system',
     unreadCount: 4,
   });
-  const unread = await receipts.getUnreadIncomingCount(CHAT, ME);
-  expect(await receipts.getFirstUnread(CHAT, ME, unread)).toEqual({
-    id: 'server-one',
-    createdAt: at(1),
-  });
 
   // Whoever left then hasn't seen the others.
   await receipts.markConversationRead(CHAT, ME, at(1));

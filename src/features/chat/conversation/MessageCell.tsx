@@ -38,8 +38,7 @@ export const MessageCell = memo(
   function MessageCell({ onLayout, style, ...props }: Props) {
     const row = rowProps(props);
     const noteLayout = (event: LayoutChangeEvent) => {
-      // The line above the first unread one is gone when the chat opens again.
-      if (row && !row.startsUnread)
+      if (row)
         noteHeight(
           row.message.clientMessageId,
           event.nativeEvent.layout.height,

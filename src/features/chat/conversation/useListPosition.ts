@@ -46,8 +46,6 @@ export function useListPosition(
   const hasNewer = useStore(feed.store, (state) => state.hasNewer);
   /** The part of the chat that is scrolled far away from its newest message. */
   const [farIn, setFarIn] = useState<number | null>(null);
-  /** How many messages came while the person was further up in this part. */
-  const [news, setNews] = useState({ part, count: 0 });
   const [found, setFound] = useState(
     focusMessageId === undefined ? null : { messageId: focusMessageId },
   );
@@ -135,14 +133,7 @@ export function useListPosition(
         const isBeingSent = isNews && newest !== undefined && isWaiting(newest);
         if (isBeingSent || offset() < READING_ALONG)
           slide(isNews ? 'newest' : undefined);
-        else {
-          hold();
-          if (isNews)
-            setNews((known) => ({
-              part: now.part,
-              count: added + (known.part === now.part ? known.count : 0),
-            }));
-        }
+        else hold();
       }),
     [feed, offset, slide, hold],
   );
@@ -154,8 +145,6 @@ export function useListPosition(
     foundRow,
     bringIntoView,
     isFarFromNewest: farIn === part || hasNewer,
-    // Beyond this part there may be more, and nobody has counted them.
-    news: news.part === part && !hasNewer ? news.count : 0,
     goToNewest: () => {
       if (hasNewer) void feed.goToEnd();
       else scrollToNewest(true);
@@ -174,8 +163,6 @@ export function useListPosition(
         const { y } = nativeEvent.contentOffset;
         setFarIn(y > FAR_FROM_NEWEST ? part : null);
         feed.readsBack(y > FAR_FROM_NEWEST);
-        if (y < READING_ALONG)
-          setNews((known) => (known.count === 0 ? known : { part, count: 0 }));
       },
     ),
   };

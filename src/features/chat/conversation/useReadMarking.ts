@@ -2,7 +2,6 @@ import { useEffect } from 'react';
 
 import { lockedState } from '../../../crypto/placeholders';
 import {
-  getFirstUnread,
   getUnreadIncomingCount,
   markConversationRead,
 } from '../../../database/dao/receiptsDao';
@@ -23,17 +22,6 @@ export function useReadMarking(
   useEffect(() => {
     if (!isSeen) return;
     return afterOpening(() => {
-      const cameAt = serverNow().getTime();
-      let isNoted = false;
-      /** Written before the person came, though it may arrive only now. */
-      async function noteFirstUnread(unread: number): Promise<void> {
-        if (isNoted) return;
-        const first = await getFirstUnread(id, ownUserId, unread);
-        if (!first || Date.parse(first.createdAt) >= cameAt) return;
-        isNoted = true;
-        feed.beginUnreadAt(first.id);
-      }
-
       /** What comes from then on, the person hasn't seen. */
       let leftAt: string | undefined;
       // Once without anything new: receipts may have been allowed only now.
@@ -43,7 +31,6 @@ export function useReadMarking(
         if (messages.length === 0) return;
         const unread = await getUnreadIncomingCount(id, ownUserId);
         if (unread > 0) {
-          await noteFirstUnread(unread);
           await markConversationRead(id, ownUserId, leftAt);
           chatsChanged([id]);
         }
