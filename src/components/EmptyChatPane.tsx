@@ -1,7 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 
 import { useTranslation } from '../i18n';
-import { isDarkTheme } from '../theme/themes';
 import { useTheme } from '../theme/ThemeProvider';
 import { spacing, typeStyles, typography } from '../theme/tokens';
 import { BrandMark } from './brand/BrandMark';
@@ -22,7 +21,7 @@ export function EmptyChatPane() {
         },
       ]}
     >
-      <BrandMark size={112} onDark={isDarkTheme(theme)} />
+      <BrandMark size={112} />
       <Text
         role="heading"
         style={[
