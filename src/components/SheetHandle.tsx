@@ -1,6 +1,5 @@
 import { View } from 'react-native';
 
-import { tint } from '../theme/themes';
 import { useTheme } from '../theme/ThemeProvider';
 
 /** The grip at the top of a sheet. */
@@ -14,8 +13,7 @@ export function SheetHandle() {
         height: 4,
         borderRadius: 2,
         alignSelf: 'center',
-        // A plain border colour can't be seen on a dark sheet.
-        backgroundColor: tint(theme.textTertiary, 0.5),
+        backgroundColor: theme.border,
       }}
     />
   );
