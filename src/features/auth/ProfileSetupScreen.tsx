@@ -45,7 +45,7 @@ export function ProfileSetupScreen() {
     >
       <View style={styles.photo}>
         <OwnPhoto
-          size={104}
+          size={112}
           name={form.name.trim()}
           addLabel={t('profileSetup', 'addPhoto')}
           changeLabel={t('profileSetup', 'changePhoto')}
