@@ -22,6 +22,7 @@ test('a person changes how others see them, and ends the account', async () => {
   await ideas.last().click();
   await page.getByText('Available.').waitFor();
   await page.getByTestId('change-username').fill(username);
+  await press('Check');
   await page.getByText('Available.').waitFor();
   await readsAfter(page, `Your username is now @${username}.`, () =>
     press('Save username'),

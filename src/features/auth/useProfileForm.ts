@@ -25,7 +25,7 @@ export function useProfileForm() {
   // Follows the name until the person has a username of their own in mind.
   const username = typedUsername ?? usernameFromName(name);
   const handle = username.trim();
-  const [status] = useUsernameStatus(handle);
+  const status = useUsernameStatus(handle);
   const ideas = useFreeUsernames(name, {
     isWanted: status === 'taken',
     most: 4,
