@@ -49,6 +49,7 @@ export function DirectoryScreen() {
             <PersonRow
               name={item.displayName}
               avatarUrl={item.avatarUrl}
+              avatarSize={54}
               line={`@${item.username}`}
               label={t('people', 'messageName', { name: item.displayName })}
               isBusy={openingId === item.id}
@@ -56,6 +57,7 @@ export function DirectoryScreen() {
               onPress={() => void openChat(person)}
               actions={
                 <CallButtons
+                  testID="directory-call"
                   name={item.displayName}
                   disabled={openingId !== null}
                   onCall={(callType) => void callPerson(person, callType)}
