@@ -15,7 +15,11 @@ export function CountryFlag({ iso, size }: { iso: string; size: number }) {
   const width = Math.round(size * 1.2);
   const stripe = Math.round((width * 2) / 9);
   return (
-    <View aria-hidden style={[styles.flag, { width, height: stripe * 3 }]}>
+    <View
+      role="img"
+      aria-label="Syria flag"
+      style={[styles.flag, { width, height: stripe * 3 }]}
+    >
       <View style={{ height: stripe, backgroundColor: '#007A3D' }} />
       <View style={[styles.stars, { height: stripe }]}>
         {[1, 2, 3].map((star) => (
