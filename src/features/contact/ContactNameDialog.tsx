@@ -4,10 +4,10 @@ import { StyleSheet, Text } from 'react-native';
 import { FieldDialog } from '../../components/FieldDialog';
 import { Pressable } from '../../components/Pressable';
 import { useTranslation } from '../../i18n';
-import { showFailure } from '../../store/dialogs';
 import { showToast } from '../../store/toasts';
 import { useTheme } from '../../theme/ThemeProvider';
 import { typeStyles } from '../../theme/tokens';
+import { reasonOf } from '../../utils/reasonOf';
 import { removeContact, renameContact } from '../people/contactsService';
 
 const LONGEST = 80;
@@ -45,7 +45,7 @@ export function ContactNameDialog({
       onClose();
       showToast(texts.done, 'success');
     } catch (error) {
-      showFailure(texts.failed, error);
+      showToast(reasonOf(error, texts.failed), 'error');
     } finally {
       setIsSaving(false);
     }
