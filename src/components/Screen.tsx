@@ -9,7 +9,6 @@ import {
   useLayoutEffect,
   type ReactElement,
   type ReactNode,
-  type Ref,
 } from 'react';
 import {
   ScrollView,
@@ -50,8 +49,6 @@ type Props = {
   style?: StyleProp<ViewStyle>;
   contentContainerStyle?: StyleProp<ViewStyle>;
   scrollable?: boolean;
-  /** What scrolls then. */
-  scrollRef?: Ref<ScrollView>;
   /** What a pull at the top of a scrollable screen does. */
   refreshControl?: ReactElement<RefreshControlProps>;
   /** Stays above the keyboard. */
@@ -72,7 +69,6 @@ export function Screen({
   style,
   contentContainerStyle,
   scrollable = false,
-  scrollRef,
   refreshControl,
   withKeyboard = false,
   horizontalPadding = false,
@@ -112,7 +108,6 @@ export function Screen({
       )}
       {scrollable ? (
         <ScrollView
-          ref={scrollRef}
           keyboardShouldPersistTaps="handled"
           showsVerticalScrollIndicator={false}
           refreshControl={refreshControl}

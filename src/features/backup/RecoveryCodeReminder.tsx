@@ -13,7 +13,6 @@ import {
   noteRecoveryCodeReminder,
   shouldRemindRecoveryCode,
 } from './backupService';
-import { useCodeRequest } from './codeRequest';
 
 const AFTER_MS = 4_000;
 
@@ -30,10 +29,7 @@ export function RecoveryCodeReminder() {
       !isPageCovered() &&
       !isTyping(),
   );
-  const showCode = useStableCallback(() => {
-    useCodeRequest.setState({ isMade: true });
-    router.push('/settings/backup');
-  });
+  const showCode = useStableCallback(() => router.push('/settings/backup'));
 
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout>;
