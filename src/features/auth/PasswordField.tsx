@@ -14,7 +14,6 @@ type Props = TextInputProps & {
   label: string;
   /** Stands above the field in the label's place; null: nothing does. */
   caption?: string | null;
-  helper?: string;
   /** Tells a password manager whether to fill in or to propose. */
   autoComplete: 'current-password' | 'new-password';
   isShown?: boolean;
