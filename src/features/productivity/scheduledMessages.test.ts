@@ -174,16 +174,11 @@ test('whoever is out of the group reads why their text failed', async () => {
       member_id: amal.userId,
     }),
   );
-  const failureReason = 'You are no longer in this chat.';
-  const readsWhy = () =>
-    expect
-      .poll(() => app.listScheduledMessages())
-      .toMatchObject([
-        { id, content: 'Good morning', state: 'failed', failureReason },
-      ]);
-  await readsWhy(); // Long before it is due.
   await sendAll();
-  await readsWhy();
+  const failureReason = 'You are no longer in this chat.';
+  expect(await app.listScheduledMessages()).toMatchObject([
+    { id, content: 'Good morning', state: 'failed', failureReason },
+  ]);
   const change = (phone: typeof amal) =>
     phone.app.updateScheduledMessage({ ...message, id });
   await expect(change(amal)).rejects.toThrow(failureReason);
