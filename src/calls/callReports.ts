@@ -13,8 +13,6 @@ import { type CallPeer, type CallType, useCallStore } from './callStore';
 
 /** The screen of the call has gone by then. */
 const QUESTION_AFTER_MS = 1_800;
-/** The phone may be locked or put away. Later nobody remembers how the call was. */
-const QUESTION_LASTS_MS = 5 * 60_000;
 /** A line that has just ruined a call may need a moment. */
 const TRIES = 5;
 
@@ -103,12 +101,8 @@ export async function reportCall(
 }
 
 function ask(question: Question): void {
-  if (useCallStore.getState().status !== 'idle') return;
-  useCallRatingStore.getState().ask(question);
-  setTimeout(() => {
-    const { pending, clear } = useCallRatingStore.getState();
-    if (pending === question) clear();
-  }, QUESTION_LASTS_MS);
+  if (useCallStore.getState().status === 'idle')
+    useCallRatingStore.getState().ask(question);
 }
 
 export async function rateCall(
