@@ -36,7 +36,6 @@ export function VoiceCallScreen() {
   const status = useCallStore((call) => call.status);
   const isVideo = useCallStore((call) => call.callType === 'video');
   const isMuted = useCallStore((call) => call.isMuted);
-  const isReconnecting = useCallStore((call) => call.isReconnecting);
   const peer = useShownCall((call) => call.peer);
   const name = usePeerName(peer) || t('call', 'voiceCall');
   const { ended, endedDurationMs } = useCallScreenExit(status);
@@ -62,9 +61,8 @@ export function VoiceCallScreen() {
             ) : (
               <StatusLine />
             )}
-            {/* Above it already stands that they are being connected again. */}
             <View style={styles.notice}>
-              {isActive && !isReconnecting && <CallConnectionNotice onDark />}
+              {isActive && <CallConnectionNotice onDark />}
             </View>
           </CallHeading>
         }
