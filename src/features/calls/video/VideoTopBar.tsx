@@ -49,22 +49,17 @@ export function VideoTopBar({ call, onUse }: Props) {
         onPress={leaveCallScreen}
       />
       <View style={styles.balance} />
-      {/* Until there is a picture, both stand in its place. */}
       <View style={styles.middle}>
-        {call.hasPicture && (
-          <>
-            <Text
-              numberOfLines={1}
-              style={[styles.title, nameStyle(title, 'bold', 0)]}
-            >
-              {title}
-            </Text>
-            <VideoStatus
-              endedDurationMs={call.endedDurationMs}
-              style={styles.status}
-            />
-          </>
-        )}
+        <Text
+          numberOfLines={1}
+          style={[styles.title, nameStyle(title, 'bold', 0)]}
+        >
+          {title}
+        </Text>
+        <VideoStatus
+          endedDurationMs={call.endedDurationMs}
+          style={styles.status}
+        />
       </View>
       <RoundControl
         onPicture
