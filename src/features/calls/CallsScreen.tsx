@@ -170,20 +170,18 @@ function Calls({ filter, onSeeAll }: CallsProps) {
         <View style={styles.header}>
           <CallReadinessBanner readiness={readiness} onFixed={look} />
           <CallLinkCard />
-          {calls.length > 0 && (
-            <SectionHeader
-              title={t('calls', 'recentCalls')}
-              action={
-                filter !== 'all' && (
-                  <Pressable reach={10} onPress={onSeeAll}>
-                    <Text style={[styles.seeAll, { color: theme.brand }]}>
-                      {t('calls', 'seeAll')}
-                    </Text>
-                  </Pressable>
-                )
-              }
-            />
-          )}
+          <SectionHeader
+            title={t('calls', 'recentCalls')}
+            action={
+              filter !== 'all' && (
+                <Pressable reach={10} onPress={onSeeAll}>
+                  <Text style={[styles.seeAll, { color: theme.brand }]}>
+                    {t('calls', 'seeAll')}
+                  </Text>
+                </Pressable>
+              )
+            }
+          />
         </View>
       }
       ListEmptyComponent={<NoCalls filter={filter} />}
