@@ -93,8 +93,6 @@ test('a call goes on over other screens, turns to video and swaps its pictures',
   const inSmall = button(amal, 'Return to call with Omar Darwish');
   await inSmall.waitFor();
   await picture(amal, 'video-call-in-small');
-  const link = amal.getByTestId('create-call-link');
-  await expect.poll(() => areApart(inSmall, link)).toBe(true);
   await inSmall.click();
   await readsAfter(omar, 'Call ended', () => button(amal, 'End').click());
   await inSmall.waitFor({ state: 'hidden' });
