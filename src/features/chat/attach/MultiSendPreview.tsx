@@ -9,7 +9,6 @@ import { useTranslation } from '../../../i18n';
 import type { PickedMedia } from '../../../platform/imagePicker.types';
 import { spacing } from '../../../theme/tokens';
 import { TilePicture } from '../bubbles/TilePicture';
-import { HdSwitch } from '../editor/HdSwitch';
 import { VideoPlayer } from '../viewer/VideoPlayer';
 import { SendPreviewBar } from '../writing/SendPreviewBar';
 import { useCaption } from '../writing/useCaption';
@@ -30,7 +29,7 @@ type Props = {
 /** Photos and videos before they are sent, over the whole screen. */
 export function MultiSendPreview({
   items: picked,
-  hd: isHdAtFirst,
+  hd,
   recipientLabel,
   onCancel,
   onSend,
@@ -39,7 +38,6 @@ export function MultiSendPreview({
   const insets = useSafeAreaInsets();
   const [items, setItems] = useState(picked);
   const [current, setCurrent] = useState(0);
-  const [hd, setHd] = useState(isHdAtFirst);
   const { bar, beforeSending } = useCaption();
   const thumbnails = useThumbnails(picked);
   const { paging, show } = usePreviewPages({
@@ -103,15 +101,6 @@ export function MultiSendPreview({
           label={t('common', 'cancel')}
           onPress={onCancel}
         />
-        <View style={styles.fill} />
-        {items.some(({ kind }) => kind === 'image') && (
-          <HdSwitch
-            isOn={hd}
-            onToggle={() => setHd(!hd)}
-            color="#FFFFFF"
-            ground="#000000"
-          />
-        )}
         <IconButton
           variant="glass"
           icon="trash-outline"
@@ -141,7 +130,6 @@ export function MultiSendPreview({
 }
 
 const styles = StyleSheet.create({
-  fill: { flex: 1 },
   centre: {
     ...StyleSheet.absoluteFill,
     alignItems: 'center',
@@ -150,8 +138,7 @@ const styles = StyleSheet.create({
   },
   top: {
     flexDirection: 'row',
-    alignItems: 'center',
-    gap: spacing.lg,
+    justifyContent: 'space-between',
     paddingHorizontal: spacing.md,
   },
 });
