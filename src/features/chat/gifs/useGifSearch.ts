@@ -7,7 +7,6 @@ import {
   GifSearchUnavailableError,
   searchGifs,
 } from '../../../media/gifs';
-import { onBackOnline } from '../../../store/networkStore';
 
 const AFTER_TYPING_MS = 350;
 
@@ -56,11 +55,8 @@ export function useGifSearch() {
       }));
     } catch (failure) {
       if (request !== latest.current) return;
-      // What was found before stays, and its end asks again.
-      if (offset === 0) {
-        setError(tellOf(failure));
-        setFound({ ...NOTHING, query });
-      }
+      setError(tellOf(failure));
+      if (offset === 0) setFound({ ...NOTHING, query });
     }
     setIsLoading(false);
   }
@@ -71,15 +67,6 @@ export function useGifSearch() {
     return () => clearTimeout(timer);
   }, [query]);
 
-  const loadMore = useStableCallback(() => {
-    if (!isLoading && !error && found.nextOffset) void ask(found.nextOffset);
-  });
-  const goOn = useEffectEvent(() => {
-    if (error !== null) void ask(0);
-    else loadMore();
-  });
-  useEffect(() => onBackOnline(() => goOn()), []);
-
   return {
     query,
     setQuery,
@@ -87,6 +74,8 @@ export function useGifSearch() {
     isLoading,
     error,
     retry: () => void ask(0),
-    loadMore,
+    loadMore: useStableCallback(() => {
+      if (!isLoading && !error && found.nextOffset) void ask(found.nextOffset);
+    }),
   };
 }
