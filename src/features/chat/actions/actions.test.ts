@@ -4,7 +4,6 @@ import { textMessage } from '../../../../test/textMessage';
 import { ENCRYPTED_PLACEHOLDER } from '../../../crypto/placeholders';
 import type { ConversationPreview, Message } from '../../../database/records';
 import { quoteOf } from '../text/quoteOf';
-import { canEdit } from './canEdit';
 import { forwardTargets } from './forwardTargets';
 import { actionsFor } from './messageActions';
 import { quickReactions } from './reactionChoices';
@@ -14,7 +13,6 @@ const TIME = '2026-05-03T11:00:00.000Z';
 const IN_CHAT = {
   isGroup: false,
   canWrite: true,
-  canEdit: true,
   hasTopics: true,
 };
 
@@ -108,32 +106,6 @@ test.each([
   };
   const offered = actionsFor(textMessage('Hello'), where);
   expect(offered.map(({ label }) => label).join(' ')).toBe(labels);
-});
-
-test.each([
-  ['a member', 'member', { adminsOnlySend: false }, 'old newest photo'],
-  ['a member, where only admins write', 'member', { adminsOnlySend: true }, ''],
-  ['a member, in slow mode', 'member', { slowModeSeconds: 10 }, 'newest photo'],
-  ['an admin', 'admin', { adminsOnlySend: true }, 'old newest photo'],
-] as const)('%s changes own messages', (_, role, changes, editable) => {
-  const own = (id: string, more: Partial<Message> = {}) =>
-    textMessage(id, { id, ...more });
-  const messages = [
-    own('waits', { syncStatus: 'sending' }),
-    own('another’s', { senderId: 'omar' }),
-    own('newest'),
-    own('photo', { messageType: 'image' }),
-    own('old'),
-  ];
-  const rules = { adminsOnlySend: false, slowModeSeconds: 0, ...changes };
-  const chat = { rules, role, messages, hasNewer: false };
-  const offered = ['old', 'newest', 'photo'].filter((id) =>
-    canEdit(
-      messages.find((message) => message.id === id)!,
-      chat,
-    ),
-  );
-  expect(offered.join(' ')).toBe(editable);
 });
 
 test('one reaction of the person’s own joins the usual ones', () => {

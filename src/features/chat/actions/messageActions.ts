@@ -46,8 +46,6 @@ export type Situation = {
   isGroup: boolean;
   /** Off for whoever is out of the chat. */
   canWrite: boolean;
-  /** Off where the group's rules let the text stay as it is. */
-  canEdit: boolean;
   /** The chat has topics to put it into. */
   hasTopics: boolean;
 };
@@ -55,7 +53,7 @@ export type Situation = {
 /** What can be done with a message, in the order in which it is offered. */
 export function actionsFor(
   message: Message,
-  { isOwn, isGroup, canWrite, canEdit, hasTopics }: Situation,
+  { isOwn, isGroup, canWrite, hasTopics }: Situation,
 ): MessageAction[] {
   const { messageType, deletedAt, editedAt, pinnedAt, starred } = message;
   // Another chat would take it for its own, with one person's words as another's.
@@ -84,7 +82,7 @@ export function actionsFor(
       },
     ],
     [
-      isText && isOwn && hasLeft(message) && canWrite && canEdit,
+      isText && isOwn && hasLeft(message) && canWrite,
       { key: 'edit', icon: 'create-outline', label: 'edit' },
     ],
     [
@@ -121,7 +119,6 @@ export function actionsFor(
     [
       hasTopics &&
         canWrite &&
-        canEdit &&
         isOwn &&
         takesTopic &&
         hasLeft(message) &&
