@@ -73,7 +73,6 @@ export function MessageMenu({
       ) ??
         opened),
   );
-  const hasTopics = useStore(topics.store, ({ known }) => known.length > 0);
   const reactions = useStore(inView.store, (state) =>
     state.reactions.get(message?.id ?? ''),
   );
@@ -174,7 +173,6 @@ export function MessageMenu({
         situation={{
           isGroup,
           canWrite: membership === 'in',
-          hasTopics,
         }}
         onClose={onClose}
         onAction={(key, chosen) => {

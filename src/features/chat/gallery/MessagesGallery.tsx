@@ -37,7 +37,6 @@ export function MessagesGallery({ page }: { page: string }) {
         situation={{
           isGroup,
           canWrite: true,
-          hasTopics: true,
         }}
         onClose={() => setSelected(null)}
         onAction={() => setSelected(null)}
