@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
@@ -25,8 +24,6 @@ type Props = {
   /** Instead of opening it: the message didn't go out. */
   onRetry: (() => void) | undefined;
   onLongPress: () => void;
-  /** Stands beside the size where there is room, else below it. */
-  children: ReactNode;
 };
 
 /** A file of any kind, by its name. */
@@ -37,7 +34,6 @@ export function DocumentBubble({
   colors,
   onRetry,
   onLongPress,
-  children,
 }: Props) {
   const theme = useTheme();
   const address = useAttachmentAddress(attachment);
@@ -109,15 +105,12 @@ export function DocumentBubble({
         >
           {name}
         </Text>
-        <View style={styles.lastLine}>
-          <Text
-            numberOfLines={1}
-            style={[styles.detail, { color: colors.quiet }]}
-          >
-            {detail()}
-          </Text>
-          <View style={styles.corner}>{children}</View>
-        </View>
+        <Text
+          numberOfLines={1}
+          style={[styles.detail, { color: colors.quiet }]}
+        >
+          {detail()}
+        </Text>
       </View>
     </Pressable>
   );
@@ -128,8 +121,7 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'center',
     gap: spacing.sm + 2,
-    // Room for all that its last line says in turn.
-    minWidth: 250,
+    minWidth: 210,
     maxWidth: 280,
   },
   pressed: { opacity: 0.75 },
@@ -143,7 +135,5 @@ const styles = StyleSheet.create({
   badge: { color: '#FFFFFF', fontSize: 14, fontWeight: '900' },
   texts: { flexGrow: 1, flexShrink: 1, gap: 2 },
   name: { fontSize: 15, lineHeight: 19, fontWeight: '600' },
-  lastLine: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 10 },
-  corner: { marginStart: 'auto' },
   detail: { fontSize: 12, lineHeight: 16 },
 });

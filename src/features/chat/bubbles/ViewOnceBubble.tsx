@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { type ReactNode, useEffect } from 'react';
+import { useEffect } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { Pressable } from '../../../components/Pressable';
@@ -22,8 +22,6 @@ type Props = {
   /** Instead of opening it: the message didn't go out. */
   onRetry: (() => void) | undefined;
   onLongPress: () => void;
-  /** Ends the last line. */
-  children: ReactNode;
 };
 
 /** A photo or a voice message that its recipient can open a single time. */
@@ -34,7 +32,6 @@ export function ViewOnceBubble({
   colors,
   onRetry,
   onLongPress,
-  children,
 }: Props) {
   const { openedAt, peerOpenedAt } = useViewOnceState(message, isOwnMessage);
   const isOpened = (isOwnMessage ? peerOpenedAt : openedAt) !== null;
@@ -82,14 +79,11 @@ export function ViewOnceBubble({
         >
           {isOpened ? opened : title}
         </Text>
-        <View style={styles.lastLine}>
-          {!isOpened && (
-            <Text style={[styles.hint, { color: colors.quiet }]}>
-              {isOwnMessage ? viewOnce : hint}
-            </Text>
-          )}
-          <View style={styles.corner}>{children}</View>
-        </View>
+        {!isOpened && (
+          <Text style={[styles.hint, { color: colors.quiet }]}>
+            {isOwnMessage ? viewOnce : hint}
+          </Text>
+        )}
       </View>
     </Pressable>
   );
@@ -124,8 +118,6 @@ const styles = StyleSheet.create({
   },
   pressed: { opacity: 0.75 },
   texts: { flexGrow: 1, flexShrink: 1 },
-  lastLine: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 10 },
-  corner: { marginStart: 'auto' },
   title: { fontSize: typography.sizeMd, lineHeight: 21, fontWeight: '600' },
   hint: { fontSize: 12, lineHeight: 16 },
 });

@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
@@ -28,8 +27,6 @@ type Props = {
   isOwnMessage: boolean;
   colors: BubbleColors;
   onLongPress: () => void;
-  /** Ends the last line. */
-  children: ReactNode;
 };
 
 /** With one more vote, which may be in there already. */
@@ -45,13 +42,7 @@ function withVote(poll: PollResult, optionId: string): PollResult {
 }
 
 /** A question, and how the others have answered it. */
-export function PollCard({
-  message,
-  poll,
-  colors,
-  onLongPress,
-  children,
-}: Props) {
+export function PollCard({ message, poll, colors, onLongPress }: Props) {
   const { pollId } = poll;
   const { ref, isInSight } = useSight(message);
   const { item: result, act } = useLiveItem({
@@ -109,15 +100,12 @@ export function PollCard({
           );
         })}
       </View>
-      <View style={styles.lastLine}>
-        <Text accessible style={[styles.total, { color: colors.quiet }]}>
-          {result &&
-            (total === 1
-              ? t('cards', 'oneVote')
-              : t('cards', 'votes', { count: total }))}
-        </Text>
-        <View style={styles.corner}>{children}</View>
-      </View>
+      <Text accessible style={[styles.total, { color: colors.quiet }]}>
+        {result &&
+          (total === 1
+            ? t('cards', 'oneVote')
+            : t('cards', 'votes', { count: total }))}
+      </Text>
     </CardBody>
   );
 }
@@ -207,7 +195,5 @@ const styles = StyleSheet.create({
     fontWeight: '700',
     fontVariant: ['tabular-nums'],
   },
-  lastLine: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 10 },
   total: { fontSize: 12, lineHeight: 16 },
-  corner: { marginStart: 'auto' },
 });

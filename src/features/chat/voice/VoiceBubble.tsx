@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 
 import { Avatar } from '../../../components/Avatar';
@@ -43,8 +42,6 @@ type Props = {
   colors: BubbleColors;
   /** What stands in its middle takes the finger from the bubble. */
   onLongPress: () => void;
-  /** Ends the line under the waveform. */
-  children: ReactNode;
 };
 
 /** A voice message. */
@@ -56,7 +53,6 @@ export function VoiceBubble({
   senderAvatarUrl,
   colors,
   onLongPress,
-  children,
 }: Props) {
   const theme = useTheme();
   const scale = useChatTextScale();
@@ -118,7 +114,6 @@ export function VoiceBubble({
           {state === null && (
             <SpeedButton colors={colors} onLongPress={onLongPress} />
           )}
-          <View style={styles.corner}>{children}</View>
         </View>
       </View>
       <Speaker
@@ -328,11 +323,15 @@ const styles = StyleSheet.create({
   triangle: { left: 1.5 },
   player: { width: BARS_WIDTH, flexShrink: 1 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
-  time: { fontSize: 12, lineHeight: 16, fontVariant: ['tabular-nums'] },
+  time: {
+    flexGrow: 1,
+    fontSize: 12,
+    lineHeight: 16,
+    fontVariant: ['tabular-nums'],
+  },
   speed: { paddingHorizontal: 7, borderRadius: radius.pill },
   speedText: { fontSize: 11, lineHeight: 16, fontWeight: '700' },
   transcript: { maxWidth: 280, marginTop: 6 },
-  corner: { marginStart: 'auto' },
   badge: {
     position: 'absolute',
     end: -4,
