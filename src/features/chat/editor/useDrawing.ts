@@ -51,11 +51,6 @@ export function useDrawing() {
       setLabels((before) => before.filter((label) => label.id !== id));
       setActiveId(null);
     },
-    /** The most by which a label can be enlarged. */
-    largestScale(id: number, sheet: ImageSize): number {
-      const { width = 1, height = 1 } = layouts.current.get(id) ?? {};
-      return Math.min(sheet.width / width, sheet.height / height);
-    },
     noteLayout: (id: number, layout: LabelLayout) =>
       void layouts.current.set(id, layout),
     clear(): void {
