@@ -34,7 +34,6 @@ const open = ({ message, conversationTitle }: StarredMessage) =>
   openConversation({
     id: message.conversationId,
     initialName: conversationTitle,
-    focusMessageId: message.id,
   });
 
 /** What the person has marked with a star, in all chats. */
