@@ -145,7 +145,10 @@ function AccentPicker() {
             aria-label={label}
             containerStyle={{ width }}
             style={styles.accentContent}
-            onPress={() => setAccentKey(accent.key)}
+            onPress={() => {
+              haptics.selection();
+              setAccentKey(accent.key);
+            }}
           >
             <View
               style={[
