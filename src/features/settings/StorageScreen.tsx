@@ -3,7 +3,6 @@ import { useCallback, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
 import { Button } from '../../components/Button';
-import { Icon } from '../../components/Icon';
 import { OptionsSheet } from '../../components/OptionsSheet';
 import { PressableRow } from '../../components/PressableRow';
 import { Screen, ScreenTitle } from '../../components/Screen';
@@ -182,7 +181,6 @@ function DownloadSection() {
           <Text style={[styles.value, { color: theme.brand }]}>
             {t('storageScreen', policy[each])}
           </Text>
-          <Icon name="chevron-forward" size={18} color={theme.textTertiary} />
         </PressableRow>
       ))}
       <OptionsSheet
