@@ -7,7 +7,6 @@ import { t } from '../../../i18n';
 import { isHistoryFile } from '../../../media/historyBundle';
 import { inviteSummary } from '../../../messages/messageSummary';
 import { plainWords } from '../../../messages/plainWords';
-import { formatSystemMessage } from '../../../messages/systemMessage';
 import { isRtlText } from '../../../messages/textDirection';
 import { marked, typeLabel } from '../../../messages/typeLabel';
 import { layoutDirection } from '../../../platform/layoutDirection';
@@ -60,9 +59,7 @@ export function previewLabel(preview: ConversationPreview): string {
   const { lastMessageType: type, lastContent, isLastOwn } = preview;
   if (type === 'system') {
     const call = parseCallEntry(lastContent);
-    return call
-      ? callEntryLabel(call, isLastOwn)
-      : formatSystemMessage(lastContent);
+    return call ? callEntryLabel(call, isLastOwn) : '';
   }
   const body = bodyOf(preview);
   const writer = writerOf(preview);
