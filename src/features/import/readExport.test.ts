@@ -50,9 +50,6 @@ test('finds the chat among everything in an archive', async () => {
     const found = await read();
     expect(found).toMatchObject({ title, chat: { authors: ['Amal', 'Omar'] } });
   }
-  const entries = [...others, { name: CHAT, content: chat }];
-  await writeExport(archive(), entries, { mediaBytes: 5e9, isLarge: true });
-  expect(await read()).toMatchObject({ title: 'Omar' });
   const text = join(folder, CHAT);
   await writeFile(text, chat);
   expect(await read(text, CHAT)).toEqual(await readAs(chat, CHAT));
