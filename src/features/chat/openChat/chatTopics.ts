@@ -12,7 +12,6 @@ import type {
 } from '../../../database/records';
 import { t } from '../../../i18n';
 import { followChat } from '../../../services/chatChanges';
-import { serverNow } from '../../../services/serverClock';
 import { onSignOut } from '../../../services/signOutHooks';
 import { showToast } from '../../../store/toasts';
 import { AT_ONCE, sortOlderTexts } from '../../../sync/topicMessages';
@@ -36,8 +35,6 @@ import {
 export type ChosenTopic = {
   name: string;
   feed: MessageFeed;
-  /** When it was chosen. */
-  since: string;
 };
 
 type TopicsState = {
@@ -108,7 +105,7 @@ export function createChatTopics(conversationId: string, chat: MessageFeed) {
       isOpen = false;
       stop();
     };
-    return { name, feed, since: serverNow().toISOString() };
+    return { name, feed };
   }
 
   /** Null for the whole chat. */

@@ -8,27 +8,12 @@ import type { ConversationTopic } from '../../../database/dao/topicsDao';
 import { useTranslation } from '../../../i18n';
 import { haptics } from '../../../platform/haptics';
 import { layoutDirection } from '../../../platform/layoutDirection';
-import { messageHasTopic, topicKey } from '../../../sync/topics';
+import { topicKey } from '../../../sync/topics';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { spacing } from '../../../theme/tokens';
 import type { OpenChat } from '../openChat/openChat';
 import { NewTopicDialog } from './NewTopicDialog';
 import { offerTopicOptions } from './offerTopicOptions';
-
-/** How much others have said outside the chosen topic since it was chosen. */
-const useMissed = ({ feed, topics, ownUserId }: OpenChat): number => {
-  const chosen = useStore(topics.store, (state) => state.chosen);
-  return useStore(feed.store, ({ messages }) => {
-    if (!chosen) return 0;
-    return messages.filter(
-      ({ createdAt, senderId, messageType, content }) =>
-        createdAt > chosen.since &&
-        messageType !== 'system' &&
-        senderId !== ownUserId &&
-        !messageHasTopic(content, chosen.name),
-    ).length;
-  });
-};
 
 type Props = {
   chat: OpenChat;
@@ -45,7 +30,6 @@ export function TopicBar({ chat, canWrite }: Props) {
   const chosen = useStore(topics.store, ({ chosen }) => chosen?.name ?? null);
   const [showsArchived, setShowsArchived] = useState(false);
   const [isNaming, setIsNaming] = useState(false);
-  const missed = useMissed(chat);
   const row = useRef<ScrollView>(null);
   useEffect(() => topics.follow(), [topics]);
 
@@ -79,7 +63,6 @@ export function TopicBar({ chat, canWrite }: Props) {
         <Chip
           label={t('conversation', 'allTopics')}
           active={chosen === null}
-          count={missed}
           onPress={() => choose(null)}
         />
         {known
