@@ -4,8 +4,6 @@ import { shallow } from 'zustand/shallow';
 
 import { useReadingPlace } from '../../../components/useReadingPlace';
 import { isWaiting } from '../../../sync/messageOrder';
-import { tint } from '../../../theme/themes';
-import { useTheme } from '../../../theme/ThemeProvider';
 import type { MessageRow } from './MessageRow';
 import { noteHeight } from './rowHeights';
 
@@ -45,7 +43,6 @@ export const MessageCell = memo(
         );
       onLayout?.(event);
     };
-    const theme = useTheme();
     const own = useRef<View>(null);
     const view = row?.foundRef ?? own;
     useReadingPlace(view, row ? placeOf(row.message) : 0);
@@ -55,11 +52,7 @@ export const MessageCell = memo(
         ref={view}
         testID="message"
         onLayout={noteLayout}
-        style={[
-          style,
-          styles.row,
-          row?.foundRef && { backgroundColor: tint(theme.brand, 0.14) },
-        ]}
+        style={[style, styles.row]}
       />
     );
   },
