@@ -85,24 +85,19 @@ export const ChatHeader = memo(function ChatHeader({
           />
         )}
       </View>
-      {onCloseSearch ? (
+      {onCloseSearch && (
         <IconButton
+          variant="narrow"
           icon="close"
           label={t('conversation', 'closeSearch')}
           onPress={onCloseSearch}
         />
-      ) : (
-        <>
-          {kind === 'direct' && (
-            <ChatCallButtons
-              conversationId={conversationId}
-              details={details}
-            />
-          )}
-          {isGroup && membership === 'in' && (
-            <GroupCallButtons conversationId={conversationId} name={name} />
-          )}
-        </>
+      )}
+      {kind === 'direct' && (
+        <ChatCallButtons conversationId={conversationId} details={details} />
+      )}
+      {isGroup && membership === 'in' && (
+        <GroupCallButtons conversationId={conversationId} name={name} />
       )}
       {!isGone && (
         <>
