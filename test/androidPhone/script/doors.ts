@@ -570,7 +570,7 @@ export const doors: Record<string, Door> = {
       returnCover.setUp(60_000, '#1A1B22');
       returnCover.setUp(null, '#1A1B22');
       returnCover.holdOff()();
-      returnCover.lift();
+      returnCover.lift(0);
     },
   },
   ringtone: {
