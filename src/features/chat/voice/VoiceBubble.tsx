@@ -262,6 +262,7 @@ function SpeedButton({ colors, onLongPress }: SpeedProps) {
     );
   return (
     <Pressable
+      step="speed"
       aria-label={t('bubble', 'playbackSpeed', { speed: String(speed) })}
       reach={8}
       onPress={nextSpeed}

@@ -146,6 +146,7 @@ export const ReplyDock = memo(function ReplyDock({
             </Pressable>
           ) : (
             <Pressable
+              step="heart"
               aria-label={t('statusViewer', isLiked ? 'unlike' : 'like')}
               onPress={onLike}
               style={({ pressed }) => [
