@@ -1,3 +1,0 @@
-package expo.modules.kotlin.sharedobjects
-
-open class SharedRef<RefType>(val ref: RefType)
