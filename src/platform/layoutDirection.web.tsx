@@ -9,6 +9,7 @@ import {
 import { StyleSheet, View } from 'react-native';
 
 import './doubleClick.web';
+import './heldEnter.web';
 import './hiddenFocus.web';
 import './hiddenLayouts.web';
 import './lateTouches.web';
