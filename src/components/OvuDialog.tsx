@@ -124,6 +124,7 @@ function Card({ request }: { request: AlertRequest }) {
               adjustsFontSizeToFit
               style={[
                 typeStyles.button,
+                styles.centred,
                 {
                   color:
                     button === cancel ? theme.textPrimary : theme.textInverse,

@@ -87,6 +87,10 @@ function Cancel({ onPress }: { onPress: () => void }) {
 }
 
 const styles = StyleSheet.create({
-  label: { fontSize: typography.sizeMd, fontWeight: '600' },
+  label: {
+    fontSize: typography.sizeMd,
+    fontWeight: '600',
+    textAlign: 'center',
+  },
   pressed: { opacity: 0.6 },
 });

@@ -239,7 +239,12 @@ const styles = StyleSheet.create({
     paddingHorizontal: spacing.xs,
     borderRadius: radius.pill,
   },
-  tabLabel: { fontSize: 13, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  tabLabel: {
+    fontSize: 13,
+    fontWeight: '600',
+    fontVariant: ['tabular-nums'],
+    textAlign: 'center',
+  },
   nothing: {
     minHeight: 150,
     alignItems: 'center',

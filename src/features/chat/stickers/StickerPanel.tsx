@@ -155,7 +155,11 @@ const styles = StyleSheet.create({
     borderWidth: 1.5,
     borderStyle: 'dashed',
   },
-  createText: { fontSize: typography.sizeXs, fontWeight: '700' },
+  createText: {
+    fontSize: typography.sizeXs,
+    fontWeight: '700',
+    textAlign: 'center',
+  },
   pressed: { opacity: 0.6 },
   hint: {
     fontSize: typography.sizeSm,
