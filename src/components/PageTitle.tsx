@@ -16,6 +16,7 @@ export function PageTitle({ title, subtitle, right }: Props) {
   return (
     <View style={styles.row}>
       <Text
+        accessible
         role="heading"
         aria-label={subtitle ? `${title}, ${subtitle}` : title}
         style={[
