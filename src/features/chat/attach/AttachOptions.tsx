@@ -47,6 +47,7 @@ export function AttachOptions({ onSelect }: Props) {
               </View>
               <Text
                 numberOfLines={1}
+                adjustsFontSizeToFit
                 style={[styles.label, { color: theme.textSecondary }]}
               >
                 {t('attach', key)}
@@ -78,6 +79,7 @@ const styles = StyleSheet.create({
   },
   label: {
     maxWidth: '100%',
+    paddingHorizontal: 2,
     fontSize: typography.sizeXs,
     fontWeight: '500',
   },
