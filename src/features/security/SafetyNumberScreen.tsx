@@ -16,7 +16,7 @@ import { t, useTranslation } from '../../i18n';
 import { showAlert } from '../../store/dialogs';
 import { useTheme } from '../../theme/ThemeProvider';
 import {
-  displayFont,
+  displayText,
   radius,
   spacing,
   typeStyles,
@@ -183,7 +183,7 @@ const styles = StyleSheet.create({
   },
   letter: {
     fontSize: typography.sizeDisplay,
-    fontFamily: displayFont.bold,
+    ...displayText.bold,
   },
   texts: { gap: spacing.xs },
   centred: { textAlign: 'center' },

@@ -14,7 +14,7 @@ import type { IconName } from '../../theme/iconName';
 import { isDarkTheme, tint } from '../../theme/themes';
 import { useTheme } from '../../theme/ThemeProvider';
 import {
-  displayFont,
+  displayText,
   layout,
   onCanopy,
   radius,
@@ -135,7 +135,7 @@ const styles = StyleSheet.create({
     marginTop: spacing.sm,
     color: onCanopy.text,
     fontSize: typography.sizeDisplay,
-    fontFamily: displayFont.extraBold,
+    ...displayText.extraBold,
   },
   tagline: {
     marginTop: spacing.xs,
