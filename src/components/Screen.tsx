@@ -127,7 +127,7 @@ export function Screen({
   if (!withKeyboard) return frame;
   return (
     <KeyboardAvoidingView
-      behavior="height"
+      behavior="padding"
       // It reckons from the window's top, and the header isn't part of it.
       keyboardVerticalOffset={navigatorHeader ? headerHeight : 0}
       style={styles.fill}
