@@ -134,12 +134,14 @@ const styles = StyleSheet.create({
     start: 0,
     end: 0,
     zIndex: 999,
+    flexDirection: 'row',
+    justifyContent: 'center',
     paddingHorizontal: spacing.lg,
-    alignItems: 'center',
     pointerEvents: 'box-none',
   },
   // No wider than its words: beside a short one the way back stays in reach.
   card: {
+    flexShrink: 1,
     maxWidth: 520,
     minHeight: 52,
     flexDirection: 'row',
