@@ -50,5 +50,9 @@ export const SegmentedRing = memo(function SegmentedRing({
 });
 
 const styles = StyleSheet.create({
-  ring: { alignItems: 'center', justifyContent: 'center' },
+  ring: {
+    alignItems: 'center',
+    justifyContent: 'center',
+    pointerEvents: 'none',
+  },
 });
