@@ -38,7 +38,7 @@ function Field({ text, onChangeText, color, maxLength }: FieldProps) {
       placeholder={t('editor', 'addText')}
       aria-label={t('editor', 'addText')}
       placeholderTextColor="rgba(255,255,255,0.5)"
-      selectionColor={color}
+      cursorColor={color}
       underlineColorAndroid="transparent"
       selection={cursor}
       onSelectionChange={() => setCursor(undefined)}

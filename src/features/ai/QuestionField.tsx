@@ -50,7 +50,7 @@ export function QuestionField({ isWaiting, onAsk }: Props) {
           placeholder={t('assistantScreen', 'placeholder')}
           aria-label={t('assistantScreen', 'placeholder')}
           placeholderTextColor={theme.textTertiary}
-          selectionColor={theme.brand}
+          cursorColor={theme.brand}
           underlineColorAndroid="transparent"
           style={[
             fittingField(text),

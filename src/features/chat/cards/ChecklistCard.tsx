@@ -242,7 +242,7 @@ function NewItem({ colors, onAdd }: NewItemProps) {
         placeholder={t('createItem', 'addItem')}
         placeholderTextColor={colors.quiet}
         underlineColorAndroid="transparent"
-        selectionColor={colors.accent}
+        cursorColor={colors.accent}
         value={label}
         maxLength={LONGEST_ENTRY}
         submitBehavior="submit"

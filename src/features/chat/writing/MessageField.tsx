@@ -42,7 +42,7 @@ export function MessageField({ style, value, onChangeText, ...field }: Props) {
       onChangeText={change}
       selection={cursor}
       onSelectionChange={() => setCursor(undefined)}
-      selectionColor={theme.brand}
+      cursorColor={theme.brand}
       underlineColorAndroid="transparent"
       {...field}
       style={[

@@ -66,7 +66,7 @@ export function StoryFooter({
             placeholder={t('updates', 'captionPlaceholder')}
             aria-label={t('updates', 'captionPlaceholder')}
             placeholderTextColor="rgba(255,255,255,0.7)"
-            selectionColor={theme.brand}
+            cursorColor={theme.brand}
             underlineColorAndroid="transparent"
             style={[styles.caption, fittingField(caption)]}
           />

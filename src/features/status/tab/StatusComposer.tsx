@@ -119,7 +119,7 @@ function Words({ text, hasVideo, isPosting, onType }: ContentProps) {
       // What is typed while it goes out would be lost with it.
       onChangeText={(typed) => !isPosting && onType(typed)}
       maxLength={LONGEST}
-      selectionColor={theme.brand}
+      cursorColor={theme.brand}
       underlineColorAndroid="transparent"
       style={[
         fittingField(text),

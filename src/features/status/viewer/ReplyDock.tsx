@@ -117,7 +117,7 @@ export const ReplyDock = memo(function ReplyDock({
           aria-label={t('statusViewer', 'replyLabel')}
           placeholder={t('statusViewer', 'replyPlaceholder')}
           placeholderTextColor="rgba(255,255,255,0.75)"
-          selectionColor="#FFFFFF"
+          cursorColor="#FFFFFF"
           underlineColorAndroid="transparent"
           style={[
             styles.field,
