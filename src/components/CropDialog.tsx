@@ -122,6 +122,7 @@ function CropScreen({ request }: { request: CropRequest }) {
         <Image
           source={{ uri: request.uri }}
           contentFit="contain"
+          cachePolicy="memory"
           onLoad={() => setIsShown(true)}
           style={StyleSheet.absoluteFill}
         />

@@ -94,6 +94,7 @@ export function TurnedPicture({
         <Image
           source={{ uri }}
           contentFit="contain"
+          cachePolicy="memory"
           onLoad={({ source: { width, height } }) => {
             const duration = fades ? motion.quick : 0;
             shown.set(withTiming(1, { duration }));

@@ -37,6 +37,7 @@ export function TilePicture({
         <Image
           source={`data:image/jpeg;base64,${preview}`}
           contentFit={fit}
+          cachePolicy="memory"
           blurRadius={isPreviewSharp ? 0 : BLUR}
           style={StyleSheet.absoluteFill}
         />
