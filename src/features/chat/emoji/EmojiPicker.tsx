@@ -1,12 +1,11 @@
-import { type ReactNode, use, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { Keyboard, StyleSheet, View } from 'react-native';
 
 import { Icon } from '../../../components/Icon';
 import { IconButton } from '../../../components/IconButton';
-import { LeavingContext } from '../../../components/Lingering';
 import { Pressable } from '../../../components/Pressable';
+import { useBackButton } from '../../../components/useBackButton';
 import { useTranslation } from '../../../i18n';
-import { onBackButton } from '../../../platform/backButton';
 import { tint } from '../../../theme/themes';
 import { useTheme } from '../../../theme/ThemeProvider';
 import { layout, radius, spacing } from '../../../theme/tokens';
@@ -60,11 +59,7 @@ export function EmojiPicker({
     const hidden = Keyboard.addListener('keyboardDidHide', Keyboard.dismiss);
     return () => hidden.remove();
   }, [isSearching]);
-  const isLeaving = use(LeavingContext);
-  useEffect(
-    () => (isLeaving ? undefined : onBackButton(onDismiss)),
-    [isLeaving, onDismiss],
-  );
+  useBackButton(onDismiss);
 
   const emoji: PickerTab = {
     key: 'emoji',
