@@ -13,6 +13,7 @@ import { reasonOf } from '../../../utils/reasonOf';
 import { messagesMoved } from '../bubbles/messagesMoved';
 import { MessageText } from '../bubbles/MessageText';
 import { useBubbleColors } from '../bubbles/useBubbleColors';
+import { writtenText } from '../text/writtenText';
 
 type Props = {
   /** The sheet is open while there is one. */
@@ -72,7 +73,7 @@ function Versions({ message }: { message: Message }) {
         {reasonOf(history.error, t('sheets', 'historyFailed'))}
       </Text>
     );
-  const { editedAt, content } = message;
+  const { editedAt } = message;
   return (
     <View style={styles.versions}>
       {history.versions.length === 0 && (
@@ -88,7 +89,7 @@ function Versions({ message }: { message: Message }) {
                 : t('sheets', 'editN', { index }),
             time: formatDayAndTime(version.replacedAt),
           })}
-          text={version.content}
+          text={writtenText(version)}
           color={theme.border}
         />
       ))}
@@ -98,7 +99,7 @@ function Versions({ message }: { message: Message }) {
             ? t('sheets', 'currentEdited', { time: formatDayAndTime(editedAt) })
             : t('sheets', 'current')
         }
-        text={content ?? ''}
+        text={writtenText(message)}
         color={theme.brand}
       />
     </View>
