@@ -40,6 +40,7 @@ async function approve(request: Request) {
     link_code: code,
     web_key: webPublicKey,
     account,
+    session,
   });
   if (!refresh_token)
     throw new Refusal('This code has run out. Show a new one in the browser.');
