@@ -276,6 +276,7 @@ export function startSyncEngine(userId: string): () => void {
     beforeSwitch(async () => {
       if (!isCurrentlyOnline()) return;
       await allStored();
+      await makeAllDue();
       await sendAll();
     }),
     watchLifetimes(),
